@@ -1,0 +1,24 @@
+# Warnings, sanitizers and the compiler cache.
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    # Without these three the cache stores nothing that uses the precompiled header.
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
+        CCACHE_NOHASHDIR=1 ${CCACHE})
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
+endif()
+
+# Our own code is held to this; headers of other libraries are system headers.
+add_library(lumoraWarnings INTERFACE)
+target_compile_options(lumoraWarnings INTERFACE -Wall -Wextra -Wno-missing-field-initializers -Werror)
+
+set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+if(LUMORA_SANITIZE)
+    add_compile_options(-fsanitize=${LUMORA_SANITIZE} -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${LUMORA_SANITIZE})
+    if(LUMORA_SANITIZE MATCHES "undefined")
+        add_compile_options(-fno-sanitize-recover=undefined)
+    endif()
+    set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O1 -g1")
+endif()

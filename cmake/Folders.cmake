@@ -1,0 +1,19 @@
+# One library a folder, made from every source in it: a new file is built as soon as it exists.
+
+function(folder_sources variable folder)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+    set(${variable} ${sources} PARENT_SCOPE)
+endfunction()
+
+# The tests of a folder: tests/<folder>/*.cpp become the program test_<folder>, each test run in a process of its own.
+function(add_folder_tests folder)
+    folder_sources(sources tests/${folder})
+    if(NOT sources)
+        return()
+    endif()
+    string(REPLACE "/" "_" name ${folder})
+    add_executable(test_${name} ${sources})
+    target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gtest_main lumoraWarnings)
+    target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR})
+    gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES LABELS ${name} TIMEOUT 120)
+endfunction()

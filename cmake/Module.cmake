@@ -1,0 +1,46 @@
+# The module: one object library a folder, linked once for each host version. Only the unit that holds the version is
+# compiled anew.
+
+add_library(moduleOptions INTERFACE)
+target_include_directories(moduleOptions INTERFACE ${CMAKE_SOURCE_DIR})
+target_link_libraries(moduleOptions INTERFACE host lumora drawing lumoraWarnings Threads::Threads)
+
+# One precompiled header serves all folders.
+file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/precompiled.cpp CONTENT "")
+add_library(modulePch OBJECT ${CMAKE_CURRENT_BINARY_DIR}/precompiled.cpp)
+target_link_libraries(modulePch PRIVATE moduleOptions)
+target_precompile_headers(modulePch PRIVATE ${CMAKE_SOURCE_DIR}/core/platform.h)
+
+set(moduleObjects)
+foreach(folder core live scene settings materials plugins render catalogues gui tools)
+    folder_sources(sources ${folder})
+    list(FILTER sources EXCLUDE REGEX "/core/hostVersion\\.cpp$")
+    if(sources)
+        add_library(module_${folder} OBJECT ${sources})
+        target_link_libraries(module_${folder} PRIVATE moduleOptions)
+        target_precompile_headers(module_${folder} REUSE_FROM modulePch)
+        list(APPEND moduleObjects $<TARGET_OBJECTS:module_${folder}>)
+    endif()
+endforeach()
+
+function(add_module name version text)
+    set(folder ${CMAKE_BINARY_DIR}/plugins/${name})
+    add_library(${name} SHARED ${CMAKE_SOURCE_DIR}/core/hostVersion.cpp ${moduleObjects})
+    target_compile_definitions(${name} PRIVATE LUMORA_HOST_VERSION=${version} LUMORA_HOST_NAME="${text}")
+    target_link_libraries(${name} PUBLIC host lumora drawing PRIVATE lumoraWarnings Threads::Threads)
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+    target_link_options(${name} PRIVATE -Wl,-z,defs)
+    set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder})
+    add_custom_command(TARGET ${name} POST_BUILD
+        COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> ${folder}
+        COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/res
+        COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res)
+    add_dependencies(${name} moduleResources)
+endfunction()
+
+include(Resources)
+add_module(c4dLumora-R27 2023000 "2023")
+if(LUMORA_ALL_HOSTS)
+    add_module(c4dLumora-R26 26000 "26")
+    add_module(c4dLumora-R25 25000 "25")
+endif()

@@ -1,0 +1,4 @@
+// The host application's interface.
+#pragma once
+
+#include <cstdint>
