@@ -1,4 +1,4 @@
 // The host application's interface.
 #pragma once
 
-#include <cstdint>
+#include "c4d/ids.h"
