@@ -360,7 +360,7 @@ namespace checkState { enum : std::int32_t { checkOff = 1, checkOn = 3 }; }
 namespace dropAnswer { enum : std::int32_t { dropNone = -1, dropRefused = 0, dropAccepted = 1, dropAcceptedBelow = 0x40000004 }; }
 namespace listAction { enum : std::int32_t { listSelection = 101, listCheck = 102, listEnter = 103, LV_SIMPLE_DOUBLECLICK = 104 }; }
 namespace listColumn { enum : std::int32_t {
-    bmp = fourCC("bmp "), chck = fourCC("chck"), icon = fourCC("icon"), name = fourCC("name"),
+    bmp = 0x626d70, chck = fourCC("chck"), icon = fourCC("icon"), name = fourCC("name"),
     LV_COLUMN_BMP = 1, LV_COLUMN_TEXT = 2, LV_COLUMN_USERSPACE = 3, listColumnCheck = 4,
 }; }
 namespace selectMode { enum : std::int32_t { selectNew = 0, selectAdd = 1, selectRemove = 2 }; }
