@@ -1,1 +1,394 @@
-#include "blend2d.h"
+#include "font.h"
+#include "image.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+#include <vector>
+
+namespace {
+
+struct Clip {
+    cairo_matrix_t matrix;
+    BLRect rect;
+};
+
+struct State {
+    cairo_matrix_t matrix{1, 0, 0, 1, 0, 0};
+    BLRgba fill{0, 0, 0, 1}, stroke{0, 0, 0, 1};
+    double globalAlpha = 1, fillAlpha = 1, strokeAlpha = 1, strokeWidth = 1;
+    BLStrokeCap startCap = BL_STROKE_CAP_BUTT, endCap = BL_STROKE_CAP_BUTT;
+    BLStrokeJoin join = BL_STROKE_JOIN_MITER_CLIP;
+    BLCompOp compOp = BL_COMP_OP_SRC_OVER;
+    std::vector<Clip> clips;
+};
+
+BLRgba fromRgba32(const BLRgba32& c) {
+    return {float(c.r()) / 255, float(c.g()) / 255, float(c.b()) / 255, float(c.a()) / 255};
+}
+
+void traceRect(cairo_t* cr, const BLRect& r) {
+    cairo_rectangle(cr, r.x, r.y, r.w, r.h);
+}
+
+void traceArc(cairo_t* cr, const BLArc& arc) {
+    cairo_matrix_t matrix;
+    cairo_get_matrix(cr, &matrix);
+    cairo_translate(cr, arc.cx, arc.cy);
+    cairo_scale(cr, arc.rx, arc.ry);
+    (arc.sweep < 0 ? cairo_arc_negative : cairo_arc)(cr, 0, 0, 1, arc.start, arc.start + arc.sweep);
+    cairo_set_matrix(cr, &matrix);
+}
+
+void traceRoundRect(cairo_t* cr, const BLRoundRect& r) {
+    const double rx = std::min(std::abs(r.rx), r.w / 2), ry = std::min(std::abs(r.ry), r.h / 2);
+    if (!(rx > 0 && ry > 0)) return traceRect(cr, {r.x, r.y, r.w, r.h});
+    constexpr double quarter = std::numbers::pi / 2;
+    cairo_new_sub_path(cr);
+    traceArc(cr, {r.x + r.w - rx, r.y + ry, rx, ry, -quarter, quarter});
+    traceArc(cr, {r.x + r.w - rx, r.y + r.h - ry, rx, ry, 0, quarter});
+    traceArc(cr, {r.x + rx, r.y + r.h - ry, rx, ry, quarter, quarter});
+    traceArc(cr, {r.x + rx, r.y + ry, rx, ry, 2 * quarter, quarter});
+    cairo_close_path(cr);
+}
+
+void traceTriangle(cairo_t* cr, const BLTriangle& t) {
+    cairo_move_to(cr, t.x0, t.y0);
+    cairo_line_to(cr, t.x1, t.y1);
+    cairo_line_to(cr, t.x2, t.y2);
+    cairo_close_path(cr);
+}
+
+// The end of a line, drawn as a shape of its own: Cairo knows one cap for both ends, and no pointed one.
+void traceCap(cairo_t* cr, BLStrokeCap cap, BLPoint end, double angle, double halfWidth) {
+    const double ux = std::cos(angle) * halfWidth, uy = std::sin(angle) * halfWidth;
+    if (cap == BL_STROKE_CAP_BUTT) return;
+    cairo_move_to(cr, end.x - uy, end.y + ux);
+    if (cap == BL_STROKE_CAP_ROUND) {
+        cairo_arc_negative(cr, end.x, end.y, halfWidth, angle + std::numbers::pi / 2, angle - std::numbers::pi / 2);
+    } else if (cap == BL_STROKE_CAP_TRIANGLE) {
+        cairo_line_to(cr, end.x + ux, end.y + uy);
+        cairo_line_to(cr, end.x + uy, end.y - ux);
+    } else {
+        cairo_line_to(cr, end.x - uy + ux, end.y + ux + uy);
+        cairo_line_to(cr, end.x + uy + ux, end.y - ux + uy);
+        cairo_line_to(cr, end.x + uy, end.y - ux);
+    }
+    cairo_close_path(cr);
+}
+
+} // namespace
+
+struct BLContext::Impl {
+    explicit Impl(std::shared_ptr<BLImage::Impl> image) : target(std::move(image)), cr(cairo_create(target->surface)) {}
+    ~Impl() {
+        cairo_destroy(cr);
+        cairo_surface_flush(target->surface);
+    }
+    Impl(const Impl&) = delete;
+    Impl& operator=(const Impl&) = delete;
+
+    void applyClips() {
+        cairo_reset_clip(cr);
+        for (const Clip& clip : state.clips) {
+            cairo_set_matrix(cr, &clip.matrix);
+            traceRect(cr, clip.rect);
+            cairo_clip(cr);
+        }
+    }
+
+    void setUp(const BLRgba& color, double alpha) {
+        cairo_new_path(cr);
+        cairo_set_matrix(cr, &state.matrix);
+        cairo_set_operator(cr, state.compOp == BL_COMP_OP_SRC_COPY ? CAIRO_OPERATOR_SOURCE : CAIRO_OPERATOR_OVER);
+        cairo_set_source_rgba(cr, color.r, color.g, color.b, color.a * alpha * state.globalAlpha);
+    }
+
+    BLResult fill(auto&& trace) {
+        setUp(state.fill, state.fillAlpha);
+        trace(cr);
+        cairo_fill(cr);
+        return BL_SUCCESS;
+    }
+
+    BLResult stroke(auto&& trace) {
+        setUp(state.stroke, state.strokeAlpha);
+        const bool sameCap = state.startCap == state.endCap && state.startCap != BL_STROKE_CAP_TRIANGLE;
+        cairo_set_line_cap(cr, !sameCap || state.startCap == BL_STROKE_CAP_BUTT ? CAIRO_LINE_CAP_BUTT
+                               : state.startCap == BL_STROKE_CAP_ROUND          ? CAIRO_LINE_CAP_ROUND
+                                                                                : CAIRO_LINE_CAP_SQUARE);
+        cairo_set_line_join(cr, state.join == BL_STROKE_JOIN_ROUND   ? CAIRO_LINE_JOIN_ROUND
+                                : state.join == BL_STROKE_JOIN_BEVEL ? CAIRO_LINE_JOIN_BEVEL
+                                                                     : CAIRO_LINE_JOIN_MITER);
+        cairo_set_line_width(cr, state.strokeWidth);
+        trace(cr);
+        cairo_stroke(cr);
+        return BL_SUCCESS;
+    }
+
+    std::shared_ptr<BLImage::Impl> target;
+    cairo_t* cr;
+    State state;
+    std::vector<State> saved;
+};
+
+BLResult BLContext::begin(BLImage& target) {
+    BLImageData data;
+    if (const BLResult result = target.makeMutable(&data)) return result;
+    impl = std::make_shared<Impl>(target.impl);
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::end() {
+    impl.reset();
+    return BL_SUCCESS;
+}
+
+// ---- State
+
+#define LUMORA_NEEDS_TARGET                                                                                            \
+    if (!impl) return BL_ERROR_NOT_INITIALIZED
+
+BLResult BLContext::save() {
+    LUMORA_NEEDS_TARGET;
+    impl->saved.push_back(impl->state);
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::restore() {
+    LUMORA_NEEDS_TARGET;
+    if (impl->saved.empty()) return BL_ERROR_INVALID_STATE;
+    impl->state = std::move(impl->saved.back());
+    impl->saved.pop_back();
+    impl->applyClips();
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::translate(double x, double y) {
+    LUMORA_NEEDS_TARGET;
+    cairo_matrix_translate(&impl->state.matrix, x, y);
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::scale(double x, double y) {
+    LUMORA_NEEDS_TARGET;
+    if (x == 0 || y == 0) return BL_ERROR_INVALID_VALUE;
+    cairo_matrix_scale(&impl->state.matrix, x, y);
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::rotate(double angle) {
+    LUMORA_NEEDS_TARGET;
+    cairo_matrix_rotate(&impl->state.matrix, angle);
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::rotate(double angle, double x, double y) {
+    translate(x, y);
+    rotate(angle);
+    return translate(-x, -y);
+}
+
+BLResult BLContext::clipToRect(const BLRect& rect) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.clips.push_back({impl->state.matrix, rect});
+    impl->applyClips();
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::restoreClipping() {
+    LUMORA_NEEDS_TARGET;
+    impl->state.clips = impl->saved.empty() ? std::vector<Clip>() : impl->saved.back().clips;
+    impl->applyClips();
+    return BL_SUCCESS;
+}
+
+BLResult BLContext::setCompOp(BLCompOp op) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.compOp = op;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setGlobalAlpha(double alpha) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.globalAlpha = alpha;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setFillAlpha(double alpha) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.fillAlpha = alpha;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setStrokeAlpha(double alpha) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.strokeAlpha = alpha;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setFillStyle(const BLRgba& color) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.fill = color;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setFillStyle(const BLRgba32& color) {
+    return setFillStyle(fromRgba32(color));
+}
+BLResult BLContext::setStrokeStyle(const BLRgba& color) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.stroke = color;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setStrokeStyle(const BLRgba32& color) {
+    return setStrokeStyle(fromRgba32(color));
+}
+BLResult BLContext::setStrokeWidth(double width) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.strokeWidth = width;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setStrokeJoin(BLStrokeJoin join) {
+    LUMORA_NEEDS_TARGET;
+    impl->state.join = join;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setStrokeCap(BLStrokeCapPosition position, BLStrokeCap cap) {
+    LUMORA_NEEDS_TARGET;
+    (position == BL_STROKE_CAP_POSITION_START ? impl->state.startCap : impl->state.endCap) = cap;
+    return BL_SUCCESS;
+}
+BLResult BLContext::setStrokeCaps(BLStrokeCap cap) {
+    setStrokeCap(BL_STROKE_CAP_POSITION_START, cap);
+    return setStrokeCap(BL_STROKE_CAP_POSITION_END, cap);
+}
+
+// ---- Filling
+
+BLResult BLContext::clearAll() {
+    LUMORA_NEEDS_TARGET;
+    cairo_set_operator(impl->cr, CAIRO_OPERATOR_CLEAR);
+    cairo_paint(impl->cr);
+    return BL_SUCCESS;
+}
+BLResult BLContext::fillAll() {
+    LUMORA_NEEDS_TARGET;
+    impl->setUp(impl->state.fill, impl->state.fillAlpha);
+    cairo_paint(impl->cr);
+    return BL_SUCCESS;
+}
+BLResult BLContext::fillRect(const BLRect& rect) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) { traceRect(cr, rect); });
+}
+BLResult BLContext::fillRoundRect(const BLRoundRect& rect) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) { traceRoundRect(cr, rect); });
+}
+BLResult BLContext::fillCircle(const BLCircle& c) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) { cairo_arc(cr, c.cx, c.cy, c.r, 0, 2 * std::numbers::pi); });
+}
+BLResult BLContext::fillPie(const BLArc& arc) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) {
+        cairo_move_to(cr, arc.cx, arc.cy);
+        traceArc(cr, arc);
+        cairo_close_path(cr);
+    });
+}
+BLResult BLContext::fillTriangle(const BLTriangle& triangle) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) { traceTriangle(cr, triangle); });
+}
+BLResult BLContext::fillPath(const BLPath& path) {
+    LUMORA_NEEDS_TARGET;
+    return impl->fill([&](cairo_t* cr) { path.impl->outline.trace(cr); });
+}
+
+BLResult BLContext::fillUtf8Text(const BLPoint& baseline, const BLFont& font, const char* text, std::size_t size) {
+    LUMORA_NEEDS_TARGET;
+    if (font.empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    BLFontFace::Impl& face = *font.face.impl;
+    const double scale = double(font.size()) / face.face->units_per_EM;
+    return impl->fill([&](cairo_t* cr) {
+        BLPoint at = baseline;
+        for (const char32_t character : decodeUtf8(text, size)) {
+            const Glyph& glyph = face.glyph(character);
+            glyph.outline.trace(cr, at, scale, -scale);
+            at.x += glyph.advance * scale;
+        }
+    });
+}
+
+// ---- Stroking
+
+BLResult BLContext::strokeRect(const BLRect& rect) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { traceRect(cr, rect); });
+}
+BLResult BLContext::strokeRoundRect(const BLRoundRect& rect) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { traceRoundRect(cr, rect); });
+}
+BLResult BLContext::strokeCircle(const BLCircle& c) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { cairo_arc(cr, c.cx, c.cy, c.r, 0, 2 * std::numbers::pi); });
+}
+BLResult BLContext::strokeArc(const BLArc& arc) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { traceArc(cr, arc); });
+}
+BLResult BLContext::strokeTriangle(const BLTriangle& triangle) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { traceTriangle(cr, triangle); });
+}
+BLResult BLContext::strokePath(const BLPath& path) {
+    LUMORA_NEEDS_TARGET;
+    return impl->stroke([&](cairo_t* cr) { path.impl->outline.trace(cr); });
+}
+
+// A straight line is filled as one outline with its two caps, so that a see-through line is even where they meet.
+BLResult BLContext::strokeLine(double x0, double y0, double x1, double y1) {
+    LUMORA_NEEDS_TARGET;
+    const State& state = impl->state;
+    const double half = state.strokeWidth / 2, angle = std::atan2(y1 - y0, x1 - x0);
+    const double sx = -std::sin(angle) * half, sy = std::cos(angle) * half;
+    impl->setUp(state.stroke, state.strokeAlpha);
+    cairo_t* cr = impl->cr;
+    cairo_move_to(cr, x0 + sx, y0 + sy);
+    cairo_line_to(cr, x0 - sx, y0 - sy);
+    cairo_line_to(cr, x1 - sx, y1 - sy);
+    cairo_line_to(cr, x1 + sx, y1 + sy);
+    cairo_close_path(cr);
+    traceCap(cr, state.startCap, {x0, y0}, angle + std::numbers::pi, half);
+    traceCap(cr, state.endCap, {x1, y1}, angle, half);
+    cairo_fill(cr);
+    return BL_SUCCESS;
+}
+
+// ---- Images
+
+BLResult BLContext::blitImage(const BLPoint& position, const BLImage& image) {
+    return blitImage({position.x, position.y, double(image.width()), double(image.height())}, image);
+}
+BLResult BLContext::blitImage(const BLRect& rect, const BLImage& image) {
+    return blitImage(rect, image, {0, 0, image.width(), image.height()});
+}
+
+BLResult BLContext::blitImage(const BLRect& rect, const BLImage& image, const BLRectI& part) {
+    LUMORA_NEEDS_TARGET;
+    if (image.empty()) return BL_ERROR_INVALID_VALUE;
+    if (part.w < 1 || part.h < 1 || !(rect.w > 0 && rect.h > 0)) return BL_SUCCESS;
+    cairo_t* cr = impl->cr;
+    impl->setUp({}, 1);
+    traceRect(cr, rect);
+    cairo_surface_t* source = cairo_surface_create_for_rectangle(image.impl->surface, part.x, part.y, part.w, part.h);
+    cairo_save(cr);
+    cairo_clip(cr);
+    cairo_translate(cr, rect.x, rect.y);
+    cairo_scale(cr, rect.w / part.w, rect.h / part.h);
+    cairo_set_source_surface(cr, source, 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
+    cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_BILINEAR);
+    cairo_paint_with_alpha(cr, impl->state.globalAlpha);
+    cairo_restore(cr);
+    cairo_surface_destroy(source);
+    return BL_SUCCESS;
+}

@@ -1,0 +1,145 @@
+#include "font.h"
+
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <string_view>
+
+std::u32string decodeUtf8(const char* bytes, std::size_t size) {
+    const std::string_view text = size == SIZE_MAX ? std::string_view(bytes) : std::string_view(bytes, size);
+    std::u32string result;
+    for (std::size_t i = 0; i < text.size();) {
+        const auto lead = std::uint8_t(text[i++]);
+        const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+        char32_t character = lead < 0x80 ? lead : lead < 0xC0 ? 0xFFFD : lead & (0x3F >> more);
+        for (int k = 0; k < more; ++k) {
+            if (i >= text.size() || (std::uint8_t(text[i]) & 0xC0) != 0x80) {
+                character = 0xFFFD;
+                break;
+            }
+            character = character << 6 | (std::uint8_t(text[i++]) & 0x3F);
+        }
+        result += character;
+    }
+    return result;
+}
+
+// ---- Faces
+
+static Outline readOutline(FT_Outline& source) {
+    FT_Outline_Funcs steps{};
+    steps.move_to = [](const FT_Vector* to, void* out) {
+        static_cast<Outline*>(out)->moveTo(double(to->x), double(to->y));
+        return 0;
+    };
+    steps.line_to = [](const FT_Vector* to, void* out) {
+        static_cast<Outline*>(out)->lineTo(double(to->x), double(to->y));
+        return 0;
+    };
+    steps.conic_to = [](const FT_Vector* by, const FT_Vector* to, void* out) {
+        static_cast<Outline*>(out)->quadTo(double(by->x), double(by->y), double(to->x), double(to->y));
+        return 0;
+    };
+    steps.cubic_to = [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* out) {
+        static_cast<Outline*>(out)->cubicTo({double(a->x), double(a->y)}, {double(b->x), double(b->y)},
+                                            {double(to->x), double(to->y)});
+        return 0;
+    };
+    Outline result;
+    FT_Outline_Decompose(&source, &steps, &result);
+    return result;
+}
+
+BLFontFace::Impl::~Impl() {
+    if (face) FT_Done_Face(face);
+    if (library) FT_Done_FreeType(library);
+}
+
+const Glyph& BLFontFace::Impl::glyph(char32_t character) {
+    const std::lock_guard lock(mutex);
+    const auto [entry, isNew] = glyphs.try_emplace(character);
+    if (isNew && FT_Load_Char(face, character, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP) == 0) {
+        const FT_Glyph_Metrics& metrics = face->glyph->metrics;
+        entry->second = {readOutline(face->glyph->outline), double(metrics.horiAdvance), double(metrics.horiBearingX),
+                         double(metrics.horiBearingX + metrics.width)};
+    }
+    return entry->second;
+}
+
+BLResult BLFontFace::createFromFile(const char* fileName) {
+    auto made = std::make_shared<Impl>();
+    if (FT_Init_FreeType(&made->library) != 0) return BL_ERROR_OUT_OF_MEMORY;
+    if (FT_New_Face(made->library, fileName, 0, &made->face) != 0) return BL_ERROR_NO_ENTRY;
+    if (!FT_IS_SCALABLE(made->face)) return BL_ERROR_INVALID_DATA;
+    impl = std::move(made);
+    return BL_SUCCESS;
+}
+
+BLResult BLFontFace::reset() {
+    impl.reset();
+    return BL_SUCCESS;
+}
+
+// ---- Glyph buffers
+
+BLGlyphBuffer::BLGlyphBuffer() : impl(std::make_unique<Impl>()) {}
+BLGlyphBuffer::~BLGlyphBuffer() = default;
+
+BLResult BLGlyphBuffer::setUtf8Text(const char* text, std::size_t size) {
+    impl->text = decodeUtf8(text, size);
+    return BL_SUCCESS;
+}
+BLResult BLGlyphBuffer::clear() {
+    impl->text.clear();
+    return BL_SUCCESS;
+}
+std::size_t BLGlyphBuffer::size() const {
+    return impl->text.size();
+}
+
+// ---- Fonts
+
+BLResult BLFont::createFromFace(const BLFontFace& from, float size) {
+    if (from.empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    const FT_Face source = from.impl->face;
+    const float scale = size / float(source->units_per_EM);
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(source, FT_SFNT_OS2));
+    face = from;
+    fontMetrics = {};
+    fontMetrics.size = size;
+    fontMetrics.ascent = float(source->ascender) * scale;
+    fontMetrics.descent = float(-source->descender) * scale;
+    fontMetrics.lineGap = float(source->height - source->ascender + source->descender) * scale;
+    if (os2) {
+        fontMetrics.xHeight = float(os2->sxHeight) * scale;
+        fontMetrics.capHeight = float(os2->sCapHeight) * scale;
+    }
+    return BL_SUCCESS;
+}
+
+BLResult BLFont::reset() {
+    *this = {};
+    return BL_SUCCESS;
+}
+
+// Characters are laid out one after the other; there is nothing to substitute.
+BLResult BLFont::shape(BLGlyphBuffer&) const {
+    return empty() ? BL_ERROR_FONT_NOT_INITIALIZED : BL_SUCCESS;
+}
+
+BLResult BLFont::getTextMetrics(BLGlyphBuffer& buffer, BLTextMetrics& out) const {
+    out = {};
+    if (empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    const std::u32string& text = buffer.impl->text;
+    if (text.empty()) return BL_SUCCESS;
+    const double scale = double(size()) / face.impl->face->units_per_EM;
+    double advance = 0;
+    for (const char32_t character : text) advance += face.impl->glyph(character).advance;
+    const Glyph& first = face.impl->glyph(text.front());
+    const Glyph& last = face.impl->glyph(text.back());
+    out.advance.x = advance * scale;
+    out.leadingBearing.x = first.left * scale;
+    out.trailingBearing.x = (last.advance - last.right) * scale;
+    out.boundingBox = {out.leadingBearing.x, 0, out.advance.x - out.trailingBearing.x, 0};
+    return BL_SUCCESS;
+}

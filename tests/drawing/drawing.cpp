@@ -1,0 +1,217 @@
+#include "blend2d.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+std::uint32_t pixel(const BLImage& image, int x, int y) {
+    BLImageData data;
+    image.getData(&data);
+    std::uint32_t value;
+    std::memcpy(&value, static_cast<char*>(data.pixelData) + y * data.stride + x * 4, 4);
+    return value;
+}
+
+BLFont makeFont(float size) {
+    BLFontFace face;
+    EXPECT_EQ(face.createFromFile(LUMORA_RESOURCES "/NotoSans-Regular.ttf"), BL_SUCCESS);
+    BLFont font;
+    EXPECT_EQ(font.createFromFace(face, size), BL_SUCCESS);
+    return font;
+}
+
+double textWidth(const BLFont& font, const char* text) {
+    BLGlyphBuffer buffer;
+    BLTextMetrics metrics;
+    buffer.setUtf8Text(text);
+    font.shape(buffer);
+    font.getTextMetrics(buffer, metrics);
+    return metrics.boundingBox.x1;
+}
+
+} // namespace
+
+TEST(Drawing, ShapesCoverWhatTheyNameAndNothingElse) {
+    struct Case {
+        const char* name;
+        void (*draw)(BLContext&);
+        std::vector<BLPoint> inside, outside;
+    };
+    const Case cases[] = {
+        {"rectangle", [](BLContext& c) { c.fillRect(10, 10, 20, 10); }, {{10, 10}, {29, 19}}, {{9, 10}, {30, 19}}},
+        {"round rectangle",
+         [](BLContext& c) { c.fillRoundRect(10, 10, 30, 30, 10); },
+         {{10, 25}, {25, 25}},
+         {{10, 10}, {39, 39}}},
+        {"circle", [](BLContext& c) { c.fillCircle(30, 30, 10); }, {{30, 30}, {21, 30}}, {{21, 21}, {41, 30}}},
+        {"triangle",
+         [](BLContext& c) {
+             c.fillTriangle({10, 10, 40, 10, 10, 40});
+         },
+         {{12, 12}},
+         {{35, 35}}},
+        {"pie",
+         [](BLContext& c) {
+             c.fillPie({30, 30, 20, 20, 0, 1.5707963267948966});
+         },
+         {{35, 35}},
+         {{25, 25}, {35, 25}}},
+        {"frame",
+         [](BLContext& c) {
+             c.setStrokeWidth(2);
+             c.strokeRect(11, 11, 20, 20);
+         },
+         {{10, 20}, {31, 20}},
+         {{20, 20}}},
+        {"line",
+         [](BLContext& c) {
+             c.setStrokeWidth(4);
+             c.strokeLine(10, 20, 40, 20);
+         },
+         {{10, 18}, {39, 21}},
+         {{9, 20}, {20, 23}}},
+        {"pointed end",
+         [](BLContext& c) {
+             c.setStrokeWidth(20);
+             c.setStrokeEndCap(BL_STROKE_CAP_TRIANGLE);
+             c.strokeLine(10, 30, 30, 30);
+         },
+         {{37, 29}},
+         {{37, 22}, {5, 30}}},
+        {"path",
+         [](BLContext& c) {
+             BLPath p;
+             p.moveTo(10, 10);
+             p.lineTo(30, 10);
+             p.quadTo(30, 30, 10, 30);
+             p.close();
+             c.fillPath(p);
+         },
+         {{15, 20}},
+         {{29, 29}}},
+        {"moved and turned",
+         [](BLContext& c) {
+             c.translate(30, 30);
+             c.rotate(1.5707963267948966);
+             c.scale(2);
+             c.fillRect(0, 0, 5, 2);
+         },
+         {{27, 35}},
+         {{35, 31}}},
+        {"clipped",
+         [](BLContext& c) {
+             c.clipToRect(0, 0, 20, 60);
+             c.fillRect(10, 10, 30, 30);
+         },
+         {{19, 20}},
+         {{20, 20}}},
+        {"clip restored",
+         [](BLContext& c) {
+             c.save();
+             c.clipToRect(0, 0, 20, 60);
+             c.restore();
+             c.fillRect(10, 10, 30, 30);
+         },
+         {{35, 20}},
+         {{45, 20}}},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        BLImage image(60, 60, BL_FORMAT_PRGB32);
+        BLContext context(image);
+        context.setFillStyle(BLRgba32(0xFFFF8000u));
+        context.setStrokeStyle(BLRgba32(0xFFFF8000u));
+        test.draw(context);
+        context.end();
+        for (const BLPoint& p : test.inside)
+            EXPECT_EQ(pixel(image, int(p.x), int(p.y)), 0xFFFF8000u) << p.x << "," << p.y;
+        for (const BLPoint& p : test.outside) EXPECT_EQ(pixel(image, int(p.x), int(p.y)), 0u) << p.x << "," << p.y;
+    }
+}
+
+TEST(Drawing, AlphaFactorsMultiply) {
+    BLImage image(4, 4, BL_FORMAT_PRGB32);
+    BLContext context(image);
+    context.setFillStyle(BLRgba(1, 1, 1, 0.5f));
+    context.setFillAlpha(0.5);
+    context.fillAll();
+    context.end();
+    EXPECT_EQ(pixel(image, 1, 1), 0x40404040u);
+}
+
+TEST(Drawing, TextIsAsWideAsItsGlyphs) {
+    const BLFont font = makeFont(20);
+    EXPECT_EQ(textWidth(font, ""), 0);
+    EXPECT_GT(textWidth(font, "Roughness"), textWidth(font, "Rough"));
+    EXPECT_NEAR(textWidth(makeFont(40), "Rough"), 2 * textWidth(font, "Rough"), 1e-6);
+    EXPECT_NEAR(font.metrics().capHeight, 20 * 0.714, 0.01);
+
+    BLImage image(200, 40, BL_FORMAT_PRGB32);
+    BLContext context(image);
+    context.setFillStyle(BLRgba32(0xFFFFFFFFu));
+    context.fillUtf8Text({0, 30}, font, "Höhe");
+    context.end();
+    int right = 0;
+    for (int x = 0; x < 200; ++x)
+        for (int y = 0; y < 40; ++y)
+            if (pixel(image, x, y)) right = x + 1;
+    EXPECT_NEAR(right, textWidth(font, "Höhe"), 1);
+}
+
+TEST(Drawing, PixelsOfTheCallerAreDrawnInto) {
+    std::vector<std::uint32_t> pixels(8 * 8);
+    BLImage image;
+    ASSERT_EQ(image.createFromData(8, 8, BL_FORMAT_PRGB32, pixels.data(), 32), BL_SUCCESS);
+    BLImage sprite(2, 1, BL_FORMAT_PRGB32);
+    BLContext(sprite).fillRect(0, 0, 1, 1);
+    BLContext context(image);
+    context.blitImage(BLRect{2, 2, 4, 4}, sprite);
+    context.end();
+    EXPECT_EQ(pixels[2 * 8 + 2], 0xFF000000u);
+    EXPECT_EQ(pixels[1 * 8 + 2], 0u);
+    EXPECT_EQ(pixels[3 * 8 + 5], 0u);
+}
+
+TEST(Drawing, CopiesOfAnImagePartWhenOneIsDrawnInto) {
+    BLImage image(2, 2, BL_FORMAT_PRGB32);
+    const BLImage before = image;
+    BLContext(image).fillAll();
+    EXPECT_EQ(pixel(before, 0, 0), 0u);
+    EXPECT_EQ(pixel(image, 0, 0), 0xFF000000u);
+}
+
+TEST(Drawing, ConvertsBetweenPixelLayouts) {
+    BLFormatInfo native, swapped;
+    native.query(BL_FORMAT_PRGB32);
+    swapped = native;
+    std::swap(swapped.rShift, swapped.bShift);
+    BLPixelConverter converter;
+    ASSERT_EQ(converter.create(native, swapped), BL_SUCCESS);
+    const std::uint32_t source[] = {0x80112233u, 0xFF010203u};
+    std::uint32_t target[2] = {};
+    converter.convertRect(target, 8, source, 8, 2, 1);
+    EXPECT_EQ(target[0], 0x80332211u);
+    EXPECT_EQ(target[1], 0xFF030201u);
+}
+
+TEST(Drawing, ImageFilesKeepTheirPixelsAndBrokenOnesFail) {
+    const std::string file = std::filesystem::temp_directory_path() / ("drawing" + std::to_string(getpid()) + ".png");
+    BLImage image(3, 2, BL_FORMAT_PRGB32), read;
+    BLContext context(image);
+    context.setFillStyle(BLRgba32(200, 100, 50));
+    context.fillRect(1, 0, 1, 1);
+    context.end();
+    ASSERT_EQ(image.writeToFile(file.c_str()), BL_SUCCESS);
+    ASSERT_EQ(read.readFromFile(file.c_str()), BL_SUCCESS);
+    EXPECT_EQ(pixel(read, 1, 0), 0xFFC86432u);
+    EXPECT_EQ(pixel(read, 0, 0), 0u);
+    std::filesystem::resize_file(file, 20);
+    EXPECT_NE(read.readFromFile(file.c_str()), BL_SUCCESS);
+    std::filesystem::remove(file);
+    EXPECT_NE(read.readFromFile(file.c_str()), BL_SUCCESS);
+}
