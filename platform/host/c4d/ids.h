@@ -159,12 +159,35 @@ namespace tag1027743Param { enum : std::int32_t { objects = 100002 }; }
 namespace materialType { enum : std::int32_t {
     standardMaterial = 5703, type1017730 = 1017730, type1020295 = 1020295, type1022115 = 1022115, type1022116 = 1022116,
     type1024192 = 1024192,
+    LumoraMixMaterial = 1029622, LumoraPortal = 1029623, ClippingMaterial = 1056989,
+    ShadowCatcherMaterial = 1057003, StandardSurface = 1058763, HairMaterial = 1054119, LumoraMaterial = 1029501,
+    LumoraBlendMaterial = 1040075, LumoraLayeredMaterial = 1052933,
 }; }
 namespace shaderType { enum : std::int32_t {
     colorShader = 5832, bitmapShader = 5833, gradientShader = 1011100, fresnelShader = 1011103, fusionShader = 1011109,
     textureShader1011111 = 1011111, colorizerShader = 1011112, noiseShader = 1011116, layerShader = 1011123,
     filterShader = 1011128, vertexMapShader = 1011137, moGraphColorShader = 1018767, moGraphMultiShader = 1019397,
     subsurfaceShader = 1025614, colorTimesTextureShader = 1026315,
+    RgbSpectrum = 1029504, GaussianSpectrum = 1029507, FloatTexture = 1029506, ImageTexture = 1029508,
+    LumoraFalloffMap = 1029503, RidgedFractal = 1029518, TurbulenceTexture = 1029522, NoiseTexture = 1033698,
+    BakingTexture = 1039681, MarbleTexture = 1029523, MixTexture = 1029505, ClampTexture = 1029511,
+    ColorCorrectionTexture = 1029512, ChecksMixTexture = 1029517, CosinemixTexture = 1029515,
+    MultiplyTexture = 1029516, InvertTexture = 1029514, CustomNode = 1058775, CurvatureTexture = 1057004,
+    C4DNoiseTexture = 1058853, CustomTexture = 1057005, CustomPattern = 1057007, RenderPassAOV = 1057006,
+    CustomValue = 1059719, StandardVolume = 1058798, FieldTexture = 1059470, ImageAdjustment = 1059770,
+    ColorKey = 1059806, ColorSpaceConv = 1060156, JitteredColorCorrection = 1060157, InstanceHighlight = 1060155,
+    ObjectLayerColor = 1060175, AbsorptionMedium = 1029510, ScatteringMedium = 1029509, BlackBodyEmission = 1029641,
+    TextureEmission = 1029642, DirtTexture = 1029975, SineWaveTexture = 1029520, WCoordinate = 1038090,
+    Transform = 1030961, UvwTransform = 1039678, TextureProjection = 1031460, GradientTexture = 1029513,
+    RefShader = 1031605, ImageTiles = 1051204, RandomWalkMedium = 1054109, VolumeMedium = 1036940,
+    VolumeGradient = 1036942, LumoraDisplacement = 1031901, RandomColor = 1032069, PolygonSide = 1034143,
+    NodeGraphTexture = 1038623, AddTexture = 1038877, SubtractTexture = 1038878, CompareTexture = 1038879,
+    TriplanarTexture = 1038882, InstanceRange = 1039376, InstanceColor = 1039377, LumoraSubMaterial = 1040369,
+    MaterialLayer = 1052932, DisplacementMixer = 1053031, RoundEdges = 1053013, OslTexture = 1039813,
+    ToonRampTexture = 1040143, AOVNode = 1056125, ChaosTexture = 1056186, ChannelMap = 1056188,
+    ChannelPick = 1056190, ChannelMerge = 1056189, ChannelInvert = 1056191, RaySwitch = 1056193,
+    AttributeTex = 1056908, SpotlightDistribution = 1056196, CompositeTexture = 1056192,
+    CompositeTextureLayer = 1056545,
 }; }
 namespace materialChannel { enum : std::int32_t {
     color = 0, luminance = 1, transparency = 2, reflectance = 3, bump = 6, alpha = 7, specular = 8, displacement = 11, normal = 13,
@@ -226,6 +249,7 @@ namespace renderDataParam { enum : std::int32_t {
 }; }
 namespace frameMode { enum : std::int32_t { fromTo = 0, current = 1, all = 2 }; }
 namespace multipassObject { enum : std::int32_t { Zmultipass = 300001048, type = 1000, keptType = 12 }; }
+namespace videoPostType { enum : std::int32_t { VPrenderer = 1029525 }; }
 namespace videoPostCall { enum : std::int32_t { frameSequence = 1, frame = 2, inner = 5 }; }
 namespace renderBuffer { enum : std::int32_t { rgba = 1, postEffect = 111 }; }
 namespace renderFlag { enum : std::int32_t { interactiveRegion = 0x10 }; }
