@@ -15,9 +15,9 @@ constexpr std::int32_t fourCC(const char (&code)[5]) {
 
 namespace dataType { enum : std::int32_t {
     typeNone = 0, typeGroup = 1, typeColor = 3, typeButton = 8, typeSeparator = 11, typeStaticText = 12, typePointer = 14,
-    typeInt32 = 15, typeFloat = 19, typeVector = 23, typeMatrix = 25, typeInt64 = 26, typeString = 130, typeFilename = 131,
+    typeInt32 = 15, typeFloat = 19, typeVector = 23, typeTime = 24, typeMatrix = 25, typeInt64 = 26, typeMemory = 27, typeString = 130, typeFilename = 131,
     DA_CONTAINER = 132, typeLink = 133, typeGradient = 1000481, CUSTOMDATATYPE_BITMAPBUTTON = 1001053,
-    typeInExclude = 1009290, typePriority = 1009369, typeMaterialPreview = 1011153, typeLayerSelection = 200000044,
+    typeInExclude = 1009290, typeUnitScale = 1009292, typePriority = 1009369, typeMaterialPreview = 1011153, typeLayerSelection = 200000044,
     typeBool = 400006001,
 }; }
 namespace colorCode { enum : std::int32_t { colorUnchanged = 0, linearToSrgb = 1, srgbToLinear = 2, documentColor10 = 10, documentColor11 = 11 }; }
