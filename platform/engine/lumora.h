@@ -1,13 +1,8 @@
-// The render engine's interface.
+// The render engine's interface. Everything is static or goes to an object held by pointer; a failure is false, null, 0
+// or empty, never an exception. Texts are UTF-8. Calls may come from any thread.
 #pragma once
 
-#include <cstdint>
-
-namespace Lumora {
-
-struct ApiInfo {
-    static const char* lumoraName();
-    static std::int32_t lumoraVersion();
-};
-
-} // namespace Lumora
+#include "lumora/files.h"
+#include "lumora/items.h"
+#include "lumora/manage.h"
+#include "lumora/render.h"
