@@ -3,5 +3,5 @@
 
 #include <cstdint>
 
-extern const std::int32_t kHostVersion;  // thousands count: 2023000 accepts 2023000 to 2023999
+extern const std::int32_t kHostVersion; // thousands count: 2023000 accepts 2023000 to 2023999
 extern const char* const kHostVersionText;

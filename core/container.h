@@ -1,0 +1,24 @@
+// Helpers over the containers in which nodes keep their parameters.
+#pragma once
+
+#include "c4d.h"
+
+// Entries stay, without a value.
+void clearContainerLinks(BaseContainer* container);
+// True when both containers exist. Both ids belong to the range.
+Bool copyContainerRange(const BaseContainer* source, BaseContainer* target, Int32 firstId, Int32 lastId);
+
+// A cheap fingerprint: adds to the totals, which callers keep and compare with those of a later call.
+struct ChangeTotals {
+    Float64 t0 = 0, t1 = 0, t2 = 0;
+
+    friend Bool operator==(const ChangeTotals&, const ChangeTotals&) = default;
+};
+// Links count by the address of what they lead to, or, when followed, by its container.
+void sumContainerValues(const BaseDocument* document, const BaseContainer* container, ChangeTotals& totals,
+                        Bool followLinks);
+
+Int32 getStoredBoxId(const BaseList2D* node); // of the node editor; 0: none
+
+// Whether a particle object says that it has particles.
+Bool getObjectMessageFlag(BaseObject* object);

@@ -1,0 +1,12 @@
+// Gadgets that several windows build in the same way.
+#pragma once
+
+#include "c4d.h"
+
+// A toggle when there is a picture for the pressed state.
+BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
+                                       const String& image, const String& pressedImage, Int32 size, Int32 layoutFlags);
+void setBitmapButtonToggle(GeDialog* dialog, Int32 id, Bool state);
+// Entries have the values 0, 1, 2 …
+void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32 width, Int32 height,
+                          const std::vector<String>& items);

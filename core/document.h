@@ -1,0 +1,13 @@
+// Questions to a document. All of them take none.
+#pragma once
+
+#include "c4d.h"
+
+Bool isDocumentOpen(const BaseDocument* document); // never reads the document, so that a dead one may be asked for
+
+Int32 getDocLinearWorkflow(const BaseDocument* document);
+Int32 getDocColorCode(const BaseDocument* document); // for TransformColor
+Float getDocUnitScale(const BaseDocument* document); // from the document's unit to metres
+
+// The module's render video post in the active render data.
+BaseVideoPost* findRenderVideoPost(const BaseDocument* document);

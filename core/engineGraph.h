@@ -1,0 +1,26 @@
+// Questions to the engine's node graphs and item lists. `graph` null is the root graph of the engine's project.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+void getRootGraphItems(Lumora::ApiItemArray& items);
+
+// Lists compare addresses and never read the items, so that dead ones may be looked for.
+Bool itemArrayContains(const Lumora::ApiItemArray& items, const Lumora::ApiItem* item);
+Lumora::ApiItem* const* itemArrayItems(const Lumora::ApiItemArray& items);
+Int32 itemArraySize(const Lumora::ApiItemArray& items);
+Lumora::ApiItem* itemArrayFind(const Lumora::ApiItemArray& items, const Lumora::ApiItem* item);
+
+// Only what the graph itself owns, nothing from graphs inside it.
+Bool isNodeOfTypeInGraph(Lumora::ApiNodeGraph* graph, const Lumora::ApiNode* node, Lumora::NodeType type);
+Lumora::ApiNode* findFirstNodeOfType(Lumora::ApiNodeGraph* graph, Lumora::NodeType type);
+// Graphs inside the graph count too. False without a valid project.
+Bool isItemInGraph(Lumora::ApiNodeGraph* graph, const Lumora::ApiItem* item);
+
+// The meshes below a geometry node, in the order of the inputs.
+void collectGeometryNodes(Lumora::ApiNode* node, std::vector<Lumora::ApiNode*>& meshes);
+// Frees a tree of geometry nodes from the leaves up, but for meshes that the scene-send thread still links.
+void destroyGeometryTree(Lumora::ApiNode* node, Bool keepObjectLayer);
+
+String getNodeTypeName(const Lumora::ApiNode* node);

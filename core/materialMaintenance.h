@@ -1,0 +1,25 @@
+// Which materials a document uses, and what is done with the others.
+#pragma once
+
+#include "c4d.h"
+
+Bool isMaterialInDocument(BaseDocument* document, const BaseMaterial* material);
+
+// The material and all that it blends, each once.
+void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list);
+// Takes used materials, and what they blend or clip with, out of the candidates.
+void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates);
+void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,
+                            Bool skipHidden);
+
+// In the active document.
+void removeUnusedMaterials();
+void removeDuplicateMaterials(); // blind to the module's own stamps
+
+// On the texture tag of the old material; without one on the last tag for the whole object, else on a new one.
+void assignMaterialToObject(BaseDocument* document, BaseObject* object, BaseMaterial* oldMaterial,
+                            BaseMaterial* material);
+
+// Listings for the log.
+void logMaterialShaders();
+void logDuplicateMaterials();

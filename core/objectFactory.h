@@ -1,0 +1,8 @@
+// Ready-made cameras, lights, skies and module objects, with their tags, by keyword.
+#pragma once
+
+#include "c4d.h"
+
+// The new object lies in the active document and is its active one. Null for an unknown keyword or a refused target.
+// `subType` tells SDF primitives and Geodex operators apart.
+BaseObject* createObjectByType(const String& keyword, Int32 subType);

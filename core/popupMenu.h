@@ -1,0 +1,7 @@
+// Pop-up menus at the mouse.
+#pragma once
+
+#include "c4d.h"
+
+Int32 showShaderTypeMenu(Int32 categoryMask); // the plug-in id of the shader type, below 1: none
+Int32 showAddLayerMenu();                     // 1 diffuse, 2 group, 4 metallic, 8 sheen, 16 specular, -1 none

@@ -1,0 +1,23 @@
+// Which nodes own shaders, which shaders hang below them, and where their links lead. Detached shaders stay the host's.
+#pragma once
+
+#include "c4d.h"
+
+Bool isLumoraMaterialType(Int32 type);
+Bool canOwnShaders(const BaseList2D* node); // in a list of its own; other nodes have them as children
+Bool materialHasDisplacement(BaseMaterial* material);
+
+// A node, its shader list, its children, then its next siblings. `startAtShaderList` begins with the node's own list.
+void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList);
+// Children and siblings only.
+void collectNodeTree(std::vector<BaseList2D*>& list, BaseList2D* node);
+// The node and all that its links reach; type 0 takes any node. A node is listed for each way that leads to it.
+void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type);
+void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object); // each once
+
+Bool removeShaderTree(BaseList2D* shader); // the shader and the shaders that its links reach
+void removeShaderList(BaseList2D* node);   // all shaders of the node
+void clearShaderList(BaseList2D* node);    // the same
+Bool removeOwnedShader(BaseList2D* owner, BaseList2D* shader);
+Bool ownsShader(BaseList2D* owner, const BaseList2D* shader);
+Bool ownsShaderOfType(BaseList2D* owner, Int32 type);
