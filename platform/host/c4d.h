@@ -27,6 +27,7 @@
 #include "c4d/particles.h"
 #include "c4d/plugins.h"
 #include "c4d/render.h"
+#include "c4d/resource.h"
 #include "c4d/sampling.h"
 #include "c4d/shader.h"
 #include "c4d/string.h"

@@ -12,14 +12,18 @@ struct NodeClass {
     Int32 baseType = 0;                        // a baseType; 0 for scene hooks
     String name;                               // new nodes bear it
     Int32 info = 0;                            // pluginFlag
-    DataAllocator* allocate = nullptr;         // the class object; null: the type has none
+    DataAllocator* allocate = nullptr;         // makes the class object; null: the type has none
     String description;                        // name of the description resource, empty: none
-    BaseList2D* (*make)(Int32 type) = nullptr; // the node itself; null: by the base type
+    BaseList2D* (*make)(Int32 type) = nullptr; // makes the node itself; null: by the base type
     Int32 priority = 0;
-    Bool ofHost = false;
 };
 
-Bool addNodeClass(const NodeClass& added);                 // false: the type is taken
+// The host's own classes, each kind added by the unit that holds it; called when the registry is first used.
+void registerSceneClasses(); // documents, objects, tags, layers
+void registerLookClasses();  // materials, shaders, render data, video posts, takes, particles and the like
+void registerScriptNode();
+
+Bool addNodeClass(const NodeClass& added);                 // a class of the host's own; false: the type is taken
 const NodeClass* findNodeClass(Int32 type);                // stays valid as long as the host lives
 std::vector<const NodeClass*> nodeClasses(Int32 baseType); // in the order of registration
 
@@ -29,4 +33,42 @@ inline void attachNodeData(NodeData* data, BaseList2D* node) {
 
 // A node of every registered scene hook, for a document that asks for its hooks for the first time. The document owns
 // and frees them.
-std::vector<BaseList2D*> createSceneHooks(BaseDocument* document);
+std::vector<BaseList2D*> createSceneHooks();
+
+struct CommandPlugin {
+    Int32 id = 0;
+    String name, help;
+    Int32 info = 0;
+    std::unique_ptr<CommandData> data;
+};
+CommandPlugin* findCommand(Int32 id);
+
+struct MessagePlugin {
+    Int32 id = 0;
+    std::unique_ptr<MessageData> data;
+    Float64 interval = 0, nextTick = 0; // milliseconds
+};
+const std::vector<std::unique_ptr<MessagePlugin>>& messagePlugins();
+
+struct CustomGuiPlugin {
+    Int32 id = 0;
+    String name;
+    Int32 info = 0;
+    std::unique_ptr<CustomGuiData> data;
+};
+CustomGuiPlugin* findCustomGui(Int32 id);
+CustomGuiPlugin* findCustomGui(const std::string& resourceSymbol);
+
+const BaseBitmap* findIcon(Int32 id); // null when none is registered
+
+// What plug-ins registered, in order, libraries included.
+struct Registration {
+    const char* kind;
+    Int32 id;
+    String name;
+};
+const std::vector<Registration>& registrations();
+Bool noteRegistration(const char* kind, Int32 id, const String& name); // false: a test refuses this id
+void refuseRegistration(Int32 id);
+
+void deleteRegisteredObjects(); // after PluginEnd

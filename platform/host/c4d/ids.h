@@ -317,7 +317,7 @@ namespace machineInfo { enum : std::int32_t {
     osKind = 2000, osName = 2001, processorName = 2002, processorCount = 2005, computerName = 2007, processorSpeed = 2009,
     threadsPerCore = 2012, pluginList = 3000,
 }; }
-namespace operatingSystem { enum : std::int32_t { macOS = 2 }; }
+namespace operatingSystem { enum : std::int32_t { macOS = 2, linuxOS = 3 }; }
 namespace runningCheck { enum : std::int32_t { editorRendering = 2 }; }
 namespace threadMode { enum : std::int32_t { asynchronous = 1 }; }
 namespace threadPriority { enum : std::int32_t { lowestPriority = 1002 }; }

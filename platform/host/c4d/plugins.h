@@ -85,5 +85,3 @@ enum class ICONFLAG { NONE, COPY };
 // Keeps a copy of the bitmap; the same id again replaces it. Menus and lists draw icons by id.
 Bool RegisterIcon(Int32 id, BaseBitmap* bitmap, Int32 x = 0, Int32 y = 0, Int32 width = -1, Int32 height = -1,
                   ICONFLAG flags = ICONFLAG::COPY);
-
-NodeData* GetNodeData(const BaseList2D* node); // the class object behind a node, null for the host's own

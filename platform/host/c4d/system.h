@@ -15,7 +15,8 @@ void GeSleep(Int32 milliseconds);
 struct DateTime {
     Int32 year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
 
-    static DateTime Now();                    // local time
+    static DateTime Now(); // local time, as all of them
+    static DateTime FromSeconds(Int64 sinceEpoch);
     Int32 GetDayNumber() const;               // days, counted without gaps
     String GetTimeText() const;               // "hours:minutes:seconds"; the hours may pass 24
     String Format(const char* pattern) const; // with the signs of strftime, as in "[%F %T]"
