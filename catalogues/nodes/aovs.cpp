@@ -1,0 +1,201 @@
+// Render AOVs and the nodes that put them together.
+#include "catalogues/nodes/families.h"
+
+namespace nodes {
+
+// clang-format off
+
+constexpr Choice kBlendColorSpace[] = {{0, "Linear"}, {1, "Perceptual"}};
+constexpr Choice kCompatibilityMode[] = {
+    {12000007, "2022.1-RC1-[r2]"}, {11000299, "2021.1.2 compatibility mode"},
+    {11000298, "2021.1.2 compatibility mode(with 2021.1 opacity)"},
+    {11000297, "2021.1.2 compatibility mode(with 2021.1 blend)"}, {11000296, "2021.1 compatibility mode"},
+};
+constexpr Choice kColorChannels[] = {{0, "RGBA"}, {1, "RGB"}, {2, "ALPHA"}};
+enum : Int32 {
+    groupOutput = 2, composite, renderAov, imageOutput, colorOutput, layerOutput, clampAov, mapRange, correction,
+    lightMixer,
+};
+constexpr Choice kOutputs[] = {
+    {2, "AOV output group"}, {3, "Composite AOV output"}, {4, "Render AOV output"}, {5, "Image AOV output"},
+    {6, "Color AOV output"}, {7, "Composite AOV output layer"}, {8, "AOV clamp"}, {9, "AOV map range"},
+    {10, "AOV color correction"}, {11, "Light mixer"},
+};
+constexpr Variant kAOVNodeTypes[] = {
+    {groupOutput, NodeType::aovOutputGroup}, {composite, NodeType::compositeAovOutput},
+    {renderAov, NodeType::renderAovOutput}, {imageOutput, NodeType::imageAovOutput},
+    {colorOutput, NodeType::colorAovOutput}, {layerOutput, NodeType::compositeAovOutputLayer},
+    {clampAov, NodeType::aovClamp}, {mapRange, NodeType::aovMapRange}, {correction, NodeType::aovColorCorrection},
+    {lightMixer, NodeType::lightMixer},
+};
+constexpr Row kAOVNode[] = {
+    {.kind = selector, .label = "Type", .value = 1900, .init = 4, .missing = 1, .choices = kOutputs, .box = 1},
+    {.kind = special, .label = "Count", .value = 1800, .pin = Attribute::dynamicInputCount, .init = 0, .when = {groupOutput}},
+    {.kind = special, .label = "Input{n}", .link = 1904, .pin = input(0), .accepts = Accepts::aov, .group = 5000, .when = {groupOutput}, .box = 2},
+    {.kind = special, .label = "Count", .value = 1800, .pin = Attribute::layerInputCount, .init = 0, .flags = always, .when = {composite}},
+    {.kind = value, .label = "Imager", .value = 1902, .pin = input(0), .init = true, .flags = always, .when = {composite}},
+    {.kind = value, .label = "Post processing", .value = 1903, .pin = input(1), .init = true, .flags = always, .when = {composite}},
+    {.kind = special, .label = "Layer{n}", .link = 1904, .pin = input(2), .accepts = Accepts::aov, .group = 5003, .when = {composite}, .box = 2},
+    {.kind = value, .label = "Input", .value = 1808, .pin = Pin::input, .init = 0, .group = 5006, .when = {renderAov}},
+    {.kind = value, .label = "Output int 615", .value = 1810, .pin = Pin::outputInt615, .init = 0, .when = {renderAov}},
+    {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {renderAov}},
+    {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .when = {renderAov}},
+    {.kind = value, .label = "Image output flag 139", .value = 1806, .pin = Pin::imageOutputFlag139, .init = false, .when = {imageOutput}},
+    {.kind = value, .label = "Output int 615", .value = 1807, .pin = Pin::outputInt615, .init = 0, .when = {imageOutput}},
+    {.kind = value, .label = "Color space", .value = 1805, .pin = Pin::colorSpace, .init = 1, .missing = 0, .when = {imageOutput}},
+    {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {imageOutput}},
+    {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .when = {imageOutput}},
+    {.kind = special, .label = "File", .value = 1100, .pin = Attribute::fileName, .missing = "", .when = {imageOutput}},
+    {.kind = value, .label = "Color", .value = 1803, .pin = input(0), .init = kWhite, .flags = always, .group = 5023, .when = {colorOutput}},
+    {.kind = value, .label = "Enabled", .value = 1820, .pin = Pin::enabled, .init = true, .missing = false, .when = {layerOutput}},
+    {.kind = link, .label = "Input", .link = 1821, .pin = Pin::input, .accepts = Accepts::aov, .element = 5011, .add = {5011, Fill::What::outputMenu}, .when = {layerOutput}, .box = 2},
+    {.kind = link, .label = "Mask", .link = 1822, .pin = Pin::mask, .accepts = Accepts::aov, .element = 5012, .add = {5012, Fill::What::outputMenu}, .when = {layerOutput}, .box = 3},
+    {.kind = choice, .label = "Mask channel", .value = 1823, .pin = Pin::maskChannel, .init = 0, .choices = choices::kChannels, .group = 5004, .when = {layerOutput}},
+    {.kind = value, .label = "Invert", .value = 1824, .pin = Pin::invert, .init = false, .when = {layerOutput}},
+    {.kind = value, .label = "Scale", .value = 1825, .pin = Pin::scale, .init = 1.0, .missing = 0.0, .when = {layerOutput}},
+    {.kind = value, .label = "Output layer color", .value = 1826, .pin = Pin::outputLayerColor, .init = kWhite, .when = {layerOutput}},
+    {.kind = value, .label = "Opacity", .value = 1827, .pin = Pin::opacity, .init = 1.0, .missing = 0.0, .when = {layerOutput}},
+    {.kind = value, .label = "Force premultiply opacity", .value = 1844, .pin = Pin::forcePremultiplyOpacity, .init = false, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Blend mode", .value = 1828, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Blend color space", .value = 1845, .pin = Pin::blendColorSpace, .init = 0, .choices = kBlendColorSpace, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Compatibility mode", .value = 988, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityMode, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Alpha operation", .value = 1829, .pin = Pin::alphaOperation, .init = 0, .choices = choices::kLayerModes, .group = 5004, .when = {layerOutput}},
+    {.kind = link, .label = "Input", .link = 1830, .pin = Pin::input, .accepts = Accepts::aov, .group = 5010, .when = {clampAov, mapRange, correction}, .box = 2},
+    {.kind = value, .label = "Minimum", .value = 1831, .pin = Pin::minimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {clampAov}},
+    {.kind = value, .label = "Maximum", .value = 1832, .pin = Pin::maximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {clampAov}},
+    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kColorChannels, .group = 5010, .when = {clampAov}},
+    {.kind = value, .label = "Input minimum", .value = 1831, .pin = Pin::inputMinimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
+    {.kind = value, .label = "Input maximum", .value = 1832, .pin = Pin::inputMaximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
+    {.kind = value, .label = "Output minimum", .value = 1833, .pin = Pin::outputMinimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
+    {.kind = value, .label = "Output maximum", .value = 1834, .pin = Pin::outputMaximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
+    {.kind = value, .label = "Clamp", .value = 1835, .pin = Pin::clamp, .init = true, .group = 5010, .when = {mapRange}},
+    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kColorChannels, .group = 5010, .when = {mapRange}},
+    {.kind = value, .label = "Hue", .value = 1838, .pin = Pin::hue, .init = 0.0, .flags = always, .range = {-1, 1, 0.01}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Saturation", .value = 1839, .pin = Pin::saturation, .init = 1.0, .missing = 0.0, .flags = always, .range = {0, 3, 0.01}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Contrast", .value = 1840, .pin = Pin::contrast, .init = 0.0, .flags = always, .range = {0, 1000, 0.01}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Gain", .value = 1841, .pin = Pin::gain, .init = 1.0, .missing = 0.0, .flags = always, .range = {0, 1e24, 0.01, 0, 100, true}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Exposure", .value = 1842, .pin = Pin::exposure, .init = 0.0, .flags = always, .range = {-10, 10, 0.01}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Mask", .value = 1843, .pin = Pin::mask, .init = 1.0, .missing = 0.0, .flags = always, .range = {0, 1, 0.01}, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Invert", .value = 1837, .pin = Pin::invert, .init = false, .missing = true, .group = 5010, .when = {correction}},
+    {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {lightMixer}},
+    {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .when = {lightMixer}},
+    {.kind = value, .label = "Light 1", .value = 1700, .pin = input(2), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1701, .pin = input(3), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1702, .pin = input(4), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 2", .value = 1706, .pin = input(5), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1707, .pin = input(6), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1708, .pin = input(7), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 3", .value = 1712, .pin = input(8), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1713, .pin = input(9), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1714, .pin = input(10), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 4", .value = 1718, .pin = input(11), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1719, .pin = input(12), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1720, .pin = input(13), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 5", .value = 1724, .pin = input(14), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1725, .pin = input(15), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1726, .pin = input(16), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 6", .value = 1730, .pin = input(17), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1731, .pin = input(18), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1732, .pin = input(19), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 7", .value = 1736, .pin = input(20), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1737, .pin = input(21), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1738, .pin = input(22), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 8", .value = 1742, .pin = input(23), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1743, .pin = input(24), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1744, .pin = input(25), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 9", .value = 1748, .pin = input(26), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1749, .pin = input(27), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1750, .pin = input(28), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Light 10", .value = 1754, .pin = input(29), .init = true, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Color", .value = 1755, .pin = input(30), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
+    {.kind = value, .label = "Scale", .value = 1756, .pin = input(31), .init = 1.0, .group = 5024, .when = {lightMixer}},
+    {.kind = stored, .value = 1809, .missing = ""},
+    {.kind = group, .open = true, .element = 5010, .group = 5000},
+    {.kind = group, .open = true, .element = 5023, .group = 5000},
+    {.kind = group, .label = "Light mixer", .open = true, .element = 5024, .group = 5000},
+    {.kind = stored, .link = 1804},
+    {.kind = group, .label = "Inputs", .element = 5001},
+    {.kind = group, .label = "Layers", .element = 5003, .when = {composite}},
+    {.kind = group, .label = "Layer", .element = 5004, .when = {layerOutput}},
+    {.kind = group, .label = "Image", .element = 5005, .when = {imageOutput}},
+    {.kind = group, .label = "Render AOV", .element = 5006, .when = {renderAov}},
+    {.kind = group, .label = "Options", .element = 5008, .when = {renderAov}},
+    {.kind = group, .label = "Output", .element = 5009, .when = {composite, renderAov, imageOutput}},
+    {.kind = button, .label = "Add input", .linkLabel = "Add layer", .add = {5013}, .group = 5001, .when = {groupOutput, composite}},
+    {.kind = button, .label = "Remove input", .linkLabel = "Remove layer", .add = {5015}, .group = 5001, .when = {groupOutput, composite}},
+    {.kind = button, .label = "Add", .add = {5014}},
+    {.kind = button, .label = "Load", .add = {5017}},
+    {.kind = button, .label = "Reload", .add = {5018}},
+};
+
+constexpr Choice kVisibleAfter[] = {
+    {0, "None - primary rays only"}, {1, "Reflections"}, {2, "Refractions"}, {3, "Reflections and refractions"},
+};
+constexpr Choice kCustomIds[] = {
+    {0, "Custom 1"}, {1, "Custom 2"}, {2, "Custom 3"}, {3, "Custom 4"},
+    {4, "Custom 5"}, {5, "Custom 6"}, {6, "Custom 7"}, {7, "Custom 8"},
+    {8, "Custom 9"}, {9, "Custom 10"}, {10, "Custom 11"}, {11, "Custom 12"},
+    {12, "Custom 13"}, {13, "Custom 14"}, {14, "Custom 15"}, {15, "Custom 16"},
+    {16, "Custom 17"}, {17, "Custom 18"}, {18, "Custom 19"}, {19, "Custom 20"},
+};
+constexpr Choice kGlobalIds[] = {
+    {0, "Global texture 1"}, {1, "Global texture 2"}, {2, "Global texture 3"}, {3, "Global texture 4"},
+    {4, "Global texture 5"}, {5, "Global texture 6"}, {6, "Global texture 7"}, {7, "Global texture 8"},
+    {8, "Global texture 9"}, {9, "Global texture 10"}, {10, "Global texture 11"}, {11, "Global texture 12"},
+    {12, "Global texture 13"}, {13, "Global texture 14"}, {14, "Global texture 15"}, {15, "Global texture 16"},
+    {16, "Global texture 17"}, {17, "Global texture 18"}, {18, "Global texture 19"}, {19, "Global texture 20"},
+};
+constexpr Choice kLightIds[] = {
+    {1, "Ambient light"}, {0, "Sunlight"}, {2, "Light ID 1"}, {3, "Light ID 2"}, {4, "Light ID 3"},
+    {5, "Light ID 4"}, {6, "Light ID 5"}, {7, "Light ID 6"}, {8, "Light ID 7"}, {9, "Light ID 8"},
+};
+template <class... Type>
+constexpr When ofType(Type... types) {
+    return {Int32(types)...};
+}
+constexpr Row kRenderPassAOV[] = {
+    {.kind = selector, .label = "Type", .value = 995, .init = 188, .missing = 1},
+    {.kind = value, .label = "AO distance", .value = 3395, .pin = Pin::aoDistance, .init = 3.0, .missing = 5.0, .range = {0.001, 10000, 0.001, 0.5, 64}, .unit = unit::unitLength, .group = 1818, .when = ofType(NodeType::aoAov)},
+    {.kind = value, .label = "Alpha shadows", .value = 3396, .pin = Pin::aoAlphaShadows, .init = false, .group = 1818, .when = ofType(NodeType::aoAov)},
+    {.kind = value, .label = "Bump and normal mapping", .value = 3399, .pin = Pin::bump, .missing = false, .group = 1818, .when = ofType(NodeType::aoAov)},
+    {.kind = choice, .label = "Crypto type", .value = 1821, .pin = Pin::subIndex, .missing = 0, .choices = choices::kCryptomatteTypes, .group = 1817, .when = ofType(NodeType::cryptomatteAov)},
+    {.kind = choice, .label = "ID", .value = 3390, .pin = Pin::subIndex, .init = 0, .missing = 1, .choices = kCustomIds, .group = 1818, .when = ofType(NodeType::customAov)},
+    {.kind = choice, .label = "Visible after", .value = 3391, .pin = Pin::visibleAfter, .missing = 1, .choices = kVisibleAfter, .group = 1818, .when = ofType(NodeType::customAov)},
+    {.kind = choice, .label = "ID", .value = 3390, .pin = Pin::subIndex, .init = 0, .missing = 1, .choices = kGlobalIds, .group = 1818, .when = ofType(NodeType::globalTextureAov)},
+    {.kind = link, .label = "Texture", .link = 1812, .pin = Pin::texture, .group = 1819, .when = ofType(NodeType::globalTextureAov), .box = 1},
+    {.kind = link, .label = "Alpha", .link = 1816, .pin = Pin::alphaChannel, .group = 1819, .when = ofType(NodeType::globalTextureAov), .box = 2},
+    {.kind = value, .label = "Include environment", .value = 3325, .pin = Pin::includeEnvironment, .missing = false, .group = 1819, .when = ofType(NodeType::globalTextureAov)},
+    {.kind = choice, .label = "ID", .value = 1822, .pin = Pin::subIndex, .init = 0, .missing = 1, .choices = kLightIds, .group = 1817, .when = ofType(NodeType::lightAov, NodeType::lightDirectAov, NodeType::lightIndirectAov)},
+    {.kind = value, .label = "Max speed", .value = 3394, .pin = Pin::maxSpeed, .init = 1.0, .range = {0.00001, 10000, 0.001, 0.5, 64}, .group = 1818, .when = ofType(NodeType::motionVectorAov)},
+    {.kind = value, .label = "Include environment", .value = 3325, .pin = Pin::postProcessingIncludeEnvironment, .missing = false, .group = 1818, .when = ofType(NodeType::postProcessingAov)},
+    {.kind = value, .label = "UV max.", .value = 3393, .pin = Pin::uvMax, .init = 1.0, .range = {0.00001, 1000, 0.001, 0.00001, 100}, .group = 1818, .when = ofType(NodeType::uvCoordinatesAov)},
+    {.kind = value, .label = "Z-depth max.", .value = 3392, .pin = Pin::zDepthMax, .init = 5.0, .range = {0.001, 1000000, 0.001, 0.5, 10000}, .group = 1818, .when = ofType(NodeType::volumeZDepthFrontAov, NodeType::volumeZDepthBackAov)},
+    {.kind = value, .label = "Enable shading", .value = 3398, .pin = Pin::enableShading, .missing = false, .group = 1818, .when = ofType(NodeType::wireframeAov)},
+    {.kind = value, .label = "Bump and normal mapping", .value = 3399, .pin = Pin::bump, .missing = false, .group = 1818, .when = ofType(NodeType::wireframeAov)},
+    {.kind = value, .label = "Highlight backfaces", .value = 3400, .pin = Pin::highlightBackfaces, .missing = false, .group = 1818, .when = ofType(NodeType::wireframeAov)},
+    {.kind = value, .label = "Z-depth max.", .value = 3392, .pin = Pin::zDepthMax, .init = 5.0, .range = {0.001, 1000000, 0.001, 0.5, 10000}, .group = 1818, .when = ofType(NodeType::zDepthAov)},
+    {.kind = value, .label = "Environment depth", .value = 3397, .pin = Pin::environmentDepth, .missing = 5.0, .range = {0.001, 1000000, 0.001, 0.001, 10000}, .group = 1818, .when = ofType(NodeType::zDepthAov)},
+    {.kind = stored, .value = 994, .init = true},
+    {.kind = stored, .value = 991, .init = false},
+    {.kind = stored, .value = 900, .init = "xxx"},
+    {.kind = stored, .value = 1101, .init = ""},
+    {.kind = stored, .value = 1103, .init = false},
+    {.kind = button, .label = "Type", .add = {1823}},
+    {.kind = button, .label = "Options", .add = {1824}},
+    {.kind = group, .open = true, .element = 5000},
+};
+
+constexpr Node kNodes[] = {
+    {.host = shaderType::AOVNode, .className = "AOVNode", .name = "AOV group", .catalogueName = "AOV output group",
+     .variants = kAOVNodeTypes, .boxWidth = 130, .boxHeight = 240, .boxFlags = changingRows, .category = 0x80000,
+     .icon = iconId::icon1057008, .rows = kAOVNode},
+    {.host = shaderType::RenderPassAOV, .className = "RenderPassAOV", .name = "RenderPassAOV",
+     .catalogueName = "Render AOV", .preview = kBlack, .plainNumbers = true, .boxWidth = 130, .boxHeight = 240,
+     .category = 0x400000, .icon = iconId::icon1057008, .rows = kRenderPassAOV},
+};
+
+// clang-format on
+
+constinit const std::span<const Node> family::aovs = kNodes;
+
+} // namespace nodes

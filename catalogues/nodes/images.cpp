@@ -1,0 +1,179 @@
+// Nodes that read or make images.
+#include "catalogues/nodes/families.h"
+
+namespace nodes {
+
+// clang-format off
+
+constexpr Choice kType[] = {{0, "Color"}, {1, "Greyscale"}, {2, "Alpha"}};
+constexpr Choice kIESScaling[] = {
+    {1, "Normalize peak to 1.0"}, {2, "Normalize using lamp luminance"}, {3, "Absolute photometric"},
+};
+constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {2, "Range"}};
+constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
+constexpr Variant kImageTextureTypes[] = {
+    {0, NodeType::imageTexture}, {1, NodeType::greyscaleImageTexture}, {2, NodeType::alphaImageTexture},
+    {kAnyOther, NodeType::imageTexture},
+};
+constexpr Row kImageTexture[] = {
+    {.kind = selector, .label = "Type", .value = 1105, .init = 0, .choices = kType},
+    {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .choices = kIESScaling, .group = 1131},
+    {.kind = special, .value = 1004, .pin = Attribute::reload, .init = false},
+    {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = "", .back = 1},
+    {.kind = choice, .label = "Compression", .value = 1116, .pin = Attribute::channelFormat, .init = 0, .conversion = minusOne},
+    {.kind = special, .label = "Color space", .value = 1118, .pin = inner(Pin::colorSpace), .init = 2, .choices = choices::kColorSpaces, .group = 1140},
+    {.kind = special, .label = "Color space", .value = 1120, .pin = inner(Pin::colorSpace), .init = ""},
+    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1130, .add = {1129, 1.0}, .box = 1, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 2.2, .box = 2, .back = 4},
+    {.kind = value, .label = "Invert", .value = 1104, .pin = Pin::invert, .init = false, .box = 3, .back = 5},
+    {.kind = value, .label = "Image flag 466", .value = 1117, .pin = Pin::imageFlag466, .init = true, .missing = false, .back = 6},
+    {.kind = value, .label = "Image int 779", .value = 1112, .pin = Pin::imageInt779, .init = 0},
+    {.kind = value, .label = "Image int 780", .value = 1122, .pin = Pin::imageInt780, .init = 0},
+    {.kind = transform, .label = "Transform", .link = 1110, .pin = Pin::transform, .element = 1127, .add = {1127}, .box = 4, .back = 7},
+    {.kind = projection, .label = "Projection", .link = 1111, .pin = Pin::projection, .element = 1126, .add = {1126}, .box = 5, .back = 8},
+    {.kind = stored, .label = "File", .value = 1108, .init = Val::emptyFile(), .back = 2, .readAs = ReadAs::special},
+    {.kind = stored, .value = 993, .init = ""},
+    {.kind = stored, .value = 992, .missing = ""},
+    {.kind = stored, .value = 1119, .init = ""},
+    {.kind = stored, .label = "First frame", .value = 2000, .init = 0},
+    {.kind = stored, .label = "Last frame", .value = 2001, .init = 0},
+    {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0},
+    {.kind = stored, .value = 1106, .init = 1.0},
+    {.kind = stored, .value = 1107, .init = 1.0},
+    {.kind = stored, .value = 1113, .init = true},
+    {.kind = stored, .value = 1115, .init = 0},
+    {.kind = stored, .value = 991, .init = false},
+    {.kind = group, .columns = kByLink, .open = true, .element = 1140, .group = 1131},
+    {.kind = button, .label = "Reload", .add = {1124}},
+    {.kind = button, .label = "Open file", .add = {1125}},
+    {.kind = button, .label = "Fit transform to image", .add = {1128}},
+    {.kind = button, .label = "Detect frames", .add = {1134}},
+    {.kind = button, .label = "Open folder", .add = {1136}},
+    {.kind = button, .label = "Compression", .add = {1137}, .group = 1131},
+    {.kind = button, .label = "Select", .add = {1142}, .group = 1140},
+    {.kind = stored, .label = "Extra passes", .value = 2003, .missing = 0},
+    {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
+    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
+    {.kind = special, .label = "Range start", .value = 2006},
+    {.kind = special, .label = "Range end", .value = 2007},
+};
+
+constexpr Row kBakingTexture[] = {
+    {.kind = link, .label = "Texture", .link = 1400, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+    {.kind = value, .label = "Enabled", .value = 1401, .pin = Pin::enabled, .init = true, .back = 7},
+    {.kind = value, .label = "Baking texture flag 355", .value = 1404, .pin = Pin::bakingTextureFlag355, .missing = true, .back = 6},
+    {.kind = value, .label = "Sampling rate", .value = 1402, .pin = Pin::samplingRate, .init = 32.0, .conversion = truncate, .back = 5},
+    {.kind = value, .label = "Baking texture int 356", .value = 1403, .pin = Pin::bakingTextureInt356, .init = 0, .back = 4},
+    {.kind = value, .label = "Image int 779", .value = 1407, .pin = Pin::imageInt779, .init = 0},
+    {.kind = value, .label = "Image int 780", .value = 1419, .pin = Pin::imageInt780, .init = 0},
+    {.kind = value, .label = "Resolution", .value = 1405, .pin = Pin::resolution, .init = 1024.0, .conversion = twice, .back = 8},
+    {.kind = value, .label = "Power", .value = 1412, .pin = Pin::power, .init = 1.0, .back = 2},
+    {.kind = value, .label = "Gamma", .value = 1413, .pin = Pin::gamma, .init = 2.2, .back = 3},
+    {.kind = transform, .label = "Transform", .link = 1408, .pin = Pin::transform, .flags = emptyKeeps, .element = 1420, .add = {1420}, .box = 2, .back = 10},
+    {.kind = projection, .label = "Projection", .link = 1409, .pin = Pin::projection, .element = 1421, .add = {1421}, .box = 3, .back = 11},
+    {.kind = stored, .value = 1406, .init = 1024.0, .back = 9},
+    {.kind = stored, .value = 1411, .init = false},
+    {.kind = stored, .value = 1414, .init = 0.01},
+    {.kind = stored, .value = 1418, .init = kBlack},
+};
+
+constexpr Choice kSource[] = {{0, "Image file"}, {1, "Source object"}};
+constexpr Row kInstanceColor[] = {
+    {.kind = special, .label = "Source", .value = 1115, .init = 0, .choices = kSource},
+    {.kind = special, .label = "Source object", .link = 1116},
+    {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = ""},
+    {.kind = special, .value = 1004, .pin = Attribute::reload, .init = false},
+    {.kind = special, .label = "Particle data", .value = 1118, .init = 0},
+    {.kind = special, .label = "Minimum", .value = 1119, .init = 0.0},
+    {.kind = special, .label = "Maximum", .value = 1120, .init = 1.0},
+    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1127, .add = {1126, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 1.0, .missing = 2.2, .box = 2, .back = 2},
+    {.kind = value, .label = "Invert", .value = 1104, .pin = Pin::invert, .init = false, .box = 3, .back = 3},
+    {.kind = stored, .label = "File", .value = 1108, .init = Val::emptyFile()},
+    {.kind = stored, .value = 991, .init = false},
+    {.kind = stored, .value = 1105, .init = 0},
+    {.kind = stored, .value = 1113, .init = true},
+    {.kind = stored, .link = 1111, .element = 1124, .add = {1124}},
+    {.kind = stored, .link = 1110, .element = 1125, .add = {1125}},
+    {.kind = stored, .label = "First frame", .value = 2000, .init = 0},
+    {.kind = stored, .label = "Last frame", .value = 2001, .init = 0},
+    {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0},
+    {.kind = stored, .value = 1106, .init = 1.0},
+    {.kind = stored, .value = 1107, .init = 1.0},
+    {.kind = group, .label = "Image", .element = 1133},
+    {.kind = group, .label = "Source object", .element = 1134},
+    {.kind = group, .label = "Particles", .element = 1135},
+    {.kind = button, .label = "Reload", .add = {1122}},
+    {.kind = button, .label = "Open file", .add = {1123}},
+    {.kind = stored, .label = "Extra passes", .value = 2003, .missing = 0},
+    {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
+    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
+    {.kind = special, .label = "Range start", .value = 2006},
+    {.kind = special, .label = "Range end", .value = 2007},
+};
+
+constexpr Row kImageTiles[] = {
+    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1133, .add = {1132, 1.0}, .box = 1, .back = 1},
+    {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 2.2, .box = 2, .back = 2},
+    {.kind = value, .label = "Empty tiles", .value = 1122, .pin = Pin::emptyTileColor, .init = kBlack, .missing = Vector(0, 1, 0), .box = 4, .back = 3},
+    {.kind = value, .label = "Invert", .value = 1104, .pin = Pin::invert, .init = false, .box = 3, .back = 4},
+    {.kind = value, .label = "Image flag 466", .value = 1121, .pin = Pin::imageFlag466, .missing = false, .back = 5},
+    {.kind = component, .label = "Grid size X", .value = 1114, .pin = Attribute::tileGridSize, .init = 1, .conversion = x, .back = 6},
+    {.kind = component, .label = "Grid size Y", .value = 1115, .pin = Attribute::tileGridSize, .init = 1, .conversion = y, .back = 7},
+    {.kind = transform, .label = "Transform", .link = 1110, .pin = Pin::transform, .element = 1131, .add = {1131}, .box = 5, .back = 8},
+    {.kind = projection, .label = "Projection", .link = 1111, .pin = Pin::projection, .element = 1130, .add = {1130}, .box = 6, .back = 11},
+    {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = "image_01_01.jpg", .back = 9},
+    {.kind = special, .label = "Name pattern", .value = 1116, .missing = ""},
+    {.kind = special, .label = "Start", .value = 1117, .init = 1},
+    {.kind = special, .label = "Color space", .value = 1123, .pin = inner(Pin::colorSpace), .init = 0, .choices = choices::kColorSpaces, .group = 1143, .back = 10},
+    {.kind = special, .label = "Color space", .value = 1125, .pin = inner(Pin::colorSpace), .init = ""},
+    {.kind = stored, .label = "File", .value = 1108, .missing = Val::emptyFile()},
+    {.kind = stored, .value = 992, .missing = ""},
+    {.kind = stored, .value = 993, .init = ""},
+    {.kind = stored, .value = 1118, .init = 2},
+    {.kind = stored, .value = 1119, .missing = ""},
+    {.kind = stored, .value = 1124, .init = ""},
+    {.kind = stored, .value = 1105, .missing = 0},
+    {.kind = stored, .value = 1004, .init = false},
+    {.kind = stored, .value = 991, .init = false},
+    {.kind = stored, .value = 1113, .init = true},
+    {.kind = stored, .value = 1106, .init = 1.0},
+    {.kind = stored, .value = 1107, .init = 1.0},
+    {.kind = stored, .label = "First frame", .value = 2000, .init = 0},
+    {.kind = stored, .label = "Last frame", .value = 2001, .init = 0},
+    {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0},
+    {.kind = button, .label = "Reload", .add = {1127}},
+    {.kind = button, .label = "Open folder", .add = {1128}},
+    {.kind = button, .label = "Detect tiles", .add = {1129}},
+    {.kind = group, .label = "Image", .element = 1142},
+    {.kind = button, .label = "Select", .add = {1145}},
+    {.kind = group, .columns = kByLink, .open = true, .element = 1143, .group = 1142},
+    {.kind = stored, .label = "Extra passes", .value = 2003, .missing = 0},
+    {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
+    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
+    {.kind = special, .label = "Range start", .value = 2006},
+    {.kind = special, .label = "Range end", .value = 2007},
+};
+
+constexpr Node kNodes[] = {
+    {.host = shaderType::ImageTexture, .className = "ImageTexture", .nameString = 10025,
+     .catalogueName = "Image texture", .helpButton = 1135, .variants = kImageTextureTypes, .boxHeight = 120,
+     .boxFlags = preview, .category = 0x2, .icon = iconId::icon1055071, .textId = 10277, .rows = kImageTexture},
+    {.host = shaderType::BakingTexture, .className = "BakingTexture", .nameString = 10065,
+     .catalogueName = "Baking texture", .helpButton = 1422, .type = NodeType::bakingTexture, .passLink = 1400,
+     .passPin = Pin::texture, .trace = " BAKING_TEXTURE ", .preview = kWhite, .channelLink = 1400, .boxHeight = 120,
+     .boxFlags = preview, .category = 0x2, .icon = iconId::icon1055066, .textId = 10272, .rows = kBakingTexture},
+    {.host = shaderType::InstanceColor, .className = "InstanceColor", .nameString = 10046,
+     .catalogueName = "Instance color", .helpButton = 1132, .type = NodeType::instanceColor,
+     .trace = " INSTANCE_COLOR ", .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066,
+     .textId = 10305, .rows = kInstanceColor},
+    {.host = shaderType::ImageTiles, .className = "ImageTiles", .nameString = 10047, .catalogueName = "Image tiles",
+     .helpButton = 1138, .type = NodeType::imageTiles, .trace = " IMAGE_TILES ", .boxHeight = 120, .boxFlags = preview,
+     .category = 0x2, .icon = iconId::icon1055071, .textId = 10273, .rows = kImageTiles},
+};
+
+// clang-format on
+
+constinit const std::span<const Node> family::images = kNodes;
+
+} // namespace nodes

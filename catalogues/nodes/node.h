@@ -1,0 +1,267 @@
+// The node tables: one for each material and shader class that stands for an engine node. The host class, the
+// translation to the engine, the node editor's box, the way back from the engine and the catalogue read the same rows,
+// so that an id, a default or a pin stands in one place. A reader does by hand what is special to a node.
+#pragma once
+
+#include "catalogues/value.h"
+
+#include "c4d/ids.h"
+#include "lumora/ids.h"
+
+#include <array>
+#include <initializer_list>
+
+namespace nodes {
+
+using Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using table::Choice, table::Choices, table::Range, table::Text, table::Val;
+
+enum class Kind : UInt8 {
+    value,     // one parameter, one pin
+    choice,    // a whole number with a list
+    selector,  // the choice that picks the type of the engine node
+    component, // half of a two-number pin; its other half is the next or previous row
+    floatPair, // a value and a shader link on one pin; a filled link wins
+    colorPair,
+    linearPair, // a colour pair whose colour is made linear
+    channel,    // number and link of a material's channel; its colour and mix rows follow
+    channelColor,
+    channelMix,
+    link, // a shader alone
+    transform,
+    projection,
+    material, // a link to a host material
+    special,  // every reader does it by hand
+    stored,   // kept in documents, never sent
+    toggle,   // shows and hides the groups that name it
+    group,
+    button,
+};
+
+// Where a parameter arrives in the engine node.
+struct Input {
+    enum class Form : UInt8 { none, pin, attribute, index, inner };
+    Form form = Form::none;
+    Int32 id = 0;
+
+    constexpr Input() = default;
+    constexpr Input(Pin pin) : form(Form::pin), id(Int32(pin)) {}
+    constexpr Input(Attribute attribute) : form(Form::attribute), id(Int32(attribute)) {}
+    constexpr Input(Form form, Int32 id) : form(form), id(id) {}
+    friend constexpr Bool operator==(const Input&, const Input&) = default;
+};
+constexpr Input input(Int32 index) {
+    return {Input::Form::index, index};
+}
+constexpr Input inner(Pin pin) {
+    return {Input::Form::inner, Int32(pin)};
+} // the value of the node on this pin
+
+// From the parameter to the pin; the way back inverts it.
+enum class Conversion : UInt8 {
+    same,
+    truncate,
+    minusOne,
+    toFloat,
+    toLinear,
+    length, // times the scene's unit scale
+    negateZ,
+    twice, // one number for both halves
+    x,     // the halves of a pair
+    y,
+    mapped,     // by the row's mapping, other values as they are
+    onlyMapped, // other values are not sent
+};
+struct Mapping {
+    Int32 host, engine;
+};
+
+// Exceptions. The rule: an empty link clears its pin, or the row's value goes in; a shader that gives no node clears
+// the pin too, but leaves that of a float pair or channel.
+enum Flag : UInt32 {
+    emptyKeeps = 1 << 0,       // an empty link leaves the pin
+    noneKeeps = 1 << 1,        // a shader that gives no node leaves it
+    noneClears = 1 << 2,       // ... or clears it
+    inside = 1 << 3,           // the input becomes a node inside the pin,
+    insideWhenInside = 1 << 4, // when this node lies inside a pin itself
+    anyNode = 1 << 5,          // the value goes into whatever node is on the pin
+    plainProjection = 1 << 6,  // an empty projection gives no node
+    always = 1 << 7,           // sent without a look at what the pin holds
+    ifPin = 1 << 8,            // only when the node has the pin
+    makeValue = 1 << 9,        // a missing inner node is made
+    linkUnread = 1 << 10,      // only the value is sent
+
+    linkOnly = 1 << 11,     // the node editor shows no control for the value,
+    colorControl = 1 << 12, // ... or one for the channel's colour
+    freeRange = 1 << 13,    // ... or one whose range does not come from the pin
+    boxOpen = 1 << 14,      // the group starts unfolded
+    boxAlways = 1 << 15,    // shown whatever the toggle says
+
+    keepLink = 1 << 16, // on the way back an empty result leaves the link
+    ifNode = 1 << 17,   // ... and an empty pin the row
+};
+
+// What the pin gets while the row's toggle is off.
+enum class Off : UInt8 { ignored, zero, one, black, clears, keeps, destroys };
+
+// What the node editor lets into the row, where the kind does not say it.
+enum class Accepts : UInt8 {
+    byKind,
+    any,
+    emission,
+    medium,
+    displacement,
+    volumeRamp,
+    toonRamp,
+    roundEdges,
+    materialLayer,
+    aov,
+};
+
+// How the way back reads the pin, where the kind does not say it: a pair by the engine's value node, a link that keeps
+// the value's id, or whatever is there.
+enum class ReadAs : UInt8 { byKind, valueHint, plain, special };
+
+// The selector's values for which a row exists; none: for all.
+class Values {
+public:
+    constexpr Values() = default;
+    constexpr Values(std::initializer_list<Int32> values) {
+        for (Int32 value : values) add(value);
+    }
+    constexpr void add(Int32 value) { list[count++] = std::int16_t(value); }
+    constexpr Bool has(Int32 value) const {
+        for (UInt8 i = 0; i < count; ++i)
+            if (list[i] == value) return true;
+        return count == 0;
+    }
+
+private:
+    std::array<std::int16_t, 7> list{};
+    UInt8 count = 0;
+};
+struct When {
+    Values sent, described, boxed; // for the engine, in the host's view, in the node editor
+
+    constexpr When() = default;
+    constexpr When(std::initializer_list<Int32> all) : sent(all), described(all), boxed(all) {}
+    constexpr When(Values sent, Values described, Values boxed) : sent(sent), described(described), boxed(boxed) {}
+};
+constexpr When sentFor(Values values) {
+    return {values, {}, {}};
+}
+constexpr When shownFor(Values values) {
+    return {{}, values, values};
+}
+constexpr When byReader(Values sent, Values described, Values boxed) {
+    return {sent, described, boxed};
+}
+
+// What a button puts into the row's link.
+struct Fill {
+    enum class What : UInt8 { byKind, number, shader, shaderMenu, layerMenu, outputMenu, removal, special };
+    What what = What::byKind;
+    Float number = 0; // of the new `FloatTexture`
+    Int32 type = 0;   // of the new shader
+
+    constexpr Fill() = default;
+    constexpr Fill(What what) : what(what) {}
+    constexpr Fill(Float number) : what(What::number), number(number) {}
+    constexpr Fill(Int32 type) : what(What::shader), type(type) {}
+};
+struct Add {
+    Int32 button = -1;
+    Fill fill;
+    Text label;
+};
+class Adds {
+public:
+    constexpr Adds() = default;
+    constexpr Adds(Int32 button, Fill fill = {}, Text label = {}) : list{Add{button, fill, label}}, count(1) {}
+    constexpr Adds(std::initializer_list<Add> adds) {
+        for (const Add& add : adds) list[count++] = add;
+    }
+    constexpr const Add* begin() const { return list.data(); }
+    constexpr const Add* end() const { return list.data() + count; }
+
+private:
+    std::array<Add, 4> list{};
+    UInt8 count = 0;
+};
+
+constexpr Int32 kByLink = 0; // columns of a group: two for a value and its button, one for a link
+struct Row {
+    Kind kind;
+    Text label, hostLabel, linkLabel; // the host's view has labels of its own where they differ
+    Int32 value = -1, link = -1;      // parameters; 0 is one too
+    Input pin;
+    Val init;    // of a new node; none: not written
+    Val missing; // taken when the parameter is missing, or the link where it is alone is empty; none: see `fallback`
+    Conversion conversion = Conversion::same;
+    std::span<const Mapping> mapping;
+    UInt32 flags = 0;
+    Pin needs = {}, otherwise = {},
+        rangeOf = {}; // sent only with this pin; pin when there is none; range in the editor
+    Off off = Off::ignored;
+    Accepts accepts = Accepts::byKind;
+    Range range;
+    Int32 unit = unit::unitPlain;
+    Choices choices;
+    Int32 columns = 1; // of a group
+    Bool open = false;
+    Int32 element = -1; // shown while the link is empty
+    Adds add;
+    Int32 group = 0, toggle = -1;
+    When when;
+    UInt8 box = 0, back = 0; // places in the node editor's box and on the way back, from 1; 0: none
+    ReadAs readAs = ReadAs::byKind;
+};
+Val fallback(const Row& row);
+
+struct Variant {
+    Int32 value; // of the selector
+    NodeType type;
+    Text trace; // word of the way back's log line
+};
+constexpr Int32 kAnyOther = -1;
+
+enum class Help : UInt8 { topic, page, contents, none, special };
+enum class Place : UInt8 { graph, byPin, ownersPin, emissionPin }; // where the translation makes the node
+enum BoxFlag : UInt8 { preview = 1, changingRows = 2, keepHeight = 4, wireRecheck = 8 };
+
+struct Node {
+    Int32 host;     // plug-in id
+    Text className; // and description resource
+    Int32 nameString = 0;
+    Text name, catalogueName; // instead of the string; where the catalogue says it differently
+    Bool hidden = false;      // from the host's menus
+
+    Int32 helpButton = -1;
+    Help help = Help::topic;
+    Text helpPage;
+
+    NodeType type = {};
+    std::span<const Variant> variants; // by the selector, instead of the type
+    Place place = Place::graph;
+    Int32 slot = 0;
+    Int32 passLink = -1; // a disabled node passes on this shader, translated for the pin
+    Pin passPin = {};
+    Text trace;
+
+    Val preview;                  // constant colour of the host's previews; none: by hand
+    Int32 channelLink = -1;       // the shader that answers the host's channel messages
+    Bool plainNumbers = false;    // number fields instead of the module's sliders
+    std::span<const Int32> order; // of the elements, where it is not that of the rows
+
+    Int32 boxWidth = 110, boxHeight = 100;
+    UInt8 boxFlags = 0;
+    Int32 category = 0, icon = 0, textId = 0; // in the catalogue
+
+    std::span<const Row> rows; // in the order in which the translation writes them
+};
+
+const Node* findByHost(Int32 id);
+const Node* findByEngine(NodeType type); // the first that makes nodes of this type
+std::span<const Node* const> all();
+
+} // namespace nodes
