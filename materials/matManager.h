@@ -1,0 +1,103 @@
+// The translation of one document's materials into the engine.
+#pragma once
+
+#include "materials/matRecord.h"
+
+#include <atomic>
+#include <memory>
+
+class MatManager {
+public:
+    // ---- State. The switches steer every conversion; the flags are polled by other threads.
+    Int32 linearWorkflow = 0;
+    Int32 colorTransform = 0;
+    BaseDocument* document = nullptr; // whose materials are recorded
+    BaseDocument* activeDocument = nullptr;
+    Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
+    BaseLink docLink, soloLink, previewLink;
+
+    Bool reuseNodes = true;
+    Bool keepUnusedNodes = false;
+    Bool cloneTexturesPending = false;
+    Bool soloMode = false;
+    Bool previewMode = false;
+    Bool isPreviewManager = false;
+    std::atomic<Bool> cancel = false;
+    std::atomic<Bool> previewBusy = false;
+    std::atomic<Bool> busy = false;           // a check pass runs, or the records are cleared
+    std::atomic<Bool> stackedChanged = false; // objects have to be looked at again
+
+    Float64 lastFrame = 0;
+    Float64 recentTime = 0;
+    Float64 imageGammaOverride = 0; // 0: none
+    Int32 generation = 0;           // of the check pass
+    std::vector<std::unique_ptr<MatRecord>> records; // each keeps its address while it lives
+    std::vector<BaseMaterial*> newMaterials;         // for the next check pass
+    std::vector<BaseMaterial*> recentMaterials;      // made by the converter
+    std::vector<BaseMaterial*> unusedMaterials;
+    String name;
+    PaintTexture* paintTexture = nullptr;
+    BaseTime time;
+    Float64 frame = 0;
+    Int32 fps = 0;
+    Filename documentPath;
+    BaseMaterial* updateChannelMaterial = nullptr; // named by another plug-in
+
+    MatManager() = default;
+    MatManager(const MatManager&) = delete;
+    MatManager& operator=(const MatManager&) = delete;
+    ~MatManager();
+
+    void clear(); // also ends solo and preview mode and unbinds the document
+    void setDocument(BaseDocument* document, BaseDocument* active);
+    BaseDocument* getDocument() const { return document; }
+
+    // ---- Records
+    Int32 getCount() const { return Int32(records.size()); }
+    MatRecord* getRecord(Int32 index) const;
+    Bool isRecord(const MatRecord* record) const;
+    MatRecord* addMaterial(BaseMaterial* material);
+    MatRecord* addMaterialToGraph(Lumora::ApiNodeGraph* graph, BaseMaterial* material); // null: the root graph
+    Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Int32& type);
+    Int32 getApiMatType(BaseMaterial* material) const;
+    static Int32 getMatDirty(const BaseMaterial* material);
+
+    MatRecord* findRecord(const BaseMaterial* material) const;
+    Int32 indexOfRecord(const BaseMaterial* material) const;
+    Lumora::ApiNode* getApiMat(const BaseMaterial* material) const;
+    MatRecord* findRecordByPtr(const BaseMaterial* material) const;
+    MatRecord* findRecordByNode(const Lumora::ApiItem* node) const;
+    MatRecord* findRecordByShader(const BaseShader* shader) const;
+
+    // ---- What the viewer shows alone
+    void setPreviewMaterial(BaseMaterial* material);
+    BaseMaterial* getPreviewMaterial() const;
+    void setSoloObject(BaseList2D* object);
+    BaseList2D* getSoloObject() const;
+
+    // ---- Lists of materials
+    static Bool isMaterialInDoc(BaseDocument* document, const BaseMaterial* material);
+    void collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const; // sub-materials first
+    Bool addNewMaterial(BaseMaterial* material, BaseDocument* document); // false: known already
+    void addRecentMaterial(BaseMaterial* material);
+    Bool isRecentMaterial(const BaseMaterial* material);
+    Bool stampMaterialAddresses(); // lets copies of a material be told from it
+
+    // ---- Nodes of a record
+    Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseShader* shader, Int32 slot, Int32 nodeType);
+    Lumora::ApiNode* getFloatValueNode(MatRecord& record, Int32 slot, Float32 value);
+    static void setFloatPin(Lumora::ApiNode* node, Int32 pin, Float32 value); // writes only what differs
+
+    // ---- Conversion and change detection
+    void convertMat(BaseMaterial* material, MatRecord& record);
+    void calcMatChecksum(BaseList2D* node, Vector& sums) const;
+    void sumInstanceColorSources(BaseMaterial* material, Int32& sum) const;
+    Bool changeMaterialType(BaseMaterial* material, MatRecord& record); // true: geometry was connected anew
+};
+
+extern std::unique_ptr<MatManager> matMngr;     // the scene
+extern std::unique_ptr<MatManager> prevMatMngr; // previews
+extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
+
+// Brings the engine's materials in step with the document. `items` then holds what the root graph owns.
+Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items);

@@ -1,0 +1,19 @@
+// The render passes that can be asked for.
+#pragma once
+
+#include "materials/matRecord.h"
+
+struct RenderPassEntry {
+    Int32 parameterId = 0; // its check box; 0 for custom and global texture passes
+    Int32 containerId = 0; // of the stored switch
+    Int32 category = 0;
+    Int32 subIndex = 0;
+    Int32 aovNodeType = 0; // -1: none
+    Int32 legacyPin = 0;   // its switch on the engine's render-passes node
+    Int32 renderPassId = 0;
+    String name;
+    Bool enabled = false; // the user's choice
+    Bool forced = false;  // an AOV output of the scene needs it
+    BaseShader* shader = nullptr;
+    MatRecord converter; // for the shader
+};
