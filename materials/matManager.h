@@ -29,8 +29,8 @@ public:
 
     Float64 lastFrame = 0;
     Float64 recentTime = 0;
-    Float64 imageGammaOverride = 0; // 0: none
-    Int32 generation = 0;           // of the check pass
+    Float64 imageGammaOverride = 0;                  // 0: none
+    Int32 generation = 0;                            // of the check pass
     std::vector<std::unique_ptr<MatRecord>> records; // each keeps its address while it lives
     std::vector<BaseMaterial*> newMaterials;         // for the next check pass
     std::vector<BaseMaterial*> recentMaterials;      // made by the converter
@@ -58,8 +58,8 @@ public:
     Bool isRecord(const MatRecord* record) const;
     MatRecord* addMaterial(BaseMaterial* material);
     MatRecord* addMaterialToGraph(Lumora::ApiNodeGraph* graph, BaseMaterial* material); // null: the root graph
-    Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Int32& type);
-    Int32 getApiMatType(BaseMaterial* material) const;
+    Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Lumora::NodeType& type);
+    Lumora::NodeType getApiMatType(BaseMaterial* material) const;
     static Int32 getMatDirty(const BaseMaterial* material);
 
     MatRecord* findRecord(const BaseMaterial* material) const;
@@ -78,15 +78,15 @@ public:
     // ---- Lists of materials
     static Bool isMaterialInDoc(BaseDocument* document, const BaseMaterial* material);
     void collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const; // sub-materials first
-    Bool addNewMaterial(BaseMaterial* material, BaseDocument* document); // false: known already
+    Bool addNewMaterial(BaseMaterial* material, BaseDocument* document);                      // false: known already
     void addRecentMaterial(BaseMaterial* material);
     Bool isRecentMaterial(const BaseMaterial* material);
     Bool stampMaterialAddresses(); // lets copies of a material be told from it
 
     // ---- Nodes of a record
-    Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseShader* shader, Int32 slot, Int32 nodeType);
+    Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseShader* shader, Int32 slot, Lumora::NodeType type);
     Lumora::ApiNode* getFloatValueNode(MatRecord& record, Int32 slot, Float32 value);
-    static void setFloatPin(Lumora::ApiNode* node, Int32 pin, Float32 value); // writes only what differs
+    static void setFloatPin(Lumora::ApiNode* node, Lumora::Pin pin, Float32 value); // writes only what differs
 
     // ---- Conversion and change detection
     void convertMat(BaseMaterial* material, MatRecord& record);

@@ -32,9 +32,9 @@ struct MatRecord {
     Int32 dirtySum = 0; // -1: converted again by the next pass
     Int32 linkedSum = 0;
     Int32 generation = 0;
-    Int32 bakeSize = 0; // pixels; below 3 the baking takes its own
-    Int64 linkID = 0;   // the key that also stands in the material
-    Int32 matType = 0;  // node type of apiMat
+    Int32 bakeSize = 0;                                   // pixels; below 3 the baking takes its own
+    Int64 linkID = 0;                                     // the key that also stands in the material
+    Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
     BaseMaterial* material = nullptr;   // as it was when the record was made
     BaseMaterial* activeTwin = nullptr; // the same material in the other document of a send
@@ -49,10 +49,10 @@ struct MatRecord {
     std::vector<NodeCacheEntry> nodes;
 
     // `stamp`: draws a new key and writes it into the material; otherwise the key is read from it.
-    void init(BaseMaterial* material, Lumora::ApiNode* apiMat, Int32 matType, Bool stamp);
+    void init(BaseMaterial* material, Lumora::ApiNode* apiMat, Lumora::NodeType matType, Bool stamp);
 
     NodeCacheEntry& addNode(BaseShader* shader, Int32 slot, Lumora::ApiItem* item);
-    NodeCacheEntry* findNode(Int32 nodeType, const BaseShader* shader, Int32 slot); // type 0: any
+    NodeCacheEntry* findNode(Lumora::NodeType type, const BaseShader* shader, Int32 slot); // anyType: whatever it is
     NodeCacheEntry* findEntryByItem(const Lumora::ApiItem* item);
     Lumora::ApiItem* getNodeOfShader(const BaseShader* shader) const;
 

@@ -8,8 +8,8 @@ struct RenderPassEntry {
     Int32 containerId = 0; // of the stored switch
     Int32 category = 0;
     Int32 subIndex = 0;
-    Int32 aovNodeType = 0; // -1: none
-    Int32 legacyPin = 0;   // its switch on the engine's render-passes node
+    Lumora::NodeType aovNodeType = Lumora::NodeType::anyType; // none when the pass has no node
+    Lumora::Pin legacyPin = Lumora::Pin::none;                // its switch on the engine's render-passes node
     Int32 renderPassId = 0;
     String name;
     Bool enabled = false; // the user's choice

@@ -1,0 +1,9 @@
+// Services that are declared but not built yet: each answers so that its callers go on.
+#include "live/lumoraLive.h"
+
+// clang-format off
+void lumoraLive::loadIcons() {}
+void lumoraLive::LoadOslScripts() {}
+void lumoraLive::LoadCustomLuts() {}
+void lumoraLive::buildNodeTables() {}
+void lumoraLive::buildNodeCatalog() {}

@@ -1,0 +1,73 @@
+#include "core/engineLock.h"
+
+#include "core/log.h"
+#include "lumora.h"
+
+#include <thread>
+
+Bool ReentrantSpinLock::take() {
+    const Int32 self = GetCurrentThreadId();
+    if (ownerThread == self) return false;
+    for (Int32 free = 0; !spinWord.compare_exchange_weak(free, 1); free = 0) std::this_thread::yield();
+    ownerThread = self;
+    return true;
+}
+
+void ReentrantSpinLock::giveBack() {
+    ownerThread = -1;
+    spinWord = 0;
+}
+
+static Bool waitEngineIdle(const EngineLock& lock) {
+    constexpr Int32 kLooks = 501, kPause = 2; // ms
+    for (Int32 look = 0; look < kLooks; ++look) {
+        if (!lock.busy) return true;
+        GeSleep(kPause);
+    }
+    return false;
+}
+
+Bool lockEngine(EngineLock& lock) {
+    const SpinLockGuard guard(lock.spin);
+    if (!waitEngineIdle(lock)) {
+        GePrint("lock failed...");
+        return false;
+    }
+    lock.busy = true;
+    return true;
+}
+
+void unlockEngine(EngineLock& lock) {
+    lock.busy = false;
+}
+
+void engineStop(EngineLock& lock) {
+    if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::stopRendering();
+}
+
+void enginePause(EngineLock& lock) {
+    if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::pauseRendering();
+}
+
+void engineContinue(EngineLock& lock) {
+    if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::continueRendering();
+}
+
+Bool engineIsPaused(EngineLock& lock) {
+    const EngineGuard guard(lock);
+    return guard && Lumora::ApiRenderEngine::isRenderingPaused();
+}
+
+Bool waitForRenderLevel(EngineLock& lock, const std::atomic<Bool>& abort) {
+    using Engine = Lumora::ApiRenderEngine;
+    constexpr Int32 kPause = 5; // ms
+    const EngineGuard guard(lock);
+    if (!guard) return false;
+
+    const UInt64 target = Engine::getCurrentChangeLevel();
+    for (UInt64 level; !abort && (level = Engine::getRenderImageChangeLevel()) < target; GeSleep(kPause))
+        logStatus("Start render curLvl:" + String::IntToString(Int64(target)) +
+                  " chgLvl:" + String::IntToString(Int64(level)));
+    if (abort) logStatus("Render Error");
+    return !abort;
+}

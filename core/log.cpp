@@ -1,0 +1,59 @@
+#include "core/log.h"
+
+#include "live/lumoraLive.h"
+
+std::atomic<Int32> logMask = LOG_RENDER;
+std::atomic<Bool> statusBusy = false;
+
+static Bool passesMask(Int32 category) {
+    return category == LOG_ALWAYS || (category & logMask);
+}
+
+void writeLog(Int32 category, Bool withTime, const String& text) {
+    if (!passesMask(category) || !liveController) return;
+    const SpinLockGuard guard(liveController->logLock);
+    BaseFile* file = liveController->logFile.get();
+    if (!file) return;
+
+    String entry = text;
+    if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + String::IntToString(category) + "] " + text;
+    constexpr Int32 kLongest = 2000;
+    char bytes[kLongest + 1];
+    const Int32 length = entry.GetCString(bytes, sizeof bytes);
+
+    if (!file->Open(liveController->logPath, FILEOPEN::APPEND)) {
+        GePrint("Log write error:" + liveController->logPath.GetString());
+        return;
+    }
+    file->WriteBytes(bytes, length);
+    file->Close();
+}
+
+static void showStatus(const String& text) {
+    StatusSetText("Lumora:" + text);
+}
+
+void logMsg(Int32 category, const String& text) {
+    if (logMask) writeLog(category, true, text + "\n");
+    if (!passesMask(category)) return;
+    GePrint(text);
+    showStatus(text);
+}
+
+void logStatus(const String& text) {
+    statusBusy = true;
+    if (logMask & LOG_STATUS) logMsg(LOG_STATUS, text);
+    writeLog(LOG_RENDER, true, text + "\n");
+    showStatus(text);
+    statusBusy = false;
+}
+
+void logPrint(const String& text) {
+    GePrint(text);
+    if (liveController && liveController->engineStarted) Lumora::ApiLogManager::log(text.ToUtf8().c_str());
+    if (logMask) writeLog(LOG_ALWAYS, true, text + "\n");
+}
+
+void engineLogCallback(Int32 /*type*/, const char* text) {
+    if (text) logMsg(LOG_RENDER, String("LMR:") + text);
+}

@@ -1,0 +1,18 @@
+// The scene's background or foreground picture, scaled to the size that the live viewer needs.
+#pragma once
+
+#include "c4d.h"
+
+class ImageObject {
+public:
+    BaseLink link; // to the background or foreground object
+    Int32 targetWidth = 0, targetHeight = 0;
+
+    Bool isUpdated(BaseDocument* document, Float64 frame); // something changed since the last look
+    Bool reload(BaseDocument* document);                   // true: there is a picture
+    void reset();
+    BaseBitmap* getBitmap() const { return bitmap.get(); }
+
+private:
+    AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
+};

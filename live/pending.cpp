@@ -1,0 +1,98 @@
+// Services that are declared but not built yet: each answers so that its callers go on.
+#include "live/dialogs.h"
+#include "live/imageManager.h"
+#include "live/lumoraLive.h"
+#include "live/materialPreview.h"
+#include "live/updateManager.h"
+
+// clang-format off
+std::shared_ptr<RenderDialog> renderDlg;
+std::shared_ptr<ToolbarDialog> toolbarDlg;
+std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
+std::shared_ptr<SettingsDialog> settingsDlg;
+std::shared_ptr<TextureDialog> textureDlg;
+std::shared_ptr<LayerDialog> layerDlg;
+std::shared_ptr<VersionDialog> versionDlg;
+std::shared_ptr<OslCodeDialog> oslCodeDlg;
+std::shared_ptr<LightManagerDialog> lightMngrDlg;
+std::shared_ptr<RenderAovManager> renderAovManagerDlg;
+std::shared_ptr<HelpDialog> helpDlg;
+std::shared_ptr<ExportDialog> exportDlg;
+std::unique_ptr<ImageManager> imageManager;
+std::unique_ptr<MatPreviewThread> matPreviewThread;
+
+Bool RequestUpdate(Int32, Bool, Bool) { return false; }
+void MatPreviewThread::Main() {}
+Bool MatPreviewThread::isIdle() const { return true; }
+Bool ImageObject::isUpdated(BaseDocument*, Float64) { return false; }
+Bool ImageObject::reload(BaseDocument*) { return false; }
+void ImageObject::reset() {}
+
+void lumoraLive::initLumoraLive() {}
+Bool lumoraLive::Execute(BaseDocument*, GeDialog*) { return true; }
+Bool lumoraLive::RestoreLayout(LayoutRecord*) { return true; }
+Bool lumoraLive::processPrivateMessage(const BaseContainer&) { return true; }
+void lumoraLive::setRenderState(Int32 state) { renderState = state; }
+void lumoraLive::logRenderStatistics(Int32) {}
+Bool lumoraLive::showGpuInfo() { return true; }
+void lumoraLive::SendAndStartRender(BaseDocument*, BaseDocument*, Bool, Bool, Settings*) {}
+void lumoraLive::StopRender() {}
+void lumoraLive::PauseRender(Bool) {}
+void lumoraLive::StopAndResetRender() {}
+void lumoraLive::ResetAndInit(Bool, Bool) {}
+void lumoraLive::ResetCaches(Bool) {}
+void lumoraLive::createLumoraDefaults() {}
+void lumoraLive::setInteractive(Bool on) { interactive = on, notInteractive = !on; }
+void lumoraLive::clearGraphCache() {}
+void lumoraLive::bindNetSlaves() {}
+void lumoraLive::setResolution(Int32 w, Int32 h) { width = w, height = h; }
+void lumoraLive::setResFromRndSettings(BaseDocument*) {}
+Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer*) { return false; }
+Bool lumoraLive::processRegions(Float64) { return false; }
+void lumoraLive::setDocuments(BaseDocument*, BaseDocument*) {}
+void lumoraLive::checkDocs() {}
+void lumoraLive::removeCopyedDoc() {}
+void lumoraLive::loadOcioConfig() {}
+Bool lumoraLive::updateOcioView() { return false; }
+String lumoraLive::showColorSpaceMenu(String&) { return {}; }
+Lumora::ApiOutputColorSpaceInfo* lumoraLive::createOcioColorSpace(const String&, Bool, const String&) { return nullptr; }
+Bool lumoraLive::copyRenderToBitmap(BaseBitmap*, Bool, Int32, Int32, Int32, Float64, Int32, Int32, Bool&) { return false; }
+Bool lumoraLive::copyRenderToViewport(BaseBitmap*) { return false; }
+Bool lumoraLive::sendImageToCallback() { return false; }
+void lumoraLive::setDisplayPass(Int32, Lumora::Pin) {}
+Int32 lumoraLive::getPremultipliedAlphaType() { return 1; }
+Int32 lumoraLive::pickItems(std::vector<PickedItem>&, Int32, Bool, Float64, Float64) { return 0; }
+Int32 lumoraLive::getPickIntersection(Lumora::ApiRenderEngine::PickIntersection&, Float64, Float64) { return 0; }
+BaseMaterial* lumoraLive::pickMaterial(Int32, Float64, Float64) { return nullptr; }
+BaseObject* lumoraLive::pickObject(Bool, Vector&, Float64, Float64, Float64, Float64) { return nullptr; }
+void lumoraLive::assignMaterialAtPoint(BaseMaterial*, Float64, Float64, Float64, Float64) {}
+Bool lumoraLive::pickFocus(Float64, Float64) { return false; }
+void lumoraLive::setMaterialPreviewMode(Bool, BaseMaterial*) {}
+BaseMaterial* lumoraLive::getPreviewMaterial() { return nullptr; }
+Lumora::ApiNode* lumoraLive::getPreviewRenderTarget() { return nullptr; }
+Lumora::ApiNodeGraph* lumoraLive::findPreviewGraph() { return nullptr; }
+Bool lumoraLive::InitFromRestoreLayout() { return true; }
+Bool lumoraLive::openRenderDialog() { return true; }
+Bool lumoraLive::openToolbarDialog() { return false; }
+Bool lumoraLive::openNodeviewDialog() { return true; }
+Bool lumoraLive::openTextureDialog() { return true; }
+Bool lumoraLive::openLayerDialog() { return true; }
+Bool lumoraLive::openVersionDialog() { return true; }
+Bool lumoraLive::openOslCodeDialog(BaseList2D*) { return true; }
+Bool lumoraLive::openSettingsDialog() { return false; }
+Bool lumoraLive::openQuillDbEditor() { return false; }
+void lumoraLive::closeRenderDialog() {}
+void lumoraLive::closeLumoraDialog() {}
+void lumoraLive::closeSettingsDialog() {}
+void lumoraLive::closeVersionDialog() {}
+void lumoraLive::closeOslCodeDialog() {}
+void lumoraLive::closeNodeviewDialog() {}
+void lumoraLive::closeTextureDialog() {}
+void lumoraLive::closeLightMngr() {}
+void lumoraLive::closeLayerDialog() {}
+void lumoraLive::closeGpuDialog() {}
+void lumoraLive::closeDbMaterialDialog() {}
+Bool lumoraLive::initVpRender(BaseDocument*, const BaseContainer*, Int32, Int32, Int32) { return false; }
+Bool lumoraLive::startVpRender(BaseDocument*, const BaseContainer*, VideoPostStruct*, Settings&, Int32, Float64, Float64, Bool) { return false; }
+Bool lumoraLive::stepVpSamples(const BaseContainer*, Settings&, Bool) { return false; }
+void lumoraLive::VpRenderFinished() {}

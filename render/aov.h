@@ -1,0 +1,38 @@
+// Descriptors of render AOVs, and presets made of them.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+#include <vector>
+
+enum AovCategory : Int32 {
+    aovDenoised = 2,
+    aovInfo = 3,
+    aovLight = 5,
+    aovRenderLayer = 8,
+    aovBeautySurfaces = 10,
+    aovBeautyVolumes = 11,
+    aovAuxiliary = 12,
+    aovCustom = 13,
+};
+
+struct AovInfo {
+    Int32 category = 0;
+    Lumora::NodeType aovType = Lumora::NodeType::anyType;
+    Int32 subValue = 0; // light, cryptomatte, custom or global-texture index
+    String name;
+    Int32 passParamId = 0; // the matching switch of the render settings
+    Bool showOptions = false;
+    Float64 option1 = 0, option2 = 0, option3 = 0; // by type; switches as 0 and 1
+    Int32 count = 0, maxCount = 0;                 // in the document, and how many there may be
+};
+
+struct AovPreset {
+    String name;
+    Bool userPreset = false;
+    std::vector<AovInfo> infos;
+
+    void fromContainer(const BaseContainer& container);
+    BaseContainer toContainer() const;
+};

@@ -1,0 +1,4 @@
+// The engine's camera follows the camera that the document renders through.
+#pragma once
+
+struct CameraState {};
