@@ -5,13 +5,13 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Choice kBlendColorSpace[] = {{0, "Linear"}, {1, "Perceptual"}};
-constexpr Choice kCompatibilityMode[] = {
+constexpr Choice kBlendColorSpaces[] = {{0, "Linear"}, {1, "Perceptual"}};
+constexpr Choice kCompatibilityModes[] = {
     {12000007, "2022.1-RC1-[r2]"}, {11000299, "2021.1.2 compatibility mode"},
     {11000298, "2021.1.2 compatibility mode(with 2021.1 opacity)"},
     {11000297, "2021.1.2 compatibility mode(with 2021.1 blend)"}, {11000296, "2021.1 compatibility mode"},
 };
-constexpr Choice kColorChannels[] = {{0, "RGBA"}, {1, "RGB"}, {2, "ALPHA"}};
+constexpr Choice kChannelSets[] = {{0, "RGBA"}, {1, "RGB"}, {2, "ALPHA"}};
 enum : Int32 {
     groupOutput = 2, composite, renderAov, imageOutput, colorOutput, layerOutput, clampAov, mapRange, correction,
     lightMixer,
@@ -35,7 +35,9 @@ constexpr Row kAOVNode[] = {
     {.kind = special, .label = "Count", .value = 1800, .pin = Attribute::layerInputCount, .init = 0, .flags = always, .when = {composite}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = input(0), .init = true, .flags = always, .when = {composite}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = input(1), .init = true, .flags = always, .when = {composite}},
+    {.kind = group, .label = "Layers", .element = 5003, .when = {composite}},
     {.kind = special, .label = "Layer{n}", .link = 1904, .pin = input(2), .accepts = Accepts::aov, .group = 5003, .when = {composite}, .box = 2},
+    {.kind = group, .label = "Render AOV", .element = 5006, .when = {renderAov}},
     {.kind = value, .label = "Input", .value = 1808, .pin = Pin::input, .init = 0, .group = 5006, .when = {renderAov}},
     {.kind = value, .label = "Output int 615", .value = 1810, .pin = Pin::outputInt615, .init = 0, .when = {renderAov}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {renderAov}},
@@ -46,10 +48,12 @@ constexpr Row kAOVNode[] = {
     {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {imageOutput}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .when = {imageOutput}},
     {.kind = special, .label = "File", .value = 1100, .pin = Attribute::fileName, .missing = "", .when = {imageOutput}},
+    {.kind = group, .open = true, .element = 5023, .group = 5000},
     {.kind = value, .label = "Color", .value = 1803, .pin = input(0), .init = kWhite, .flags = always, .group = 5023, .when = {colorOutput}},
     {.kind = value, .label = "Enabled", .value = 1820, .pin = Pin::enabled, .init = true, .missing = false, .when = {layerOutput}},
     {.kind = link, .label = "Input", .link = 1821, .pin = Pin::input, .accepts = Accepts::aov, .element = 5011, .add = {5011, Fill::What::outputMenu}, .when = {layerOutput}, .box = 2},
     {.kind = link, .label = "Mask", .link = 1822, .pin = Pin::mask, .accepts = Accepts::aov, .element = 5012, .add = {5012, Fill::What::outputMenu}, .when = {layerOutput}, .box = 3},
+    {.kind = group, .label = "Layer", .element = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Mask channel", .value = 1823, .pin = Pin::maskChannel, .init = 0, .choices = choices::kChannels, .group = 5004, .when = {layerOutput}},
     {.kind = value, .label = "Invert", .value = 1824, .pin = Pin::invert, .init = false, .when = {layerOutput}},
     {.kind = value, .label = "Scale", .value = 1825, .pin = Pin::scale, .init = 1.0, .missing = 0.0, .when = {layerOutput}},
@@ -57,19 +61,20 @@ constexpr Row kAOVNode[] = {
     {.kind = value, .label = "Opacity", .value = 1827, .pin = Pin::opacity, .init = 1.0, .missing = 0.0, .when = {layerOutput}},
     {.kind = value, .label = "Force premultiply opacity", .value = 1844, .pin = Pin::forcePremultiplyOpacity, .init = false, .group = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Blend mode", .value = 1828, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .group = 5004, .when = {layerOutput}},
-    {.kind = choice, .label = "Blend color space", .value = 1845, .pin = Pin::blendColorSpace, .init = 0, .choices = kBlendColorSpace, .group = 5004, .when = {layerOutput}},
-    {.kind = choice, .label = "Compatibility mode", .value = 988, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityMode, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Blend color space", .value = 1845, .pin = Pin::blendColorSpace, .init = 0, .choices = kBlendColorSpaces, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Compatibility mode", .value = 988, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityModes, .group = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Alpha operation", .value = 1829, .pin = Pin::alphaOperation, .init = 0, .choices = choices::kLayerModes, .group = 5004, .when = {layerOutput}},
+    {.kind = group, .open = true, .element = 5010, .group = 5000},
     {.kind = link, .label = "Input", .link = 1830, .pin = Pin::input, .accepts = Accepts::aov, .group = 5010, .when = {clampAov, mapRange, correction}, .box = 2},
     {.kind = value, .label = "Minimum", .value = 1831, .pin = Pin::minimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {clampAov}},
     {.kind = value, .label = "Maximum", .value = 1832, .pin = Pin::maximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {clampAov}},
-    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kColorChannels, .group = 5010, .when = {clampAov}},
+    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kChannelSets, .group = 5010, .when = {clampAov}},
     {.kind = value, .label = "Input minimum", .value = 1831, .pin = Pin::inputMinimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
     {.kind = value, .label = "Input maximum", .value = 1832, .pin = Pin::inputMaximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
     {.kind = value, .label = "Output minimum", .value = 1833, .pin = Pin::outputMinimum, .init = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
     {.kind = value, .label = "Output maximum", .value = 1834, .pin = Pin::outputMaximum, .init = 1.0, .missing = 0.0, .flags = always, .range = {-1e24, 1e24, 0.01, -1, 1}, .group = 5010, .when = {mapRange}},
     {.kind = value, .label = "Clamp", .value = 1835, .pin = Pin::clamp, .init = true, .group = 5010, .when = {mapRange}},
-    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kColorChannels, .group = 5010, .when = {mapRange}},
+    {.kind = choice, .label = "Color channels", .value = 1836, .pin = Pin::colorChannels, .init = 1, .missing = 0, .flags = always, .choices = kChannelSets, .group = 5010, .when = {mapRange}},
     {.kind = value, .label = "Hue", .value = 1838, .pin = Pin::hue, .init = 0.0, .flags = always, .range = {-1, 1, 0.01}, .group = 5010, .when = {correction}},
     {.kind = value, .label = "Saturation", .value = 1839, .pin = Pin::saturation, .init = 1.0, .missing = 0.0, .flags = always, .range = {0, 3, 0.01}, .group = 5010, .when = {correction}},
     {.kind = value, .label = "Contrast", .value = 1840, .pin = Pin::contrast, .init = 0.0, .flags = always, .range = {0, 1000, 0.01}, .group = 5010, .when = {correction}},
@@ -79,6 +84,7 @@ constexpr Row kAOVNode[] = {
     {.kind = value, .label = "Invert", .value = 1837, .pin = Pin::invert, .init = false, .missing = true, .group = 5010, .when = {correction}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .when = {lightMixer}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .when = {lightMixer}},
+    {.kind = group, .label = "Light mixer", .open = true, .element = 5024, .group = 5000},
     {.kind = value, .label = "Light 1", .value = 1700, .pin = input(2), .init = true, .group = 5024, .when = {lightMixer}},
     {.kind = value, .label = "Color", .value = 1701, .pin = input(3), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
     {.kind = value, .label = "Scale", .value = 1702, .pin = input(4), .init = 1.0, .group = 5024, .when = {lightMixer}},
@@ -110,15 +116,9 @@ constexpr Row kAOVNode[] = {
     {.kind = value, .label = "Color", .value = 1755, .pin = input(30), .init = kWhite, .conversion = toLinear, .group = 5024, .when = {lightMixer}},
     {.kind = value, .label = "Scale", .value = 1756, .pin = input(31), .init = 1.0, .group = 5024, .when = {lightMixer}},
     {.kind = stored, .value = 1809, .missing = ""},
-    {.kind = group, .open = true, .element = 5010, .group = 5000},
-    {.kind = group, .open = true, .element = 5023, .group = 5000},
-    {.kind = group, .label = "Light mixer", .open = true, .element = 5024, .group = 5000},
     {.kind = stored, .link = 1804},
     {.kind = group, .label = "Inputs", .element = 5001},
-    {.kind = group, .label = "Layers", .element = 5003, .when = {composite}},
-    {.kind = group, .label = "Layer", .element = 5004, .when = {layerOutput}},
     {.kind = group, .label = "Image", .element = 5005, .when = {imageOutput}},
-    {.kind = group, .label = "Render AOV", .element = 5006, .when = {renderAov}},
     {.kind = group, .label = "Options", .element = 5008, .when = {renderAov}},
     {.kind = group, .label = "Output", .element = 5009, .when = {composite, renderAov, imageOutput}},
     {.kind = button, .label = "Add input", .linkLabel = "Add layer", .add = {5013}, .group = 5001, .when = {groupOutput, composite}},

@@ -18,9 +18,7 @@ constexpr Row kColorCorrectionTexture[] = {
     {.kind = value, .label = "Mask", .value = 1063, .pin = Pin::mask, .init = 1.0, .box = 9, .back = 10},
 };
 
-constexpr Int32 kColorKeyOrder[] = {
-    1500, 1501, 1502, 1503, 1504, 1505, 1506, 1507, 1508, 1509, 1511, 1512, 1513, 1514, 1515,
-};
+constexpr Int32 kColorKeyOrder[] = {1500, 1501, 1503, 1505, 1507, 1508, 1509, 1510, 1512, 1513, 1514, 1515};
 constexpr Row kColorKey[] = {
     {.kind = link, .label = "Input", .hostLabel = "Input image", .link = 1500, .pin = Pin::input, .flags = noneKeeps, .group = 1517, .box = 1, .back = 1},
     {.kind = linearPair, .label = "Color key", .hostLabel = "Key color", .value = 1501, .link = 1502, .pin = Pin::keyColor, .init = Vector(0, 1, 0), .group = 1517, .box = 2, .back = 2},
@@ -63,17 +61,21 @@ constexpr Row kJitteredColorCorrection[] = {
 };
 
 constexpr Row kImageAdjustment[] = {
+    {.kind = group, .label = "Image adjustment", .element = 1537},
     {.kind = link, .label = "Input", .hostLabel = "Shader", .link = 1500, .pin = Pin::input, .flags = noneKeeps, .group = 1537, .box = 1, .back = 1},
     {.kind = value, .label = "Bypass", .value = 1501, .pin = Pin::bypass, .init = false, .group = 1537, .back = 2},
     {.kind = value, .label = "Strength", .value = 1502, .pin = Pin::strength, .init = 1.0, .missing = 0.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .group = 1537, .back = 3},
+    {.kind = group, .label = "Hue range", .open = true, .element = 1538, .group = 1537, .box = 2},
     {.kind = value, .label = "Hue range", .value = 1503, .pin = Pin::hueRangeOn, .init = false, .group = 1538, .box = 3, .back = 4},
     {.kind = linearPair, .label = "Affect hue", .value = 1504, .link = 1505, .pin = Pin::affectedHue, .init = Vector(0, 0, 1), .add = {1544, Fill::What::shaderMenu}, .group = 1538, .box = 4, .back = 5},
     {.kind = value, .label = "Range width", .hostLabel = "Hue range width", .value = 1506, .pin = Pin::hueRangeWidth, .init = 10.0, .missing = 0.0, .range = {0, 360, 0.001, -100, 100}, .group = 1538, .box = 5, .back = 6},
     {.kind = value, .label = "Range softness", .hostLabel = "Hue range softness", .value = 1507, .pin = Pin::hueRangeSoftness, .init = 10.0, .missing = 0.0, .range = {0, 360, 0.001, -100, 100}, .group = 1538, .box = 6, .back = 7},
+    {.kind = group, .label = "Channel map", .hostLabel = "Channel mapping", .open = true, .element = 1539, .group = 1537, .box = 7},
     {.kind = value, .label = "Hue range", .hostLabel = "Channel mapping", .value = 1508, .pin = Pin::channelMapping, .init = false, .group = 1539, .box = 8, .back = 8},
     {.kind = choice, .label = "Red mapping", .value = 1509, .pin = Pin::redMapping, .init = 0, .choices = choices::kChannelMappings, .group = 1539, .box = 9, .back = 9},
     {.kind = choice, .label = "Green mapping", .value = 1510, .pin = Pin::greenMapping, .init = 1, .missing = 0, .choices = choices::kChannelMappings, .group = 1539, .box = 10, .back = 10},
     {.kind = choice, .label = "Blue mapping", .value = 1511, .pin = Pin::blueMapping, .init = 2, .missing = 0, .choices = choices::kChannelMappings, .group = 1539, .box = 11, .back = 11},
+    {.kind = group, .label = "Brightness", .hostLabel = "Brightness adjustment", .open = true, .element = 1540, .group = 1537, .box = 12},
     {.kind = value, .label = "Adjustment", .hostLabel = "Brightness adjustment", .value = 1512, .pin = Pin::brightnessAdjustment, .init = true, .missing = false, .group = 1540, .box = 13, .back = 12},
     {.kind = value, .label = "Invert", .value = 1513, .pin = Pin::invert, .init = false, .group = 1540, .box = 14, .back = 13},
     {.kind = value, .label = "Brightness", .value = 1514, .pin = Pin::brightness, .init = 1.0, .missing = 0.0, .range = {-kAny, kAny, 0.001, -10, 10}, .group = 1540, .box = 15, .back = 14},
@@ -82,26 +84,22 @@ constexpr Row kImageAdjustment[] = {
     {.kind = value, .label = "Pivot", .value = 1517, .pin = Pin::pivot, .init = 0.5, .missing = 0.0, .range = {-kAny, kAny, 0.001, -10, 10}, .group = 1540, .box = 18, .back = 17},
     {.kind = value, .label = "Invert gamma", .hostLabel = "Inverse gamma", .value = 1518, .pin = Pin::inverseGamma, .init = false, .group = 1540, .box = 19, .back = 18},
     {.kind = value, .label = "Gamma", .value = 1519, .pin = Pin::gamma, .init = 1.0, .missing = 0.0, .range = {-kAny, kAny, 0.001, -10, 10}, .group = 1540, .box = 20, .back = 19},
+    {.kind = group, .label = "Color adjustment", .open = true, .element = 1541, .group = 1537, .box = 21},
     {.kind = value, .label = "Enable", .hostLabel = "Color adjustment", .value = 1520, .pin = Pin::colorAdjustment, .init = false, .group = 1541, .box = 22, .back = 20},
     {.kind = value, .label = "Hue shift", .value = 1521, .pin = Pin::hueShift, .init = 0.0, .range = {-360, 360, 0.001, -360, 360}, .group = 1541, .box = 23, .back = 21},
     {.kind = value, .label = "Saturation", .value = 1522, .pin = Pin::saturation, .init = 1.0, .missing = 0.0, .range = {0, 10, 0.001, 0, 10}, .group = 1541, .box = 24, .back = 22},
     {.kind = linearPair, .label = "Tint Color", .hostLabel = "Tint color", .linkLabel = "Tint Color", .value = 1523, .link = 1524, .pin = Pin::tintColor, .init = kWhite, .group = 1541, .box = 25, .back = 24},
     {.kind = value, .label = "Tint Strength", .value = 1525, .pin = Pin::tintStrength, .init = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 1541, .box = 26, .back = 23},
+    {.kind = group, .label = "Output tint", .open = true, .element = 1542, .group = 1537, .box = 27},
     {.kind = value, .label = "Enable", .hostLabel = "Output tint", .value = 1526, .pin = Pin::outputTint, .init = false, .group = 1542, .box = 28, .back = 25},
     {.kind = linearPair, .label = "Shadows", .value = 1527, .link = 1528, .pin = Pin::shadows, .init = kBlack, .group = 1542, .box = 29, .back = 26},
     {.kind = linearPair, .label = "Midtones", .value = 1529, .link = 1530, .pin = Pin::midtones, .init = Vector(0.2), .group = 1542, .box = 30, .back = 27},
     {.kind = linearPair, .label = "Highlights", .value = 1531, .link = 1532, .pin = Pin::highlights, .init = kWhite, .group = 1542, .box = 31, .back = 28},
     {.kind = value, .label = "Midtone level", .hostLabel = "Midtone Luminance", .value = 1533, .pin = Pin::midtoneLuminance, .init = 0.2, .missing = 0.0, .range = {0, 1, 0.001, -100, 100}, .group = 1542, .box = 32, .back = 29},
+    {.kind = group, .label = "Clamp", .open = true, .element = 1543, .group = 1537, .box = 33},
     {.kind = value, .label = "Enable", .hostLabel = "Clamp", .value = 1534, .pin = Pin::clamp, .init = true, .missing = false, .group = 1543, .box = 34, .back = 30},
     {.kind = value, .label = "Clamp low", .value = 1535, .pin = Pin::clampLow, .init = 0.0, .range = {0, 1, 0.001, -100, 100}, .group = 1543, .box = 35, .back = 31},
     {.kind = value, .label = "Clamp high", .value = 1536, .pin = Pin::clampHigh, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.001, -100, 100}, .group = 1543, .box = 36, .back = 32},
-    {.kind = group, .label = "Image adjustment", .element = 1537},
-    {.kind = group, .label = "Hue range", .open = true, .element = 1538, .group = 1537, .box = 2},
-    {.kind = group, .label = "Channel map", .hostLabel = "Channel mapping", .open = true, .element = 1539, .group = 1537, .box = 7},
-    {.kind = group, .label = "Brightness", .hostLabel = "Brightness adjustment", .open = true, .element = 1540, .group = 1537, .box = 12},
-    {.kind = group, .label = "Color adjustment", .open = true, .element = 1541, .group = 1537, .box = 21},
-    {.kind = group, .label = "Output tint", .open = true, .element = 1542, .group = 1537, .box = 27},
-    {.kind = group, .label = "Clamp", .open = true, .element = 1543, .group = 1537, .box = 33},
 };
 
 constexpr Node kNodes[] = {

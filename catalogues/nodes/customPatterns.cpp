@@ -5,18 +5,18 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Choice kShape[] = {{0, "Rectangle"}, {1, "Circle"}, {2, "Ring"}, {3, "Frame"}};
-constexpr Choice kType[] = {
+constexpr Choice kMosaicShapes[] = {{0, "Rectangle"}, {1, "Circle"}, {2, "Ring"}, {3, "Frame"}};
+constexpr Choice kEffects[] = {
     {11, "Blaschke product"}, {20, "Candle flame"}, {0, "Combustible Voronoi"}, {8, "Fire emitter"}, {1, "Fractal 1"},
     {18, "Fractal 2"}, {12, "Fractal 3"}, {2, "Kaleidoscope"}, {9, "Mist"}, {3, "Neon stripes"},
     {17, "Noise smoke flow"}, {4, "Paint colors"}, {5, "Particles"}, {19, "Portal"}, {13, ""}, {14, "Sun surface"},
     {6, "Start scroller"}, {10, "Tunnel"}, {7, "Wavey colors"}, {15, "Volumetric|Paint colors 2"},
     {16, "Volumetric|Spiral"},
 };
-constexpr Choice kType2[] = {
+constexpr Choice kTilePatterns[] = {
     {0, "Bricks"}, {1, "Fancy tiles"}, {2, "Hexagons"}, {3, "Scales"}, {4, "Triangles"}, {5, "Voronoi"},
 };
-constexpr Choice kMode[] = {{0, "Scalar"}, {1, "Vector"}};
+constexpr Choice kNoiseModes[] = {{0, "Scalar"}, {1, "Vector"}};
 enum : Int32 {
     chainmail = 0, colorSquares, flakes, fractal, glowingCircle, hagelslag, iridescent, moireMosaic,
     proceduralEffects, stripes, tilePatterns, voronoiSmoothContours, circleSpiral, digits, starField, fanSpiral,
@@ -38,7 +38,7 @@ constexpr Variant kCustomPatternTypes[] = {
     {rainBump, NodeType::rainBump, " TEX_RAIN_BUMP"}, {tripper, NodeType::tripper, " TEX_TRIPPER"},
 };
 constexpr Int32 kCustomPatternOrder[] = {
-    1240, 1241, 1242, 1243, 1244, 1245, 1246, 1247, 1248, 1249, 1250, 1268, 1251, 1269, 1252, 1270, 1253,
+    1240, 1241, 1242, 1243, 1244, 1245, 1246, 1247, 1248, 1249, 1250, 1251, 1252, 1253,
 };
 constexpr Row kCustomPattern[] = {
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = choices::kPatternMenu, .group = 1347},
@@ -59,7 +59,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = linearPair, .label = "Primary color", .value = 1215, .link = 1264, .pin = Pin::texture1, .init = Vector(1, 0, 0), .group = 1347, .when = {iridescent}, .box = 2, .back = 13},
     {.kind = linearPair, .label = "Secondary color", .value = 1216, .link = 1265, .pin = Pin::texture2, .init = Vector(0, 1, 0), .group = 1347, .when = {iridescent}, .box = 3, .back = 14},
     {.kind = linearPair, .label = "Tertiary color", .value = 1217, .link = 1266, .pin = Pin::texture3, .init = Vector(0, 0, 1), .group = 1347, .when = {iridescent}, .box = 4, .back = 15},
-    {.kind = floatPair, .label = "Thickness", .value = 1218, .link = 1219, .pin = Pin::thickness, .init = 0.0, .range = {0, 1, 0.01, 0, 1}, .group = 1347, .when = {iridescent}, .back = 23},
+    {.kind = floatPair, .label = "Thickness", .value = 1218, .link = 1219, .pin = Pin::thickness, .init = 0.0, .flags = valueOnly, .range = {0, 1, 0.01, 0, 1}, .group = 1347, .when = {iridescent}, .back = 23},
     {.kind = value, .label = "Thickness scale", .value = 1220, .pin = Pin::thicknessScale, .init = 1.0, .missing = 0.0, .range = {0, 100, 0.01, 0, 100}, .group = 1347, .when = {iridescent}, .back = 16},
     {.kind = value, .label = "Iridescence exponent", .value = 1221, .pin = Pin::iridescenceExponent, .init = 1.0, .missing = 0.0, .range = {-2, 10, 0.01, -2, 10}, .group = 1347, .when = {iridescent}, .back = 17},
     {.kind = value, .label = "Frequency", .value = 1222, .pin = Pin::frequency, .init = 1.0, .missing = 0.0, .range = {0, 10, 0.01, 0, 10, true}, .group = 1347, .when = {iridescent}, .back = 18},
@@ -67,7 +67,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = value, .label = "Noise scale", .value = 1224, .pin = Pin::noiseScale, .init = 0.0, .range = {0, 1, 0.01, 0, 1}, .group = 1347, .when = {iridescent}, .back = 20},
     {.kind = value, .label = "Period offset", .value = 1225, .pin = Pin::offset, .init = 0.0, .range = {0, 1, 0.01, 0, 1}, .group = 1347, .when = {iridescent}, .back = 21},
     {.kind = value, .label = "Iridescence weight", .value = 1226, .pin = Pin::blendFactor, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.01, 0, 1}, .group = 1347, .when = {iridescent}, .back = 22},
-    {.kind = choice, .label = "Shape", .value = 1240, .pin = Pin::shape, .init = 0, .choices = kShape, .group = 1347, .when = {moireMosaic}, .back = 24},
+    {.kind = choice, .label = "Shape", .value = 1240, .pin = Pin::shape, .init = 0, .choices = kMosaicShapes, .group = 1347, .when = {moireMosaic}, .back = 24},
     {.kind = value, .label = "Size", .value = 1241, .pin = Pin::size, .init = 0.75, .missing = 0.0, .range = {0, 4, 0.001, 0, 4}, .group = 1347, .when = {moireMosaic}, .back = 25},
     {.kind = value, .label = "Corner radius", .value = 1242, .pin = Pin::radius, .init = 0.1, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 1347, .when = {moireMosaic}, .back = 26},
     {.kind = value, .label = "Blur", .value = 1243, .pin = Pin::blur, .init = 0.1, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 1347, .when = {moireMosaic}, .back = 27},
@@ -76,7 +76,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = value, .label = "Time", .value = 1248, .pin = Pin::time, .init = 0.25, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 1347, .when = {moireMosaic}, .back = 30},
     {.kind = component, .label = "Ring spacing.x", .value = 1245, .pin = Pin::ringSpacing, .init = 4.0, .missing = 0.0, .conversion = x, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 1347, .when = {moireMosaic}, .back = 31},
     {.kind = component, .label = "Ring spacing.y", .value = 1246, .pin = Pin::ringSpacing, .init = 4.0, .missing = 0.0, .conversion = y, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 1347, .when = {moireMosaic}, .back = 32},
-    {.kind = choice, .label = "Type", .value = 1212, .pin = Pin::operation, .init = 0, .choices = kType, .group = 1347, .when = {proceduralEffects}, .back = 33},
+    {.kind = choice, .label = "Type", .value = 1212, .pin = Pin::operation, .init = 0, .choices = kEffects, .group = 1347, .when = {proceduralEffects}, .back = 33},
     {.kind = value, .label = "Time", .value = 1213, .pin = Pin::time, .init = 1.0, .missing = 0.0, .range = {-1e24, 1e24, 0.01, -10, 10}, .group = 1347, .when = {proceduralEffects}, .box = 1, .back = 34},
     {.kind = linearPair, .label = "Base color", .hostLabel = "Base color 1", .value = 1234, .link = 1271, .pin = Pin::texture1, .init = kWhite, .group = 1347, .when = {stripes}, .box = 1, .back = 35},
     {.kind = linearPair, .label = "Stripe color1", .hostLabel = "Stripe color 1", .value = 1235, .link = 1272, .pin = Pin::texture2, .init = Vector(0.9063318, 0.4845292, 0.4845292), .group = 1347, .when = {stripes}, .box = 2, .back = 36},
@@ -87,7 +87,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = linearPair, .label = "Tile color1", .hostLabel = "Tile color 1", .value = 1250, .link = 1268, .pin = Pin::texture1, .init = Vector(0.9063318, 0.4613561, 0.3491902), .group = 1347, .when = {tilePatterns}, .box = 1, .back = 41},
     {.kind = linearPair, .label = "Tile color2", .hostLabel = "Tile color 2", .value = 1251, .link = 1269, .pin = Pin::texture2, .init = Vector(0.5838315, 0.2933721, 0.2209164), .group = 1347, .when = {tilePatterns}, .box = 2, .back = 42},
     {.kind = linearPair, .label = "Line color", .value = 1252, .link = 1270, .pin = Pin::texture3, .init = Vector(0.9546872), .group = 1347, .when = {tilePatterns}, .box = 3, .back = 43},
-    {.kind = choice, .label = "Type", .value = 1249, .pin = Pin::operation, .init = 0, .choices = kType2, .group = 1347, .when = {tilePatterns}, .back = 44},
+    {.kind = choice, .label = "Type", .value = 1249, .pin = Pin::operation, .init = 0, .choices = kTilePatterns, .group = 1347, .when = {tilePatterns}, .back = 44},
     {.kind = value, .label = "Line width", .value = 1253, .pin = Pin::lineWidth, .init = 0.02, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 1347, .when = {tilePatterns}, .back = 45},
     {.kind = value, .label = "Frequency", .value = 1227, .pin = Pin::frequency, .missing = 0.0, .range = {0, 100, 0.001, 0, 100}, .group = 1347, .when = {voronoiSmoothContours}, .back = 48},
     {.kind = value, .label = "Time", .value = 1228, .pin = Pin::time, .missing = 0.0, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 1347, .when = {voronoiSmoothContours}, .back = 47},
@@ -121,7 +121,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = value, .label = "Octaves", .value = 1303, .pin = Pin::octaves, .init = 7, .missing = 0, .range = {1, 16, 1, 1, 16}, .group = 1347, .when = {fractalFlowNoise}, .back = 75},
     {.kind = value, .label = "Attenuation", .value = 1304, .pin = Pin::attenuation, .init = 0.5, .missing = 0.0, .range = {0.001, 10, 0.001, 0.001, 10}, .group = 1347, .when = {fractalFlowNoise}, .back = 76},
     {.kind = value, .label = "Step noise", .value = 1305, .pin = Pin::stepNoise, .init = false, .group = 1347, .when = {fractalFlowNoise}, .back = 77},
-    {.kind = choice, .label = "Mode", .value = 1306, .pin = Pin::mode, .init = 0, .choices = kMode, .group = 1347, .when = {fractalNoise}, .back = 78},
+    {.kind = choice, .label = "Mode", .value = 1306, .pin = Pin::mode, .init = 0, .choices = kNoiseModes, .group = 1347, .when = {fractalNoise}, .back = 78},
     {.kind = linearPair, .label = "Color 1", .value = 1307, .link = 1308, .pin = Pin::texture1, .init = kBlack, .group = 1347, .when = {fractalNoise}, .back = 79},
     {.kind = linearPair, .label = "Color 2", .value = 1309, .link = 1310, .pin = Pin::texture2, .init = kWhite, .group = 1347, .when = {fractalNoise}, .back = 80},
     {.kind = value, .label = "Time", .value = 1311, .pin = Pin::time, .init = 0.0, .range = {-kAny, kAny, 0.001, -100, 100}, .group = 1347, .when = {fractalNoise}, .back = 81},

@@ -5,20 +5,20 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Choice kInterpolation[] = {
+constexpr Choice kRangeModes[] = {
     {0, "Linear"}, {1, "Steps"}, {2, "Smoothsteps"}, {3, "Smoothersteps"}, {4, "Posterize"},
 };
-constexpr Choice kCompatibilityMode[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
-constexpr Choice kNormalType[] = {{0, "Geometric"}, {1, "Smooth"}, {2, "Shading"}};
-constexpr Choice kCoordinateSystem[] = {{0, "World"}, {2, "Object"}, {1, "Camera"}, {3, "Tangent"}};
-constexpr Choice kCoordinateSystem2[] = {{0, "World"}, {1, "Camera"}, {2, "Object"}};
-constexpr Choice kNoiseFunction[] = {{0, "Perlin"}, {1, "Unsigned perlin"}, {2, "Cell"}, {3, "Hash"}};
-constexpr Choice kGridID[] = {
+constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
+constexpr Choice kNormalTypes[] = {{0, "Geometric"}, {1, "Smooth"}, {2, "Shading"}};
+constexpr Choice kSystems[] = {{0, "World"}, {2, "Object"}, {1, "Camera"}, {3, "Tangent"}};
+constexpr Choice kSystems2[] = {{0, "World"}, {1, "Camera"}, {2, "Object"}};
+constexpr Choice kNoiseFunctions[] = {{0, "Perlin"}, {1, "Unsigned perlin"}, {2, "Cell"}, {3, "Hash"}};
+constexpr Choice kGrids[] = {
     {1, "Scatter"}, {2, "Absorption"}, {3, "Emission"}, {4, "Velocity.x"}, {5, "Velocity.y"}, {6, "Velocity.z"},
 };
-constexpr Choice kDistanceMode[] = {{0, "Distance"}, {1, "X-axis offset"}, {2, "Y-axis offset"}, {3, "Z-axis offset"}};
-constexpr Choice kGradientType[] = {{0, "Linear"}, {1, "Radial"}, {2, "Angular"}, {3, "Polygonal"}, {4, "Spiral"}};
-constexpr Choice kRepetitionMode[] = {
+constexpr Choice kDistanceModes[] = {{0, "Distance"}, {1, "X-axis offset"}, {2, "Y-axis offset"}, {3, "Z-axis offset"}};
+constexpr Choice kGradientTypes[] = {{0, "Linear"}, {1, "Radial"}, {2, "Angular"}, {3, "Polygonal"}, {4, "Spiral"}};
+constexpr Choice kRepetitionModes[] = {
     {0, "Wrap around"}, {4, "Mirror"}, {1, "Black color"}, {2, "White color"}, {3, "Clamp value"},
 };
 enum : Int32 {
@@ -40,7 +40,7 @@ constexpr Variant kCustomTextureTypes[] = {
     {gradientGenerator, NodeType::gradientGenerator, " GRADIENT_GENERATOR "},
     {uvCoordinate, NodeType::uvCoordinate, " UV_COORD "},
 };
-constexpr Int32 kCustomTextureOrder[] = {1206, 1221, 1207, 1206, 1240, 1239, 1250, 1209, 1210, 1243};
+constexpr Int32 kCustomTextureOrder[] = {1206, 1221, 1207, 1240, 1239, 1250, 1209, 1210, 1243};
 constexpr Row kCustomTexture[] = {
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = choices::kCustomTextureMenu},
     {.kind = value, .label = "Value", .value = 1201, .pin = Pin::input, .init = 0.0, .flags = freeRange, .range = {0, 1, 0.001, 0, 1}, .group = 2008, .when = {floatToGrey}, .box = 1, .back = 1},
@@ -57,45 +57,45 @@ constexpr Row kCustomTexture[] = {
     {.kind = link, .label = "Argument", .link = 1206, .pin = Pin::texture, .flags = noneKeeps, .group = 2008, .when = {mathUnary}, .box = 1, .back = 13},
     {.kind = choice, .label = "Operation", .value = 1237, .pin = Pin::operation, .missing = 0, .choices = choices::kUnaryOperations, .group = 2008, .when = {mathUnary}, .back = 12},
     {.kind = link, .label = "Value", .link = 1206, .pin = Pin::input, .flags = noneKeeps, .group = 2008, .when = {range}, .box = 1, .back = 16},
-    {.kind = choice, .label = "Interpolation", .value = 1225, .pin = Pin::interpolation, .missing = 0, .choices = kInterpolation, .group = 2008, .when = {range}, .back = 14},
+    {.kind = choice, .label = "Interpolation", .value = 1225, .pin = Pin::interpolation, .missing = 0, .choices = kRangeModes, .group = 2008, .when = {range}, .back = 14},
     {.kind = floatPair, .label = "Input min.", .hostLabel = "Input min", .value = 1226, .link = 1246, .pin = Pin::inputMinimum, .init = 0.0, .flags = freeRange, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 2, .back = 17},
-    {.kind = floatPair, .label = "Input max.", .hostLabel = "Input max", .value = 1227, .link = 1247, .pin = Pin::inputMaximum, .init = 1.0, .flags = freeRange, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 3, .back = 18},
-    {.kind = floatPair, .label = "Output min.", .hostLabel = "Output min", .value = 1228, .link = 1248, .pin = Pin::outputMinimum, .init = 0.0, .flags = freeRange, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 4, .back = 19},
-    {.kind = floatPair, .label = "Output max.", .hostLabel = "Output max", .value = 1229, .link = 1249, .pin = Pin::outputMaximum, .init = 1.0, .flags = freeRange, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 5, .back = 20},
+    {.kind = floatPair, .label = "Input max.", .hostLabel = "Input max", .value = 1227, .link = 1247, .pin = Pin::inputMaximum, .init = 1.0, .flags = freeRange | valueOnly, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 3, .back = 18},
+    {.kind = floatPair, .label = "Output min.", .hostLabel = "Output min", .value = 1228, .link = 1248, .pin = Pin::outputMinimum, .init = 0.0, .flags = freeRange | valueOnly, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 4, .back = 19},
+    {.kind = floatPair, .label = "Output max.", .hostLabel = "Output max", .value = 1229, .link = 1249, .pin = Pin::outputMaximum, .init = 1.0, .flags = freeRange | valueOnly, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {range}, .box = 5, .back = 20},
     {.kind = value, .label = "Levels", .value = 1230, .pin = Pin::levels, .init = 1, .missing = 0, .range = {1, 1e24, 1, 1, 100}, .group = 2008, .when = {range}, .back = 15},
     {.kind = value, .label = "Clamp", .value = 1231, .pin = Pin::clamp, .init = false, .group = 2008, .when = {range}, .back = 21},
-    {.kind = choice, .label = "Compatibility mode", .value = 1254, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityMode, .group = 2008, .when = {range}},
-    {.kind = choice, .label = "Normal type", .value = 1238, .pin = Pin::normalType, .missing = 0, .choices = kNormalType, .group = 2008, .when = {normal}, .back = 22},
-    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kCoordinateSystem, .group = 2008, .when = {normal}, .back = 23},
+    {.kind = choice, .label = "Compatibility mode", .value = 1254, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityModes, .group = 2008, .when = {range}},
+    {.kind = choice, .label = "Normal type", .value = 1238, .pin = Pin::normalType, .missing = 0, .choices = kNormalTypes, .group = 2008, .when = {normal}, .back = 22},
+    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems, .group = 2008, .when = {normal}, .back = 23},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .group = 2008, .when = {normal}, .back = 24},
-    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kCoordinateSystem2, .group = 2008, .when = {position}, .back = 25},
+    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems2, .group = 2008, .when = {position}, .back = 25},
     {.kind = value, .label = "Normalize result", .value = 1212, .pin = Pin::normalize, .init = true, .missing = false, .group = 2008, .when = {zDepth}, .back = 26},
     {.kind = component, .label = "Normalization range.x", .value = 1213, .pin = Pin::normalizationRange, .init = 0.0, .conversion = x, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {zDepth}, .back = 27},
     {.kind = component, .label = "Normalization range.y", .value = 1214, .pin = Pin::normalizationRange, .init = 1.0, .conversion = y, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {zDepth}, .back = 28},
     {.kind = link, .label = "Value", .hostLabel = "Input texture", .link = 1206, .pin = Pin::input, .flags = noneKeeps, .group = 2008, .when = {randomMap}, .box = 1, .back = 31},
     {.kind = value, .label = "Input scale", .value = 1239, .pin = Pin::inputScale, .init = 1, .range = {1, 65535, 1, 1, 16}, .group = 2008, .when = {randomMap}, .back = 29},
-    {.kind = choice, .label = "Noise function", .value = 1240, .pin = Pin::noiseType, .missing = 0, .choices = kNoiseFunction, .group = 2008, .when = {randomMap}, .back = 30},
+    {.kind = choice, .label = "Noise function", .value = 1240, .pin = Pin::noiseType, .missing = 0, .choices = kNoiseFunctions, .group = 2008, .when = {randomMap}, .back = 30},
     {.kind = value, .label = "View direction", .value = 1222, .pin = Pin::viewDirection, .init = true, .missing = false, .group = 2008, .when = {rayDirection}, .back = 32},
-    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kCoordinateSystem, .group = 2008, .when = {rayDirection}, .back = 33},
+    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems, .group = 2008, .when = {rayDirection}, .back = 33},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .group = 2008, .when = {rayDirection}, .back = 34},
     {.kind = special, .label = "Geometry", .value = 1100, .pin = inner(Pin::geometry), .missing = "", .when = {volumeToTexture}},
-    {.kind = choice, .label = "Grid ID", .value = 1243, .pin = Pin::gridId, .missing = 0, .choices = kGridID, .group = 2008, .when = {volumeToTexture}},
+    {.kind = choice, .label = "Grid ID", .value = 1243, .pin = Pin::gridId, .missing = 0, .choices = kGrids, .group = 2008, .when = {volumeToTexture}},
     {.kind = transform, .label = "Transform", .link = 1209, .pin = Pin::transform, .flags = noneKeeps, .group = 2008, .when = {volumeToTexture}, .box = 1},
     {.kind = projection, .label = "Projection", .link = 1210, .pin = Pin::projection, .flags = noneKeeps | plainProjection, .group = 2008, .when = {volumeToTexture}, .box = 2},
-    {.kind = choice, .label = "Distance mode", .value = 1241, .pin = Pin::distanceMode, .missing = 0, .choices = kDistanceMode, .group = 2008, .when = {relativeDistance}, .back = 37},
+    {.kind = choice, .label = "Distance mode", .value = 1241, .pin = Pin::distanceMode, .missing = 0, .choices = kDistanceModes, .group = 2008, .when = {relativeDistance}, .back = 37},
     {.kind = value, .label = "Use full transform", .value = 1242, .pin = Pin::useFullTransform, .missing = false, .group = 2008, .when = {relativeDistance}, .back = 35},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .group = 2008, .when = {relativeDistance}, .back = 36},
-    {.kind = transform, .label = "Transform", .link = 1209, .pin = Pin::transform, .group = 2008, .when = {relativeDistance}, .box = 1, .back = 38},
+    {.kind = transform, .label = "Transform", .link = 1209, .pin = Pin::transform, .group = 2008, .when = byReader({relativeDistance}, kNever, {relativeDistance}), .box = 1, .back = 38},
     {.kind = component, .label = "Normalization range.min", .value = 1213, .pin = Pin::normalizationRange, .init = 0.0, .conversion = x, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {relativeDistance}, .back = 39},
     {.kind = component, .label = "Normalization range.max", .value = 1214, .pin = Pin::normalizationRange, .init = 1.0, .conversion = y, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {relativeDistance}, .back = 40},
-    {.kind = choice, .label = "Gradient type", .value = 1215, .pin = Pin::gradientType, .missing = 0, .choices = kGradientType, .group = 2008, .when = {gradientGenerator}, .back = 42},
+    {.kind = choice, .label = "Gradient type", .value = 1215, .pin = Pin::gradientType, .missing = 0, .choices = kGradientTypes, .group = 2008, .when = {gradientGenerator}, .back = 42},
     {.kind = value, .label = "Repetition", .value = 1216, .pin = Pin::repetition, .init = 1.0, .missing = 0.0, .range = {1, 20, 0.01, 1, 20}, .group = 2008, .when = {gradientGenerator}, .back = 43},
     {.kind = value, .label = "Polygon side", .value = 1218, .pin = Pin::sides, .init = 4, .missing = 0, .range = {1, 20, 1, 1, 20}, .group = 2008, .when = {gradientGenerator}, .back = 44},
     {.kind = value, .label = "Gamma", .value = 1219, .pin = Pin::gamma, .init = 2.2, .missing = 0.0, .range = {0.1, 8, 0.001, 1, 8}, .group = 2008, .when = {gradientGenerator}, .back = 45},
     {.kind = value, .label = "Invert", .value = 1220, .pin = Pin::invert, .missing = false, .group = 2008, .when = {gradientGenerator}, .back = 41},
     {.kind = transform, .label = "Transform", .link = 1209, .pin = Pin::transform, .group = 2008, .when = {gradientGenerator}, .box = 1, .back = 46},
     {.kind = projection, .label = "Projection", .link = 1210, .pin = Pin::projection, .group = 2008, .when = {gradientGenerator}, .box = 2, .back = 47},
-    {.kind = choice, .label = "Repetition mode", .value = 1217, .pin = Pin::repetitionMode, .missing = 0, .choices = kRepetitionMode, .group = 2008, .when = {gradientGenerator}},
+    {.kind = choice, .label = "Repetition mode", .value = 1217, .pin = Pin::repetitionMode, .missing = 0, .choices = kRepetitionModes, .group = 2008, .when = {gradientGenerator}},
     {.kind = special, .label = "UV set", .value = 1252, .pin = inner(Pin::projection), .init = 1.0, .conversion = truncate, .range = {1, 3, 1, 1, 3}, .group = 2008, .when = {uvCoordinate}},
     {.kind = value, .label = "UV max", .value = 1253, .pin = Pin::uvMax, .init = 1.0, .range = {0.00001, 1000, 0.001, 0.00001, 1}, .group = 2008, .when = {uvCoordinate}, .back = 48},
     {.kind = button, .label = "Add transform; Add projection", .add = {1250}, .group = 2008, .when = {volumeToTexture}},

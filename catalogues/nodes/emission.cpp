@@ -50,13 +50,13 @@ constexpr Row kSpotlightDistribution[] = {
     {.kind = value, .label = "Inner angle ratio", .value = 1143, .pin = Pin::innerAngleRatio, .init = 0.75, .missing = 4.0, .back = 4},
 };
 
-constexpr Choice kType[] = {{0, "Texture displacement"}, {1, "Vertex displacement"}};
+constexpr Choice kDisplacementTypes[] = {{0, "Texture displacement"}, {1, "Vertex displacement"}};
 enum : Int32 { byTexture = 0, byVertex };
 constexpr Variant kLumoraDisplacementTypes[] = {
     {byTexture, NodeType::textureDisplacement}, {byVertex, NodeType::vertexDisplacement},
 };
 constexpr Row kLumoraDisplacement[] = {
-    {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kType},
+    {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kDisplacementTypes},
     {.kind = value, .label = "Displacement int 336", .value = 2057, .pin = Pin::displacementInt336, .init = 0, .when = {byTexture}, .back = 5},
     {.kind = value, .label = "Filter size", .value = 2058, .pin = Pin::filterSize, .init = 1.0, .conversion = truncate, .when = {byTexture}, .back = 4},
     {.kind = value, .label = "Level of detail", .value = 2051, .pin = Pin::levelOfDetail, .init = 8, .missing = 0, .when = {byTexture}, .back = 6},
@@ -76,11 +76,11 @@ constexpr Row kLumoraDisplacement[] = {
 constexpr Node kNodes[] = {
     {.host = shaderType::BlackBodyEmission, .className = "BlackBodyEmission", .nameString = 10038,
      .catalogueName = "Blackbody emission", .helpButton = 2044, .type = NodeType::blackBodyEmission,
-     .place = Place::emissionPin, .preview = kWhite, .category = 0x40, .icon = iconId::icon1055064,
+     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = 0x40, .icon = iconId::icon1055064,
      .rows = kBlackBodyEmission},
     {.host = shaderType::TextureEmission, .className = "TextureEmission", .nameString = 10039,
      .catalogueName = "Texture emission", .helpButton = 2186, .type = NodeType::textureEmission,
-     .place = Place::emissionPin, .preview = kWhite, .category = 0x40, .icon = iconId::icon1055064,
+     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = 0x40, .icon = iconId::icon1055064,
      .rows = kTextureEmission},
     {.host = shaderType::SpotlightDistribution, .className = "SpotlightDistribution", .nameString = 10092,
      .type = NodeType::spotlightDistribution, .trace = " SPOTLIGHT_DIST", .preview = kWhite, .boxWidth = 0,

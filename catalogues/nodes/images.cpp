@@ -5,8 +5,8 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Choice kType[] = {{0, "Color"}, {1, "Greyscale"}, {2, "Alpha"}};
-constexpr Choice kIESScaling[] = {
+constexpr Choice kImageTypes[] = {{0, "Color"}, {1, "Greyscale"}, {2, "Alpha"}};
+constexpr Choice kIesScalings[] = {
     {1, "Normalize peak to 1.0"}, {2, "Normalize using lamp luminance"}, {3, "Absolute photometric"},
 };
 constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {2, "Range"}};
@@ -16,11 +16,12 @@ constexpr Variant kImageTextureTypes[] = {
     {kAnyOther, NodeType::imageTexture},
 };
 constexpr Row kImageTexture[] = {
-    {.kind = selector, .label = "Type", .value = 1105, .init = 0, .choices = kType},
-    {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .choices = kIESScaling, .group = 1131},
+    {.kind = selector, .label = "Type", .value = 1105, .init = 0, .choices = kImageTypes},
+    {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .choices = kIesScalings, .group = 1131},
     {.kind = special, .value = 1004, .pin = Attribute::reload, .init = false},
     {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = "", .back = 1},
     {.kind = choice, .label = "Compression", .value = 1116, .pin = Attribute::channelFormat, .init = 0, .conversion = minusOne},
+    {.kind = group, .columns = kByLink, .open = true, .element = 1140, .group = 1131},
     {.kind = special, .label = "Color space", .value = 1118, .pin = inner(Pin::colorSpace), .init = 2, .choices = choices::kColorSpaces, .group = 1140},
     {.kind = special, .label = "Color space", .value = 1120, .pin = inner(Pin::colorSpace), .init = ""},
     {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1130, .add = {1129, 1.0}, .box = 1, .back = 3, .readAs = ReadAs::valueHint},
@@ -43,7 +44,6 @@ constexpr Row kImageTexture[] = {
     {.kind = stored, .value = 1113, .init = true},
     {.kind = stored, .value = 1115, .init = 0},
     {.kind = stored, .value = 991, .init = false},
-    {.kind = group, .columns = kByLink, .open = true, .element = 1140, .group = 1131},
     {.kind = button, .label = "Reload", .add = {1124}},
     {.kind = button, .label = "Open file", .add = {1125}},
     {.kind = button, .label = "Fit transform to image", .add = {1128}},
@@ -77,9 +77,9 @@ constexpr Row kBakingTexture[] = {
     {.kind = stored, .value = 1418, .init = kBlack},
 };
 
-constexpr Choice kSource[] = {{0, "Image file"}, {1, "Source object"}};
+constexpr Choice kSources[] = {{0, "Image file"}, {1, "Source object"}};
 constexpr Row kInstanceColor[] = {
-    {.kind = special, .label = "Source", .value = 1115, .init = 0, .choices = kSource},
+    {.kind = special, .label = "Source", .value = 1115, .init = 0, .choices = kSources},
     {.kind = special, .label = "Source object", .link = 1116},
     {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = ""},
     {.kind = special, .value = 1004, .pin = Attribute::reload, .init = false},
@@ -125,6 +125,8 @@ constexpr Row kImageTiles[] = {
     {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = "image_01_01.jpg", .back = 9},
     {.kind = special, .label = "Name pattern", .value = 1116, .missing = ""},
     {.kind = special, .label = "Start", .value = 1117, .init = 1},
+    {.kind = group, .label = "Image", .element = 1142},
+    {.kind = group, .columns = kByLink, .open = true, .element = 1143, .group = 1142},
     {.kind = special, .label = "Color space", .value = 1123, .pin = inner(Pin::colorSpace), .init = 0, .choices = choices::kColorSpaces, .group = 1143, .back = 10},
     {.kind = special, .label = "Color space", .value = 1125, .pin = inner(Pin::colorSpace), .init = ""},
     {.kind = stored, .label = "File", .value = 1108, .missing = Val::emptyFile()},
@@ -145,9 +147,7 @@ constexpr Row kImageTiles[] = {
     {.kind = button, .label = "Reload", .add = {1127}},
     {.kind = button, .label = "Open folder", .add = {1128}},
     {.kind = button, .label = "Detect tiles", .add = {1129}},
-    {.kind = group, .label = "Image", .element = 1142},
     {.kind = button, .label = "Select", .add = {1145}},
-    {.kind = group, .columns = kByLink, .open = true, .element = 1143, .group = 1142},
     {.kind = stored, .label = "Extra passes", .value = 2003, .missing = 0},
     {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
     {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
@@ -161,8 +161,9 @@ constexpr Node kNodes[] = {
      .boxFlags = preview, .category = 0x2, .icon = iconId::icon1055071, .textId = 10277, .rows = kImageTexture},
     {.host = shaderType::BakingTexture, .className = "BakingTexture", .nameString = 10065,
      .catalogueName = "Baking texture", .helpButton = 1422, .type = NodeType::bakingTexture, .passLink = 1400,
-     .passPin = Pin::texture, .trace = " BAKING_TEXTURE ", .preview = kWhite, .channelLink = 1400, .boxHeight = 120,
-     .boxFlags = preview, .category = 0x2, .icon = iconId::icon1055066, .textId = 10272, .rows = kBakingTexture},
+     .passPin = Pin::texture, .trace = " BAKING_TEXTURE ", .preview = kWhite, .channelLink = 1400, .needsData = true,
+     .boxHeight = 120, .boxFlags = preview, .category = 0x2, .icon = iconId::icon1055066, .textId = 10272,
+     .rows = kBakingTexture},
     {.host = shaderType::InstanceColor, .className = "InstanceColor", .nameString = 10046,
      .catalogueName = "Instance color", .helpButton = 1132, .type = NodeType::instanceColor,
      .trace = " INSTANCE_COLOR ", .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066,

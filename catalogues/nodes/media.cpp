@@ -29,10 +29,10 @@ constexpr Row kScatteringMedium[] = {
     {.kind = value, .label = "Shadow step length", .value = 2028, .pin = Pin::shadowStepLength, .init = 4.0, .back = 10},
 };
 
-constexpr Int32 kVolumeMediumOrder[] = {2336, 2337, 2332};
 constexpr Row kVolumeMedium[] = {
     {.kind = link, .label = "Absorption", .link = 2320, .pin = Pin::absorption, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 3, .back = 1},
     {.kind = link, .label = "Scattering", .link = 2324, .pin = Pin::scattering, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 5, .back = 2},
+    {.kind = group, .label = "Displacement", .element = 2336},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2332, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .add = {2337, Fill::What::special, "Osl displacement"}, .group = 2336, .box = 2, .back = 4},
     {.kind = link, .label = "Emission", .link = 2327, .pin = Pin::emission, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 3},
     {.kind = link, .label = "Absorption ramp", .link = 2321, .pin = Pin::absorptionRamp, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::volumeRamp, .box = 4, .back = 5},
@@ -44,12 +44,13 @@ constexpr Row kVolumeMedium[] = {
     {.kind = value, .label = "Step length", .value = 2329, .pin = inner(Pin::stepLength), .init = 4.0, .back = 11},
     {.kind = value, .label = "Lock step lengths", .value = 2331, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 12},
     {.kind = value, .label = "Shadow step length", .value = 2330, .pin = Pin::shadowStepLength, .init = 4.0, .back = 13},
-    {.kind = group, .label = "Displacement", .element = 2336},
 };
 
-constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2364, 2355};
+constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2352, 2364, 2354, 2355};
 constexpr Row kRandomWalkMedium[] = {
+    {.kind = group, .label = "Albedo", .columns = 2, .open = true, .element = 2363, .group = 2362},
     {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .group = 2363, .box = 3, .back = 1, .readAs = ReadAs::plain},
+    {.kind = group, .label = "radius", .columns = 2, .open = true, .element = 2364, .group = 2362},
     {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside | noneClears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .group = 2364, .box = 4, .back = 2, .readAs = ReadAs::plain},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .group = 2362, .box = 2, .back = 3},
     {.kind = value, .label = "Bias", .value = 2355, .pin = Pin::bias, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 2362, .back = 4},
@@ -57,8 +58,6 @@ constexpr Row kRandomWalkMedium[] = {
     {.kind = value, .label = "Volume step length", .value = 2356, .pin = Pin::stepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 6},
     {.kind = value, .label = "Lock step length pins", .value = 2358, .pin = Pin::lockStepLengths, .init = true, .missing = false, .group = 2362, .back = 7},
     {.kind = value, .label = "Vol. shadow ray step length", .value = 2357, .pin = Pin::shadowStepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 8},
-    {.kind = group, .label = "Albedo", .columns = 2, .open = true, .element = 2363, .group = 2362},
-    {.kind = group, .label = "radius", .columns = 2, .open = true, .element = 2364, .group = 2362},
 };
 
 constexpr Row kStandardVolume[] = {
@@ -95,23 +94,23 @@ constexpr Row kStandardVolume[] = {
 constexpr Node kNodes[] = {
     {.host = shaderType::AbsorptionMedium, .className = "AbsorptionMedium", .nameString = 10036,
      .catalogueName = "Absorption medium", .helpButton = 2008, .type = NodeType::absorptionMedium,
-     .trace = " MEDIUM_ABSORPTION ", .preview = kWhite, .category = 0x80, .icon = iconId::icon1055063,
-     .rows = kAbsorptionMedium},
+     .trace = " MEDIUM_ABSORPTION ", .preview = kWhite, .needsData = true, .category = 0x80,
+     .icon = iconId::icon1055063, .rows = kAbsorptionMedium},
     {.host = shaderType::ScatteringMedium, .className = "ScatteringMedium", .nameString = 10037,
      .catalogueName = "Scattering medium", .helpButton = 2031, .type = NodeType::scatteringMedium,
      .place = Place::ownersPin, .trace = " MEDIUM_SCATTERING ", .preview = kWhite, .category = 0x80,
      .icon = iconId::icon1055063, .rows = kScatteringMedium},
     {.host = shaderType::VolumeMedium, .className = "VolumeMedium", .nameString = 10068,
      .catalogueName = "Volume medium", .type = NodeType::volumeMedium, .place = Place::ownersPin,
-     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .order = kVolumeMediumOrder, .category = 0x80,
-     .icon = iconId::icon1055063, .rows = kVolumeMedium},
+     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .category = 0x80, .icon = iconId::icon1055063,
+     .rows = kVolumeMedium},
     {.host = shaderType::RandomWalkMedium, .className = "RandomWalkMedium", .name = "RandomWalkMedium",
      .catalogueName = "Randomwalk medium", .type = NodeType::randomWalkMedium, .place = Place::ownersPin,
-     .trace = " randomwalk ", .preview = kWhite, .order = kRandomWalkMediumOrder, .category = 0x80,
+     .trace = " randomwalk ", .preview = kWhite, .needsData = true, .order = kRandomWalkMediumOrder, .category = 0x80,
      .icon = iconId::icon1055063, .rows = kRandomWalkMedium},
     {.host = shaderType::StandardVolume, .className = "StandardVolume", .name = "StandardVolume",
      .catalogueName = "Standard volume medium", .helpButton = 2058, .type = NodeType::standardVolume,
-     .place = Place::ownersPin, .preview = kWhite, .category = 0x80, .icon = iconId::icon1055063,
+     .place = Place::ownersPin, .preview = kWhite, .needsData = true, .category = 0x80, .icon = iconId::icon1055063,
      .rows = kStandardVolume},
 };
 

@@ -91,6 +91,9 @@ enum Flag : UInt32 {
     makeValue = 1 << 9,        // a missing inner node is made
     linkUnread = 1 << 10,      // only the value is sent
 
+    mixesNumber = 1 << 18, // the channel's number is mixed in, not its colour
+    valueOnly = 1 << 19,   // the host's view never shows the link
+
     linkOnly = 1 << 11,     // the node editor shows no control for the value,
     colorControl = 1 << 12, // ... or one for the channel's colour
     freeRange = 1 << 13,    // ... or one whose range does not come from the pin
@@ -103,6 +106,9 @@ enum Flag : UInt32 {
 
 // What the pin gets while the row's toggle is off.
 enum class Off : UInt8 { ignored, zero, one, black, clears, keeps, destroys };
+
+// What a channel sends when its colour is black: its number, and when that is 0 too, another thing.
+enum class Dark : UInt8 { none, number, numberOrBlack, numberOrKept, greyOrNothing };
 
 // What the node editor lets into the row, where the kind does not say it.
 enum class Accepts : UInt8 {
@@ -147,6 +153,10 @@ struct When {
     constexpr When(std::initializer_list<Int32> all) : sent(all), described(all), boxed(all) {}
     constexpr When(Values sent, Values described, Values boxed) : sent(sent), described(described), boxed(boxed) {}
 };
+inline constexpr Values kNever{-1};
+constexpr When sentOnly(Values values) {
+    return {values, kNever, kNever};
+}
 constexpr When sentFor(Values values) {
     return {values, {}, {}};
 }
@@ -203,6 +213,7 @@ struct Row {
     Pin needs = {}, otherwise = {},
         rangeOf = {}; // sent only with this pin; pin when there is none; range in the editor
     Off off = Off::ignored;
+    Dark dark = Dark::none;
     Accepts accepts = Accepts::byKind;
     Range range;
     Int32 unit = unit::unitPlain;
@@ -250,6 +261,7 @@ struct Node {
 
     Val preview;                  // constant colour of the host's previews; none: by hand
     Int32 channelLink = -1;       // the shader that answers the host's channel messages
+    Bool needsData = false;       // refuses messages without data
     Bool plainNumbers = false;    // number fields instead of the module's sliders
     std::span<const Int32> order; // of the elements, where it is not that of the rows
 

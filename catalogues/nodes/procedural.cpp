@@ -49,7 +49,7 @@ constexpr Row kTurbulenceTexture[] = {
     {.kind = stored, .value = 1230, .init = kBlack},
 };
 
-constexpr Choice kType[] = {{0, "Perlin"}, {1, "Turbulence"}, {2, "Circular"}, {3, "Chips"}};
+constexpr Choice kNoiseTypes[] = {{0, "Perlin"}, {1, "Turbulence"}, {2, "Circular"}, {3, "Chips"}};
 constexpr Row kNoiseTexture[] = {
     {.kind = floatPair, .label = "Power", .value = 1228, .link = 1220, .pin = Pin::power, .init = 1.0, .add = {1237, 1.0}, .box = 1, .back = 3},
     {.kind = value, .label = "Invert", .value = 1227, .pin = Pin::invert, .init = false, .box = 5, .back = 9},
@@ -57,19 +57,19 @@ constexpr Row kNoiseTexture[] = {
     {.kind = value, .label = "Omega", .value = 1230, .pin = Pin::omega, .init = 0.5, .box = 4, .back = 6},
     {.kind = value, .label = "Contrast", .value = 1232, .pin = Pin::contrast, .init = 0.01, .box = 7, .back = 5},
     {.kind = value, .label = "Octaves", .value = 1225, .pin = Pin::octaves, .init = 5, .box = 3, .back = 7},
-    {.kind = choice, .label = "Type", .value = 1226, .pin = Pin::noiseType, .init = 0, .choices = kType, .box = 2, .back = 8},
+    {.kind = choice, .label = "Type", .value = 1226, .pin = Pin::noiseType, .init = 0, .choices = kNoiseTypes, .box = 2, .back = 8},
     {.kind = transform, .label = "Transform", .link = 1223, .pin = Pin::transform, .element = 1240, .add = {1240}, .box = 8, .back = 1},
     {.kind = projection, .label = "Projection", .link = 1224, .pin = Pin::projection, .element = 1241, .add = {1241}, .box = 9, .back = 2},
     {.kind = stored, .value = 1229, .init = 0.0},
     {.kind = stored, .value = 1236, .init = kBlack},
 };
 
-constexpr Choice kType2[] = {{0, "Sine"}, {1, "Triangle"}, {2, "Saw"}};
+constexpr Choice kWaves[] = {{0, "Sine"}, {1, "Triangle"}, {2, "Saw"}};
 constexpr Variant kSineWaveTextureTypes[] = {
     {0, NodeType::sineWaveTexture}, {1, NodeType::triangleWaveTexture}, {2, NodeType::sawWaveTexture},
 };
 constexpr Row kSineWaveTexture[] = {
-    {.kind = selector, .label = "Type", .value = 1261, .init = 0, .choices = kType2},
+    {.kind = selector, .label = "Type", .value = 1261, .init = 0, .choices = kWaves},
     {.kind = link, .label = "Offset", .link = 1250, .pin = Pin::offset, .flags = inside, .box = 1, .back = 1},
     {.kind = transform, .label = "Transform", .link = 1262, .pin = Pin::transform, .element = 1264, .add = {1264}, .box = 2, .back = 2},
     {.kind = projection, .label = "Projection", .link = 1263, .pin = Pin::projection, .element = 1265, .add = {1265}, .box = 3, .back = 3},
@@ -128,27 +128,31 @@ constexpr Row kC4DNoiseTexture[] = {
 constexpr Node kNodes[] = {
     {.host = shaderType::RidgedFractal, .className = "RidgedFractal", .nameString = 10029,
      .catalogueName = "Ridged fractal", .type = NodeType::ridgedFractal, .trace = " RGFRACTAL ", .preview = kWhite,
-     .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10312,
-     .rows = kRidgedFractal},
+     .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066,
+     .textId = 10312, .rows = kRidgedFractal},
     {.host = shaderType::MarbleTexture, .className = "MarbleTexture", .nameString = 10027, .catalogueName = "Marble",
      .type = NodeType::marbleTexture, .passLink = 1120, .passPin = Pin::power, .trace = " MARBLE_TEXTURE ",
-     .preview = kWhite, .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066,
-     .textId = 10281, .rows = kMarbleTexture},
+     .preview = kWhite, .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = 0x1,
+     .icon = iconId::icon1055066, .textId = 10281, .rows = kMarbleTexture},
     {.host = shaderType::TurbulenceTexture, .className = "TurbulenceTexture", .nameString = 10033,
-     .catalogueName = "Turbulence", .type = NodeType::turbulenceTexture, .preview = kWhite, .boxHeight = 140,
-     .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10310, .rows = kTurbulenceTexture},
+     .catalogueName = "Turbulence", .type = NodeType::turbulenceTexture, .preview = kWhite, .needsData = true,
+     .boxHeight = 140, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10310,
+     .rows = kTurbulenceTexture},
     {.host = shaderType::NoiseTexture, .className = "NoiseTexture", .nameString = 10064,
      .catalogueName = "Lumora noise", .type = NodeType::noiseTexture, .trace = " NOISE_TEXTURE ", .preview = kWhite,
-     .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10283, .rows = kNoiseTexture},
+     .needsData = true, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10283,
+     .rows = kNoiseTexture},
     {.host = shaderType::SineWaveTexture, .className = "SineWaveTexture", .nameString = 10031,
      .catalogueName = "Sine wave", .variants = kSineWaveTextureTypes, .passLink = 1250, .passPin = Pin::offset,
-     .preview = kWhite, .category = 0x1, .icon = iconId::icon1055066, .textId = 10304, .rows = kSineWaveTexture},
+     .preview = kWhite, .needsData = true, .category = 0x1, .icon = iconId::icon1055066, .textId = 10304,
+     .rows = kSineWaveTexture},
     {.host = shaderType::ChecksMixTexture, .className = "ChecksMixTexture", .nameString = 10014,
-     .catalogueName = "Checker", .type = NodeType::checksMixTexture, .preview = kGrey, .boxHeight = 60,
-     .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10295, .rows = kChecksMixTexture},
+     .catalogueName = "Checker", .type = NodeType::checksMixTexture, .preview = kGrey, .needsData = true,
+     .boxHeight = 60, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10295,
+     .rows = kChecksMixTexture},
     {.host = shaderType::ChaosTexture, .className = "ChaosTexture", .nameString = 10083, .type = NodeType::chaosTexture,
-     .passLink = 1200, .passPin = Pin::texture, .trace = " TEX_CHAOS", .preview = kWhite, .category = 0x100000,
-     .icon = iconId::icon1056200, .rows = kChaosTexture},
+     .passLink = 1200, .passPin = Pin::texture, .trace = " TEX_CHAOS", .preview = kWhite, .needsData = true,
+     .category = 0x100000, .icon = iconId::icon1056200, .rows = kChaosTexture},
     {.host = shaderType::C4DNoiseTexture, .className = "C4DNoiseTexture", .name = "Noise4D", .helpButton = 2022,
      .type = NodeType::hostNoiseTexture, .trace = " C4D_NOISE", .preview = kRed, .boxHeight = 120, .boxFlags = preview,
      .category = 0x1, .icon = iconId::icon1055066, .textId = 10284, .rows = kC4DNoiseTexture},

@@ -5,13 +5,13 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Choice kType[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
+constexpr Choice kTransforms[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
 constexpr Variant kTransformTypes[] = {
     {1, NodeType::rotationTransform}, {2, NodeType::scaleTransform}, {3, NodeType::transform3d},
     {4, NodeType::transformValue}, {kAnyOther, NodeType::transform2d},
 };
 constexpr Row kTransform[] = {
-    {.kind = selector, .label = "Type", .value = 1264, .init = 4, .missing = 0, .choices = kType},
+    {.kind = selector, .label = "Type", .value = 1264, .init = 4, .missing = 0, .choices = kTransforms},
     {.kind = special, .label = "R.X", .value = 1266, .init = 0.0, .missing = 1.0, .back = 4},
     {.kind = special, .label = "R.Y", .value = 1267, .init = 0.0, .missing = 1.0, .back = 5},
     {.kind = special, .label = "R.Z", .value = 1268, .init = 0.0, .missing = 1.0, .back = 6},

@@ -29,12 +29,12 @@ constexpr Row kRandomColor[] = {
     {.kind = value, .label = "Seed", .value = 1500, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1, .back = 1},
 };
 
-constexpr Choice kType[] = {{0, "Float"}, {1, "Color"}};
+constexpr Choice kAttributeTypes[] = {{0, "Float"}, {1, "Color"}};
 constexpr Variant kAttributeTexTypes[] = {
     {0, NodeType::floatAttribute, " FLOAT_ATTRIB_TEX "}, {kAnyOther, NodeType::colorAttribute, " COLOR_ATTRIB_TEX "},
 };
 constexpr Row kAttributeTex[] = {
-    {.kind = selector, .label = "Type", .value = 2001, .init = 1, .missing = 0, .choices = kType},
+    {.kind = selector, .label = "Type", .value = 2001, .init = 1, .missing = 0, .choices = kAttributeTypes},
     {.kind = value, .label = "Attribute name", .value = 2002, .pin = Pin::attributeName, .init = "colorAttrib1", .missing = "", .flags = always, .back = 1},
 };
 
@@ -43,7 +43,7 @@ constexpr Row kInstanceRange[] = {
     {.kind = value, .label = "Invert", .value = 1161, .pin = Pin::invert, .init = false, .flags = always, .box = 2, .back = 2},
 };
 
-constexpr Int32 kInstanceHighlightOrder[] = {1200, 1201, 1202, 1203, 1204, 1205};
+constexpr Int32 kInstanceHighlightOrder[] = {1200, 1202, 1204, 1205};
 constexpr Row kInstanceHighlight[] = {
     {.kind = value, .label = "Instance ID", .value = 1204, .pin = Pin::instanceId, .init = 0, .range = {0, kAnyInt, 1, 0, 100}, .group = 1206},
     {.kind = colorPair, .label = "Highlight color", .value = 1200, .link = 1201, .pin = Pin::operand1, .init = kWhite, .group = 1206},
@@ -61,7 +61,7 @@ constexpr Node kNodes[] = {
     {.host = shaderType::GaussianSpectrum, .className = "GaussianSpectrum", .nameString = 10021,
      .catalogueName = "Gaussian spectrum", .helpButton = 1103, .help = Help::page, .helpPage = "GaussianSpectrum.html",
      .type = NodeType::gaussianSpectrum, .place = Place::byPin, .trace = " GAUSSIANSPECTRUM val=", .preview = kWhite,
-     .category = 0x2, .icon = iconId::icon1055066, .textId = 10269, .rows = kGaussianSpectrum},
+     .needsData = true, .category = 0x2, .icon = iconId::icon1055066, .textId = 10269, .rows = kGaussianSpectrum},
     {.host = shaderType::WCoordinate, .className = "WCoordinate", .nameString = 10063, .catalogueName = "W Coordinate",
      .helpButton = 1001, .type = NodeType::wCoordinate, .place = Place::byPin, .trace = " WCOORDINATE ",
      .preview = kWhite, .boxWidth = 0, .category = 0x2, .icon = iconId::icon1055066, .textId = 10275},
