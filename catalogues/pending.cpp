@@ -5,5 +5,4 @@
 void lumoraLive::loadIcons() {}
 void lumoraLive::LoadOslScripts() {}
 void lumoraLive::LoadCustomLuts() {}
-void lumoraLive::buildNodeTables() {}
 void lumoraLive::buildNodeCatalog() {}
