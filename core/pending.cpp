@@ -17,7 +17,6 @@
 #include "core/objectLayer.h"
 #include "core/objectWalk.h"
 #include "core/parameter.h"
-#include "core/pluginPrefs.h"
 #include "core/popupMenu.h"
 #include "core/projectSave.h"
 #include "core/pythonScript.h"
@@ -200,9 +199,3 @@ void setDescriptionBitmap(Int32, const String&, Int32, void*) {}
 Int32 getDescCommandId(const void*) { return {}; }
 const ResponseEntry* responseTable = nullptr;
 Bool undoOpen = false;
-std::unique_ptr<PluginPrefs> pluginPrefs;
-PluginPrefs::PluginPrefs() = default;
-Bool readPluginPrefs(PluginPrefs*) { return false; }
-Bool writePluginPrefs(PluginPrefs*) { return false; }
-Bool getAppPreference352() { return false; }
-Bool getAppPreference433() { return false; }

@@ -73,18 +73,19 @@ struct PluginPrefs {
 };
 
 enum OcioOption : Int32 {
-    ocioConfigFile = 1,     // String
-    ocioIntermediate = 2,   // Int32: 0 linear sRGB, 1 ACES2065-1
+    ocioConfigFile = 1,   // String
+    ocioIntermediate = 2, // Int32: 0 linear sRGB, 1 ACES2065-1
     ocioStored3 = 3,
     ocioIntermediateName = 4,
-    ocioUseOtherFile = 5,   // Bool: that file instead of the environment variable OCIO
+    ocioUseOtherFile = 5, // Bool: that file instead of the environment variable OCIO
     ocioLabel = 6,
-    ocioAutomatic = 7,      // the intermediate colour space is guessed
+    ocioAutomatic = 7, // the intermediate colour space is guessed
 };
 
 extern std::unique_ptr<PluginPrefs> pluginPrefs;
 
-// From and to the host's store for plug-ins; writing also updates the preference file. Reading false: nothing is stored.
+// From and to the host's store for plug-ins; writing also updates the preference file. Reading false: nothing is
+// stored.
 Bool readPluginPrefs(PluginPrefs* prefs);
 Bool writePluginPrefs(PluginPrefs* prefs);
 

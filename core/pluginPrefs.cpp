@@ -1,0 +1,82 @@
+#include "core/pluginPrefs.h"
+
+#include "core/log.h"
+#include "core/options.h"
+#include "gui/guiPrefs.h"
+
+std::unique_ptr<PluginPrefs> pluginPrefs;
+
+// Entries that are no plain options.
+enum : Int32 { firstTexturePath = 100, searchOptionsEntry = 130, ocioOptionsEntry = 131 };
+
+PluginPrefs::PluginPrefs() {
+    setting::reset(optionRows(), *this);
+    nodeSearchOptions.SetBool(2, true); // sorted suggestions
+    nodeSearchOptions.SetBool(3, true); // without OSL scripts
+    ocioOptions.SetString(ocioConfigFile, "");
+    ocioOptions.SetInt32(ocioIntermediate, 0);
+    ocioOptions.SetInt32(ocioStored3, 0);
+    ocioOptions.SetInt32(ocioAutomatic, 1);
+}
+
+static void updateGuiPrefs(const PluginPrefs& prefs) {
+    floatSliderPref = prefs.sliderType;
+    colorGuiPref = prefs.colorGuiType;
+}
+
+Bool readPluginPrefs(PluginPrefs* prefs) {
+    BaseContainer data;
+    if (!prefs || !GetWorldPluginData(worldData::pluginPreferences, data)) return false;
+    setting::read(optionRows(), *prefs, data);
+    for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
+        prefs->texturePaths[i] = data.GetString(firstTexturePath + i);
+    prefs->nodeSearchOptions = data.GetContainer(searchOptionsEntry);
+    prefs->ocioOptions = data.GetContainer(ocioOptionsEntry);
+
+    constexpr Int32 kBrighterIcons = 2, kSamples = 32;
+    prefs->compareView = false;
+    prefs->previewMode = 0;
+    if (prefs->iconStyle == 0) prefs->iconStyle = kBrighterIcons;
+    if (prefs->previewSamples <= 0) prefs->previewSamples = kSamples;
+    if (prefs->glSamples <= 0) prefs->glSamples = kSamples;
+    updateGuiPrefs(*prefs);
+    return true;
+}
+
+static Bool writePreferenceFile(const BaseContainer& data) {
+    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat";
+    HyperFile file;
+    if (file.Open(fileFlag::fileIdent, path, FILEOPEN_WRITE, fileFlag::FILEDIALOG_IGNOREOPEN)) {
+        const Bool written = file.WriteContainer(data);
+        if (file.Close() && written) return true;
+    }
+    logPrint("Can't write preference file: " + path.GetString());
+    return false;
+}
+
+Bool writePluginPrefs(PluginPrefs* prefs) {
+    if (!prefs) return false;
+    BaseContainer data;
+    setting::write(optionRows(), *prefs, data);
+    data.SetContainer(searchOptionsEntry, prefs->nodeSearchOptions);
+    data.SetContainer(ocioOptionsEntry, prefs->ocioOptions);
+    for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
+        data.SetString(firstTexturePath + i, prefs->texturePaths[i]);
+    updateGuiPrefs(*prefs);
+
+    // The host's store is what the next start reads, so it follows even when the file cannot be written.
+    const Bool inFile = writePreferenceFile(data);
+    return SetWorldPluginData(worldData::pluginPreferences, data) || inFile;
+}
+
+static Bool applicationPreference(Lumora::Attribute attribute) {
+    const Lumora::ApiItem* preferences = Lumora::ApiProjectManager::applicationPreferences();
+    return preferences && preferences->getBool(attribute);
+}
+
+Bool getAppPreference352() {
+    return applicationPreference(Lumora::Attribute::useRtxAcceleration);
+}
+Bool getAppPreference433() {
+    return applicationPreference(Lumora::Attribute::compositeAovOutputsOnGpu);
+}

@@ -1,0 +1,85 @@
+// Settings as rows of a table. Whatever resets, stores, shows or edits a record of settings reads the same rows; by
+// hand stands only what is special.
+#pragma once
+
+#include "c4d.h"
+#include "catalogues/value.h"
+#include "lumora.h"
+
+#include <atomic>
+#include <span>
+#include <variant>
+
+namespace setting {
+
+using table::Choices, table::Range, table::Text, table::Val;
+
+// The member that holds the value; its type decides how a reader treats the row. UInt32 is a mask of ten switches.
+using Field = std::variant<Bool*, Int32*, UInt32*, Float32*, Float*, Vector*, String*, Filename*, std::atomic<Bool>*,
+                           std::atomic<Int32>*, std::atomic<Float>*>;
+
+enum class Stored : UInt8 { asField, boolean, real };              // type in the container
+enum class Conversion : UInt8 { same, oneMinus, plusOne, giMode }; // on the way to the engine
+enum class After : UInt8 { nothing, store, redrawViews, showOptions, newImage, outOfCore, nodeEditor };
+
+struct Look {
+    Text label;
+    Range range;
+    Choices choices;
+};
+
+template <class Record>
+struct Row {
+    Field (*field)(Record&);
+    Text key = {}, code = {}; // for edits by name and by code
+    Int32 id = 0;             // in the container; 0: not stored
+    Stored stored = Stored::asField;
+    Val reset = {};    // of a new record; empty: left alone
+    Val init = {};     // in a new container; empty: not written
+    Val missing = {};  // when the container lacks the entry; empty: as reset
+    Bool keep = false; // when the container lacks the entry the field stays as it is
+    Lumora::Pin pin = Lumora::Pin::none;
+    Conversion conversion = Conversion::same;
+    Text when = {}; // pushed only while the switch of this key is on
+    Int32 gadget = 0;
+    Look look = {};
+    Int32 opens = 0;              // group of gadgets that shows while this switch is on
+    Bool shared = false;          // stands on several pages
+    After after = After::nothing; // follows an edit by the user
+};
+
+template <class Record>
+using Rows = std::span<const Row<Record>>;
+
+// For the rows' `field`: the member itself.
+template <auto Member>
+constexpr auto member = [](auto& record) -> Field { return &(record.*Member); };
+
+void assign(const Field& field, const Val& value);
+void store(BaseContainer& container, Int32 id, const Field& field, Stored stored);
+void load(const BaseContainer& container, Int32 id, const Field& field); // an entry that is there
+
+template <class Record>
+void reset(Rows<Record> rows, Record& record) {
+    for (const Row<Record>& row : rows)
+        if (row.reset) assign(row.field(record), row.reset);
+}
+
+template <class Record>
+void write(Rows<Record> rows, Record& record, BaseContainer& container) {
+    for (const Row<Record>& row : rows)
+        if (row.id) store(container, row.id, row.field(record), row.stored);
+}
+
+template <class Record>
+void read(Rows<Record> rows, Record& record, const BaseContainer& container) {
+    for (const Row<Record>& row : rows) {
+        if (!row.id) continue;
+        if (container.Has(row.id))
+            load(container, row.id, row.field(record));
+        else if (!row.keep)
+            assign(row.field(record), row.missing ? row.missing : row.reset);
+    }
+}
+
+} // namespace setting
