@@ -1,5 +1,8 @@
 #include "core/setting.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
 #include <type_traits>
 
 namespace setting {
@@ -30,6 +33,20 @@ void assign(const Field& field, const Val& value) {
         field);
 }
 
+void assign(const Field& field, Float value) {
+    std::visit(
+        [&](auto* target) {
+            using T = PlainType<decltype(target)>;
+            if constexpr (std::is_same_v<T, Bool>) {
+                *target = value != 0;
+            } else if constexpr (std::is_arithmetic_v<T>) {
+                using Limits = std::numeric_limits<T>;
+                if (!std::isnan(value)) *target = T(std::clamp(value, Float(Limits::lowest()), Float(Limits::max())));
+            }
+        },
+        field);
+}
+
 void store(BaseContainer& container, Int32 id, const Field& field, Stored stored) {
     std::visit(
         [&](auto* source) {
@@ -52,25 +69,60 @@ void store(BaseContainer& container, Int32 id, const Field& field, Stored stored
         field);
 }
 
-void load(const BaseContainer& container, Int32 id, const Field& field) {
-    std::visit(
-        [&](auto* target) {
+void storeValue(BaseContainer& container, Int32 id, const Val& value) {
+    switch (value.type) {
+    case Val::Type::none:
+        break;
+    case Val::Type::boolean:
+        container.SetBool(id, value.toBool());
+        break;
+    case Val::Type::integer:
+        container.SetInt32(id, value.toInt());
+        break;
+    case Val::Type::real:
+        container.SetFloat(id, value.toFloat());
+        break;
+    case Val::Type::vector:
+        container.SetVector(id, value.number);
+        break;
+    case Val::Type::text:
+        container.SetString(id, String(value.text));
+        break;
+    case Val::Type::file:
+        container.SetFilename(id, Filename());
+        break;
+    }
+}
+
+Bool load(const BaseContainer& container, Int32 id, const Field& field) {
+    constexpr Float kNothing = std::numeric_limits<Float>::quiet_NaN();
+    return std::visit(
+        [&](auto* target) -> Bool {
             using T = PlainType<decltype(target)>;
-            if constexpr (std::is_same_v<T, Vector>)
-                *target = container.GetVector(id);
-            else if constexpr (std::is_same_v<T, String>)
-                *target = container.GetString(id);
-            else if constexpr (std::is_same_v<T, Filename>)
-                *target = container.GetFilename(id);
-            else if constexpr (std::is_same_v<T, UInt32>) {
+            if constexpr (std::is_same_v<T, Vector>) {
+                const Vector value = container.GetVector(id, Vector(kNothing));
+                const Bool fits = std::isfinite(value.x) && std::isfinite(value.y) && std::isfinite(value.z);
+                if (fits) *target = value;
+                return fits;
+            } else if constexpr (std::is_same_v<T, String> || std::is_same_v<T, Filename>) {
+                if (container.GetType(id) !=
+                    (std::is_same_v<T, String> ? dataType::typeString : dataType::typeFilename))
+                    return false;
+                if constexpr (std::is_same_v<T, String>)
+                    *target = container.GetString(id);
+                else
+                    *target = container.GetFilename(id);
+                return true;
+            } else if constexpr (std::is_same_v<T, UInt32>) {
                 *target = 0;
                 for (Int32 bit = 0; bit < 10; ++bit) *target |= UInt32(container.GetBool(id + bit)) << bit;
-            } else if constexpr (std::is_same_v<T, Bool>)
-                *target = container.GetBool(id);
-            else if constexpr (std::is_floating_point_v<T>)
-                *target = T(container.GetFloat(id));
-            else
-                *target = container.GetInt32(id);
+                return true;
+            } else {
+                const Float value = container.GetFloat(id, kNothing);
+                if (!std::isfinite(value)) return false;
+                assign(field, value);
+                return true;
+            }
         },
         field);
 }

@@ -12,6 +12,7 @@
 
 namespace setting {
 
+using Lumora::Attribute, Lumora::Pin;
 using table::Choices, table::Range, table::Text, table::Val;
 
 // The member that holds the value; its type decides how a reader treats the row. UInt32 is a mask of ten switches.
@@ -34,11 +35,13 @@ struct Row {
     Text key = {}, code = {}; // for edits by name and by code
     Int32 id = 0;             // in the container; 0: not stored
     Stored stored = Stored::asField;
-    Val reset = {};    // of a new record; empty: left alone
-    Val init = {};     // in a new container; empty: not written
-    Val missing = {};  // when the container lacks the entry; empty: as reset
-    Bool keep = false; // when the container lacks the entry the field stays as it is
+    Val reset = {};       // of a new record; empty: left alone
+    Val init = {};        // in a new container; empty: not written
+    Val missing = {};     // when the container lacks the entry; empty: as reset
+    Bool keep = false;    // when the container lacks the entry the field stays as it is
+    Bool current = false; // a new container gets what the record holds
     Lumora::Pin pin = Lumora::Pin::none;
+    Lumora::Attribute attribute = Lumora::Attribute::none; // instead of a pin; its changes do not count
     Conversion conversion = Conversion::same;
     Text when = {}; // pushed only while the switch of this key is on
     Int32 gadget = 0;
@@ -56,8 +59,12 @@ template <auto Member>
 constexpr auto member = [](auto& record) -> Field { return &(record.*Member); };
 
 void assign(const Field& field, const Val& value);
+// Rounds toward zero and stays within the field's type. Not a number: the field keeps its value, a switch is on.
+void assign(const Field& field, Float value);
 void store(BaseContainer& container, Int32 id, const Field& field, Stored stored);
-void load(const BaseContainer& container, Int32 id, const Field& field); // an entry that is there
+void storeValue(BaseContainer& container, Int32 id, const Val& value); // in the value's own type
+// False: no entry, or one without a value that fits.
+Bool load(const BaseContainer& container, Int32 id, const Field& field);
 
 template <class Record>
 void reset(Rows<Record> rows, Record& record) {
@@ -68,18 +75,22 @@ void reset(Rows<Record> rows, Record& record) {
 template <class Record>
 void write(Rows<Record> rows, Record& record, BaseContainer& container) {
     for (const Row<Record>& row : rows)
-        if (row.id) store(container, row.id, row.field(record), row.stored);
+        if (row.id && !row.shared) store(container, row.id, row.field(record), row.stored);
+}
+
+template <class Record>
+void writeInit(Rows<Record> rows, Record& record, BaseContainer& container) {
+    for (const Row<Record>& row : rows) {
+        if (row.init) storeValue(container, row.id, row.init);
+        if (row.current) store(container, row.id, row.field(record), row.stored);
+    }
 }
 
 template <class Record>
 void read(Rows<Record> rows, Record& record, const BaseContainer& container) {
-    for (const Row<Record>& row : rows) {
-        if (!row.id) continue;
-        if (container.Has(row.id))
-            load(container, row.id, row.field(record));
-        else if (!row.keep)
+    for (const Row<Record>& row : rows)
+        if (row.id && !row.shared && !load(container, row.id, row.field(record)) && !row.keep)
             assign(row.field(record), row.missing ? row.missing : row.reset);
-    }
 }
 
 } // namespace setting

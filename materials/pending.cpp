@@ -1,7 +1,9 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "materials/matManager.h"
+#include "materials/shaderTranslation.h"
 
 // clang-format off
+Lumora::ApiNode* convertLumoraNodes(MatManager&, Lumora::ApiNode*, Lumora::Pin, BaseShader*, MatRecord*) { return nullptr; }
 std::unique_ptr<MatManager> matMngr;
 std::unique_ptr<MatManager> prevMatMngr;
 std::unique_ptr<MatManager> lghtMatMngr;

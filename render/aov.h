@@ -11,6 +11,7 @@ enum AovCategory : Int32 {
     aovInfo = 3,
     aovLight = 5,
     aovRenderLayer = 8,
+    aovCryptomatte = 9,
     aovBeautySurfaces = 10,
     aovBeautyVolumes = 11,
     aovAuxiliary = 12,

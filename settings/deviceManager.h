@@ -7,8 +7,6 @@
 #include <atomic>
 #include <vector>
 
-class SettingsDialog;
-
 class DeviceManager {
 public:
     static constexpr Int32 kMaxDevices = 200;
@@ -23,11 +21,11 @@ public:
     Bool useRtx = false;
     Bool compositeAovsOnGpu = false;
 
-    void disableAllDevices();                     // keeps the user's choice
-    void restoreDeviceStates(Int32 renderState);  // hands it to the engine
+    void disableAllDevices();                    // keeps the user's choice
+    void restoreDeviceStates(Int32 renderState); // hands it to the engine
     void enableAllRenderDevices();
-    void readDeviceSettings();                    // takes the engine's state as the choice
-    void readFromContainer(SettingsDialog* dialog);
+    void readDeviceSettings(); // takes the engine's state as the choice
+    void readFromContainer(GeDialog* dialog);
     void setDevicesActivity(const List& render, const List& priority, const List& tonemap, const List& denoise);
 
     Bool checkSupportedDevice(); // before a send; says in words what is wrong

@@ -17,3 +17,5 @@ struct RenderPassEntry {
     BaseShader* shader = nullptr;
     MatRecord converter; // for the shader
 };
+
+std::vector<RenderPassEntry> makeRenderPassTable(); // in the order in which passes are shown and sent

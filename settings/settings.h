@@ -184,6 +184,20 @@ public:
     void fillDialog(SettingsDialog* dialog); // null: nothing
 
 private:
+    void readPassShaders();
+    void writeBack(Bool apply, const String& section);
+    Bool checkKernelNode(const struct Kernel& kernel); // false: there is none
+    void connectKernel();
+    void checkCameraImager();
+    void applyOcioNodes();
+    Bool applyAovInput(Lumora::ApiNode& group, Int32 index, BaseVideoPost* videoPost);
+    Bool forcePasses(Lumora::ApiNode& group, Int32 inputCount, Bool changed);
+    void countPasses();
+    Bool isPassWanted(const RenderPassEntry& entry) const;
+    Bool applyPassInputs(Lumora::ApiNode& node);
+    Bool applyPassInput(Lumora::ApiNode& node, Int32 input, RenderPassEntry& entry);
+    Bool applyRenderLayer(Bool on);
+
     BaseDocument* doc = nullptr;
 };
 

@@ -1,5 +1,6 @@
 // Render AOVs and the nodes that put them together.
 #include "catalogues/nodes/families.h"
+#include "catalogues/nodes/ids.h"
 
 namespace nodes {
 
@@ -154,7 +155,7 @@ constexpr When ofType(Type... types) {
     return {Int32(types)...};
 }
 constexpr Row kRenderPassAOV[] = {
-    {.kind = selector, .label = "Type", .value = 995, .init = 188, .missing = 1},
+    {.kind = selector, .label = "Type", .value = renderAovParam::type, .init = 188, .missing = 1},
     {.kind = value, .label = "AO distance", .value = 3395, .pin = Pin::aoDistance, .init = 3.0, .missing = 5.0, .range = {0.001, 10000, 0.001, 0.5, 64}, .unit = unit::unitLength, .group = 1818, .when = ofType(NodeType::aoAov)},
     {.kind = value, .label = "Alpha shadows", .value = 3396, .pin = Pin::aoAlphaShadows, .init = false, .group = 1818, .when = ofType(NodeType::aoAov)},
     {.kind = value, .label = "Bump and normal mapping", .value = 3399, .pin = Pin::bump, .missing = false, .group = 1818, .when = ofType(NodeType::aoAov)},
@@ -175,7 +176,7 @@ constexpr Row kRenderPassAOV[] = {
     {.kind = value, .label = "Highlight backfaces", .value = 3400, .pin = Pin::highlightBackfaces, .missing = false, .group = 1818, .when = ofType(NodeType::wireframeAov)},
     {.kind = value, .label = "Z-depth max.", .value = 3392, .pin = Pin::zDepthMax, .init = 5.0, .range = {0.001, 1000000, 0.001, 0.5, 10000}, .group = 1818, .when = ofType(NodeType::zDepthAov)},
     {.kind = value, .label = "Environment depth", .value = 3397, .pin = Pin::environmentDepth, .missing = 5.0, .range = {0.001, 1000000, 0.001, 0.001, 10000}, .group = 1818, .when = ofType(NodeType::zDepthAov)},
-    {.kind = stored, .value = 994, .init = true},
+    {.kind = stored, .value = renderAovParam::enabled, .init = true},
     {.kind = stored, .value = 991, .init = false},
     {.kind = stored, .value = 900, .init = "xxx"},
     {.kind = stored, .value = 1101, .init = ""},

@@ -16,5 +16,8 @@ enum : Int32 { subDiffuse = 1, subGlossy = 2, subSpecular = 4, subMetallic = 8, 
 namespace layerKind {
 enum : Int32 { diffuseLayer = 1, layerGroup = 2, metallicLayer = 4, sheenLayer = 8, specularLayer = 16 };
 }
+namespace renderAovParam {
+enum : Int32 { enabled = 994, type = 995 };
+}
 
 } // namespace nodes

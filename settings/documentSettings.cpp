@@ -1,0 +1,263 @@
+// The settings as they stand in the document's own container, and their way from older versions.
+#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
+#include "core/container.h"
+#include "core/document.h"
+#include "core/edition.h"
+#include "core/log.h"
+#include "core/parameter.h"
+#include "live/lumoraLive.h"
+#include "res/description/VPrenderer.h"
+#include "settings/oldVersions.h"
+#include "settings/tables/tables.h"
+
+#include <cmath>
+
+namespace {
+
+enum Entry : Int32 {
+    entrySavedKernel = 2999,
+    entryFirst = 1000,
+    entryLast = 4000,
+    entryKernel = 3001,
+    entryExposure = 3041,
+    entryUnused3040 = 3040,
+    entrySettingsWindow = 3201,
+    entryText3202 = 3202,
+    entryFlag3219 = 3219,
+    entryFlag3222 = 3222,
+    entryVersion = 3225,
+    entryExportSamples = 3532,
+};
+constexpr Int32 kCoherentRatios[] = {3017, 3074, 3916};
+constexpr Int32 kText3202Bytes = 259;
+
+// Documents of the first versions kept their settings in an object of this name.
+constexpr const char* kLegacyObject = "myLumoraSettings";
+
+constexpr Int32 kFirstExposureVersion = 2160000; // from here on the exposure is the engine's own
+
+template <class Do>
+void forLegacyObjects(const BaseDocument* document, Do&& action) {
+    for (BaseObject *object = document->GetFirstObject(), *next; object; object = next) {
+        next = object->GetNext();
+        if (object->GetName() == kLegacyObject) action(object);
+    }
+}
+
+// The last one; others are freed.
+BaseObject* findLegacyObject(const BaseDocument* document) {
+    BaseObject* last = nullptr;
+    forLegacyObjects(document, [&](BaseObject* object) {
+        BaseObject::Free(last);
+        last = object;
+    });
+    return last;
+}
+
+void deleteLegacyObjects(const BaseDocument* document) {
+    forLegacyObjects(document, [](BaseObject* object) { BaseObject::Free(object); });
+    EventAdd();
+}
+
+// Tells apart the AOVs of one type: a light, a kind of cryptomatte, a custom pass.
+Int32 getAovSubIndex(const BaseList2D* shader, Int32 type) {
+    for (const nodes::Row& row : nodes::findByHost(shader->GetType())->rows)
+        if (row.pin == Lumora::Pin::subIndex && row.when.sent.has(type))
+            return getPrmInt(shader, row.value, row.missing.toInt());
+    return 0;
+}
+
+} // namespace
+
+Float32 convertOldExposure(Float32 exposure, Float32 fstop, Float32 iso) {
+    const Float32 converted = Float32(exposure / (fstop * fstop) * iso * 0.1 * 118 / 255);
+    return std::isfinite(converted) ? converted : exposure;
+}
+
+Bool hasOldExposure(Int32 version) {
+    return version < kFirstExposureVersion;
+}
+
+// ---- The container
+
+BaseContainer* Settings::getContainer() {
+    if (!doc) return nullptr;
+    BaseContainer* container = doc->GetDataInstance()->GetContainerInstance(documentParam::renderSettings);
+    convertVersion(container);
+    return container;
+}
+
+void Settings::ensureContainer() {
+    if (!doc || doc->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)) return;
+    BaseContainer container;
+    if (BaseObject* legacy = findLegacyObject(doc))
+        copyContainerRange(legacy->GetDataInstance(), &container, entryFirst, entryLast);
+    else
+        writeDefaults(container);
+    convertVersion(&container);
+    container.SetInt32(entryVersion, kModuleVersion);
+    doc->GetDataInstance()->SetContainer(documentParam::renderSettings, container);
+}
+
+void Settings::readPrmsFrScn(Bool create) {
+    if (!getContainer() && create) ensureContainer();
+    if (const BaseContainer* container = getContainer()) readPrmsBC(*container, true, true, true, true, true);
+}
+
+void Settings::reset() {
+    if (!doc) return;
+    deleteLegacyObjects(doc);
+    ensureContainer();
+    if (BaseContainer* container = getContainer()) writeDefaults(*container);
+    readPrmsFrScn(true);
+}
+
+void Settings::writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passOptions) {
+    if (!doc) return;
+    if (!getContainer()) {
+        kernelType = kernelDirectLight;
+        ensureContainer();
+    }
+    BaseContainer* container = getContainer();
+    if (!container) return;
+    writePrmsBC(*container, generalAndKernels, imager, post, passOptions);
+    container->SetBool(entryFlag3219, flag3219);
+    container->SetBool(entryFlag3222, flag3222);
+}
+
+void Settings::setKernelType(Int32 type) {
+    if (BaseContainer* container = getContainer()) container->SetInt32(entryKernel, type);
+    kernelType = type;
+}
+
+void Settings::setSavedKernelType(Int32 type) {
+    savedKernelType = type;
+    if (BaseContainer* container = getContainer()) container->SetInt32(entrySavedKernel, type);
+}
+
+// ---- Reading
+
+void Settings::readPrmsBC(const BaseContainer& container, Bool general, Bool kernels, Bool imager, Bool post,
+                          Bool passOptions) {
+    using namespace setting;
+    if (general) {
+        read(setting::general, *this, container);
+        read(display, *this, container);
+        char text[kText3202Bytes + 1];
+        container.GetString(entryText3202).GetCString(text, sizeof text);
+        text3202 = text;
+        pluginVersion = container.GetInt32(entryVersion);
+        exportMaxSamples = container.GetBool(entryExportSamples, true);
+        flag3219 = container.GetFloat(entryFlag3219, 1) != 0;
+        flag3222 = container.GetFloat(entryFlag3222, 0) != 0;
+    }
+    if (kernels) {
+        kernelType = container.GetInt32(entryKernel, kernelInfoChannels);
+        savedKernelType = container.GetInt32(entrySavedKernel, -1);
+        // Saved while an info channel was shown for a moment: back to the kernel that it replaced.
+        if (savedKernelType != -1 && kernelType == kernelInfoChannels) {
+            kernelType = savedKernelType;
+            savedKernelType = -1;
+        }
+        for (const Rows<Settings>& rows : {directLight, pathTracing, photonTracing, pmc, infoChannels})
+            read(rows, *this, container);
+    }
+    if (imager) read(cameraImager, *this, container);
+    if (post) read(postProcessing, *this, container);
+    if (passOptions) {
+        readPassShaders();
+        read(setting::passOptions, *this, container);
+    }
+    logTrace(LOG_ALWAYS, false, " [OK]\n");
+}
+
+// Passes are switched on by the AOV shaders that the render video post links.
+void Settings::readPassShaders() {
+    for (RenderPassEntry& entry : passes) {
+        if (entry.shader && !entry.enabled) {
+            entry.converter.resetUsed();
+            entry.converter.purgeUnused(false);
+            entry.converter.dirtySum = -1;
+        }
+        entry.shader = nullptr;
+        entry.enabled = false;
+    }
+    BaseVideoPost* videoPost = findRenderVideoPost(doc);
+    const Int32 count = getPrmInt(videoPost, videoPostParam::aovCount, 0);
+    for (Int32 i = 0; i < count; ++i) {
+        BaseList2D* shader = getPrmLinkOfType(videoPost, videoPostParam::firstAov + i, shaderType::RenderPassAOV);
+        if (!shader) continue;
+        const Int32 type = getPrmInt(shader, nodes::renderAovParam::type, 0), subIndex = getAovSubIndex(shader, type);
+        for (RenderPassEntry& entry : passes)
+            if (Int32(entry.aovNodeType) == type && entry.subIndex == subIndex) {
+                entry.shader = static_cast<BaseShader*>(shader);
+                entry.enabled = getPrmBool(shader, nodes::renderAovParam::enabled, true);
+                break;
+            }
+    }
+}
+
+// ---- Writing
+
+void Settings::writePrmsBC(BaseContainer& container, Bool generalAndKernels, Bool imager, Bool post,
+                           Bool passOptions) const {
+    using namespace setting;
+    auto& record = const_cast<Settings&>(*this); // the rows hand out members to write to; these only read them
+    if (generalAndKernels) {
+        container.SetInt32(entryKernel, kernelType);
+        container.SetInt32(entrySavedKernel, savedKernelType);
+        container.SetBool(entrySettingsWindow, settingsWindowFlag);
+        for (const Rows<Settings>& rows : {general, directLight, pathTracing, photonTracing, pmc, infoChannels})
+            write(rows, record, container);
+    }
+    if (imager) write(cameraImager, record, container);
+    if (post) write(postProcessing, record, container);
+    if (passOptions) write(setting::passOptions, record, container);
+    write(display, record, container);
+}
+
+void Settings::writeDefaults(BaseContainer& container) const {
+    auto& record = const_cast<Settings&>(*this);
+    container.SetInt32(entrySavedKernel, -1);
+    container.SetInt32(entryKernel, kernelDirectLight);
+    container.SetBool(entryUnused3040, false);
+    for (const setting::Section& section : setting::sections()) setting::writeInit(section.rows, record, container);
+}
+
+// ---- Older versions
+
+void Settings::convertVersion(BaseContainer* container) {
+    if (!convertPending || !container) return;
+    const Int32 version = container->GetInt32(entryVersion, -1);
+    pluginVersion = version;
+    if (version >= kModuleVersion) {
+        convertPending = false;
+        return;
+    }
+    const Bool isOld = version >= 1;
+    if (isOld) {
+        logPrint("Scene created in plugin version " + String::IntToString(version));
+        if (hasOldExposure(version))
+            logPrint(
+                "Scene plugin version is older than 2.16.\n Plugin will convert the some parameters of "
+                "Daylight/Camera tags to keep compatibility.\n Animated attributes should be changed by manually!");
+        else
+            logPrint("Scene plugin version is older than version:" + String(kModuleVersionText) +
+                     "\n Plugin will convert the parameters "
+                     "of displacement texture.\n Animated attributes should be changed by manually!");
+        liveController->doVersionConvertion(version);
+    }
+    readPrmsBC(*container, true, true, true, true, true);
+    if (isOld) {
+        for (const Int32 id : kCoherentRatios)
+            container->SetFloat(id, std::pow(Float32(container->GetFloat(id, 1)), 0.33333334F));
+        if (hasOldExposure(version)) {
+            Ci.exposure = convertOldExposure(Ci.exposure, Ci.fstop, Ci.iso);
+            container->SetFloat(entryExposure, Ci.exposure);
+        }
+    }
+    container->SetInt32(entryVersion, kModuleVersion);
+    pluginVersion = kModuleVersion;
+    convertPending = false;
+}

@@ -1,0 +1,140 @@
+// Edits of single settings. Each is stored, written back to the document and, on request, handed to the engine.
+#include "core/log.h"
+#include "live/lumoraLive.h"
+#include "settings/tables/tables.h"
+
+#include <cmath>
+
+namespace {
+
+using setting::Row, setting::Section, setting::Text;
+
+constexpr std::pair<Text, LogCategory> kLogSwitches[] = {
+    {"LOG_RENDER", LOG_RENDER}, {"LOG_ENV", LOG_ENV},     {"LOG_MAT", LOG_MAT},   {"LOG_GEO", LOG_GEO},
+    {"LOG_LGHT", LOG_LGHT},     {"LOG_NODES", LOG_NODES}, {"LOG_PART", LOG_PART}, {"LOG_MOT", LOG_MOT},
+};
+
+struct ColorEdit {
+    Text section, key;
+    Vector Settings::*general;
+    Vector CameraImagerSettings::*imager;
+};
+constexpr ColorEdit kColorEdits[] = {
+    {"Ci", "wBalance", nullptr, &CameraImagerSettings::wBalance},
+    {"Krn", "tShdAmb", &Settings::tShdAmb, nullptr},
+    {"Other", "envClr", &Settings::envClr, nullptr},
+};
+
+void setBit(auto& mask, UInt32 bit, Float64 value) {
+    const Float64 whole = std::trunc(value);
+    if (whole == 1) mask |= bit;
+    if (whole == 0) mask &= ~bit;
+}
+
+void storeNumber(const setting::Field& field, Float64 value) {
+    setting::assign(field, Float(Float32(value)));
+}
+
+// The codes of a light mask are its name and one letter: S the sun, E the environment, 1 to 8 a light id.
+constexpr Text kMaskLetters = "SE12345678";
+
+Bool storeByCode(const Row<Settings>& row, Settings& settings, const std::string& code, Float64 value) {
+    if (row.shared || row.code.empty()) return false;
+    const setting::Field field = row.field(settings);
+    if (auto* mask = std::get_if<Mask*>(&field)) {
+        const std::size_t bit = kMaskLetters.find(code.back());
+        if (code.substr(0, 3) != row.code || bit == Text::npos) return false;
+        setBit(**mask, 1U << bit, value);
+        return true;
+    }
+    if (code != row.code) return false;
+    storeNumber(field, value);
+    return true;
+}
+
+std::string codeText(Int32 code) {
+    return {char(code >> 24), char(code >> 16 & 0xFF), char(code >> 8 & 0xFF), char(code & 0xFF)};
+}
+
+const Section* findSection(const String& name) {
+    for (const Section& section : setting::sections())
+        if (name == String(section.name)) return &section;
+    return nullptr;
+}
+
+} // namespace
+
+void Settings::setByName(const String& section, const String& key, Bool apply, Float64 value) {
+    const std::string name = key.ToUtf8();
+    if (section == "Ci" && cameraImagerOverride) return;
+    if (section == "Post" && name == "enable") Post.enable = value != 0;
+    if (section == "Post" && cameraPostOverride) return;
+
+    if (section == "Krn") storeNumber(&kernelType, value);
+    if (const Section* found = findSection(section); found && found->byName)
+        for (const Row<Settings>& row : found->rows)
+            if (!row.shared && !row.key.empty() && row.key == name) {
+                storeNumber(row.field(*this), value);
+                break;
+            }
+    if (section.IsEmpty())
+        for (const auto& [logKey, category] : kLogSwitches)
+            if (logKey == name) {
+                Int32 mask = logMask;
+                setBit(mask, UInt32(category), value);
+                logMask = mask;
+            }
+    writeBack(apply, section);
+}
+
+void Settings::setByCode(const String& section, Int32 code, Bool apply, Float64 value) {
+    if (section == "Krn") storeNumber(&kernelType, value);
+    const std::string text = codeText(code);
+    if (const Section* found = findSection(section); found && found->byCode)
+        for (const Row<Settings>& row : found->rows)
+            if (storeByCode(row, *this, text, value)) break;
+    if (section.IsEmpty() && text == "SMPL") applySubSampleMode();
+    writeBack(apply, section);
+}
+
+void Settings::setVectorByName(const String& section, const String& key, Bool apply, const Vector& color) {
+    const Bool finite = std::isfinite(color.x) && std::isfinite(color.y) && std::isfinite(color.z);
+    for (const ColorEdit& edit : kColorEdits)
+        if (finite && section == String(edit.section) && key == String(edit.key))
+            (edit.general ? this->*edit.general : Ci.*edit.imager) = color;
+    writeToDoc(true, true, true, true);
+    if (apply && section == "Ci")
+        ApplyCImager();
+    else if (apply)
+        applyKernelParams();
+}
+
+void Settings::writeBack(Bool apply, const String& section) {
+    writeToDoc(true, true, true, true);
+    if (!apply) return;
+    if (section == "Ci")
+        ApplyCImager();
+    else if (section == "Post")
+        applyPostProcessing();
+    else if (section == "pass")
+        applyRenderPasses(false);
+    else
+        applyKernelParams();
+}
+
+void Settings::setOcioViewLook(const String& view, const String& look, Bool forceToneMapping) {
+    ocioViewName = view;
+    ocioLookName = look;
+    Ci.ocioTnmap = forceToneMapping;
+    writeToDoc(false, true, false, false);
+    liveController->updateOcioView();
+    ApplyCImager();
+}
+
+void Settings::setPassEnabled(const String& section, Int32 parameterId, Bool apply, Float64 value) {
+    if (section == "pass")
+        for (RenderPassEntry& entry : passes)
+            if (entry.parameterId == parameterId) entry.enabled = value != 0;
+    writeToDoc(true, true, true, true);
+    if (apply && section == "pass") applyRenderPasses(false);
+}

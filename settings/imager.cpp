@@ -1,0 +1,94 @@
+// The camera imager with its LUT and colour management, and post-processing.
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/texturePath.h"
+#include "live/lumoraLive.h"
+#include "settings/enginePins.h"
+#include "settings/oldVersions.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+void Settings::checkCameraImager() {
+    ApiNode* target = getRenderTarget();
+    if (!target) return;
+    imagerNode = target->inputNode(Pin::imager);
+    if (imagerNode) return logMsg(LOG_RENDER, "use active CameraImager");
+    imagerNode = target->createInternal(Pin::imager, NodeType::cameraImager);
+    logMsg(LOG_RENDER, "create CameraImager: " + String::PointerToString(imagerNode));
+}
+
+void Settings::ApplyCImager() {
+    ApiNode* target = getRenderTarget();
+    imagerNode = target ? target->inputNode(Pin::imager) : nullptr;
+    if (!imagerNode) return;
+    logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + String::IntToString(Ci.enDenoise));
+
+    // Scenes of old versions keep their exposure; the engine gets the converted one.
+    const Float32 stored = Ci.exposure;
+    if (hasOldExposure(pluginVersion)) {
+        Ci.exposure = convertOldExposure(Ci.exposure, Ci.fstop, Ci.iso);
+        logPrint("Apply new exposure:" + String::FloatToString(Ci.exposure) + " from:" + String::FloatToString(stored) +
+                 "  version:" + String::IntToString(pluginVersion) + "  resp:" + String::IntToString(Ci.response));
+    }
+    pushRows(setting::cameraImager, *this, *imagerNode, [&](setting::Text key) {
+        if (key == "order") {
+            applyCustomLut(lutFile, imagerNode, doc, customLutName, lutFile != lutFileApplied, Ci.lutStr);
+            lutFileApplied = lutFile;
+        } else if (key == "ocioTnmap") {
+            applyOcioNodes();
+        }
+    });
+    Ci.exposure = stored;
+}
+
+void Settings::applyOcioNodes() {
+    ApiNode* view = imagerNode->inputNode(Pin::ocioView);
+    const Int32 split = ocioViewName.FindFirst(": ");
+    if (view && split >= 0) {
+        view->set(Attribute::ocioDisplayName, ocioViewName.Left(split).ToUtf8(), true);
+        view->set(Attribute::ocioViewName, ocioViewName.SubStr(split + 2).ToUtf8(), true);
+    }
+    if (ApiNode* look = imagerNode->inputNode(Pin::ocioLook)) {
+        const Bool ofView = ocioLookName.IsEmpty() || ocioLookName == "Use view look(s)" || ocioLookName == "None";
+        look->set(Attribute::useViewLooks, ofView, true);
+        look->set(Attribute::ocioLookName, ofView ? std::string() : ocioLookName.ToUtf8(), true);
+    }
+}
+
+Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocument* document, const Filename& customName,
+                              Bool fileChanged, Float32 strength) {
+    Filename &lastFile = liveController->lastLutFile, &lastCustom = liveController->lastCustomLut;
+    ApiNode* lut = imager->inputNode(Pin::customLut);
+    Bool changed = false;
+    if (file.IsEmpty() && customName.IsEmpty()) {
+        if (lut) lut->destroy();
+        lastFile = file, lastCustom = customName;
+        return false;
+    }
+    if (file != lastFile || customName != lastCustom) {
+        // After a reset of the project nothing is known of the file, and a bare name has to be searched again.
+        const Filename path = customName.IsEmpty()
+                                  ? Filename(resolveTexturePath(document, file, {}, fileChanged || lastFile.IsEmpty()))
+                                  : Filename(liveController->customLutFolder) + customName;
+        if (GeFExist(path)) {
+            if (!lut) lut = imager->createInternal(Pin::customLut, NodeType::lut);
+            if (lut) lut->set(Attribute::fileName, path.GetString().ToUtf8(), true);
+        } else if (lut) {
+            lut->destroy();
+            lut = nullptr;
+        }
+        changed = true;
+        lastFile = file, lastCustom = customName;
+    }
+    if (lut && setPin(*lut, Pin::strength, strength)) changed = true;
+    return changed;
+}
+
+void Settings::applyPostProcessing() {
+    ApiNode* target = getRenderTarget();
+    postNode = target ? target->inputNode(Pin::postProcessing) : nullptr;
+    if (!postNode) return;
+    const Bool switched = postNode->getPinBool(Pin::postProcessingEnabled) != Post.enable;
+    if (!pushRows(setting::postProcessing, *this, *postNode)) return;
+    SpecialEventAdd(switched ? privateMessage::postProcessingSwitched : privateMessage::engineUpdate);
+}

@@ -1,0 +1,140 @@
+// The render target's kernel: the node that decides how the engine renders.
+#include "core/engineGraph.h"
+#include "core/log.h"
+#include "core/pluginPrefs.h"
+#include "live/lumoraLive.h"
+#include "settings/enginePins.h"
+
+using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
+
+struct Kernel {
+    NodeType type;
+    ApiNode* Settings::*node;
+    const setting::Rows<Settings>& rows;
+    const char* name;       // in the log
+    const char* checkTrace; // none: no line
+    const char* pushTrace;
+    Bool inGraph; // a node of the root graph, where the others belong to the render target's pin
+    Bool (*alphaChannel)(const Settings&);
+    Bool (*adaptiveSampling)(const Settings&); // none: the kernel has none
+};
+
+namespace {
+
+// In the order of KernelType.
+const Kernel kKernels[] = {
+    {NodeType::infoChannelKernel, &Settings::infoKernel, setting::infoChannels, "InfoChannelKernel", nullptr,
+     "applyICParams:", false, [](const Settings& s) { return s.Ic.achannel; }, nullptr},
+    {NodeType::directLightingKernel, &Settings::dlKernel, setting::directLight, "DirectLighting Kernel", nullptr,
+     "applyDLParams:", true, [](const Settings& s) { return s.DL.alphachan; },
+     [](const Settings& s) { return s.DL.ASMP; }},
+    {NodeType::pathTracingKernel, &Settings::ptKernel, setting::pathTracing, "PathTracing", "checkPathTracing()",
+     "applyPTParams:", false, [](const Settings& s) { return s.Pt.alphachan; },
+     [](const Settings& s) { return s.Pt.ASMP; }},
+    {NodeType::pmcKernel, &Settings::pmcKernel, setting::pmc, "PMCKernel", "checkPmcKernel()", "applyPmcParams:", false,
+     [](const Settings& s) { return s.Pmc.alphachan; }, nullptr},
+    {NodeType::photonTracingKernel, &Settings::photonKernel, setting::photonTracing, "PhotonTracing",
+     "checkPhotonKernel()", "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.ACHN; },
+     [](const Settings& s) { return s.Ph.ASMP; }},
+};
+
+const Kernel* kernelOf(Int32 type) {
+    return type >= 0 && type < Int32(std::size(kKernels)) ? &kKernels[type] : nullptr;
+}
+
+UInt64 toBytes(Float amount, Float unit) {
+    return amount > 0 ? UInt64(std::min(amount * unit, 1e18)) : 0;
+}
+
+} // namespace
+
+ApiNode* Settings::getRenderTarget() {
+    if (renderTarget && isItemInGraph(nullptr, renderTarget)) return renderTarget;
+    return findFirstNodeOfType(nullptr, NodeType::renderTarget);
+}
+
+void Settings::applyAll(ApiNode* target, const PluginPrefs& prefs) {
+    renderTarget = target;
+    readPrmsFrScn(true);
+    setKernelType(kernelType);
+    checkKernel();
+    applyOutOfCore(prefs);
+    applyKernelParams();
+    applyRenderAovs(false);
+    applyRenderPasses(false);
+    ApplyCImager();
+    applyPostProcessing();
+}
+
+void Settings::checkKernel() {
+    if (!getRenderTarget()) return;
+    if (const Kernel* kernel = kernelOf(kernelType)) checkKernelNode(*kernel);
+    checkCameraImager();
+    connectKernel();
+    applyRenderPasses(false);
+}
+
+Bool Settings::checkKernelNode(const Kernel& kernel) {
+    if (kernel.checkTrace) logMsg(LOG_RENDER, kernel.checkTrace);
+    ApiNode*& node = this->*kernel.node;
+    ApiNode* target = getRenderTarget();
+    if (!target) {
+        node = nullptr;
+        if (kernel.inGraph) logMsg(LOG_RENDER, "********* DL RenderTarget is NULL **********");
+        return false;
+    }
+    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
+    node = graph->findFirstNode(kernel.type);
+    logMsg(LOG_RENDER, String(node ? "use active " : "create ") + kernel.name);
+    if (!node)
+        node = kernel.inGraph ? ApiNode::create(kernel.type, graph, true)
+                              : target->createInternal(Pin::kernel, kernel.type);
+    connectKernel();
+    return node != nullptr;
+}
+
+void Settings::connectKernel() {
+    ApiNode* target = getRenderTarget();
+    if (!target) return logPrint("RT is NULL");
+    const Kernel* kernel = kernelOf(kernelType);
+    ApiNode* node = kernel ? this->*kernel->node : nullptr;
+    if (node && node != target->inputNode(Pin::kernel)) target->connectTo(Pin::kernel, node);
+}
+
+Bool Settings::applyKernelParams() {
+    const Kernel* kernel = kernelOf(kernelType);
+    if (!docLive || !kernel || !getRenderTarget()) return false;
+    const Bool there = checkKernelNode(*kernel);
+    logMsg(LOG_RENDER, kernel->pushTrace + String::PointerToString(this->*kernel->node));
+    if (!there) return false;
+
+    ApiNode& node = *(this->*kernel->node);
+    const Bool nestedBefore = node.getPinBool(Pin::nestedDielectrics);
+    const Bool changed = pushRows(kernel->rows, *this, node);
+    if (kernelType == kernelPmc && nestedBefore != Pmc.NDIE) logPrint("PmcNestDielec:" + String::IntToString(Pmc.NDIE));
+    Ci.kernelAlphaChannel = kernel->alphaChannel(*this);
+
+    // Adaptive sampling works on the noise pass.
+    if (kernel->adaptiveSampling) {
+        const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
+        const Bool wanted = kernel->adaptiveSampling(*this) || (pass.passEn && noise && noise->enabled);
+        noisePassNeeded = wanted && !liveController->pvRendering;
+    }
+    return changed;
+}
+
+void Settings::applyOutOfCore(const PluginPrefs& prefs) {
+    constexpr Float kMegabyte = 1048576.0, kGigabyte = kMegabyte * 1024.0;
+    if (prefs.outOfCore) {
+        ApiRenderEngine::enableOutOfCore(toBytes(prefs.ramLimitGb, kGigabyte));
+        ApiRenderEngine::setGpuHeadroom(toBytes(prefs.gpuHeadroomMb, kMegabyte));
+    } else {
+        ApiRenderEngine::disableOutOfCore();
+    }
+    ApiRenderEngine::saveRenderDeviceConfig();
+}
+
+void Settings::applySubSampleMode() {
+    const Int32 wanted = std::max(subSampleMode, 1);
+    if (ApiRenderEngine::getSubSampleMode() != wanted) ApiRenderEngine::setSubSampleMode(wanted);
+}

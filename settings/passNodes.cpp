@@ -1,0 +1,257 @@
+// Render passes, AOV outputs and the render layer as nodes of the render target.
+#include "core/apiUpdate.h"
+#include "core/document.h"
+#include "core/log.h"
+#include "core/parameter.h"
+#include "live/lumoraLive.h"
+#include "materials/matManager.h"
+#include "materials/shaderTranslation.h"
+#include "res/description/VPrenderer.h"
+#include "settings/enginePins.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+Int32 dirtyOf(const BaseList2D* shader) {
+    return shader ? shader->GetDirty(dirty::dirtyAll) + shader->GetHDirty(dirty::dirtyAll) : -1;
+}
+
+void beginConversion(MatRecord& record) {
+    record.generation = Int32(liveController->updateCount);
+    record.resetUsed();
+}
+
+Bool connectIfNew(ApiNode& node, Int32 input, ApiNode* source) {
+    if (node.connectedNodeIx(input) == source) return false;
+    node.connectToIx(input, source);
+    return true;
+}
+
+Bool destroyNode(ApiNode* node) {
+    if (node) node->destroy();
+    return node != nullptr;
+}
+
+Bool isNoise(const RenderPassEntry& entry) {
+    return entry.legacyPin == Pin::passNoise;
+}
+
+// The node on a pin of the render target, in the root graph; an internal one gives way to it.
+ApiNode* ownNodeOn(ApiNode& target, Pin pin, NodeType type, Bool& changed) {
+    ApiNode* node = target.inputNode(pin);
+    if (node && !node->graphOwned()) {
+        node->destroy();
+        node = nullptr;
+        changed = true;
+    }
+    if (!node || node->type() != type) {
+        node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
+        changed = true;
+    }
+    if (node && target.inputNode(pin) != node) target.connectTo(pin, node);
+    return node;
+}
+
+// The passes that a light mixer needs, in the order of their switches.
+constexpr std::pair<Pin, Int32> kMixerPasses[] = {
+    {Pin::ambientLightOn, Lumora::renderPass::ambientLight}, {Pin::sunLightOn, Lumora::renderPass::sunLight},
+    {Pin::light1On, Lumora::renderPass::lightPass1},         {Pin::light2On, Lumora::renderPass::lightPass1 + 1},
+    {Pin::light3On, Lumora::renderPass::lightPass1 + 2},     {Pin::light4On, Lumora::renderPass::lightPass1 + 3},
+    {Pin::light5On, Lumora::renderPass::lightPass1 + 4},     {Pin::light6On, Lumora::renderPass::lightPass1 + 5},
+    {Pin::light7On, Lumora::renderPass::lightPass1 + 6},     {Pin::light8On, Lumora::renderPass::lightPass1 + 7},
+};
+
+std::vector<Int32> passesUsedBy(ApiNode& outputs) {
+    std::vector<Int32> ids;
+    Lumora::ApiItemArray items;
+    outputs.collectItemTree(items);
+    for (Lumora::ApiItem* item : items) {
+        const ApiNode* node = item->toNode();
+        if (!node) continue;
+        if (node->type() == NodeType::renderAovOutput) ids.push_back(node->getPinInt(Pin::input));
+        if (node->type() == NodeType::lightMixer)
+            for (const auto& [pin, id] : kMixerPasses)
+                if (node->getPinBool(pin)) ids.push_back(id);
+    }
+    return ids;
+}
+
+} // namespace
+
+RenderPassEntry* Settings::findPass(Int32 renderPassId) {
+    const auto found = std::ranges::find(passes, renderPassId, &RenderPassEntry::renderPassId);
+    return found == passes.end() ? nullptr : &*found;
+}
+
+// ---- AOV outputs
+
+void Settings::applyRenderAovs(Bool) {
+    RenderData* renderData = doc ? doc->GetActiveRenderData() : nullptr;
+    ApiNode* target = getRenderTarget();
+    if (!renderData || !target) return;
+    for (BaseVideoPost* post = renderData->GetFirstVideoPost(); post; post = post->GetNext()) {
+        if (post->GetType() != videoPostType::VPrenderer) continue;
+        const Int32 count =
+            std::clamp(getPrmInt(post, videoPostParam::aovInputCount, 0), 0, Int32(aovInputRecords.size()));
+        if (count == 0 && aovGroupCount == 0) return;
+
+        Bool changed = false;
+        ApiNode* outputs = ownNodeOn(*target, Pin::aovOutputGroup, NodeType::aovOutputGroup, changed);
+        if (!outputs) return;
+        setAttribute(*outputs, Attribute::dynamicInputCount, count);
+        for (Int32 i = 0; i < std::max(count, aovGroupCount); ++i)
+            changed |= applyAovInput(*outputs, i, i < count ? post : nullptr);
+        if (!forcePasses(*outputs, count, changed)) return;
+        applyRenderPasses(false);
+        ApiUpdate(false, "aov");
+    }
+}
+
+Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post) {
+    auto* shader =
+        static_cast<BaseShader*>(getPrmLinkOfType(post, videoPostParam::firstAovInput + index, baseType::shader));
+    MatRecord& record = aovInputRecords[index];
+    const Int32 shaderDirty = dirtyOf(shader);
+    if (record.dirtySum == shaderDirty) return false;
+    beginConversion(record);
+    connectIfNew(outputs, index, shader ? convertLumoraNodes(*matMngr, nullptr, Pin::none, shader, &record) : nullptr);
+    record.dirtySum = shaderDirty;
+    record.purgeUnused(false);
+    return true;
+}
+
+// Outputs ask for passes that the user has not switched on. False: the same as before.
+Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
+    const std::vector<Int32> ids = passesUsedBy(outputs);
+    if (inputCount == aovGroupCount && Int32(ids.size()) == aovIdCount && !changed) return false;
+    aovGroupCount = inputCount;
+    aovIdCount = Int32(ids.size());
+    aovForced = false;
+    for (RenderPassEntry& entry : passes) {
+        entry.forced = std::ranges::find(ids, entry.renderPassId) != ids.end();
+        aovForced |= entry.forced;
+    }
+    return true;
+}
+
+// ---- Passes and the render layer
+
+void Settings::applyRenderPasses(Bool requestUpdate) {
+    aovInputCount = 0;
+    ApiNode* target = getRenderTarget();
+    if (!target) return;
+    const Bool passesOn = pass.passEn || aovForced;
+    countPasses();
+
+    Bool changed = false, shownSwitchedOn = false;
+    const Bool needed = passesOn ? pass.aovCount > 0 || liveController->pvRendering : noisePassNeeded;
+    if (ApiNode* node = needed ? ownNodeOn(*target, Pin::renderPasses, NodeType::renderPasses, changed) : nullptr) {
+        if (!passesOn)
+            for (const RenderPassEntry& entry : passes)
+                if (!isNoise(entry) && node->hasPin(entry.legacyPin)) setPin(*node, entry.legacyPin, false);
+        pushRows(setting::passOptions, *this, *node);
+        changed |= applyPassInputs(*node);
+        const Pin shown = liveController->displayPassPin;
+        shownSwitchedOn = liveController->displayPassId != 0 && node->hasPin(shown) && setPin(*node, shown, true);
+    } else {
+        changed |= destroyNode(target->inputNode(Pin::renderPasses));
+    }
+    changed |= applyRenderLayer(passesOn && pass.rndLyr);
+
+    if (!requestUpdate || !(changed || shownSwitchedOn)) return;
+    if (passesOn) {
+        Int32 shownPass = liveController->displayPassId;
+        Lumora::ApiRenderEngine::setAsyncTonemapRenderPasses({&shownPass, 1});
+    }
+    requestApiUpdate(false, "RPass");
+}
+
+void Settings::countPasses() {
+    Bool noiseEnabled = false;
+    pass.aovCount = 0;
+    for (const RenderPassEntry& entry : passes) {
+        pass.aovCount += entry.enabled || entry.forced;
+        noiseEnabled |= entry.enabled && isNoise(entry);
+    }
+    pass.aovCount += noisePassNeeded && !noiseEnabled;
+}
+
+Bool Settings::applyRenderLayer(Bool on) {
+    ApiNode* target = getRenderTarget();
+    ApiNode* layer = target->inputNode(Pin::renderLayer);
+    if (!on) return destroyNode(layer);
+    const Bool isNew = !layer;
+    if (isNew) layer = target->createInternal(Pin::renderLayer, NodeType::renderLayer);
+    return layer && (pushRows(setting::passOptions, *this, *layer) || isNew);
+}
+
+Bool Settings::isPassWanted(const RenderPassEntry& entry) const {
+    return entry.aovNodeType != NodeType::anyType &&
+           (entry.forced || (pass.passEn && entry.enabled) || (noisePassNeeded && isNoise(entry)));
+}
+
+// One AOV node for each pass that is wanted, in the order of the table.
+Bool Settings::applyPassInputs(ApiNode& node) {
+    const auto wanted = Int32(std::ranges::count_if(passes, [&](const auto& entry) { return isPassWanted(entry); }));
+    Bool changed = setAttribute(node, Attribute::dynamicInputCount, wanted);
+    const Int32 first = node.staticPinCount();
+    for (RenderPassEntry& entry : passes) {
+        beginConversion(entry.converter);
+        if (isPassWanted(entry)) changed |= applyPassInput(node, first + aovInputCount++, entry);
+        entry.converter.purgeUnused(false);
+    }
+    return changed;
+}
+
+Bool Settings::applyPassInput(ApiNode& node, Int32 input, RenderPassEntry& entry) {
+    entry.converter.dirtySum = dirtyOf(entry.shader);
+    if (entry.shader)
+        return connectIfNew(node, input,
+                            convertLumoraNodes(*matMngr, nullptr, Pin::none, entry.shader, &entry.converter));
+    if (!entry.forced && !isNoise(entry)) return connectIfNew(node, input, nullptr);
+    ApiNode* present = node.connectedNodeIx(input);
+    const Bool isNew = !present || present->type() != entry.aovNodeType;
+    if (isNew) present = node.createInternalIx(input, entry.aovNodeType);
+    return (present && present->hasPin(Pin::subIndex) && setPin(*present, Pin::subIndex, entry.subIndex)) || isNew;
+}
+
+// ---- For single passes of a final frame
+
+void Settings::setAllPassPins(Bool value) {
+    ApiNode* target = getRenderTarget();
+    ApiNode* node = target ? target->inputNode(Pin::renderPasses) : nullptr;
+    for (const RenderPassEntry& entry : passes)
+        if (node && node->hasPin(entry.legacyPin)) setPin(*node, entry.legacyPin, value);
+}
+
+void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
+    constexpr Float kLongestWaitMs = 10000, kStepMs = 10;
+    using Lumora::ApiRenderEngine;
+    ApiNode* target = getRenderTarget();
+    if (!target) return;
+    ApiNode* node = target->inputNode(Pin::renderPasses);
+    if (!node) node = target->createInternal(Pin::renderPasses, NodeType::layerMaskPasses);
+    if (!node) return;
+    ApiNode* layer = target->inputNode(Pin::renderLayer);
+    if (on) {
+        if (!layer) layer = target->createInternal(Pin::renderLayer, NodeType::renderLayer);
+        if (!layer) return;
+        layer->setPinValue(Pin::enabled, true);
+        layer->setPinValue(Pin::invert, invert);
+        layer->setPinValue(Pin::renderLayerId, layerId);
+        node->setPinValue(Pin::passRenderLayerMask, true);
+    } else if (layer) {
+        target->connectTo(Pin::renderLayer, nullptr);
+    }
+    if (liveController->apiUpdateRunning) return;
+    requestApiUpdate(false, "RLayer");
+    const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
+    const Float end = GeGetMilliSeconds() + kLongestWaitMs;
+    while (ApiRenderEngine::getRenderImageChangeLevel() < level) {
+        if (GeGetMilliSeconds() > end) return logPrint("The render layer mask did not arrive in time\n");
+        GeSleep(Int32(kStepMs));
+    }
+}

@@ -1,0 +1,29 @@
+#include "settings/settings.h"
+
+#include "core/log.h"
+#include "settings/tables/tables.h"
+
+std::unique_ptr<Settings> liveSettings;
+std::atomic<Bool> rndTexEnable = true, rndTexHdr = false, rndTexHdrDisp = true;
+std::atomic<Int32> shdTextSize = 128;
+
+Settings::Settings() : passes(makeRenderPassTable()) {}
+
+void Settings::resetDefaults() {
+    for (const setting::Section& section : setting::sections()) setting::reset(section.rows, *this);
+    setting::reset(setting::display, *this);
+
+    renderTarget = nullptr;
+    dlKernel = infoKernel = ptKernel = photonKernel = pmcKernel = imagerNode = postNode = nullptr;
+    docLive = noisePassNeeded = false;
+    flag3219 = true, flag3222 = false;
+    kernelType = kernelDirectLight, savedKernelType = -1;
+    exportMaxSamples = 1;
+    for (MatRecord& record : aovInputRecords) record.dirtySum = -1;
+}
+
+void Settings::setDoc(BaseDocument* document, Bool live) {
+    if (!document) return logPrint("Settings's doc is NULL");
+    doc = document;
+    docLive = live;
+}

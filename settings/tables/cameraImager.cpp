@@ -1,0 +1,51 @@
+// The camera imager.
+#include "settings/tables/looks.h"
+#include "settings/tables/tables.h"
+
+namespace setting {
+
+// clang-format off
+static constexpr Row<Settings> rows[] = {
+    {.field = field<&Ci::response>, .key = "response", .id = 3045, .reset = 401, .init = 401, .missing = 0, .pin = Pin::cameraResponse, .gadget = 13267, .look = {"Response"}},
+    {.field = field<&Ci::exposure>, .key = "exposure", .id = 3041, .reset = 1.0, .init = 1.0, .pin = Pin::exposure, .gadget = 13260, .look = {"Exposure", {0.001, 4096, 0.01, 0.001, 32, true}}},
+    {.field = field<&Ci::gamma>, .key = "gamma", .id = 3044, .reset = 1.0, .init = 1.0, .pin = Pin::gamma, .gadget = 13263, .look = {"Gamma", {0.1, 32, 0.01, 0, 0, true}}},
+    {.field = field<&Ci::hcomp>, .key = "hcomp", .id = 3054, .reset = 0.0, .pin = Pin::highlightCompression, .gadget = 13266, .look = {"Highlight compression", {0, 1, 0.001}}},
+    {.field = field<&Ci::vignetting>, .key = "vignetting", .id = 3046, .reset = 0.0, .init = 0.0, .pin = Pin::vignetting, .gadget = 13270, .look = {"Vignetting", {0, 1, 0.01}}},
+    {.field = field<&Ci::saturation>, .key = "saturation", .id = 3047, .reset = 1.0, .init = 1.0, .pin = Pin::saturation, .gadget = 13271, .look = {"Saturation", {0, 4, 0.01}}},
+    {.field = field<&Ci::hotpixel>, .key = "hotpixel", .id = 3048, .reset = 1.0, .init = 1.0, .pin = Pin::hotPixelRemoval, .gadget = 13272, .look = {"Hot pixel removal", {0, 1, 0.01}}},
+    {.field = field<&Ci::disPAlpha>, .key = "disPAlpha", .id = 3057, .reset = false, .pin = Pin::disablePartialAlpha, .gadget = 13274, .look = {"Disable partial alpha"}},
+    {.field = field<&Ci::minDSamples>, .key = "minDSamples", .id = 3050, .reset = 1, .init = 1, .pin = Pin::minDisplaySamples, .gadget = 13275, .look = {"Min. display samples", {1, 32, 1}}},
+    {.field = field<&Ci::dither>, .key = "dither", .id = 3051, .reset = true, .init = true, .pin = Pin::dithering, .gadget = 13277, .look = {"Dithering"}},
+    {.field = field<&Ci::acestmap>, .key = "acestmap", .id = 3168, .reset = false, .init = false, .pin = Pin::acesToneMapping, .gadget = 13269, .look = {"ACES tone mapping"}},
+    {.field = field<&Ci::wSaturation>, .key = "wSaturation", .id = 3052, .reset = 0.0, .init = 0.0, .pin = Pin::saturateToWhite, .gadget = 13278, .look = {"Saturate to white", {0, 1, 0.01}}},
+    {.field = field<&Ci::maxTMint>, .key = "maxTMint", .id = 3137, .reset = 10, .pin = Pin::maxTonemapInterval, .gadget = 13276, .look = {"Max. tonemap interval", {0, 120, 1}}},
+    {.field = field<&Ci::wBalance>, .key = "wBalance", .id = 3053, .reset = Vector(1.0), .pin = Pin::whitePoint, .gadget = 13279, .look = {"White point"}},
+    {.field = field<&Ci::enDenoise>, .key = "enDenoise", .id = 3138, .reset = false, .pin = Pin::denoise, .gadget = 13286, .look = {"Enable denoising"}},
+    {.field = field<&Ci::DenoiseVolume>, .key = "DenoiseVolume", .id = 3150, .reset = false, .pin = Pin::denoiseVolumes, .gadget = 13289, .look = {"Denoise volumes"}},
+    {.field = field<&Ci::DenoiseOnComp>, .key = "DenoiseOnComp", .id = 3147, .reset = true, .pin = Pin::denoiseOnCompletion, .gadget = 13288, .look = {"Denoise on completion"}},
+    {.field = field<&Ci::DenoiseIntv>, .key = "DenoiseIntv", .id = 3139, .reset = 20, .pin = Pin::maxDenoiserInterval, .gadget = 13290, .look = {"Max. denoiser interval", {0, 120, 1}}},
+    {.field = field<&Ci::DenoiseMSmp>, .key = "DenoiseMSmp", .id = 3149, .reset = 10, .pin = Pin::minDenoiserSamples, .gadget = 13287, .look = {"Min. denoiser samples", {0, 120, 1}}},
+    {.field = field<&Ci::DenoiseBlnd>, .key = "DenoiseBlnd", .id = 3148, .reset = 0.0, .pin = Pin::denoiserBlend, .gadget = 13291, .look = {"Blend", {0, 1, 0.01}}},
+    {.field = field<&Ci::upSmpMode>, .key = "upSmpMode", .id = 3192, .reset = 1, .pin = Pin::upSamplingMode, .gadget = 13292, .look = {"Up-sampling mode", {}, kUpSamplingModes}},
+    {.field = field<&Ci::upSmpEn>, .key = "upSmpEn", .id = 3193, .reset = true, .missing = false, .pin = Pin::upSampling, .gadget = 13293, .look = {"Enable AI up-sampling"}},
+    {.field = field<&Ci::upSmpOnCmp>, .key = "upSmpOnCmp", .id = 3194, .reset = true, .pin = Pin::upSamplingOnCompletion, .gadget = 13294, .look = {"Up-sampling on completion"}},
+    {.field = field<&Ci::upSmpMnSmp>, .key = "upSmpMnSmp", .id = 3195, .reset = 10, .missing = 20, .pin = Pin::minUpSamplerSamples, .gadget = 13295, .look = {"Min. up-sampler samples", {0, 120, 1}}},
+    {.field = field<&Ci::order>, .key = "order", .id = 3058, .reset = 0, .pin = Pin::imagerOrder, .gadget = 13265, .look = {"Order", {}, kImagerOrders}},
+    {.field = field<&Ci::natResp>, .key = "natResp", .id = 3055, .reset = false, .pin = Pin::naturalResponse, .gadget = 13268, .look = {"Natural response"}},
+    {.field = field<&Ci::ocioTnmap>, .key = "ocioTnmap", .id = 3197, .reset = false, .pin = Pin::forceToneMapping, .gadget = 13299, .look = {"Force tone mapping"}},
+    {.field = field<&Ci::fstop>, .key = "fstop", .id = 3043, .reset = 2.8, .init = 2.8, .gadget = 13261},
+    {.field = field<&Ci::iso>, .key = "iso", .id = 3042, .reset = 100.0, .init = 100.0, .gadget = 13262},
+    {.field = field<&Ci::premAlpha>, .key = "premAlpha", .id = 3049, .reset = false, .init = false, .gadget = 13273},
+    {.field = field<&Ci::imagerMode3166>, .id = 3166, .reset = 0, .init = 0},
+    {.field = field<&Ci::upSmpIntv>, .key = "upSmpIntv", .id = 3196, .reset = 10, .gadget = 13296},
+    {.field = field<&Ci::lutStr>, .key = "lutStr", .id = 3136, .reset = 1.0, .init = 1.0, .gadget = 13284, .look = {"LUT strenght", {0, 1, 0.01}}},
+    {.field = field<&Settings::ocioViewName>, .id = 3198, .reset = ""},
+    {.field = field<&Settings::ocioLookName>, .id = 3199, .reset = "Use view look(s)", .missing = ""},
+    {.field = field<&Settings::lutFile>, .id = 3059, .init = Val::emptyFile(), .missing = Val::emptyFile()},
+    {.field = field<&Settings::customLutName>, .id = 3167, .init = Val::emptyFile(), .missing = Val::emptyFile()},
+};
+// clang-format on
+
+const Rows<Settings> cameraImager = rows;
+
+} // namespace setting

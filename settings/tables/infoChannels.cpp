@@ -1,0 +1,32 @@
+// The info channel kernel.
+#include "settings/tables/looks.h"
+#include "settings/tables/tables.h"
+
+namespace setting {
+
+// clang-format off
+static constexpr Row<Settings> rows[] = {
+    {.field = field<&Ic::type>, .key = "type", .code = "TYPE", .id = 3025, .reset = 1, .init = 1, .missing = 6, .pin = Pin::infoChannelType, .gadget = 13573, .look = {"Type", {}, kInfoChannels}},
+    {.field = field<&Ic::maxsamples>, .key = "maxsamples", .code = "MAXS", .id = 3024, .reset = 128, .init = 128, .pin = Pin::maxSamples, .gadget = 13575, .look = {"Max samples", {1, 1e6, 10, 1, 16000, true}}},
+    {.field = field<&Ic::achannel>, .key = "achannel", .code = "ACHN", .id = 3026, .reset = false, .init = false, .missing = true, .pin = Pin::alphaChannel, .gadget = 13578, .look = kAlphaChannel},
+    {.field = field<&Ic::enraydist>, .key = "enraydist", .code = "RAYD", .id = 3031, .reset = 0, .init = 0, .pin = Pin::samplingMode, .gadget = 13574, .look = {"Sampling mode", {}, kSamplingModes}},
+    {.field = field<&Ic::wirebacklght>, .key = "wirebacklght", .code = "WRBL", .id = 3033, .reset = false, .init = false, .pin = Pin::highlightBackfaces, .gadget = 13586, .look = {"Wireframe backface highlighting"}},
+    {.field = field<&Ic::bumpnormal>, .key = "bumpnormal", .code = "BMNR", .id = 3032, .reset = false, .init = false, .pin = Pin::bump, .gadget = 13585, .look = {"Bump and normal mapping"}},
+    {.field = field<&Ic::aodist>, .key = "aodist", .code = "AODS", .id = 3034, .missing = 3.0, .pin = Pin::aoDistance, .gadget = 13587, .look = {"AO distance", {0.01, 1024, 0.1, 0, 0, true}}},
+    {.field = field<&Ic::fsize>, .key = "fsize", .code = "FSIZ", .id = 3030, .reset = 1.2, .init = 1.2, .pin = Pin::filterSize, .gadget = 13576, .look = {"Filter size", {0, 8, 0.01}}},
+    {.field = field<&Ic::uvmax>, .key = "uvmax", .code = "UVMX", .id = 3028, .reset = 1.0, .init = 1.0, .pin = Pin::uvMax, .gadget = 13581, .look = {"UV max", {1e-5, 1000, 0.001, 0, 0, true}}},
+    {.field = field<&Ic::uvset>, .key = "uvset", .code = "UVST", .id = 3037, .reset = 1, .init = 1.0, .pin = Pin::uvSet, .gadget = 13582, .look = {"UV coord. selection", {1, 3, 1}}},
+    {.field = field<&Ic::rayeps>, .key = "rayeps", .code = "REPS", .id = 3027, .reset = 0.001, .init = 0.0001, .pin = Pin::rayEpsilon, .gadget = 13579, .look = kRayEpsilon},
+    {.field = field<&Ic::OPTR>, .code = "OPTR", .id = 3121, .reset = 1.0, .init = 1.0, .pin = Pin::opacity, .gadget = 13580, .look = {"Opacity threshold", {0, 1, 0.01}}},
+    {.field = field<&Ic::zdepth>, .key = "zdepth", .code = "ZDPT", .id = 3029, .reset = 5.0, .init = 5.0, .pin = Pin::zDepthMax, .gadget = 13577, .look = {"Z-depth max", {0.0001, 1e5, 0.001, 0.0001, 1000, true}}},
+    {.field = field<&Ic::maxspd>, .key = "maxspd", .code = "MSPD", .id = 3035, .reset = 1.0, .init = 1.0, .missing = 5.0, .pin = Pin::maxSpeed, .gadget = 13583, .look = {"Max speed", {0.0001, 10000, 0.001}}},
+    {.field = field<&Ic::MNTR>, .code = "MNTR", .id = 3120, .reset = true, .init = true, .pin = Pin::minimizeNetTraffic, .gadget = 13591, .look = kMinimizeNetTraffic},
+    {.field = field<&Ic::PSamples>, .key = "PSamples", .code = "PSMP", .id = 3038, .reset = 16, .init = 16, .gadget = 13589, .look = kParallelSamples},
+    {.field = field<&Ic::mtSamples>, .key = "mtSamples", .code = "MTSP", .id = 3039, .reset = 32, .init = 32, .gadget = 13590, .look = kMaxTileSamples},
+    {.field = field<&Ic::aoshdw>, .key = "aoshdw", .code = "AOSH", .id = 3036, .reset = false, .init = false, .gadget = 13588, .look = {"AO alpha shadows"}},
+};
+// clang-format on
+
+const Rows<Settings> infoChannels = rows;
+
+} // namespace setting
