@@ -1,12 +1,48 @@
 # What the module reads at run time: res/ as it stands, and what is made from it.
 
 find_file(NOTO_SANS NotoSans-Regular.ttf PATHS /usr/share/fonts/truetype/noto /usr/share/fonts/noto REQUIRED)
+find_program(RSVG_CONVERT rsvg-convert REQUIRED)
+find_program(OIIOTOOL oiiotool REQUIRED)
 set(resources ${CMAKE_BINARY_DIR}/res)
-file(GLOB_RECURSE resourceSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/res/*)
+set(iconFolder ${CMAKE_SOURCE_DIR}/res/icons)
+file(MAKE_DIRECTORY ${resources})
 
+# Icons are drawn at the size that the source states: x.svg becomes x.png, and x.tif.svg becomes x.tif.
+function(draw_icon source output)
+    set(file ${resources}/${output})
+    set(commands COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file})
+    if(NOT output MATCHES "png$")
+        set(commands COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file}.png
+            COMMAND ${OIIOTOOL} ${file}.png -o ${file} COMMAND ${CMAKE_COMMAND} -E rm ${file}.png)
+    endif()
+    add_custom_command(OUTPUT ${file} ${commands}
+        DEPENDS ${iconFolder}/${source}.svg ${iconFolder}/parts.svg ${iconFolder}/style.css)
+    set(icons ${icons} ${file} PARENT_SCOPE)
+endfunction()
+
+file(GLOB iconSources CONFIGURE_DEPENDS RELATIVE ${iconFolder} ${iconFolder}/*.svg)
+list(REMOVE_ITEM iconSources parts.svg)
+foreach(source ${iconSources})
+    string(REGEX REPLACE "\\.svg$" "" source ${source})
+    if(source MATCHES "\\.tiff?$")
+        draw_icon(${source} ${source})
+    else()
+        draw_icon(${source} ${source}.png)
+    endif()
+endforeach()
+# Tags look like the command that makes them. The settings have two names, which differ in case.
+draw_icon(ALghtCmd lmrLightTag.png)
+draw_icon(camCmd lmrCameraTag.png)
+draw_icon(envHdrCmd lmrEnvTag.png)
+draw_icon(dayLghtCmd lmrDayLightTag.png)
+draw_icon(setCmd setcmd.png)
+
+file(GLOB_RECURSE resourceSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/res/*)
+list(FILTER resourceSources EXCLUDE REGEX "/res/icons/")
 add_custom_command(OUTPUT ${resources}/.stamp
     COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/res ${resources}
+    COMMAND ${CMAKE_COMMAND} -E rm -rf ${resources}/icons
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${NOTO_SANS} ${resources}
     COMMAND ${CMAKE_COMMAND} -E touch ${resources}/.stamp
     DEPENDS ${resourceSources})
-add_custom_target(moduleResources ALL DEPENDS ${resources}/.stamp)
+add_custom_target(moduleResources ALL DEPENDS ${resources}/.stamp ${icons})
