@@ -2,9 +2,13 @@
 
 #include "catalogues/icons.h"
 #include "catalogues/nodeCatalog.h"
+#include "core/log.h"
 #include "gui/animManager.h"
+#include "live/dialogs.h"
 #include "live/pvAnalysis.h"
 #include "live/region.h"
+#include "live/renderDialog.h"
+#include "live/startTables.h"
 #include "render/aov.h"
 #include "scene/camera.h"
 #include "scene/environmentLinker.h"
@@ -27,4 +31,41 @@ lumoraLive::~lumoraLive() {
 
 Int32 lumoraLive::GetState() {
     return pluginFlag::commandEnabled;
+}
+
+void lumoraLive::init() {
+    createLogFile();
+    buildStartTables(*this);
+}
+
+// Emptied for this run; without it nothing is logged to a file.
+void lumoraLive::createLogFile() {
+    const Filename path = GeGetC4DPath(hostFolder::startupWriteFolder) + Filename("c4dlumoralog.txt");
+    if (logFile->Open(path, FILEOPEN::WRITE)) {
+        logFile->Close();
+        logPath = path;
+    } else {
+        GePrint("Couldn't created the log file:" + path.GetString());
+    }
+}
+
+void lumoraLive::showStateName() {
+    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
+                                             "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
+    if (!engineStarted || !renderDlg) return;
+    if (const Int32 state = renderState; state != shownState) {
+        shownState = state;
+        if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];
+    }
+    renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
+}
+
+Int32 lumoraLive::logDevices() {
+    const Int32 count = Lumora::ApiRenderEngine::getDeviceCount();
+    for (Int32 device = 0; device < count; ++device) {
+        String info;
+        writeLog(LOG_RENDER, true,
+                 "Device:" + String::IntToString(device) + " " + getDeviceInfoText(info, device) + "\n");
+    }
+    return count;
 }

@@ -82,6 +82,7 @@ public:
     // ======== Render and export state
     SharedInt renderState = stateNotInit;
     Int32 shownState = 0;
+    String stateName; // what the viewer says; kept when the viewer was closed
     SharedInt exportStatus = 0;
     SharedInt exportFlags = 0; // what the last update changed
     Int32 exportDots = 0;
@@ -407,6 +408,9 @@ public:
     AovInfo findAovInfo(Lumora::NodeType aovType) const; // an empty one when there is none
     Lumora::NodeType showAovMenu();                      // anyType when nothing is chosen
     void convertOldRenderPasses(BaseVideoPost* videoPost);
+
+private:
+    void createLogFile();
 };
 
 extern lumoraLive* liveController;

@@ -1,8 +1,11 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/registrations.h"
+#include "live/commands.h"
 #include "live/dialogs.h"
 #include "live/imageManager.h"
 #include "live/lumoraLive.h"
 #include "live/materialPreview.h"
+#include "live/messageLoop.h"
 #include "live/updateManager.h"
 
 // clang-format off
@@ -21,6 +24,13 @@ std::shared_ptr<ExportDialog> exportDlg;
 std::unique_ptr<ImageManager> imageManager;
 std::unique_ptr<MatPreviewThread> matPreviewThread;
 
+Bool registerSceneHook() { return RegisterSceneHook(1030798, "Lumora X", pluginFlag::sceneHookFlags, []() -> NodeData* { return new SceneHookData; }, 5000, 0); }
+Bool installConnectLibrary() {
+    alignas(16) static std::array<char, 96> table{};
+    return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
+}
+Bool convertMaterials() { return true; }
+Bool LiveMessageData::CoreMessage(Int32, const BaseContainer&) { return true; }
 Bool RequestUpdate(Int32, Bool, Bool) { return false; }
 void MatPreviewThread::Main() {}
 Bool MatPreviewThread::isIdle() const { return true; }

@@ -1,5 +1,64 @@
-// Services that are declared but not built yet: each answers so that its callers go on.
-#include "plugins/volumeObject.h"
+// Classes that are not built yet: the host has them by name, without parameters or behaviour.
+#include "catalogues/nodes/node.h"
+#include "core/pluginPrefs.h"
+#include "core/registrations.h"
+
+#include <memory>
+
+template <class Data>
+static NodeData* make() { return new Data; }
+
+static Bool addShader(Int32 id, const String& name, const String& description, Int32 info = 0) {
+    return RegisterShaderPlugin(id, name, info, make<ShaderData>, description, 0);
+}
+static Bool addMaterial(Int32 id, const String& name, const char* description, Int32 info) {
+    if (info && pluginPrefs->glPreviewAlpha) info |= pluginFlag::viewportAlpha;
+    return RegisterMaterialPlugin(id, name, info, make<MaterialData>, description, 0);
+}
+static Bool addTag(Int32 id, Int32 name, const char* description, const char* icon, Int32 info) {
+    return RegisterTagPlugin(id, GeLoadString(name), info, make<TagData>, description, AutoFree(LoadIcon(icon)).get(), 0);
+}
+static Bool addObject(Int32 id, const char* name, const char* description, const char* icon) {
+    return RegisterObjectPlugin(id, name, pluginFlag::generator, make<ObjectData>, description, AutoFree(LoadIcon(icon)).get(), 0);
+}
 
 // clang-format off
-Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
+Bool registerNodeShader(Int32 id, DataAllocator*) {
+    const nodes::Node* node = nodes::findByHost(id);
+    if (!node) return false;
+    return addShader(id, node->nameString ? GeLoadString(node->nameString) : String(node->name), node->className, node->hidden ? pluginFlag::hidden : 0);
+}
+
+Bool RegisterCustomNode() { return addShader(shaderType::CustomNode, "CustomNode", "CustomNode"); }
+Bool RegisterCustomValue() { return addShader(shaderType::CustomValue, "CustomValue", "CustomValue"); }
+Bool RegisterTextureProjection() { return addShader(shaderType::TextureProjection, GeLoadString(10056), "TextureProjection"); }
+Bool RegisterGradientTexture() { return addShader(shaderType::GradientTexture, GeLoadString(10022), "GradientTexture"); }
+Bool RegisterRefShader() { return addShader(shaderType::RefShader, GeLoadString(10060), "RefShader"); }
+Bool RegisterVolumeGradient() { return addShader(shaderType::VolumeGradient, GeLoadString(10070), "VolumeGradient"); }
+Bool RegisterNodeGraphTexture() { return addShader(shaderType::NodeGraphTexture, "Node graph", "NodeGraphTexture", pluginFlag::hidden); }
+Bool RegisterDisplacementMixer() { return addShader(shaderType::DisplacementMixer, GeLoadString(10081), "DisplacementMixer"); }
+Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
+Bool RegisterToonRampTexture() { return addShader(shaderType::ToonRampTexture, GeLoadString(10079), "ToonRampTexture"); }
+Bool RegisterCompositeTexture() { return addShader(shaderType::CompositeTexture, GeLoadString(10088), "CompositeTexture"); }
+Bool RegisterLumoraSubMaterial(Int32 id, const String& name, const char* description) { return addShader(id, name, description, pluginFlag::hidden); }
+
+Bool RegisterLumoraMaterial() { return addMaterial(materialType::LumoraMaterial, GeLoadString(10001), "LumoraMaterial", 0x21); }
+Bool RegisterStandardSurface() { return addMaterial(materialType::StandardSurface, "Standard surface", "StandardSurface", 0x21); }
+Bool RegisterLumoraMixMaterial() { return addMaterial(materialType::LumoraMixMaterial, GeLoadString(10035), "LumoraMixMaterial", 1); }
+Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char* description) { return addMaterial(id, name, description, 1); }
+Bool RegisterLumoraPortal() { return addMaterial(materialType::LumoraPortal, GeLoadString(10034), "LumoraPortal", 0); }
+Bool RegisterClippingMaterial() { return addMaterial(materialType::ClippingMaterial, GeLoadString(10125), "ClippingMaterial", 0); }
+Bool RegisterShadowCatcherMaterial() { return addMaterial(materialType::ShadowCatcherMaterial, GeLoadString(10126), "ShadowCatcherMaterial", 0); }
+Bool RegisterHairMaterial() { return addMaterial(materialType::HairMaterial, "Hair material", "HairMaterial", 0); }
+
+Bool RegisterLumoraLightTag() { return addTag(tagType::LumoraLightTag, 10045, "LumoraLightTag", "lmrLightTag.png", 141); }
+Bool RegisterLumoraCameraTag() { return addTag(tagType::LumoraCameraTag, 10002, "lumoracameraexp", "lmrCameraTag.png", 137); }
+Bool RegisterLumoraEnvironmentTag() { return addTag(tagType::LumoraEnvironmentTag, 10040, "LumoraEnvironmentTag", "lmrEnvTag.png", 9); }
+Bool RegisterLumoraDayLightTag() { return addTag(tagType::LumoraDayLightTag, 10043, "LumoraDayLightTag", "lmrDayLightTag.png", 137); }
+Bool RegisterLumoraObjectTag() { return addTag(tagType::LumoraObjectTag, 10049, "LumoraObjectTag", "lmrObjectTag.png", 133); }
+
+Bool RegisterVolumeObject() { return addObject(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
+Bool RegisterScatterObject() { return addObject(objectType::ScatterObject, "Lumora Scatter", "ScatterObject", "sctrObj.tif"); }
+Bool RegisterIvexLoader() { return addObject(objectType::IvexLoader, "IvexLoader", "IvexLoader", "ivexload.png"); }
+Bool RegisterGeodexObject() { return addObject(objectType::GeodexObject, "Geodex®", "Geodex", "geodex.png"); }
+Bool RegisterGeodexOp() { return addObject(objectType::GeodexOp, "GeodexOp", "GeodexOp", "geodex.png"); }

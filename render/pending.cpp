@@ -1,4 +1,5 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/registrations.h"
 #include "live/lumoraLive.h"
 #include "render/aov.h"
 
@@ -10,3 +11,7 @@ Bool lumoraLive::writeAovPresets() { return false; }
 AovInfo lumoraLive::findAovInfo(Lumora::NodeType) const { return {}; }
 Lumora::NodeType lumoraLive::showAovMenu() { return Lumora::NodeType::anyType; }
 void lumoraLive::convertOldRenderPasses(BaseVideoPost*) {}
+
+Bool RegisterVPrenderer() { return RegisterVideoPostPlugin(videoPostType::VPrenderer, GeLoadString(10005), pluginFlag::renderEngine | pluginFlag::multipass, []() -> NodeData* { return new VideoPostData; }, "VPrenderer", 0, 0); }
+Bool RegisterRenderPassAOV() { return RegisterShaderPlugin(shaderType::RenderPassAOV, "RenderPassAOV", 0, []() -> NodeData* { return new ShaderData; }, "RenderPassAOV", 0); }
+Bool RegisterAOVNode() { return RegisterShaderPlugin(shaderType::AOVNode, "AOV group", 0, []() -> NodeData* { return new ShaderData; }, "AOVNode", 0); }

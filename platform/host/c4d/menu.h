@@ -9,8 +9,12 @@ class GeDialog;
 class SubDialog;
 struct Vector;
 
-// A menu of the host as it is kept, written in place; null when there is none of that name.
+// A menu of the host as it is kept, null when there is none of that name. Entries are those of `menuEntry`, several with
+// the same id.
 BaseContainer* FindMenuResource(const String& name);
+Bool MenuHolds(const BaseContainer& menu, const String& command); // at any depth
+// Behind the sub-menu of that title, or at the end when there is none.
+void InsertSubMenu(BaseContainer& menu, const String& behind, const BaseContainer& subMenu);
 
 // The id of the chosen entry, 0 when dismissed. Texts by id are entries, containers sub-menus with their title under
 // popupTitle; a text that ends in "&c&" has a check mark.

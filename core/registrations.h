@@ -1,0 +1,57 @@
+// The operations that register the module's plug-ins with the host. Each is defined with its class; false stops the
+// start.
+#pragma once
+
+#include "c4d.h"
+
+Bool registerPlugins(); // all of them, in their order
+
+Bool registerLumoraLive();
+Bool registerSceneHook();
+Bool installConnectLibrary();
+
+Bool registerNodeShader(Int32 id, DataAllocator* allocator); // any shader that its node table describes whole
+
+// Shaders with classes of their own
+Bool RegisterCustomNode();
+Bool RegisterCustomValue();
+Bool RegisterTextureProjection();
+Bool RegisterGradientTexture();
+Bool RegisterRefShader();
+Bool RegisterVolumeGradient();
+Bool RegisterNodeGraphTexture();
+Bool RegisterDisplacementMixer();
+Bool RegisterOslTexture();
+Bool RegisterToonRampTexture();
+Bool RegisterCompositeTexture();
+Bool RegisterLumoraSubMaterial(Int32 id, const String& name, const char* description);
+
+// Materials
+Bool RegisterLumoraMixMaterial();
+Bool RegisterLumoraPortal();
+Bool RegisterClippingMaterial();
+Bool RegisterShadowCatcherMaterial();
+Bool RegisterStandardSurface();
+Bool RegisterHairMaterial();
+Bool RegisterLumoraMaterial();
+Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char* description);
+
+// Tags and objects
+Bool RegisterLumoraLightTag();
+Bool RegisterLumoraCameraTag();
+Bool RegisterLumoraEnvironmentTag();
+Bool RegisterLumoraDayLightTag();
+Bool RegisterLumoraObjectTag();
+Bool RegisterVolumeObject();
+Bool RegisterScatterObject();
+Bool RegisterIvexLoader();
+Bool RegisterGeodexObject();
+Bool RegisterGeodexOp();
+
+// Rendering and controls
+Bool RegisterVPrenderer();
+Bool RegisterRenderPassAOV();
+Bool RegisterAOVNode();
+Bool RegisterLumoraFloatSlider();
+Bool RegisterLumoraColorGui();
+Bool RegisterLumoraFloat3Slider();

@@ -1,0 +1,6 @@
+// The fixed lists that the controller holds from its start on.
+#pragma once
+
+class lumoraLive;
+
+void buildStartTables(lumoraLive& live);

@@ -1,0 +1,6 @@
+// The help window.
+#pragma once
+
+#include "c4d.h"
+
+class HelpDialog : public GeDialog {};
