@@ -7,7 +7,7 @@ void scaleBitmap(const BaseBitmap* source, BaseBitmap* target); // with its alph
 void blendOverlay(BaseBitmap* target, const BaseBitmap* overlay);
 
 // `greyAlpha`: the alpha channel is the brightness of the picture. The result is an imageResult.
-Int32 saveBitmapFile(BaseBitmap* bitmap, const Filename& name, Int32 format, UInt32 saveFlags, Bool greyAlpha);
+Int32 saveBitmapFile(const BaseBitmap* bitmap, const Filename& name, Int32 format, Int32 saveFlags, Bool greyAlpha);
 
 // Outlines, with the current colour.
 void drawFrameRect(GeClipMap* map, Int32 x1, Int32 y1, Int32 x2, Int32 y2);

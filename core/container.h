@@ -2,6 +2,9 @@
 #pragma once
 
 #include "c4d.h"
+#include "catalogues/value.h"
+
+GeData toData(const table::Val& value); // of the value's own type
 
 // Entries stay, without a value.
 void clearContainerLinks(BaseContainer* container);

@@ -47,6 +47,10 @@ public:
     void addFilename(Int32 id, Int32 group, const String& name);
 
 private:
+    // `fill` writes the settings over the host's defaults for the data type.
+    template <class Fill>
+    void add(Int32 id, Int32 dataType, Int32 group, const Fill& fill, Int32 defaultsOf = 0);
+
     Description* description;
     const DescID* singleId;
 };

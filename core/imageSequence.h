@@ -4,11 +4,14 @@
 #include "c4d.h"
 
 Bool isMovieFile(const String& file);
-Bool isBitmapSequence(BaseList2D* shader);
+Bool isBitmapSequence(const BaseList2D* shader);
 
 // The frame that the shader shows at a time of the document, by its timing parameters.
-Int32 getSequenceFrame(Int32 documentFrameRate, BaseList2D* shader, const BaseTime& time);
-String getSequenceFrameFile(BaseDocument* document, BaseList2D* shader, const String& file);
+Int32 getSequenceFrame(Int32 documentFrameRate, const BaseList2D* shader, const BaseTime& time);
+String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shader, const String& file);
+
+// The names of all files beside this one that the shader can show, the given one first.
+std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file);
 
 // The last run of digits. Without one the position is not written.
 String getTrailingDigits(const String& text, Int32& position);

@@ -3,7 +3,7 @@
 
 #include "c4d.h"
 
-Bool isMaterialInDocument(BaseDocument* document, const BaseMaterial* material);
+Bool isMaterialInDocument(const BaseDocument* document, const BaseMaterial* material);
 
 // The material and all that it blends, each once.
 void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list);
@@ -17,7 +17,7 @@ void removeUnusedMaterials();
 void removeDuplicateMaterials(); // blind to the module's own stamps
 
 // On the texture tag of the old material; without one on the last tag for the whole object, else on a new one.
-void assignMaterialToObject(BaseDocument* document, BaseObject* object, BaseMaterial* oldMaterial,
+void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
                             BaseMaterial* material);
 
 // Listings for the log.

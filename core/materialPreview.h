@@ -12,5 +12,5 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
                  PreviewBadge badge);
 
 // The preview that a material keeps in its own data. The bitmap stays as it is when there is none of its size.
-Bool loadStoredPreview(BaseMaterial* material, BaseBitmap* bitmap);
+Bool loadStoredPreview(const BaseMaterial* material, BaseBitmap* bitmap);
 void fillPreviewGrey(BaseBitmap* bitmap);

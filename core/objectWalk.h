@@ -6,25 +6,20 @@
 struct ObjectSettings;
 
 // One record an object, in document order; it names the object and is otherwise a copy of the record given.
-void collectObjectSettings(BaseDocument* document, std::vector<ObjectSettings>& list, Int32 type);
+void collectObjectSettings(const BaseDocument* document, std::vector<ObjectSettings>& list, Int32 type);
 void collectObjectTree(std::vector<ObjectSettings>& list, BaseObject* first, const ObjectSettings& record, Int32 type);
-
-// Records with what the tags of the object and of those above it say. The first goes into caches too.
+// The same with caches, and with what the tags of the object and of those above it say.
 void collectObjectEntries(BaseDocument* document, std::vector<ObjectSettings>& list, BaseObject* object,
                           const ObjectSettings& parent, Int32 type);
-void collectObjectSettingsTree(BaseDocument* document, std::vector<ObjectSettings>& list, BaseObject* object,
-                               const ObjectSettings& parent, Int32 type);
 
 BaseObject* findObjectOfType(Int32 type); // in the active document
-Bool hasAncestorOfType(BaseList2D* node, Int32 type);
+Bool hasAncestorOfType(const BaseList2D* node, Int32 type);
 
 void readInheritedObjectId(ObjectSettings& record); // the outermost ancestor that has one wins
 String joinObjectNames(const std::vector<ObjectSettings>& list);
 
-// The places on the way from the top level, each with a dot behind it: "2.0.". Caches are steps of their own.
-void getObjectIndexPath(BaseObject* object, String& path);
-void findIndexPath(BaseObject* target, BaseObject* node, String path, String& result, Int32 index);
+// The places on the way from the top level, each with a dot behind it: "2.0.". The caches of an object come before its
+// children.
+String getObjectIndexPath(const BaseObject* object);
 
-// Spheres render as the meshes that the engine gets.
-void disablePerfectSpheres(BaseDocument* document);
-void disablePerfectSphere(BaseObject* object);
+void disablePerfectSpheres(const BaseDocument* document); // so that they render as the meshes that the engine gets

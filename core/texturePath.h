@@ -6,14 +6,15 @@
 
 // Names with a folder come back untested. A bare name is searched when asked or when a folder is suggested; empty: not
 // found. What lies only in a library of the host is copied into the "tex" folder beside the scene.
-String resolveTexturePath(BaseDocument* document, const Filename& name, const Filename& suggestedFolder, Bool search);
+String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,
+                          Bool search);
 // Of an image texture, which keeps the result until its name changes or the file goes.
-String getImageTexturePath(BaseDocument* document, BaseList2D* imageTexture);
+String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture);
 // An existing file, also from the texture folders of the preferences; the name itself when there is none.
-String findTextureFile(BaseDocument* document, const Filename& name);
+String findTextureFile(const BaseDocument* document, const Filename& name);
 
-Filename makeAbsolutePath(BaseDocument* document, const Filename& name); // only "./" and "../"
-String resolvePathTokens(BaseDocument* document, const String& path);    // for frame 1
+Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"
+String resolvePathTokens(BaseDocument* document, const String& path);          // for frame 1
 
 std::vector<String> splitString(const String& text, const String& separator);
 std::vector<String> splitPathFolders(const Filename& name);
@@ -23,4 +24,4 @@ std::vector<Filename> listFolder(const String& folder, Bool folders);
 std::vector<Filename> listFolderMatching(const String& folder, const String& part, Bool folders);
 
 // Gives all image textures of the document that show this file the same type of image data.
-void syncSameFileTextures(BaseList2D* imageTexture, const String& file, Int32 imageType);
+void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, Int32 imageType);

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/node.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
+#include "plugins/volumeObject.h"
 
 #include <memory>
 
@@ -23,6 +24,8 @@ static Bool addObject(Int32 id, const char* name, const char* description, const
 }
 
 // clang-format off
+Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
+
 Bool registerNodeShader(Int32 id, DataAllocator*) {
     const nodes::Node* node = nodes::findByHost(id);
     if (!node) return false;
