@@ -7,7 +7,10 @@
 
 class MoGraphCache {
 public:
+    Int32 totalClones = 0; // of all cloners whose colours count
+
     void clear();
+    Bool hasActiveCloners() const;
 };
 
 extern std::unique_ptr<MoGraphCache> moGraphCache;

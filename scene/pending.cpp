@@ -10,28 +10,21 @@
 #include "scene/motionProcessor.h"
 #include "scene/sceneChange.h"
 #include "scene/sendThread.h"
+#include "scene/xParticles.h"
 
 // clang-format off
 std::unique_ptr<SendThread> sendThread;
-std::unique_ptr<ObjectLinker> objectLinker;
 std::unique_ptr<LightCollector> lightCollector;
 std::unique_ptr<InstanceCollector> instanceCollector;
 std::unique_ptr<HairManager> hairManager;
 std::unique_ptr<MoGraphCache> moGraphCache;
 
-void readObjectTagSettings(BaseDocument*, BaseObject*, ObjectSettings&) {}
-ObjectSettings* findObjectSettingsByName(ObjectSettingsList&, const String&) { return nullptr; }
 Int32 getSceneChangeFlags(SceneChangeState&, BaseDocument*) { return 0; }
 Int32 getTriangleCount() { return 0; }
 
-void ObjectLinker::clear() {}
-Int32 ObjectLinker::count() const { return 0; }
-ObjectLink* ObjectLinker::findByNode(const Lumora::ApiItem*) { return nullptr; }
 void ParticleManager::activate() {}
 void ParticleManager::clear() {}
 BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem*) { return nullptr; }
-void MeshCollector::clear() {}
-void MotionProcessor::clear() {}
 void EnvironmentLinker::setTargetPin(Bool) {}
 void EnvironmentLinker::setDocument(BaseDocument*) {}
 void EnvironmentLinker::reset() {}
@@ -39,6 +32,13 @@ void LightCollector::clear() {}
 void InstanceCollector::clear() {}
 void HairManager::clear() {}
 void MoGraphCache::clear() {}
+Bool MoGraphCache::hasActiveCloners() const { return false; }
+void MotionData::addHairSample(BaseDocument*, Float32, Float64 frame) { addVertexSample(nullptr, 0, frame); }
+Int32 xpGetParticleCount(const BaseObject*) { return 0; }
+const XpParticle* xpGetParticle(const BaseObject*, Int32) { return nullptr; }
+Int32 xpGetParticleId(const XpParticle*) { return -1; }
+Float xpGetParticleLifespan(const XpParticle*) { return 0; }
+Matrix xpGetParticleMatrix(const XpParticle*) { return {}; }
 
 void SendThread::Main() {}
 void SendThread::requestSend(BaseDocument*, BaseDocument*, Bool) {}

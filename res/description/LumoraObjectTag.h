@@ -1,0 +1,45 @@
+// Parameters of the object tag.
+#pragma once
+
+namespace objectTagParam {
+enum : int {
+    stored1280 = 1280,
+    group = 1281,            // 0 static, 1 to 3 movable
+    visibility = 1282,       // 0 to 1
+    cameraVisible = 1283,
+    shadowVisible = 1284,
+    motionBlurMode = 1285,
+    stored1287 = 1287,
+    renderLayer = 1288,
+    stored1289 = 1289,
+    layerColor = 1290,
+    count1291 = 1291,
+    value1292 = 1292,        // read while count1291 is above 0, like value1317
+    ignorePaths = 1294,      // motion samples are found by identity, not by place in the tree
+    particleMode = 1295,
+    particleSize = 1300,
+    particleObjects = 1302,
+    renderLines = 1303,
+    hairRootWidth = 1305,
+    hairTipWidth = 1306,
+    rebuildMode = 1307,
+    bakingGroup = 1310,
+    volumeMedium = 1313,
+    value1317 = 1317,
+    velocityX = 1321,        // vertex maps
+    velocityY = 1322,
+    velocityZ = 1323,
+    objectId = 1324,
+    lightPassMode = 1326,
+    lightPassesChosen = 1327, // values of the mode
+    lightPassesAll = 1328,
+    firstLightPass = 1329,    // ten switches
+    dirtVisible = 1339,
+    customAov = 1340,
+    customAovChannel = 1341,
+    randomColor = 1342,
+    curvatureVisible = 1343,
+};
+enum : int { blurByVertices = 2, blurByVelocity = 3 };
+constexpr int kNoCustomAov = 4096;
+}

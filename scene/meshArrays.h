@@ -1,0 +1,83 @@
+// The arrays of an engine mesh, filled from host polygons on all cores.
+//
+// The host is left-handed and the engine right-handed: z changes its sign, and the points of a polygon come in reverse.
+// Normals and texture coordinates stay in the host's order and are reversed by their indices.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+#include <functional>
+#include <memory>
+#include <new>
+#include <vector>
+
+// Memory that is written once and needs no clearing before.
+template <class T>
+class MeshBuffer {
+public:
+    Bool allocate(Int32 size) {
+        items.reset(new (std::nothrow) T[std::size_t(size)]);
+        length = items ? size : 0;
+        return items != nullptr;
+    }
+    void free() { items.reset(), length = 0; }
+    explicit operator bool() const { return items != nullptr; }
+    T* data() const { return items.get(); }
+    Int32 size() const { return length; }
+    T& operator[](Int32 i) const { return items[std::size_t(i)]; }
+    operator Lumora::Elements() const { return {static_cast<const T*>(items.get()), std::size_t(length)}; }
+
+private:
+    std::unique_ptr<T[]> items;
+    Int32 length = 0;
+};
+
+// Where each run of polygons begins to write its corners, so that runs can be written side by side.
+struct CornerRuns {
+    static constexpr Int32 kRun = 8192; // polygons
+    explicit CornerRuns(const PolygonObject& mesh);
+
+    std::vector<Int32> first; // corner of each run
+    Int32 corners = 0;
+};
+// body(first polygon, end, first corner)
+void forCornerRuns(const CornerRuns& runs, Int32 polygons, const std::function<void(Int32, Int32, Int32)>& body);
+void forRuns(Int32 count, const std::function<void(Int32, Int32)>& body);
+
+struct MeshSize {
+    Int32 points = 0, polygons = 0, corners = 0;
+};
+
+class MeshArrays {
+public:
+    MeshBuffer<Int32> vertexCounts, materialIndices, objectIndices; // one a polygon
+    MeshBuffer<Int32> pointIndices, normalIndices, uvwIndices;      // one a corner
+    MeshBuffer<Lumora::Float3> points, normals, uvws;
+
+    Bool allocate(const MeshSize& size);
+    void free();
+
+    // One mesh after the other; each adds to `written`.
+    void addPoints(const PolygonObject& mesh, const Matrix* toWorld, Float32 scale);
+    Bool addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld, Int32 objectIndex);
+    template <class UvwOf>
+    void addUvws(const PolygonObject& mesh, const CornerRuns& runs, const UvwOf& uvwOf); // (polygon, corner) → Float3
+    void finishMesh(const PolygonObject& mesh, const CornerRuns& runs);
+    MeshSize written;
+
+    void upload(Lumora::ApiNode& node) const; // but for the points, which may be animated
+};
+
+template <class UvwOf>
+void MeshArrays::addUvws(const PolygonObject& mesh, const CornerRuns& runs, const UvwOf& uvwOf) {
+    const Polygon* polygons = mesh.GetPolygons();
+    forCornerRuns(runs, mesh.GetPolygonCount(), [&](Int32 begin, Int32 end, Int32 runCorner) {
+        Int32 corner = written.corners + runCorner;
+        for (Int32 i = begin; i < end; ++i) {
+            const Int32 last = polygons[i].IsTriangle() ? 2 : 3;
+            for (Int32 k = 0; k <= last; ++k) uvws[corner + k] = uvwOf(i, last - k);
+            corner += last + 1;
+        }
+    });
+}
