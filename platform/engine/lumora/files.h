@@ -45,7 +45,7 @@ public:
 
 private:
     friend class VdbInfo;
-    std::shared_ptr<const VolumeGrid> grid;
+    std::shared_ptr<const VolumeGrid> volume;
 };
 
 class VdbGridSampler {
@@ -54,7 +54,7 @@ public:
 
 private:
     friend class VdbInfo;
-    std::shared_ptr<const VolumeGrid> grid;
+    std::shared_ptr<const VolumeGrid> volume;
 };
 
 class VdbInfo {

@@ -20,7 +20,7 @@ enum class Pin : std::int32_t {
 
 enum class Attribute : std::int32_t {
     none,
-#define ATTRIBUTE(number, name) name = number,
+#define ATTRIBUTE(number, name, ...) name = number,
 #include "attributes.def"
 #undef ATTRIBUTE
 };

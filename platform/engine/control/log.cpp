@@ -1,0 +1,51 @@
+// The engine's log: a file beside the configuration, and the callbacks.
+
+#include "control/config.h"
+#include "control/engine.h"
+#include "store/recorder.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace Lumora {
+namespace {
+
+std::recursive_mutex callbackMutex; // a callback may remove itself
+std::vector<ApiLogManager::Callback> callbacks;
+
+void write(const std::string& text) {
+    static std::mutex mutex;
+    static std::ofstream file(configFolder() / "lumora.log", std::ios::trunc);
+    std::lock_guard guard(mutex);
+    file << text << (text.ends_with('\n') ? "" : "\n") << std::flush;
+}
+
+} // namespace
+
+void logLine(const std::string& text) {
+    write(text);
+    std::lock_guard guard(callbackMutex);
+    const auto present = callbacks;
+    for (const ApiLogManager::Callback callback : present) callback(0, text.c_str());
+}
+
+void ApiLogManager::registerLogCallbackProc(Callback callback) {
+    std::lock_guard guard(callbackMutex);
+    if (callback && std::find(callbacks.begin(), callbacks.end(), callback) == callbacks.end())
+        callbacks.push_back(callback);
+}
+
+void ApiLogManager::unregisterLogCallbackProc(Callback callback) {
+    std::lock_guard guard(callbackMutex);
+    std::erase(callbacks, callback);
+}
+
+void ApiLogManager::log(const char* text) {
+    if (text) write(text);
+}
+
+void ApiLogManager::openLumoraLogWindow() {
+    noteWindow("openLumoraLogWindow");
+}
+
+} // namespace Lumora

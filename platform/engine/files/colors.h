@@ -1,0 +1,21 @@
+// Output colour spaces: from the renderer's linear sRGB to what a viewer or a file asks for.
+#pragma once
+
+#include "lumora/render.h"
+
+#include <functional>
+
+namespace Lumora {
+
+struct ColorOutput {
+    bool toneMapped = false; // begins with the picture after tone mapping, made linear again
+    // Converts straight RGBA pixels in place; empty: they stay linear sRGB.
+    std::function<void(float* pixels, std::size_t count)> convert;
+
+    static ColorOutput make(const OutputColorSpace& space);
+    static ApiOutputColorSpaceInfo* copy(const ApiOutputColorSpaceInfo* info); // null for null
+};
+
+float encodeSRgb(float linear);
+
+} // namespace Lumora

@@ -1,0 +1,92 @@
+// The renderer: takes a scene from the node store, renders it in the background, hands out pictures and statistics.
+#pragma once
+
+#include "snapshot.h"
+
+#include <array>
+#include <functional>
+
+namespace Lumora::Render {
+
+// One image, top row first.
+struct Picture {
+    int width = 0, height = 0;
+    int pass = 0;
+    std::vector<float> pixels; // RGBA
+};
+using PictureRef = std::shared_ptr<const Picture>;
+
+enum class Encoding {
+    display, // what the imager makes of it: exposure, response, sRGB unless the response says otherwise
+    linear,  // scene-linear sRGB as rendered, without tone mapping
+    mapped,  // tone-mapped, then made linear again: for callers that convert to a colour space of their own
+};
+
+// A rectangle of the image in pixels; off: the whole image.
+struct Region {
+    bool on = false;
+    int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+};
+
+// One deep sample list a pixel.
+struct DeepSample {
+    float front = 0, back = 0; // distance from the camera
+    std::array<float, 4> color{};
+};
+struct DeepPicture {
+    int width = 0, height = 0;
+    std::vector<std::vector<DeepSample>> pixels;
+};
+
+class Renderer {
+public:
+    // Called on the renderer's threads while it holds no lock.
+    struct Events {
+        std::function<void()> newImage;
+        std::function<void()> failure;
+        std::function<void(const std::string&)> log;
+    };
+
+    explicit Renderer(Events events);
+    ~Renderer();
+
+    // The committed state of the render target, null without one, at a change level and a time of its graph. Returns
+    // at once. When the image begins anew, samples, progress and state are already reset.
+    void commit(NodeRef target, std::uint64_t level, float time, float framesPerSecond);
+    std::uint64_t imageLevel() const;
+
+    void stop(); // until the next commit with a change, or restart
+    void pause();
+    void proceed(); // goes on after a pause
+    void restart();
+    bool paused() const;
+    void resetFailure();
+
+    void setRegion(const Region& region);
+    void setSubSampling(int size); // 1, 2 or 4 pixels in a row and column share one sample while the image is young
+    void setClayMode(int mode);    // 0 off, 1 grey, 2 coloured
+
+    RenderResultStatistics statistics() const; // its passes in the order in which files and layers list them
+    GeometryStatistics geometryStatistics() const;
+    TexturesStatistics texturesStatistics() const;
+    ResourceStatistics memory() const;
+    PictureRef picture(int pass, Encoding encoding) const;  // null before the first image; unknown pass: null
+    std::shared_ptr<const DeepPicture> deepPicture() const; // null unless the kernel asks for it and the frame is done
+    // Nearest first.
+    std::vector<ApiRenderEngine::PickIntersection> pick(int x, int y, std::size_t room, bool filterDuplicates) const;
+
+    // For tests.
+    void failNext();                  // the next sample fails
+    void setSampleLimit(int samples); // at most so many samples a frame, 0 as the scene says
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl;
+};
+
+// A material (or a texture, spread over the image) on a sphere, apart from the running render: RGBA floats, linear,
+// bottom to top as pictures are: top row first. False leaves a grey picture.
+bool renderPreview(const NodeRef& node, int width, int height, int samples, float objectSize, bool texture,
+                   float* pixels);
+
+} // namespace Lumora::Render

@@ -1,0 +1,124 @@
+#include "store/evaluate.h"
+
+#include "files/volume.h"
+#include "osl/compiler.h"
+#include "store/values.h"
+
+#include <filesystem>
+#include <fstream>
+#include <optional>
+#include <sstream>
+#include <utility>
+
+namespace Lumora {
+namespace {
+
+const AttributeData* dataOf(const NodeRecord& node, Attribute attribute) {
+    const AttributeRef* found = node.find(attribute);
+    return found ? found->get() : nullptr;
+}
+
+// ---- OSL
+
+struct Compile {
+    OslSource source;
+
+    static bool wanted(const NodeRecord& node) {
+        return storageOf(Attribute::sourceText, node.type->type) != Storage::none &&
+               readInt(dataOf(node, Attribute::compileResult), 0, 0) == compileResult::requested;
+    }
+
+    Compile(const Store& store, const NodeRecord& node) {
+        source.text = readText(dataOf(node, Attribute::sourceText));
+        source.path = readText(dataOf(node, Attribute::fileName));
+        if (!store.preferences) return;
+        const AttributeData* folders = dataOf(*store.preferences, Attribute::oslIncludeDirectories);
+        if (const auto* list = folders ? std::get_if<std::vector<std::string>>(&folders->values) : nullptr)
+            source.includeFolders = *list;
+    }
+
+    void run(ApiItem* item) {
+        if (source.text.empty() && source.path.empty()) return;
+        OslResult result;
+        if (source.text.empty() && !readFile()) {
+            result.messages = source.path + ": error: cannot read the file";
+        } else {
+            result = compileOsl(source);
+        }
+        Lock lock;
+        NodeRecord* node = Store::node(item);
+        if (!node) return;
+        const std::int32_t code = result.ok ? compileResult::compiled : compileResult::failed;
+        lock->assign(*node, Attribute::compileResult, makeNumbers(std::vector<std::int32_t>{code}));
+        lock->assign(*node, Attribute::compilerMessages, makeTexts({result.messages}));
+        if (result.ok) { // after a failure the old inputs stay
+            lock->setOslPins(*node, result.inputs);
+            lock->configure(*node);
+        }
+        lock->apply(*node);
+        node->unread = false;
+    }
+
+    bool readFile() {
+        std::error_code error;
+        if (!std::filesystem::is_regular_file(source.path, error)) return false;
+        std::ifstream file(source.path, std::ios::binary);
+        std::ostringstream text;
+        text << file.rdbuf();
+        source.text = std::move(text).str();
+        return bool(file);
+    }
+};
+
+// ---- volumes
+
+struct LoadVolume {
+    VolumeSource source;
+
+    static bool wanted(const NodeRecord& node) {
+        return storageOf(Attribute::importUnit, node.type->type) != Storage::none;
+    }
+
+    explicit LoadVolume(const NodeRecord& node) {
+        constexpr float kMetres[] = {1e-4F, 1e-3F,   1e-2F,   1e-1F,   1,        10,       100,
+                                     1000,  0.0254F, 0.3048F, 0.9144F, 201.168F, 1609.344F};
+        source.path = readText(dataOf(node, Attribute::fileName));
+        source.gridNames[0] = readText(dataOf(node, Attribute::absorptionGridName));
+        source.gridNames[1] = readText(dataOf(node, Attribute::scatterGridName));
+        source.gridNames[2] = readText(dataOf(node, Attribute::emissionGridName));
+        const AttributeData* unit = dataOf(node, Attribute::importUnit);
+        const std::size_t index = unit ? std::size_t(readInt(unit, 0, 0)) : 4;
+        source.unit = kMetres[index < std::size(kMetres) ? index : 4];
+    }
+
+    void run(ApiItem* item) {
+        auto loaded = loadVolume(source);
+        Lock lock;
+        NodeRecord* node = Store::node(item);
+        if (!node || (loaded.empty() && node->loaded.empty())) return;
+        node->loaded = std::move(loaded);
+        lock->touch(*node);
+    }
+};
+
+} // namespace
+
+bool evaluateItem(ApiItem* item) {
+    std::optional<Compile> compile;
+    std::optional<LoadVolume> load;
+    bool changed = false;
+    {
+        Lock lock;
+        NodeRecord* node = Store::node(item);
+        if (!node) return false;
+        changed = lock->apply(*node);
+        if (!std::exchange(node->unread, false)) return changed;
+        if (Compile::wanted(*node)) compile.emplace(*lock, *node);
+        if (LoadVolume::wanted(*node)) load.emplace(*node);
+    }
+    if (compile) compile->run(item);
+    if (load) load->run(item);
+    return changed;
+}
+
+} // namespace Lumora

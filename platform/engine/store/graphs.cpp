@@ -1,0 +1,268 @@
+// Graphs: what they own, searches in them, copies.
+
+#include "store/evaluate.h"
+#include "store/package.h"
+#include "store/recorder.h"
+
+#include <algorithm>
+#include <limits>
+#include <unordered_set>
+
+namespace Lumora {
+namespace {
+
+// Calls `visit` for every item that the graph owns, in order, until it answers true.
+template <class Visit>
+bool eachOwned(const GraphRecord& graph, bool nested, const Visit& visit) {
+    for (const GraphRecord::Owned& owned : graph.items) {
+        if (!owned.item) continue;
+        if (visit(owned)) return true;
+        if (nested && owned.type == NodeType::anyType && eachOwned(*Store::graph(owned.item), nested, visit))
+            return true;
+    }
+    return false;
+}
+
+ApiNode* findInternal(const NodeRecord& node, NodeType type) {
+    for (std::size_t i = 0; i < node.inputs.size(); i++) {
+        if (!node.isInternalAt(i)) continue;
+        const NodeRecord* inner = node.inputs[i].node;
+        if (inner->type->type == type) return Store::api(inner);
+        if (ApiNode* found = findInternal(*inner, type)) return found;
+    }
+    return nullptr;
+}
+
+// The item and everything on its inputs, each once, an item before what hangs on it.
+std::vector<Record*> treeOf(Record& root) {
+    std::vector<Record*> tree, open{&root};
+    std::unordered_set<const Record*> seen;
+    while (!open.empty()) {
+        Record* record = open.back();
+        open.pop_back();
+        if (!seen.insert(record).second) continue;
+        tree.push_back(record);
+        const std::size_t first = open.size();
+        if (record->isGraph) {
+            for (const auto& owned : static_cast<GraphRecord*>(record)->items)
+                if (owned.item) open.push_back(Store::record(owned.item));
+        } else {
+            for (const auto& input : static_cast<NodeRecord*>(record)->inputs)
+                if (input.node) open.push_back(input.node);
+        }
+        std::reverse(open.begin() + std::ptrdiff_t(first), open.end());
+    }
+    return tree;
+}
+
+GraphRecord* rootOf(const ApiItem* item) {
+    GraphRecord* graph = Store::graph(item);
+    while (graph && graph->owner) graph = graph->owner;
+    return graph;
+}
+
+} // namespace
+
+void ApiItem::collectItemTree(ApiItemArray& items) {
+    Lock lock;
+    if (Record* record = Store::record(this))
+        for (const Record* found : treeOf(*record)) items.append(found->item);
+}
+
+void ApiItem::deleteUnconnectedItems() {
+    Lock lock;
+    GraphRecord* graph = Store::graph(this);
+    if (!graph) return;
+    for (bool again = true; again;) {
+        again = false;
+        for (std::size_t i = graph->items.size(); i-- > 0;) {
+            if (i >= graph->items.size()) continue; // the list shrinks behind what goes
+            const NodeRecord* node = Store::node(graph->items[i].item);
+            if (!node || !node->users.empty() || isLinkNode(node->type->type)) continue;
+            if (node->type->type == NodeType::renderTarget) continue;
+            lock->destroy(*Store::record(graph->items[i].item));
+            again = true;
+        }
+    }
+}
+
+ApiNodeGraph* ApiNodeGraph::create(std::int32_t graphType, ApiNodeGraph* owner) {
+    Lock lock;
+    GraphRecord* graph = Store::graph(owner);
+    if (!graph || graphType != graphType::standard) return nullptr;
+    GraphRecord* made = lock->createGraph(false);
+    lock->adopt(*graph, *made);
+    return static_cast<ApiNodeGraph*>(made->item);
+}
+
+void ApiNodeGraph::clear() {
+    Lock lock;
+    if (GraphRecord* graph = Store::graph(this)) lock->clear(*graph);
+}
+
+void ApiNodeGraph::getOwnedItems(ApiItemArray& items) const {
+    items.clear();
+    Lock lock;
+    if (const GraphRecord* graph = Store::graph(this))
+        for (const GraphRecord::Owned& owned : graph->items)
+            if (owned.item) items.append(owned.item);
+}
+
+void ApiNodeGraph::findNodes(NodeType type, ApiNodeArray& nodes, bool nestedGraphs) const {
+    nodes.clear();
+    Lock lock;
+    if (const GraphRecord* graph = Store::graph(this))
+        eachOwned(*graph, nestedGraphs, [&](const GraphRecord::Owned& owned) {
+            if (owned.type != NodeType::anyType && (type == NodeType::anyType || owned.type == type))
+                nodes.append(static_cast<ApiNode*>(owned.item));
+            return false;
+        });
+}
+
+ApiNode* ApiNodeGraph::findFirstNode(NodeType type) const {
+    Lock lock;
+    const GraphRecord* graph = Store::graph(this);
+    ApiNode* found = nullptr;
+    if (!graph || type == NodeType::anyType) return found;
+    const bool owned = eachOwned(*graph, false, [&](const GraphRecord::Owned& o) {
+        if (o.type == type) found = static_cast<ApiNode*>(o.item);
+        return found != nullptr;
+    });
+    if (!owned)
+        eachOwned(*graph, false, [&](const GraphRecord::Owned& o) {
+            if (const NodeRecord* node = Store::node(o.item)) found = findInternal(*node, type);
+            return found != nullptr;
+        });
+    return found;
+}
+
+ApiNode* ApiNodeGraph::findFirstOutputNode(PinType type) const {
+    return type == PinType::none ? nullptr : findFirstNode(NodeType(30000 + std::int32_t(type)));
+}
+
+void ApiNodeGraph::findItemsByName(std::string_view name, ApiItemArray& items, bool nestedGraphs) const {
+    items.clear();
+    Lock lock;
+    if (const GraphRecord* graph = Store::graph(this))
+        eachOwned(*graph, nestedGraphs, [&](const GraphRecord::Owned& owned) {
+            if (Store::record(owned.item)->name == name) items.append(owned.item);
+            return false;
+        });
+}
+
+ApiItem* ApiNodeGraph::copyItemTree(ApiItem* item) {
+    Lock lock;
+    GraphRecord* graph = Store::graph(this);
+    Record* source = Store::record(item);
+    if (!graph || !source) return nullptr;
+    return unpack(*lock, pack({source}, nullptr), *graph).front()->item;
+}
+
+void ApiNodeGraph::unfold(bool) {}
+void ApiNodeGraph::showWindow(bool show, const char*, bool) {
+    if (show) noteWindow("showWindow");
+}
+void ApiNodeGraph::selectItem(ApiItem*) {}
+
+// ---- root graphs
+
+ApiRootNodeGraph* ApiRootNodeGraph::create(std::int32_t version) {
+    Lock lock;
+    if (version <= 0 || !lock->project) return nullptr;
+    return static_cast<ApiRootNodeGraph*>(lock->createGraph(true)->item);
+}
+
+bool ApiRootNodeGraph::importFromFile(const char* path, std::int32_t, const void*, void*) {
+    const std::optional<Package> package = readPackage(path);
+    if (!package) return false;
+    Lock lock;
+    GraphRecord* graph = Store::graph(this);
+    if (!graph) return false;
+    const std::vector<Record*> records = unpack(*lock, *package, *graph);
+    const auto itemAt = [&](std::int32_t i) { return i < 0 ? nullptr : records[std::size_t(i)]->item; };
+    for (const Package::Track& track : package->tracks) {
+        GraphRecord::Track& made = graph->tracks.emplace_back();
+        made = {itemAt(track.item), track.attribute, track.input, {}};
+        for (const auto& key : track.keys) {
+            made.keys.push_back({key.time, key.value, itemAt(key.link)});
+            // It has to outlive the times when something else is on the pin.
+            if (NodeRecord* node = Store::node(itemAt(key.link))) lock->expandOutOfPin(*node);
+        }
+    }
+    return true;
+}
+
+void ApiRootNodeGraph::convertAndEvaluate() {
+    std::vector<ApiItem*> items;
+    {
+        Lock lock;
+        Record* record = Store::record(this);
+        if (!record) return;
+        for (const Record* found : treeOf(*record)) items.push_back(found->item);
+    }
+    for (ApiItem* item : items) evaluateItem(item);
+}
+
+bool ApiRootNodeGraph::exportToFile(const char* path, bool) {
+    Package package;
+    {
+        Lock lock;
+        const GraphRecord* graph = Store::graph(this);
+        if (!graph) return false;
+        std::vector<Record*> roots;
+        for (const auto& owned : graph->items)
+            if (owned.item) roots.push_back(Store::record(owned.item));
+        package = pack(roots, graph);
+    }
+    return writePackage(path, package);
+}
+
+void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {
+    start = std::numeric_limits<float>::max();
+    end = std::numeric_limits<float>::lowest();
+    {
+        Lock lock;
+        Record* record = Store::record(this);
+        const auto extend = [&](float time) {
+            start = std::min(start, time);
+            end = std::max(end, time);
+        };
+        if (record)
+            for (const Record* found : treeOf(*record)) {
+                if (found->isGraph) continue;
+                for (const auto& slot : static_cast<const NodeRecord*>(found)->attributes)
+                    for (const float time : slot.value->times) extend(time);
+            }
+        if (const GraphRecord* graph = Store::graph(this))
+            for (const GraphRecord::Track& track : graph->tracks)
+                for (const auto& key : track.keys) extend(key.time);
+    }
+    if (start > end) start = end = 0;
+}
+
+void ApiRootNodeGraph::updateTime(float seconds, bool) {
+    Lock lock;
+    GraphRecord* graph = rootOf(this);
+    if (!graph || graph->time == seconds) return;
+    graph->time = seconds;
+    lock->changed = true;
+    const auto keyAt = [&](const GraphRecord::Track& track) {
+        const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds,
+                                           [](float time, const auto& key) { return time < key.time; });
+        return next == track.keys.begin() ? *next : *(next - 1);
+    };
+    for (const bool links : {false, true}) // inputs exist once their counts are set
+        for (const GraphRecord::Track& track : graph->tracks) {
+            NodeRecord* node = Store::node(track.node);
+            if (!node || track.keys.empty() || (track.attribute == Attribute::none) != links) continue;
+            const auto key = keyAt(track);
+            if (links) {
+                lock->connect(*node, track.input, Store::node(key.link));
+            } else if (const AttributeRef* now = node->find(track.attribute); !now || *now != key.value) {
+                lock->assign(*node, track.attribute, key.value);
+                lock->apply(*node);
+            }
+        }
+}
+
+} // namespace Lumora
