@@ -39,10 +39,13 @@ draw_icon(setCmd setcmd.png)
 
 file(GLOB_RECURSE resourceSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/res/*)
 list(FILTER resourceSources EXCLUDE REGEX "/res/icons/")
+file(GLOB nodeTables CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/catalogues/nodes/*.cpp)
 add_custom_command(OUTPUT ${resources}/.stamp
     COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/res ${resources}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${resources}/icons
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${NOTO_SANS} ${resources}
+    COMMAND ${CMAKE_COMMAND} -DSOURCE=${CMAKE_SOURCE_DIR} -DTARGET=${resources}/description
+            -P ${CMAKE_SOURCE_DIR}/cmake/NodeDescriptions.cmake
     COMMAND ${CMAKE_COMMAND} -E touch ${resources}/.stamp
-    DEPENDS ${resourceSources})
+    DEPENDS ${resourceSources} ${nodeTables} ${CMAKE_SOURCE_DIR}/cmake/NodeDescriptions.cmake)
 add_custom_target(moduleResources ALL DEPENDS ${resources}/.stamp ${icons})

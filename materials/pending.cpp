@@ -1,5 +1,6 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "materials/matManager.h"
+#include "materials/osl.h"
 #include "materials/shaderTranslation.h"
 
 // clang-format off
@@ -53,3 +54,9 @@ void MatManager::calcMatChecksum(BaseList2D*, Vector&) const {}
 void MatManager::sumInstanceColorSources(BaseMaterial*, Int32&) const {}
 Bool MatManager::changeMaterialType(BaseMaterial*, MatRecord&) { return false; }
 Bool checkAndUpdate(MatManager&, Lumora::ApiItemArray&) { return false; }
+
+void compileOslNode(MatManager&, MatRecord&, BaseList2D*, Lumora::ApiNode*, const String&, Bool, Bool) {}
+void showInOslEditor(BaseList2D*) {}
+void addOslParams(Int32, Description*, const DescID*, const BaseContainer&, Int32) {}
+void addScriptCategoryParam(Int32, Int32, Description*, const DescID*) {}
+void addScriptPresetsParam(Int32, Int32, String&, Description*, const DescID*) {}

@@ -17,8 +17,8 @@ constexpr Float kAny = FLT_MAX;
 constexpr Float kAnyInt = INT_MAX;
 
 namespace family {
-extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, media, emission,
-    customTextures, customPatterns, aovs, materials, universal, layers;
+extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, projections, media,
+    emission, customTextures, customPatterns, aovs, materials, universal, layers;
 }
 
 } // namespace nodes

@@ -1,23 +1,69 @@
-// Parameters and choices that code names beside the tables.
+// Parameters, elements and choices that code names beside the tables.
 #pragma once
 
 #include "c4d/types.h"
 
 namespace nodes {
 
-// The types of the universal material.
-namespace materialKind {
-enum : Int32 { diffuse = 2510, glossy, diffuse2, specular, metallic, toon, universal };
-}
-// ... and of the material inside another.
-namespace subMaterialKind {
-enum : Int32 { subDiffuse = 1, subGlossy = 2, subSpecular = 4, subMetallic = 8, subToon = 16, subUniversal = 32 };
-}
-namespace layerKind {
-enum : Int32 { diffuseLayer = 1, layerGroup = 2, metallicLayer = 4, sheenLayer = 8, specularLayer = 16 };
-}
-namespace renderAovParam {
-enum : Int32 { enabled = 994, type = 995 };
-}
+// clang-format off
+
+namespace imageTexture { enum : Int32 {
+    cachedName = 992, cachedPath = 993, reload = 1004, fileText = 1100, powerLink = 1101, invert = 1104, type = 1105,
+    file = 1108, power = 1109, transformLink = 1110, borderU = 1112, compression = 1116, colorSpace = 1118,
+    ocioLabel = 1119, ocioName = 1120, borderV = 1122,
+    reloadButton = 1124, openFile = 1125, fitTransform = 1128, imageGroup = 1131, detectFrames = 1134, openFolder = 1136,
+    compressionButton = 1137, colorSpaceGroup = 1140, ocioButton = 1142, reloadDone = 3000,
+    firstFrame = 2000, lastFrame = 2001, extraPasses = 2003, timing = 2004, rangeStart = 2006, rangeEnd = 2007,
+    timingRange = 2, ocio = 1000,
+}; }
+namespace transformNode { enum : Int32 {
+    type = 1264, order, rotationX, rotationY, rotationZ, scaleX, scaleY, scaleZ, translationX,
+    translationY, translationZ, scaleLock, ratioXY, ratioXZ,
+    rotationGroup = 1279, scaleGroup, translationGroup, resetButton,
+    flat = 0, rotationOnly, scaleOnly, full, asValue, // types
+}; }
+namespace projectionNode { enum : Int32 {
+    compatibility = 988, kind = 1360, space, order = 1363, placementGroup, transformLink, transformType = 1367,
+    rotationX = 1369, rotationY, rotationZ, scaleX, scaleY, scaleZ, translationX, translationY, translationZ,
+    reference = 1387, uvSet, scaleLock, textureLink, result = 1908,
+    distorted = 1909, distortedEnd = 1917, // nine numbers, of which two start with 1
+    distortedScaleX = 1913, distortedScaleY, distortedRotation = 1918, distortedScale, distortedTranslation,
+    scriptGroup = 1921, oslGroup, spaceGroup = 1925, kindGroup, transformGroup = 1928, rotationGroup = 1930, scaleGroup,
+    translationGroup, extraGroup, mainGroup = 1935, scriptCategory, scriptPreset, distortedGroup,
+    editCode = 1948, compile, resetButton,
+}; }
+namespace projectionKind { enum : Int32 {
+    box, cylindrical, meshUv, perspective, spherical, xyzToUvw, triplanarUv, oslProjection, oslDelayed, colorToUvw,
+    distortedUv, matcap, samplePosition, instancePosition,
+}; }
+namespace triplanar { enum : Int32 { singleTexture = 1139, faces = 1140 }; }
+namespace scatteringMedium { enum : Int32 { shadowStep = 2028, lockSteps = 2029 }; }
+namespace volumeMedium { enum : Int32 { step = 2329, shadowStep = 2330, lockSteps = 2331, displacement = 2332, oslButton = 2337 }; }
+namespace randomWalk { enum : Int32 { step = 2356, shadowStep = 2357, lockSteps = 2358 }; }
+namespace blackBody { enum : Int32 {
+    temperature = 2020, power, normalize, distribution, texture, sampling = 2026, flag234, visibleInDiffuse, lightPass,
+    areaButton = 2042, iesButton,
+}; }
+namespace textureEmission { enum : Int32 {
+    texture = 2170, power, distribution, sampling = 2174, flag234 = 2175, visibleInDiffuse = 2177, visibleInSpecular = 2178,
+    doubleSided = 2180, castShadow = 2181, areaButton = 2184, iesButton,
+}; }
+namespace hostNoise { enum : Int32 { scale = 2006, scaleVector, transformLink }; }
+namespace customTexture { enum : Int32 { transformLink = 1209, projectionLink, placementButton = 1250 }; }
+namespace roundEdges { enum : Int32 { radius = 2600 }; }
+namespace toonRamp { enum : Int32 { gradient = 1131, interpolation = 1301 }; }
+namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
+namespace materialLayer { enum : Int32 { kind = 1191 }; }
+
+// The types of the universal material, of a material inside another, and of its layers.
+namespace materialKind { enum : Int32 { diffuse = 2510, glossy, diffuse2, specular, metallic, toon, universal }; }
+namespace subMaterialKind { enum : Int32 {
+    subDiffuse = 1, subGlossy = 2, subSpecular = 4, subMetallic = 8, subToon = 16, subUniversal = 32,
+}; }
+namespace layerKind { enum : Int32 {
+    diffuseLayer = 1, layerGroup = 2, metallicLayer = 4, sheenLayer = 8, specularLayer = 16,
+}; }
+
+// clang-format on
 
 } // namespace nodes

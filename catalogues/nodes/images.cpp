@@ -1,61 +1,59 @@
 // Nodes that read or make images.
 #include "catalogues/nodes/families.h"
+#include "catalogues/nodes/ids.h"
 
 namespace nodes {
 
 // clang-format off
 
+// How an image sequence follows the document's time; the same for every node that shows files.
+constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {imageTexture::timingRange, "Range"}};
+constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
+
 constexpr Choice kImageTypes[] = {{0, "Color"}, {1, "Greyscale"}, {2, "Alpha"}};
 constexpr Choice kIesScalings[] = {
     {1, "Normalize peak to 1.0"}, {2, "Normalize using lamp luminance"}, {3, "Absolute photometric"},
 };
-constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {2, "Range"}};
-constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 constexpr Variant kImageTextureTypes[] = {
     {0, NodeType::imageTexture}, {1, NodeType::greyscaleImageTexture}, {2, NodeType::alphaImageTexture},
     {kAnyOther, NodeType::imageTexture},
 };
 constexpr Row kImageTexture[] = {
-    {.kind = selector, .label = "Type", .value = 1105, .init = 0, .choices = kImageTypes},
-    {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .choices = kIesScalings, .group = 1131},
-    {.kind = special, .value = 1004, .pin = Attribute::reload, .init = false},
-    {.kind = special, .value = 1100, .pin = Attribute::fileName, .init = "", .back = 1},
-    {.kind = choice, .label = "Compression", .value = 1116, .pin = Attribute::channelFormat, .init = 0, .conversion = minusOne},
-    {.kind = group, .columns = kByLink, .open = true, .element = 1140, .group = 1131},
-    {.kind = special, .label = "Color space", .value = 1118, .pin = inner(Pin::colorSpace), .init = 2, .choices = choices::kColorSpaces, .group = 1140},
-    {.kind = special, .label = "Color space", .value = 1120, .pin = inner(Pin::colorSpace), .init = ""},
-    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1130, .add = {1129, 1.0}, .box = 1, .back = 3, .readAs = ReadAs::valueHint},
-    {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 2.2, .box = 2, .back = 4},
-    {.kind = value, .label = "Invert", .value = 1104, .pin = Pin::invert, .init = false, .box = 3, .back = 5},
+    {.kind = group, .label = "Image", .open = true, .element = imageTexture::imageGroup},
+    {.kind = stored, .label = "File", .value = imageTexture::file, .init = Val::emptyFile(), .group = imageTexture::imageGroup, .back = 2, .readAs = ReadAs::special},
+    {.kind = selector, .label = "Type", .value = imageTexture::type, .init = 0, .choices = kImageTypes, .group = imageTexture::imageGroup},
+    {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .flags = fixedChoice, .choices = kIesScalings, .group = imageTexture::imageGroup},
+    {.kind = special, .value = imageTexture::reload, .pin = Attribute::reload, .init = false},
+    {.kind = special, .value = imageTexture::fileText, .pin = Attribute::fileName, .init = "", .back = 1},
+    {.kind = choice, .value = imageTexture::compression, .pin = Attribute::channelFormat, .init = 0, .conversion = minusOne},
+    {.kind = special, .value = imageTexture::colorSpace, .pin = inner(Pin::colorSpace), .init = 2},
+    {.kind = special, .value = imageTexture::ocioName, .pin = inner(Pin::colorSpace), .init = ""},
+    {.kind = floatPair, .label = "Power", .value = imageTexture::power, .link = imageTexture::powerLink, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.01, 0, 1}, .element = 1130, .add = {1129, 1.0}, .box = 1, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 2.2, .range = {0.1, 8, 0.01}, .box = 2, .back = 4},
+    {.kind = value, .label = "Invert", .value = imageTexture::invert, .pin = Pin::invert, .init = false, .box = 3, .back = 5},
     {.kind = value, .label = "Image flag 466", .value = 1117, .pin = Pin::imageFlag466, .init = true, .missing = false, .back = 6},
-    {.kind = value, .label = "Image int 779", .value = 1112, .pin = Pin::imageInt779, .init = 0},
-    {.kind = value, .label = "Image int 780", .value = 1122, .pin = Pin::imageInt780, .init = 0},
-    {.kind = transform, .label = "Transform", .link = 1110, .pin = Pin::transform, .element = 1127, .add = {1127}, .box = 4, .back = 7},
+    {.kind = value, .label = "Image int 779", .value = imageTexture::borderU, .pin = Pin::imageInt779, .init = 0},
+    {.kind = value, .label = "Image int 780", .value = imageTexture::borderV, .pin = Pin::imageInt780, .init = 0},
+    {.kind = transform, .label = "Transform", .link = imageTexture::transformLink, .pin = Pin::transform, .element = 1127, .add = {1127}, .box = 4, .back = 7},
     {.kind = projection, .label = "Projection", .link = 1111, .pin = Pin::projection, .element = 1126, .add = {1126}, .box = 5, .back = 8},
-    {.kind = stored, .label = "File", .value = 1108, .init = Val::emptyFile(), .back = 2, .readAs = ReadAs::special},
-    {.kind = stored, .value = 993, .init = ""},
-    {.kind = stored, .value = 992, .missing = ""},
-    {.kind = stored, .value = 1119, .init = ""},
-    {.kind = stored, .label = "First frame", .value = 2000, .init = 0},
-    {.kind = stored, .label = "Last frame", .value = 2001, .init = 0},
+    {.kind = button, .label = "Reload", .add = {imageTexture::reloadButton}},
+    {.kind = button, .label = "Open file", .add = {imageTexture::openFile}},
+    {.kind = button, .label = "Open folder", .add = {imageTexture::openFolder}},
+    {.kind = button, .label = "Fit transform to image", .add = {imageTexture::fitTransform}},
+    {.kind = stored, .label = "First frame", .value = imageTexture::firstFrame, .init = 0},
+    {.kind = stored, .label = "Last frame", .value = imageTexture::lastFrame, .init = 0},
+    {.kind = button, .label = "Detect frames", .add = {imageTexture::detectFrames}},
     {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0},
+    {.kind = stored, .label = "Timing", .value = imageTexture::timing, .missing = 0, .choices = kTimings},
+    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
+    {.kind = stored, .value = imageTexture::cachedPath, .init = ""},
+    {.kind = stored, .value = imageTexture::cachedName, .missing = ""},
+    {.kind = stored, .value = imageTexture::ocioLabel, .init = ""},
     {.kind = stored, .value = 1106, .init = 1.0},
     {.kind = stored, .value = 1107, .init = 1.0},
     {.kind = stored, .value = 1113, .init = true},
     {.kind = stored, .value = 1115, .init = 0},
-    {.kind = stored, .value = 991, .init = false},
-    {.kind = button, .label = "Reload", .add = {1124}},
-    {.kind = button, .label = "Open file", .add = {1125}},
-    {.kind = button, .label = "Fit transform to image", .add = {1128}},
-    {.kind = button, .label = "Detect frames", .add = {1134}},
-    {.kind = button, .label = "Open folder", .add = {1136}},
-    {.kind = button, .label = "Compression", .add = {1137}, .group = 1131},
-    {.kind = button, .label = "Select", .add = {1142}, .group = 1140},
-    {.kind = stored, .label = "Extra passes", .value = 2003, .missing = 0},
-    {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
-    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
-    {.kind = special, .label = "Range start", .value = 2006},
-    {.kind = special, .label = "Range end", .value = 2007},
+    {.kind = stored, .value = nodeEntry::nodeDisabled, .init = false},
 };
 
 constexpr Row kBakingTexture[] = {

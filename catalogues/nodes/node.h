@@ -79,6 +79,7 @@ struct Mapping {
 // Exceptions. The rule: an empty link clears its pin, or the row's value goes in; a shader that gives no node clears
 // the pin too, but leaves that of a float pair or channel.
 enum Flag : UInt32 {
+    // On the way to the engine.
     emptyKeeps = 1 << 0,       // an empty link leaves the pin
     noneKeeps = 1 << 1,        // a shader that gives no node leaves it
     noneClears = 1 << 2,       // ... or clears it
@@ -90,18 +91,23 @@ enum Flag : UInt32 {
     ifPin = 1 << 8,            // only when the node has the pin
     makeValue = 1 << 9,        // a missing inner node is made
     linkUnread = 1 << 10,      // only the value is sent
+    mixesNumber = 1 << 11,     // the channel's number is mixed in, not its colour
 
-    mixesNumber = 1 << 18, // the channel's number is mixed in, not its colour
-    valueOnly = 1 << 19,   // the host's view never shows the link
+    // In the host's view.
+    valueOnly = 1 << 12,    // never shows the link
+    namedElement = 1 << 13, // the group of value and button has the row's name
+    fixedChoice = 1 << 14,  // the choice cannot be animated
 
-    linkOnly = 1 << 11,     // the node editor shows no control for the value,
-    colorControl = 1 << 12, // ... or one for the channel's colour
-    freeRange = 1 << 13,    // ... or one whose range does not come from the pin
-    boxOpen = 1 << 14,      // the group starts unfolded
-    boxAlways = 1 << 15,    // shown whatever the toggle says
+    // In the node editor.
+    linkOnly = 1 << 15,     // no control for the value,
+    colorControl = 1 << 16, // ... or one for the channel's colour
+    freeRange = 1 << 17,    // ... or one whose range does not come from the pin
+    boxOpen = 1 << 18,      // the group starts unfolded
+    boxAlways = 1 << 19,    // shown whatever the toggle says
 
-    keepLink = 1 << 16, // on the way back an empty result leaves the link
-    ifNode = 1 << 17,   // ... and an empty pin the row
+    // On the way back.
+    keepLink = 1 << 20, // an empty result leaves the link
+    ifNode = 1 << 21,   // an empty pin leaves the row alone
 };
 
 // What the pin gets while the row's toggle is off.

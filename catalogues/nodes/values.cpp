@@ -51,6 +51,10 @@ constexpr Row kInstanceHighlight[] = {
     {.kind = value, .label = "Swap colors", .value = 1205, .pin = Pin::swapColors, .init = false, .group = 1206},
 };
 
+// These two stand for the shader that they link to.
+constexpr Row kRefShader[] = {{.kind = special, .label = "Shader", .link = 1400}};
+constexpr Row kNodeGraphTexture[] = {{.kind = special, .label = "Shader", .link = 1100}};
+
 constexpr Node kNodes[] = {
     {.host = shaderType::RgbSpectrum, .className = "RgbSpectrum", .nameString = 10011, .catalogueName = "Rgb spectrum",
      .type = NodeType::rgbSpectrum, .place = Place::byPin, .slot = 1200, .boxWidth = 100, .boxHeight = 24,
@@ -85,6 +89,10 @@ constexpr Node kNodes[] = {
      .helpButton = 1207, .type = NodeType::instanceHighlight, .place = Place::byPin, .preview = kRed,
      .order = kInstanceHighlightOrder, .boxWidth = 0, .category = 0x1, .icon = iconId::icon1055066,
      .rows = kInstanceHighlight},
+    {.host = shaderType::RefShader, .className = "RefShader", .nameString = 10060, .catalogueName = "RefShader",
+     .preview = kBlack, .category = 0x200, .rows = kRefShader},
+    {.host = shaderType::NodeGraphTexture, .className = "NodeGraphTexture", .nameString = 10071, .hidden = true,
+     .needsData = true, .category = 0x40000, .rows = kNodeGraphTexture},
 };
 
 // clang-format on

@@ -151,7 +151,7 @@ public:
     void SetContent(const BaseContainer& content) override;
 };
 
-// Collects the files that a document uses.
+// Collects the files that a document uses; the data of `nodeMessage::collectAssets`.
 class AssetData {
 public:
     struct Asset {
@@ -166,6 +166,8 @@ public:
     void Add(const Filename& file, BaseList2D* owner, Int32 parameter = -1, Bool onDemand = false, Int32 channel = -1,
              const String& nodePath = {}, const String& nodeSpace = {});
     const std::vector<Asset>& GetAssets() const { return assets_; }
+
+    Bool currentFrameOnly = false; // asked for: of an image sequence, the frame that is shown now
 
 private:
     std::vector<Asset> assets_;

@@ -1,0 +1,51 @@
+// OSL in host nodes: the script, its state, and the inputs that the compiled shader declares, mirrored as parameters.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+class MatManager;
+struct MatRecord;
+
+// The parameters that every node with a script has. The mirrored inputs follow in blocks, one for each kind.
+namespace oslSlot {
+enum : Int32 {
+    loadedFile = 1898,
+    fileMode = 1899,
+    compileRequest = 1900,
+    code = 1901,
+    inputs = 1902, // a container for each mirrored input, under the input's parameter
+    shownMessages = 1903,
+    messages = 1904,
+    autoCompile = 1905,
+    reset = 1906, // back to the script's own values at the next compile
+    file = 1907,
+    status = 3714,
+
+    textures = 2000,
+    bools = 3100,
+    integers = 3200,
+    floats = 3300,
+    vectors = 3400,
+    strings = 3500,
+    files = 3600,
+    projections = 3700,
+    geometries = 3800,
+};
+}
+
+// Compiles when the gate is open and the script has changed, then brings inputs and parameters in line. `force` gives
+// all parameters the script's own values.
+void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, Lumora::ApiNode* oslNode,
+                    const String& code, Bool gate, Bool force);
+
+// A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
+Bool loadOslScript(BaseList2D* node, const Filename& script);
+
+// The open code editor shows the node's messages; one that has no node yet takes this one.
+void showInOslEditor(BaseList2D* node);
+
+// Elements of the description: a mirrored input, and the lists of scripts that come with the module.
+void addOslParams(Int32 group, Description* description, const DescID* singleId, const BaseContainer& input, Int32 id);
+void addScriptCategoryParam(Int32 group, Int32 id, Description* description, const DescID* singleId);
+void addScriptPresetsParam(Int32 group, Int32 id, String& category, Description* description, const DescID* singleId);

@@ -1,0 +1,321 @@
+#include "plugins/nodeParameters.h"
+
+#include "catalogues/choices.h"
+#include "catalogues/nodes/ids.h"
+#include "core/description.h"
+#include "core/dynamicGui.h"
+#include "core/messages.h"
+#include "core/parameter.h"
+#include "core/popupMenu.h"
+#include "core/shaderLink.h"
+#include "core/shaderTree.h"
+#include "core/undo.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <vector>
+
+using namespace nodes;
+
+namespace {
+
+constexpr Int32 kTextureCategories = 0x110207; // what a texture input takes
+constexpr Int32 kHelpIconSize = 48;
+
+GeData toData(const Val& value) {
+    switch (value.type) {
+    case Val::Type::boolean:
+        return value.toBool();
+    case Val::Type::integer:
+        return value.toInt();
+    case Val::Type::real:
+        return value.toFloat();
+    case Val::Type::vector:
+        return value.number;
+    case Val::Type::text:
+        return String(value.text);
+    case Val::Type::file:
+        return Filename();
+    case Val::Type::none:
+        break;
+    }
+    return {};
+}
+
+Val::Type typeOf(const Row& row) {
+    return (row.init ? row.init : fallback(row)).type;
+}
+
+Int32 idOf(const Row& row) {
+    if (row.value >= 0) return row.value;
+    if (row.link >= 0) return row.link;
+    return row.element >= 0 ? row.element : row.add.begin()->button;
+}
+
+Bool isPair(const Row& row) {
+    return row.value >= 0 && row.link >= 0;
+}
+
+// The rows that the node shows, in the order of its elements: rows named in the table's order list change places among
+// themselves.
+std::vector<const Row*> shownRows(const Node& table, Int32 kind) {
+    std::vector<const Row*> rows;
+    std::vector<Int32> hiddenGroups;
+    for (const Row& row : table.rows) {
+        if (row.when.described.has(kind) && std::ranges::find(hiddenGroups, row.group) == hiddenGroups.end())
+            rows.push_back(&row);
+        else if (row.kind == Kind::group)
+            hiddenGroups.push_back(row.element);
+    }
+    const auto place = [&](const Row* row) { return std::ranges::find(table.order, idOf(*row)) - table.order.begin(); };
+    std::vector<const Row*> ordered;
+    std::ranges::copy_if(rows, std::back_inserter(ordered),
+                         [&](const Row* row) { return place(row) < std::ssize(table.order); });
+    std::ranges::stable_sort(ordered, {}, place);
+    auto next = ordered.begin();
+    for (const Row*& row : rows)
+        if (place(row) < std::ssize(table.order)) row = *next++;
+    return rows;
+}
+
+class Builder {
+public:
+    Builder(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId)
+        : table(table), node(node), description(description), singleId(singleId), gui(description, singleId) {}
+
+    void add(const Row& row) {
+        if (row.kind == Kind::group) return addGroup(row);
+        if (row.kind == Kind::button) return addButtons(row, row.group);
+        if (row.label.empty()) return; // not for the user
+        if (row.flags & valueOnly) return addValue(row, row.group);
+        if (row.link < 0) return addValue(row, row.group);
+
+        const BaseList2D* linked = getPrmLink(node, row.link);
+        if (std::ranges::find(exclusiveGroups, row.group) != exclusiveGroups.end())
+            return linked ? addLink(row) : addValueSide(row, row.group);
+
+        if (row.element >= 0 && isPair(row)) {
+            gui.addGroup(row.element, row.group, row.flags & namedElement ? String(hostLabel(row)) : String(), 2, true);
+            addValueSide(row, row.element);
+        } else {
+            addValueSide(row, row.group);
+        }
+        addLink(row);
+        if (row.kind == Kind::channel) return; // shows number, colour and texture side by side
+        if (row.element >= 0 || isPair(row))
+            showValueOrLink(node, description, singleId, row.element >= 0 ? row.element : row.value, row.link);
+    }
+
+private:
+    const Node& table;
+    const BaseList2D* node;
+    Description* description;
+    const DescID* singleId;
+    DynamicGui gui;
+    std::vector<Int32> exclusiveGroups; // show either the value with its button or the link
+
+    static Text hostLabel(const Row& row) { return row.hostLabel.empty() ? row.label : row.hostLabel; }
+
+    void addGroup(const Row& row) {
+        Int32 columns = row.columns;
+        if (columns == kByLink) {
+            exclusiveGroups.push_back(row.element);
+            const auto member = std::ranges::find_if(
+                table.rows, [&](const Row& other) { return other.group == row.element && other.link >= 0; });
+            columns = member != table.rows.end() && getPrmLink(node, member->link) ? 1 : 2;
+        }
+        gui.addGroup(row.element, row.group, hostLabel(row), columns, row.open);
+        if (row.toggle >= 0 && !getPrmBool(node, row.toggle, false))
+            hideDescElement(description, singleId, row.element, true);
+    }
+
+    void addValueSide(const Row& row, Int32 group) {
+        if (row.value >= 0) addValue(row, group);
+        addButtons(row, group);
+    }
+
+    void addButtons(const Row& row, Int32 group) {
+        for (const Add& add : row.add) {
+            const Text label = !add.label.empty()             ? add.label
+                               : row.kind == Kind::button     ? row.label
+                               : row.kind == Kind::transform  ? "Add transform"
+                               : row.kind == Kind::projection ? "Add projection"
+                                                              : "Tex";
+            gui.addButton(add.button, group, label);
+        }
+    }
+
+    void addLink(const Row& row) {
+        const String label = row.linkLabel.empty() ? hostLabel(row) : row.linkLabel;
+        if (row.kind == Kind::material) {
+            gui.addLink(row.link, row.group, label, choices::toContainer(kMaterials), false);
+        } else if (row.accepts == Accepts::medium) {
+            gui.addShaderLinkAccept(row.link, row.group, label, choices::toContainer(kMedia));
+        } else {
+            gui.addShaderLink(row.link, row.group, label);
+        }
+    }
+
+    void addValue(const Row& row, Int32 group) {
+        const String label = hostLabel(row);
+        const Range& range = row.range;
+        switch (typeOf(row)) {
+        case Val::Type::boolean:
+            return gui.addBool(row.value, group, label, 1);
+        case Val::Type::integer:
+            return addInteger(row, group, label);
+        case Val::Type::real:
+            return addReal(row, group, label);
+        case Val::Type::vector:
+            if (range.step != 0) return gui.addFloat3(row.value, group, label, row.unit, range.step);
+            return row.kind == Kind::linearPair ? gui.addColorPlain(row.value, group, label)
+                                                : gui.addColor(row.value, group, label);
+        case Val::Type::text:
+            return gui.addString(row.value, group, label);
+        case Val::Type::file:
+            return gui.addFilename(row.value, group, label);
+        case Val::Type::none:
+            return;
+        }
+    }
+
+    void addInteger(const Row& row, Int32 group, const String& label) {
+        const Range& range = row.range;
+        if (!row.choices.empty()) {
+            gui.addCycle(row.value, group, label, choices::toContainer(row.choices), !(row.flags & fixedChoice));
+        } else if (range) {
+            const auto whole = [](Float number) { return Int32(std::clamp<Float>(number, -INT32_MAX, INT32_MAX)); };
+            gui.addIntSlider(row.value, group, label, whole(range.min), whole(range.max), whole(range.step),
+                             whole(range.hasSpan() ? range.from : range.min),
+                             whole(range.hasSpan() ? range.to : range.max));
+        } else {
+            gui.addInt(row.value, group, label, -INT32_MAX, INT32_MAX, 1);
+        }
+    }
+
+    void addReal(const Row& row, Int32 group, const String& label) {
+        const Range range = row.range ? row.range : Range{-FLT_MAX, FLT_MAX, 0.01};
+        const Bool slider = row.range && !table.plainNumbers;
+        if (slider && !range.hasSpan() && row.unit == unit::unitPlain)
+            return gui.addReal(row.value, group, label, range.min, range.max, range.step);
+        gui.addRealSlider(row.value, group, label, range.logarithmic, row.unit, range.min, range.max, range.step,
+                          range.hasSpan() ? range.from : range.min, range.hasSpan() ? range.to : range.max,
+                          slider ? customGui::LumoraFloatSlider : customGui::number);
+    }
+
+    static constexpr Choice kMedia[] = {{shaderType::ScatteringMedium, "Scattering medium"},
+                                        {shaderType::AbsorptionMedium, "Absorption medium"},
+                                        {shaderType::RandomWalkMedium, "Randomwalk medium"}};
+    static constexpr Choice kMaterials[] = {{baseType::material, "Material"}};
+};
+
+// Puts a new shader into the link, in one undo step with what was there.
+void replaceShader(BaseList2D* node, Int32 link, Int32 type) {
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    addShaderToLink(node, link, type);
+}
+
+Press pickLayer(BaseList2D* node, Int32 link) {
+    const Int32 kind = showAddLayerMenu();
+    if (kind < 0) return Press::cancelled;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    BaseList2D* layer = getPrmLinkOfType(node, link, shaderType::MaterialLayer);
+    if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
+    setPrmInt(layer, materialLayer::kind, kind);
+    return Press::done;
+}
+
+void removeShader(BaseList2D* node, Int32 link) {
+    auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(node, link, baseType::shader));
+    if (!shader) return;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    removeShaderTree(shader);
+}
+
+Press fillLink(const Row& row, const Fill& fill, BaseList2D* node) {
+    const Bool empty = !getPrmLink(node, row.link);
+    switch (fill.what) {
+    case Fill::What::byKind:
+        if (!empty) break;
+        if (row.kind == Kind::transform) addTransformToLink(node, row.link, true);
+        if (row.kind == Kind::projection) addProjectionToLink(node, row.link);
+        break;
+    case Fill::What::number:
+        if (empty) addFloatTextureToLink(node, row.link, fill.number);
+        break;
+    case Fill::What::shader:
+        replaceShader(node, row.link, fill.type);
+        break;
+    case Fill::What::shaderMenu:
+        if (const Int32 type = showShaderTypeMenu(kTextureCategories); type > 0) replaceShader(node, row.link, type);
+        break;
+    case Fill::What::layerMenu:
+        return pickLayer(node, row.link);
+    case Fill::What::removal:
+        removeShader(node, row.link);
+        break;
+    case Fill::What::outputMenu:
+    case Fill::What::special:
+        return Press::unknown;
+    }
+    return Press::done;
+}
+
+} // namespace
+
+void setDefaults(const Node& table, BaseList2D* node) {
+    BaseContainer* container = node->GetDataInstance();
+    for (const Row& row : table.rows) {
+        if (row.init) container->SetData(row.value, toData(row.init));
+        if (row.link >= 0) container->SetLink(row.link, nullptr);
+    }
+}
+
+Int32 getKind(const Node& table, const BaseList2D* node) {
+    const auto selector = std::ranges::find(table.rows, Kind::selector, &Row::kind);
+    return selector != table.rows.end() ? getPrmInt(node, selector->value, 0) : 0;
+}
+
+void addElements(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId) {
+    if (table.helpButton >= 0) addDescBitmapButton(table.helpButton, description, kHelpIconSize);
+    Builder builder(table, node, description, singleId);
+    for (const Row* row : shownRows(table, getKind(table, node))) builder.add(*row);
+}
+
+Press pressButton(const Node& table, BaseList2D* node, Int32 button) {
+    const Int32 kind = getKind(table, node);
+    for (const Row& row : table.rows)
+        for (const Add& add : row.add)
+            if (add.button == button && row.link >= 0 && row.when.described.has(kind))
+                return fillLink(row, add.fill, node);
+    return Press::unknown;
+}
+
+Bool isHelpButton(const Node& table, const DescID& id) {
+    return table.helpButton >= 0 && id.GetId() == table.helpButton;
+}
+
+void getButtonValue(const BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    value = BitmapButtonStruct(node, id, 0);
+    flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
+}
+
+void openHelp(const Node& table) {
+    switch (table.help) {
+    case Help::topic:
+        return SpecialEventAdd(privateMessage::helpById, table.host);
+    case Help::contents:
+        return SpecialEventAdd(privateMessage::helpById);
+    case Help::page:
+        return SpecialEventAdd(privateMessage::helpByName, UInt64(table.helpPage.data()));
+    case Help::none:
+    case Help::special:
+        return;
+    }
+}
