@@ -2,6 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
+#include "core/container.h"
 #include "core/description.h"
 #include "core/dynamicGui.h"
 #include "core/messages.h"
@@ -21,26 +22,6 @@ namespace {
 
 constexpr Int32 kTextureCategories = 0x110207; // what a texture input takes
 constexpr Int32 kHelpIconSize = 48;
-
-GeData toData(const Val& value) {
-    switch (value.type) {
-    case Val::Type::boolean:
-        return value.toBool();
-    case Val::Type::integer:
-        return value.toInt();
-    case Val::Type::real:
-        return value.toFloat();
-    case Val::Type::vector:
-        return value.number;
-    case Val::Type::text:
-        return String(value.text);
-    case Val::Type::file:
-        return Filename();
-    case Val::Type::none:
-        break;
-    }
-    return {};
-}
 
 Val::Type typeOf(const Row& row) {
     return (row.init ? row.init : fallback(row)).type;

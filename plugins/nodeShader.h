@@ -28,7 +28,4 @@ private:
     std::array<BaseShader*, 3> inputs{}; // of the preview, between InitRender and FreeRender
 };
 
-// Registers a shader type that has a table. Without an allocator the class is found by the type.
-Bool registerNodeShader(Int32 type, DataAllocator* allocator);
-
 BaseShader* getLinkedShader(const BaseList2D* node, Int32 link);

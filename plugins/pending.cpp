@@ -1,5 +1,4 @@
 // Classes that are not built yet: the host has them by name, without parameters or behaviour.
-#include "catalogues/nodes/node.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
 #include "plugins/volumeObject.h"
@@ -26,24 +25,14 @@ static Bool addObject(Int32 id, const char* name, const char* description, const
 // clang-format off
 Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
-Bool registerNodeShader(Int32 id, DataAllocator*) {
-    const nodes::Node* node = nodes::findByHost(id);
-    if (!node) return false;
-    return addShader(id, node->nameString ? GeLoadString(node->nameString) : String(node->name), node->className, node->hidden ? pluginFlag::hidden : 0);
-}
-
 Bool RegisterCustomNode() { return addShader(shaderType::CustomNode, "CustomNode", "CustomNode"); }
 Bool RegisterCustomValue() { return addShader(shaderType::CustomValue, "CustomValue", "CustomValue"); }
-Bool RegisterTextureProjection() { return addShader(shaderType::TextureProjection, GeLoadString(10056), "TextureProjection"); }
 Bool RegisterGradientTexture() { return addShader(shaderType::GradientTexture, GeLoadString(10022), "GradientTexture"); }
-Bool RegisterRefShader() { return addShader(shaderType::RefShader, GeLoadString(10060), "RefShader"); }
 Bool RegisterVolumeGradient() { return addShader(shaderType::VolumeGradient, GeLoadString(10070), "VolumeGradient"); }
-Bool RegisterNodeGraphTexture() { return addShader(shaderType::NodeGraphTexture, "Node graph", "NodeGraphTexture", pluginFlag::hidden); }
 Bool RegisterDisplacementMixer() { return addShader(shaderType::DisplacementMixer, GeLoadString(10081), "DisplacementMixer"); }
 Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
 Bool RegisterToonRampTexture() { return addShader(shaderType::ToonRampTexture, GeLoadString(10079), "ToonRampTexture"); }
 Bool RegisterCompositeTexture() { return addShader(shaderType::CompositeTexture, GeLoadString(10088), "CompositeTexture"); }
-Bool RegisterLumoraSubMaterial(Int32 id, const String& name, const char* description) { return addShader(id, name, description, pluginFlag::hidden); }
 
 Bool RegisterLumoraMaterial() { return addMaterial(materialType::LumoraMaterial, GeLoadString(10001), "LumoraMaterial", 0x21); }
 Bool RegisterStandardSurface() { return addMaterial(materialType::StandardSurface, "Standard surface", "StandardSurface", 0x21); }

@@ -1,3 +1,4 @@
+#include "core/registrations.h"
 #include "plugins/imageTexture.h"
 #include "plugins/textureProjection.h"
 
@@ -37,4 +38,7 @@ Bool RegisterRefShader() {
 }
 Bool RegisterNodeGraphTexture() {
     return registerNodeShader(shaderType::NodeGraphTexture, nullptr);
+}
+Bool RegisterLumoraSubMaterial(Int32 id, const String&, const char*) {
+    return registerNodeShader(id, nullptr);
 }
