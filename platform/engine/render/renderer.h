@@ -8,7 +8,8 @@
 
 namespace Lumora::Render {
 
-// One image, top row first.
+// One image, top row first. Light is linear sRGB, its colour premultiplied by alpha; facts and mattes are plain
+// numbers.
 struct Picture {
     int width = 0, height = 0;
     int pass = 0;
@@ -17,15 +18,15 @@ struct Picture {
 using PictureRef = std::shared_ptr<const Picture>;
 
 enum class Encoding {
-    display, // what the imager makes of it: exposure, response, sRGB unless the response says otherwise
-    linear,  // scene-linear sRGB as rendered, without tone mapping
-    mapped,  // tone-mapped, then made linear again: for callers that convert to a colour space of their own
+    linear, // as rendered
+    mapped, // exposure, response and the imager's other steps applied, then made linear again
 };
 
 // A rectangle of the image in pixels; off: the whole image.
 struct Region {
     bool on = false;
     int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+    bool operator==(const Region&) const = default;
 };
 
 // One deep sample list a pixel.
@@ -75,6 +76,8 @@ public:
     // Nearest first.
     std::vector<ApiRenderEngine::PickIntersection> pick(int x, int y, std::size_t room, bool filterDuplicates) const;
 
+    void announce(); // a new-image event, soon
+
     // For tests.
     void failNext();                  // the next sample fails
     void setSampleLimit(int samples); // at most so many samples a frame, 0 as the scene says
@@ -84,8 +87,8 @@ private:
     std::unique_ptr<Impl> impl;
 };
 
-// A material (or a texture, spread over the image) on a sphere, apart from the running render: RGBA floats, linear,
-// bottom to top as pictures are: top row first. False leaves a grey picture.
+// A material on a ball, or a texture spread over the picture, apart from the running render: linear RGBA, top row
+// first. False leaves the pixels grey.
 bool renderPreview(const NodeRef& node, int width, int height, int samples, float objectSize, bool texture,
                    float* pixels);
 

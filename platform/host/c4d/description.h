@@ -5,14 +5,12 @@
 #include "c4d/string.h"
 #include "c4d/types.h"
 
-#include <list>
-#include <vector>
+#include <deque>
 
 struct DescriptionElement {
     DescID id;
-    DescID parent; // group; 0: top level
+    DescID parent; // 0: top level
     BaseContainer settings;
-    Bool fromCode = false; // false: from the static resource
 };
 
 // Filled anew for each request.
@@ -25,25 +23,21 @@ public:
     Bool LoadDescription(Int32 type);
     Bool LoadDescription(const String& name);
 
-    const DescID* GetSingleDescID() const { return single; } // the one element asked for, none: all
-    BaseContainer* GetParameterI(const DescID& id);          // its live settings, found by the first-level id
+    const DescID* GetSingleDescID() const; // the one element asked for, none: all
+    BaseContainer* GetParameterI(const DescID& id);
 
-    // Adds an element at the end, or redefines the one with this id: it keeps its place unless another group is given,
-    // and a group keeps its members. Separators and a second button are always added.
+    // Adds an element at the end, or redefines the one that has this id in its place. Elements with id 0 and
+    // separators are always added.
     Bool SetParameter(const DescID& id, const BaseContainer& settings, const DescID& parent);
 
-    const std::list<DescriptionElement>& GetElements() const { return elements; }
-    // Elements of a group in their order. 0: the top level, together with elements whose group is missing.
-    std::vector<const DescriptionElement*> GetMembers(Int32 group) const;
+    const std::deque<DescriptionElement>& GetElements() const { return elements; }
 
 private:
     friend struct DescriptionAccess;
     Description() = default;
     ~Description() = default;
-    DescriptionElement* Find(Int32 id);
-    std::list<DescriptionElement> elements; // addresses stay
+    std::deque<DescriptionElement> elements;
     const DescID* single = nullptr;
 };
 
-// Settings that an element of this data type starts with; empty for an unknown type.
 BaseContainer GetCustomDataTypeDefault(Int32 type);

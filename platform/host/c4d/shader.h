@@ -27,11 +27,7 @@ public:
 
 protected:
     friend struct ShaderAccess;
-    explicit BaseShader(Int32 type);
-    ~BaseShader() override;
-
-private:
-    std::unique_ptr<struct ShaderLook> look;
+    explicit BaseShader(Int32 type) : NodeOf(type) {}
 };
 
 // The layer shader holds its layers in order, each with parameters of its own. A change in them is a change of the

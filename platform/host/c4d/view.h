@@ -26,7 +26,6 @@ struct HandleInfo {
     Int32 type = 0; // `constraint`
 };
 
-// The view of a document, render view and active view at once.
 class BaseDraw : public BaseList2D {
 public:
     ViewFrame GetFrame() const;
@@ -59,7 +58,7 @@ public:
 
 private:
     friend struct ViewAccess;
-    explicit BaseDraw(const BaseDocument* document);
+    BaseDraw();
     ~BaseDraw() override;
     std::unique_ptr<struct ViewState> state;
 };

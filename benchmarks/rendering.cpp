@@ -1,0 +1,68 @@
+// How much faster the engine renders on more threads, next to a loop of plain arithmetic on the same threads.
+
+#include "platform/engine/render/rendering.h"
+#include "platform/engine/render/nodeBuilder.h"
+
+#include <benchmark/benchmark.h>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+// Balls of all kinds on a floor under a lamp: paths of many lengths.
+NodeRef scene() {
+    using Node = NodeBuilder;
+    const auto ball = [](NodeType type, Vec3 at) {
+        return Node(NodeType::placement)
+            .set(Pin::geometry,
+                 Node(NodeType::sphereLight)
+                     .set(Pin::material, Node(type).set(Pin::transmission, 1.F).set(Pin::roughness, 0.2F)))
+            .set(Attribute::transforms, attributeData<float>({1, 0, 0, at.x, 0, 1, 0, at.y, 0, 0, 1, at.z}, 12));
+    };
+    const auto lamp = Node(NodeType::omniLight).set(Pin::power, 30.F);
+    return Node(NodeType::renderTarget)
+        .set(Pin::mainGeometry,
+             Node(NodeType::geometryGroup)
+                 .add(Node(NodeType::floorPlane).set(Pin::material, nullptr))
+                 .add(ball(NodeType::diffuseMaterial, {-2.5F, 1, 0}))
+                 .add(ball(NodeType::glossyMaterial, {0, 1, 0}))
+                 .add(ball(NodeType::specularMaterial, {2.5F, 1, 0}))
+                 .add(Node(NodeType::placement)
+                          .set(Pin::geometry, lamp)
+                          .set(Attribute::transforms, attributeData<float>({1, 0, 0, 0, 0, 1, 0, 5, 0, 0, 1, 3}, 12))))
+        .set(Pin::environment, Node(NodeType::textureEnvironment).set(Pin::texture, Node::color(Vec3{0.3F})))
+        .set(Pin::camera, Node(NodeType::thinLensCamera)
+                              .set(Pin::position, Vec3{0, 2, 9})
+                              .set(Pin::target, Vec3{0, 1, 0})
+                              .set(Pin::fieldOfView, 45.F))
+        .set(Pin::kernel, Node(NodeType::pathTracingKernel).set(Pin::maxSamples, 1e9F))
+        .set(Pin::filmSettings, Node(NodeType::filmSettings).set(Pin::resolution, Vec3{640, 360, 0}));
+}
+
+constexpr int kPieces = 256;
+
+void arithmetic(benchmark::State& state) {
+    Workers workers(unsigned(state.range(0)));
+    for (auto _ : state)
+        workers.run(kPieces, [](int piece) {
+            float v = float(piece);
+            for (int i = 0; i < 200000; ++i) v = v * 0.999F + 1;
+            benchmark::DoNotOptimize(v);
+        });
+    state.SetItemsProcessed(state.iterations() * kPieces);
+}
+
+void rendering(benchmark::State& state) {
+    const auto never = [] { return false; };
+    WorldBuilder builder;
+    Workers workers(unsigned(state.range(0)));
+    const auto image = Rendering::begin(builder, scene(), {}, nullptr, never);
+    for (auto _ : state) image->step(workers, never);
+    state.SetItemsProcessed(state.iterations() * 640 * 360); // samples
+}
+
+BENCHMARK(arithmetic)->Arg(1)->Arg(8)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(rendering)->Arg(1)->Arg(8)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+} // namespace

@@ -1,0 +1,69 @@
+// How a surface scatters light: one layered model that gives back all the light that it does not absorb.
+//
+// Every lobe is defined by the density with which its directions are sampled. The usual microfacet model loses the
+// light that bounces between the facets; here it leaves with the rest, so a white surface stays white at any roughness.
+#pragma once
+
+#include "render/sampling.h"
+
+namespace Lumora::Render {
+
+enum class Lobe : std::uint8_t { none, diffuse, reflection, refraction, transmission };
+
+// What a material says about one point. Layers from the top: coating, then metal, glass or the opaque base.
+struct Surface {
+    Vec3 diffuse, transmitted; // base: reflected and let through, without direction
+    Vec3 sheen;                // at grazing angles
+    Vec3 specular{1};          // colour of the reflection on base and glass
+    Vec3 metalColor{1}, edgeTint{1};
+    Vec3 glassColor{1}, coatColor{1};
+    float metal = 0, glass = 0, coat = 0; // shares, 0 to 1
+    float roughness = 0, coatRoughness = 0;
+    float ior = 1.5F, coatIor = 1.5F;
+    bool thin = false; // glass without inside: light goes straight on
+};
+
+class Bsdf {
+public:
+    // `toEye` points away from the surface; normals are on its side.
+    Bsdf(const Surface& surface, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNormal, bool fromInside);
+
+    struct Sample {
+        Vec3 direction;
+        Vec3 weight; // of the light from there: value / pdf
+        float pdf = 0;
+        Lobe lobe = Lobe::none;
+    };
+    Sample sample(float pick, Vec2 u) const;                                 // no lobe: the light is absorbed
+    Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const; // with the cosine; none: all lobes
+    Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
+
+private:
+    struct Layer {
+        Lobe lobe = Lobe::none; // refraction stands for glass, which also reflects
+        float alpha = 1;
+        Vec3 weight;
+        Vec3 f0, f90;  // reflectance along and across the facets' normal; of glass: colours of reflection, refraction
+        Vec3 albedo{}; // expected from here
+        float probability = 0;
+    };
+    void add(const Layer& layer);
+    void density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) const;
+    bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
+
+    Vec3 normal; // of the real surface
+    Frame frame; // around the shading normal
+    Vec3 eye;    // in the frame
+    float eta;   // index of refraction behind the surface over that in front
+    bool thin;
+    int count = 0;
+    std::array<Layer, 6> layers;
+};
+
+// Reflectance at the border of two clear materials; eta is the index behind over the one in front.
+float fresnel(float cosine, float eta);
+constexpr float normalReflectance(float ior) {
+    return (ior - 1) * (ior - 1) / ((ior + 1) * (ior + 1));
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,149 @@
+#include "render/colorMath.h"
+
+#include "render/sampling.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+float divided(float a, float b) {
+    return b != 0 ? a / b : 0;
+}
+
+float blended(int mode, float a, float b) {
+    switch (mode) {
+    case 0:
+        return a + b;
+    case 1:
+        return (a + b) / 2;
+    case 2:
+        return b > 0 ? 1 - std::min(1.F, (1 - a) / b) : 0;
+    case 3:
+        return b < 1 ? std::min(1.F, a / (1 - b)) : 1;
+    case 4:
+        return std::min(a, b);
+    case 5:
+        return std::abs(a - b);
+    case 6:
+        return a + b - 2 * a * b;
+    case 8:
+        return b < 0.5F ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
+    case 10:
+        return std::max(a, b);
+    case 11:
+        return std::max(0.F, a + b - 1);
+    case 12:
+        return std::min(1.F, a + b);
+    case 13:
+        return saturate(a + 2 * b - 1);
+    case 14:
+        return a * b;
+    case 17:
+        return a < 0.5F ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
+    case 21:
+        return 1 - (1 - a) * (1 - b);
+    case 22:
+        return (1 - 2 * b) * a * a + 2 * b * a;
+    case 23:
+        return a - b;
+    case 29:
+        return b - a;
+    case 30:
+        return divided(a, b);
+    case 31:
+        return divided(b, a);
+    default:
+        return b; // normal, and what only a full product tells apart
+    }
+}
+
+} // namespace
+
+Vec3 blend(int mode, Vec3 below, Vec3 above) {
+    return {blended(mode, below.x, above.x), blended(mode, below.y, above.y), blended(mode, below.z, above.z)};
+}
+
+Vec3 binaryMath(int operation, Vec3 a, Vec3 b) {
+    if (operation == 2) return cross(a, b);
+    if (operation == 4) return Vec3{dot(a, b)};
+    const auto f = [operation](float x, float y) {
+        switch (operation) {
+        case 1:
+            return std::atan2(x, y);
+        case 3:
+            return divided(x, y);
+        case 5:
+            return y != 0 ? std::fmod(x, y) : 0;
+        case 6:
+            return x > 0 && y > 0 && y != 1 ? std::log(x) / std::log(y) : 0;
+        case 7:
+            return std::max(x, y);
+        case 8:
+            return std::min(x, y);
+        case 9:
+            return y != 0 ? x - y * std::floor(x / y) : 0;
+        case 10:
+            return x * y;
+        case 11:
+            return std::pow(x, y);
+        case 12:
+            return x - y;
+        default:
+            return x + y;
+        }
+    };
+    const Vec3 result{f(a.x, b.x), f(a.y, b.y), f(a.z, b.z)};
+    return finite(result) ? result : Vec3{};
+}
+
+Vec3 unaryMath(int operation, Vec3 a) {
+    using F = float (*)(float);
+    static constexpr F kOperations[] = {
+        [](float x) { return std::abs(x); },
+        [](float x) { return std::acos(x); },
+        [](float x) { return std::asin(x); },
+        [](float x) { return std::atan(x); },
+        [](float x) { return std::ceil(x); },
+        [](float x) { return std::cos(x); },
+        [](float x) { return std::cosh(x); },
+        [](float x) { return x * 180 / kPi; },
+        [](float x) { return std::exp(x); },
+        [](float x) { return std::exp2(x); },
+        [](float x) { return std::expm1(x); },
+        [](float x) { return std::floor(x); },
+        [](float x) { return x - std::floor(x); },
+        [](float x) { return 1 / std::sqrt(x); },
+        [](float x) { return 1 - x; },
+        [](float x) { return std::log(x); },
+        [](float x) { return std::log2(x); },
+        [](float x) { return std::log10(x); },
+        [](float x) { return std::logb(x); },
+        [](float x) { return -x; },
+        [](float x) { return x * kPi / 180; },
+        [](float x) { return 1 / x; },
+        [](float x) { return std::round(x); },
+        [](float x) { return float((x > 0) - (x < 0)); },
+        [](float x) { return std::sin(x); },
+        [](float x) { return std::sinh(x); },
+        [](float x) { return std::sqrt(x); },
+        [](float x) { return std::tan(x); },
+        [](float x) { return std::tanh(x); },
+        [](float x) { return std::trunc(x); },
+    };
+    const Vec3 result = operation >= 0 && operation < int(std::size(kOperations)) ? each(a, kOperations[operation]) : a;
+    return finite(result) ? result : Vec3{};
+}
+
+// A turn around the grey axis.
+Vec3 shiftHue(Vec3 color, float turns) {
+    if (turns == 0) return color;
+    const Vec3 grey = normalize(Vec3{1});
+    const float c = std::cos(2 * kPi * turns), s = std::sin(2 * kPi * turns);
+    return color * c + cross(grey, color) * s + grey * (dot(grey, color) * (1 - c));
+}
+
+Vec3 randomColor(std::uint32_t seed) {
+    return {toUnit(mixBits(seed, 1)), toUnit(mixBits(seed, 2)), toUnit(mixBits(seed, 3))};
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,16 @@
+// Arithmetic that nodes offer by number: blend modes, mathematical functions, hues.
+#pragma once
+
+#include "render/vector.h"
+
+namespace Lumora::Render {
+
+constexpr int kNormalBlend = 16;
+
+Vec3 blend(int mode, Vec3 below, Vec3 above);
+Vec3 binaryMath(int operation, Vec3 a, Vec3 b);
+Vec3 unaryMath(int operation, Vec3 a);
+Vec3 shiftHue(Vec3 color, float turns);
+Vec3 randomColor(std::uint32_t seed);
+
+} // namespace Lumora::Render

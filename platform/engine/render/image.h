@@ -1,0 +1,68 @@
+// Pixels of image textures, read from a file or handed over in memory.
+#pragma once
+
+#include "render/values.h"
+
+#include <array>
+#include <memory>
+#include <mutex>
+
+namespace Lumora::Render {
+
+struct Texel {
+    Vec3 color;
+    float alpha = 1;
+};
+
+enum class Repeat { wrap, black, white, clamp, mirror };
+
+class Image {
+public:
+    enum class Curve { none, sRgb, gamma }; // how the stored values were encoded
+
+    // Null when the node has neither pixels nor a readable file.
+    static std::shared_ptr<const Image> load(const NodeState& node, Curve curve, float gamma);
+
+    Texel at(float u, float v, Repeat repeat = Repeat::wrap) const; // v = 0 is the lower edge
+    Texel pixel(int column, int row) const;                         // row 0 is the lowest
+    int width() const { return columns; }
+    int height() const { return rows; }
+    std::size_t bytes() const { return small.size() + large.size() * sizeof(float); }
+    bool isFloat() const { return !large.empty(); }
+    bool isGrey() const { return channels < 3; }
+
+private:
+    bool read(const std::string& path);
+
+    int columns = 0, rows = 0, channels = 4;
+    bool topFirst = false;
+    std::vector<std::uint8_t> small; // one of the two is filled
+    std::vector<float> large;
+    std::array<float, 256> linear{}; // of the 8-bit values
+    Curve curve = Curve::none;
+    float gamma = 1;
+};
+
+float sRgbToLinear(float v);
+float linearToSRgb(float v);
+
+// Images stay as long as the attributes that they were made from.
+class ImageCache {
+public:
+    std::shared_ptr<const Image> get(const NodeState& node, Image::Curve curve, float gamma);
+    void dropUnused(); // what no texture holds any more
+    std::array<std::uint32_t, 4> countByFormat() const;
+    std::size_t bytes() const;
+
+private:
+    struct Entry {
+        std::vector<AttributeRef> source;
+        Image::Curve curve;
+        float gamma;
+        std::shared_ptr<const Image> image;
+    };
+    mutable std::mutex mutex;
+    std::vector<Entry> entries;
+};
+
+} // namespace Lumora::Render

@@ -1,0 +1,387 @@
+#include "render/integrator.h"
+
+#include <cstring>
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kMaxSteps = 512;  // surfaces that one path may meet
+constexpr int kSureBounces = 4; // then faint paths end at random
+constexpr float kSampleClamp = 1e5F;
+constexpr float kCausticClamp = 20; // light that a matte surface finds through a shiny one: rare and glaring
+
+bool isSharp(Lobe lobe) {
+    return lobe == Lobe::reflection || lobe == Lobe::refraction;
+}
+
+RayKind rayKind(Lobe lobe) {
+    switch (lobe) {
+    case Lobe::reflection:
+        return RayKind::reflection;
+    case Lobe::refraction:
+        return RayKind::refraction;
+    default:
+        return RayKind::diffuse;
+    }
+}
+
+// A tent as wide as the filter, around the pixel's middle.
+float filtered(float u, float size) {
+    const float t = u < 0.5F ? std::sqrt(2 * u) - 1 : 1 - std::sqrt(2 - 2 * u);
+    return 0.5F + t * size / 2;
+}
+
+} // namespace
+
+Kernel::Kernel(const NodeState* node) {
+    if (!node) return;
+    const NodeState& n = *node;
+    maxSamples = std::max(1, integer(n, Pin::maxSamples, maxSamples));
+    filterSize = std::clamp(number(n, Pin::filterSize, filterSize), 0.F, 16.F);
+    diffuseDepth = integer(n, Pin::diffuseDepth, diffuseDepth);
+    glossyDepth = integer(n, Pin::glossyDepth, glossyDepth);
+    scatterDepth = integer(n, Pin::scatterDepth, scatterDepth);
+    clamp = number(n, Pin::giClamp, clamp);
+    causticBlur = saturate(number(n, Pin::causticBlur, causticBlur));
+    alphaChannel = flag(n, Pin::alphaChannel, false);
+    keepEnvironment = flag(n, Pin::keepEnvironment, true);
+    deepImage = flag(n, Pin::deepImage, false);
+    const auto mask = std::uint32_t(integer(n, Pin::lightIdMask, 0));
+    const bool disable = integer(n, Pin::lightIdsAction, 1) != 0;
+    groups = disable ? ~mask : mask;
+    if (n.type == NodeType::directLightingKernel) {
+        enum { none = 0, ambientOcclusion = 3, diffuse = 4 };
+        const int mode = integer(n, Pin::giMode, ambientOcclusion);
+        diffuseDepth = mode == diffuse ? integer(n, Pin::directDiffuseDepth, 2) : 0;
+        glossyDepth = std::max(integer(n, Pin::directSpecularDepth, 5), integer(n, Pin::directGlossyDepth, 2));
+        if (mode == ambientOcclusion) reach = std::max(1e-4F, number(n, Pin::aoDistance, 3));
+    } else if (n.type == NodeType::infoChannelKernel) {
+        infoChannel = infoPass(integer(n, Pin::infoChannelType, 1));
+        infoScale = infoChannel == renderPass::ambientOcclusion ? number(n, Pin::aoDistance, 3)
+                    : infoChannel == renderPass::zDepth         ? number(n, Pin::zDepthMax, 5)
+                    : infoChannel == renderPass::motionVector   ? number(n, Pin::maxSpeed, 1)
+                    : infoChannel == renderPass::uvCoordinates  ? number(n, Pin::uvMax, 1)
+                                                                : 1;
+        infoScale = std::max(1e-6F, infoScale);
+    }
+}
+
+struct Integrator::Path {
+    Path(Sampler sampler, float* values) : sampler(sampler), values(values) {}
+
+    Sampler sampler;
+    float* values; // of the passes
+    Ray ray;
+    Vec3 throughput{1};
+    Route route;
+    float pdf = 0;          // with which the ray's direction was found; 0: it was the only way
+    Lobe last = Lobe::none; // that sent the ray
+    const Medium* inside = nullptr;
+    int diffuse = 0, glossy = 0, scattered = 0;
+    float clear = 1; // share that met nothing yet: one minus the alpha
+    bool beauty = true, info = true, factsDone = false;
+
+    bool first() const { return route.bounces == 0; }
+};
+
+Integrator::Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes)
+    : world(world), camera(camera), kernel(kernel), passes(passes), shadow(indexOf(renderPass::shadow)),
+      shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
+      lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
+      volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)) {
+    for (int i = 0; i < int(passes.size()); ++i) {
+        if (passes[i].kind == Pass::Kind::light) lightPasses.push_back(i);
+        if (passes[i].kind == Pass::Kind::fact || passes[i].kind == Pass::Kind::info ||
+            passes[i].kind == Pass::Kind::matte)
+            factPasses.push_back(i);
+    }
+    splitLobes = !lightPasses.empty();
+}
+
+int Integrator::indexOf(int pass) const {
+    for (int i = 0; i < int(passes.size()); ++i)
+        if (passes[i].id == pass) return i;
+    return -1;
+}
+
+namespace {
+
+void put(float* values, int pass, Vec3 v) {
+    if (pass < 0) return;
+    float* out = values + 4 * pass;
+    out[0] += v.x;
+    out[1] += v.y;
+    out[2] += v.z;
+}
+
+} // namespace
+
+void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
+    if (!path.beauty) return;
+    radiance = path.throughput * radiance;
+    const bool caustic = path.diffuse > 0 && isSharp(path.last) && route.bounces == path.route.bounces;
+    const float most = maximum(radiance), limit = std::min(caustic ? kCausticClamp : kSampleClamp,
+                                                           route.bounces > 1 ? kernel.clamp : kSampleClamp);
+    if (!(most > 0) || !std::isfinite(most)) return;
+    if (most > limit) radiance *= limit / most;
+    put(path.values, 0, radiance);
+    for (const int i : lightPasses)
+        if (takes(passes[i].id, route)) put(path.values, i, radiance);
+}
+
+void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const {
+    std::memset(values, 0, passes.size() * 4 * sizeof(float));
+    Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values);
+    path.beauty = beauty && kernel.infoChannel < 0;
+    path.info = info;
+    const Vec2 u = path.sampler.next2();
+    const Camera::Shot shot =
+        camera.shoot({float(x) + filtered(u.x, kernel.filterSize), float(y) + filtered(u.y, kernel.filterSize)},
+                     path.sampler.next2(), path.sampler.next());
+    if (!shot.valid) return;
+    path.ray = shot.ray;
+    path.throughput = shot.weight;
+
+    for (int step = 0; step < kMaxSteps; ++step) {
+        RTCRayHit hit;
+        const bool found = world.intersect(path.ray, path.first() ? kToCamera : kToOthers, hit);
+        if ((path.inside || world.air || !world.volumes.empty()) && path.beauty &&
+            scatterInMedia(path, found ? hit.ray.tfar : path.ray.far)) {
+            if (++path.scattered > kernel.scatterDepth) break;
+            continue;
+        }
+        if (!found) {
+            addSurroundings(path);
+            break;
+        }
+        Interaction i =
+            world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last), path.sampler.next());
+        i.point.screen = camera.onScreen(x, y);
+
+        // What is partly there is met by a part of the samples.
+        const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
+        if (opacity < 1 && path.sampler.next() >= opacity) {
+            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            continue;
+        }
+        if (i.material->shadowCatcher && path.first()) {
+            if (!catchShadow(path, i)) break;
+            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            continue;
+        }
+        if (path.first()) path.clear = 0;
+        addEmission(path, i);
+
+        Surface surface = i.material->surface(i.point);
+        if (path.diffuse > 0) surface.roughness = std::max(surface.roughness, std::sqrt(kernel.causticBlur));
+        const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
+        const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
+        if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);
+        if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
+        addLight(path, i, bsdf);
+        if (!bounce(path, i, bsdf)) break;
+    }
+    if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
+    for (std::size_t p = 0; p < passes.size(); ++p)
+        if (passes[p].kind != Pass::Kind::matte) values[4 * p + 3] = kernel.alphaChannel || p > 0 ? 1 - path.clear : 1;
+}
+
+void Integrator::addSurroundings(Path& path) const {
+    const Vec3 direction = path.ray.direction;
+    const bool seen = path.first();
+    Route route = path.route;
+    route.source = Route::surroundings;
+    if (seen && kernel.alphaChannel && !kernel.keepEnvironment) return;
+    const auto weight = [&](int light, float lightPdf) {
+        return path.pdf > 0 ? misWeight(path.pdf, world.lightChoice.probability(light) * lightPdf) : 1;
+    };
+    const Environment* visible = world.visibleEnvironment.get();
+    const bool other =
+        visible && (seen                            ? visible->toCamera
+                    : path.last == Lobe::reflection ? visible->toReflections
+                                                    : path.last == Lobe::refraction && visible->toRefractions);
+    if (const Environment* environment = other ? visible : world.environment.get();
+        environment && shines(kAmbientGroup)) {
+        route.group = kAmbientGroup;
+        add(path,
+            environment->radiance(direction) *
+                (other ? 1 : weight(world.environmentLight, world.environment->pdf(direction))),
+            route);
+    }
+    for (const int index : world.suns) {
+        const Light& sun = world.lights[index];
+        if (dot(direction, sun.direction) < sun.cosOuter || !shines(kSunGroup)) continue;
+        route.group = kSunGroup;
+        add(path, sun.radiance * weight(index, conePdf(sun.cosOuter)), route);
+    }
+}
+
+void Integrator::addEmission(Path& path, const Interaction& i) const {
+    const Emission* e = i.material->emission.get();
+    if (!e || !path.beauty || (i.point.backSide && !e->doubleSided)) return;
+    if (path.last != Lobe::none && !(isSharp(path.last) ? e->visibleInSpecular : e->visibleInDiffuse)) return;
+    const int light = world.instances[i.instance].light, group = kAmbientGroup + e->lightPass;
+    if (!shines(group)) return;
+    Route route = path.route;
+    route.source = Route::emitter;
+    route.group = group;
+    const float weight =
+        light >= 0 && path.pdf > 0 ? misWeight(path.pdf, lightPdf(world, light, path.ray.origin, i.point)) : 1;
+    add(path, e->radiance(i.point, light >= 0 ? world.lights[light].area : 0) * weight, route);
+}
+
+void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const {
+    path.factsDone = true;
+    const float depth = i ? dot(i->point.position - path.ray.origin, camera.forward()) : 0;
+    const FirstHit hit{world, i, camera, bsdf, depth, opacity};
+    if (kernel.infoChannel >= 0) {
+        Pass pass;
+        pass.id = kernel.infoChannel;
+        pass.scale = kernel.infoScale;
+        const bool scaled = pass.id == renderPass::zDepth || pass.id == renderPass::motionVector ||
+                            pass.id == renderPass::uvCoordinates;
+        put(path.values, 0, fact(pass, hit, path.sampler) / (scaled ? pass.scale : 1));
+    }
+    for (const int p : factPasses) {
+        if (passes[p].isInfo() ? !path.info : !path.beauty) continue;
+        if (passes[p].kind == Pass::Kind::matte) {
+            const std::uint32_t id = matteId(passes[p].id, hit);
+            std::memcpy(path.values + 4 * p, &id, sizeof(id));
+        } else {
+            put(path.values, p, fact(passes[p], hit, path.sampler));
+        }
+    }
+}
+
+// What reaches a point from a light that was chosen for it.
+Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const {
+    Vec3 passed{1};
+    const float far = light.distance * (1 - 1e-4F);
+    const Ray ray{from, light.direction, 0, std::min(far, light.distance >= kFar ? kernel.reach : far), path.ray.time};
+    if (light.castsShadow) passed = world.transmittance(ray, path.sampler);
+    if (maximum(passed) > 0 && (path.inside || world.air || !world.volumes.empty()))
+        if (const Media media(world, path.inside, ray, ray.far); !media.empty())
+            passed *= media.transmittance(path.sampler);
+    return passed;
+}
+
+void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const {
+    const float pick = path.sampler.next();
+    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group)) return;
+    float pdf;
+    Vec3 value = bsdf.evaluate(light.direction, pdf);
+    if (!light.toDiffuse || !light.toSpecular) {
+        float unused;
+        value = (light.toDiffuse ? bsdf.evaluate(light.direction, unused, Lobe::diffuse) +
+                                       bsdf.evaluate(light.direction, unused, Lobe::transmission)
+                                 : Vec3{}) +
+                (light.toSpecular ? bsdf.evaluate(light.direction, unused, Lobe::reflection) +
+                                        bsdf.evaluate(light.direction, unused, Lobe::refraction)
+                                  : Vec3{});
+    }
+    const bool first = path.first();
+    if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
+    const Vec3 passed = visible(path, lifted(i.point.position, i.facing(), light.direction), light);
+    const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
+    if (first) {
+        put(path.values, shadow, Vec3{1} - passed);
+        put(path.values, shadowOpacity, Vec3{1} - passed);
+        put(path.values, lightDirection, light.direction * 0.5F + Vec3{0.5F});
+        put(path.values, irradiance,
+            light.radiance / light.pdf * passed * std::max(0.F, dot(light.direction, i.facing())));
+    }
+    if (maximum(passed) <= 0) return;
+    Route route = path.route;
+    ++route.bounces;
+    route.group = light.group;
+    route.source = light.group <= kAmbientGroup ? Route::surroundings : Route::emitter;
+    if (!first || !splitLobes) {
+        add(path, value * arriving * passed, route);
+        return;
+    }
+    // At the first surface each lobe's share goes to its own passes.
+    for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission}) {
+        float unused;
+        route.lobe = lobe;
+        add(path, bsdf.evaluate(light.direction, unused, lobe) * arriving * passed, route);
+    }
+}
+
+// Where the catcher would be lit, the background stays; its shadow covers it.
+bool Integrator::catchShadow(Path& path, const Interaction& i) const {
+    const float pick = path.sampler.next();
+    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    const float cosine = dot(light.direction, i.facing());
+    if (!(light.pdf > 0) || cosine <= 0) return true;
+    const float lit = luminance(visible(path, lifted(i.point.position, i.facing(), light.direction), light));
+    if (path.sampler.next() < lit) return true;
+    path.clear = 0;
+    return false;
+}
+
+bool Integrator::scatterInMedia(Path& path, float far) const {
+    const Media media(world, path.inside, path.ray, far);
+    if (media.empty()) return false;
+    Vec3 weight{1}, glow;
+    Media::Event event;
+    const bool met = media.scatter(path.sampler, weight, glow, event);
+    if (path.first()) {
+        put(path.values, volumeMask, Vec3{1} - weight * (met ? 0.F : 1.F));
+        put(path.values, volumeFront, Vec3{media.front()});
+        put(path.values, volumeBack, Vec3{media.back()});
+    }
+    Route route = path.route;
+    route.source = Route::glow;
+    if (maximum(glow) > 0) add(path, glow, route);
+    path.throughput *= weight;
+    if (!met) return false;
+
+    if (path.first()) {
+        path.clear = 0;
+        path.route.inVolume = true;
+    }
+    const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
+    const float pick = path.sampler.next();
+    const LightSample light = sampleLight(world, at, path.ray.time, pick, path.sampler.next2());
+    ++path.route.bounces;
+    if (light.pdf > 0 && shines(light.group)) {
+        const float p = phase(dot(path.ray.direction, light.direction), event.anisotropy);
+        route = path.route;
+        route.group = light.group;
+        route.source = Route::emitter;
+        add(path,
+            light.radiance * visible(path, at, light) * (p / light.pdf * (light.point ? 1 : misWeight(light.pdf, p))),
+            route);
+    }
+    const Vec3 direction = samplePhase(path.ray.direction, event.anisotropy, path.sampler.next2());
+    path.pdf = phase(dot(path.ray.direction, direction), event.anisotropy);
+    path.ray = {at, direction, 0, kFar, path.ray.time};
+    path.last = Lobe::diffuse;
+    return maximum(path.throughput) > 0;
+}
+
+bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
+    const float pick = path.sampler.next();
+    const Bsdf::Sample next = bsdf.sample(pick, path.sampler.next2());
+    if (next.lobe == Lobe::none) return false;
+    path.throughput *= next.weight;
+    if (path.route.bounces >= kSureBounces) {
+        const float stay = std::clamp(maximum(path.throughput), 0.05F, 1.F);
+        if (path.sampler.next() >= stay) return false;
+        path.throughput *= 1 / stay;
+    }
+    if (!(maximum(path.throughput) > 0)) return false;
+    if (path.first()) path.route.lobe = next.lobe;
+    ++path.route.bounces;
+    ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
+    if (dot(next.direction, i.facing()) < 0) path.inside = i.point.backSide ? nullptr : i.material->medium.get();
+    path.pdf = next.pdf;
+    path.last = next.lobe;
+    path.ray = {lifted(i.point.position, i.facing(), next.direction), next.direction, 0,
+                next.lobe == Lobe::diffuse ? kernel.reach : kFar, path.ray.time};
+    return true;
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,60 @@
+// Follows light from the camera back to its sources.
+#pragma once
+
+#include "render/media.h"
+#include "render/passes.h"
+
+namespace Lumora::Render {
+
+// What the kernel node asks for.
+struct Kernel {
+    explicit Kernel(const NodeState* node);
+
+    int maxSamples = 128;
+    float filterSize = 1.2F; // pixels
+    int diffuseDepth = 16, glossyDepth = 16, scatterDepth = 8;
+    float reach = kFar; // of light from the surroundings, for ambient occlusion
+    float clamp = 1e6F, causticBlur = 0.02F;
+    bool alphaChannel = false, keepEnvironment = true, deepImage = false;
+    int infoChannel = -1; // pass that takes the place of the beauty
+    float infoScale = 1;
+    std::uint32_t groups = ~0U; // lights that shine, by their group
+};
+
+class Integrator {
+public:
+    Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes);
+
+    // One sample of a pixel: four numbers for each pass; a matte's first is its id, bit by bit.
+    void sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const;
+
+private:
+    struct Path; // what one sample knows on its way
+    void add(Path& path, Vec3 radiance, const Route& route) const;
+    void addSurroundings(Path& path) const;
+    void addEmission(Path& path, const Interaction& i) const;
+    void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
+    void addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const;
+    bool scatterInMedia(Path& path, float far) const;
+    Vec3 visible(Path& path, Vec3 from, const LightSample& light) const;
+    bool catchShadow(Path& path, const Interaction& i) const;
+    bool bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const;
+    bool shines(int group) const { return kernel.groups >> group & 1; }
+    int indexOf(int pass) const;
+
+    const World& world;
+    const Camera& camera;
+    const Kernel& kernel;
+    const std::vector<Pass>& passes;
+    std::vector<int> lightPasses, factPasses; // their indices
+    int shadow, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront, volumeBack;
+    bool splitLobes;
+};
+
+// Moves a point off its surface, towards where a ray goes.
+inline Vec3 lifted(Vec3 position, Vec3 normal, Vec3 direction) {
+    const float size = std::max({std::abs(position.x), std::abs(position.y), std::abs(position.z), 0.1F});
+    return position + normal * std::copysign(size * 2e-5F, dot(normal, direction));
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,17 @@
+// AOV outputs: pictures composed of render passes.
+#pragma once
+
+#include "snapshot.h"
+
+#include <functional>
+#include <vector>
+
+namespace Lumora::Render {
+
+// RGBA pictures of one size; `pass` gives those of render passes.
+std::vector<float> composeOutput(const NodeState& output, std::size_t pixels,
+                                 const std::function<std::vector<float>(int pass)>& pass);
+// The passes that an output needs.
+void collectPasses(const NodeState& output, std::vector<int>& passes);
+
+} // namespace Lumora::Render

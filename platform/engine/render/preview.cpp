@@ -1,0 +1,111 @@
+#include "render/nodeBuilder.h"
+#include "render/rendering.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+using Node = NodeBuilder;
+
+NodeRef at(NodeRef geometry, const Affine& m) {
+    std::vector<float> rows;
+    for (int row = 0; row < 3; ++row) rows.insert(rows.end(), {m.x[row], m.y[row], m.z[row], m.offset[row]});
+    return Node(NodeType::placement)
+        .set(Pin::geometry, std::move(geometry))
+        .set(Attribute::transforms, attributeData(std::move(rows), 12));
+}
+
+NodeRef glow(Vec3 color) {
+    return Node(NodeType::diffuseMaterial)
+        .set(Pin::diffuse, Node::color(Vec3{0}))
+        .set(Pin::emission, Node(NodeType::textureEmission)
+                                .set(Pin::power, 1.F)
+                                .set(Pin::emissionFlag234, 1.F)
+                                .set(Pin::emissionTexture, Node::color(color)));
+}
+
+NodeRef quad(float width, float height, NodeRef material) {
+    return Node(NodeType::quadLight).set(Pin::size, Vec3{width, height, 0}).set(Pin::material, std::move(material));
+}
+
+// A lamp that looks at the middle.
+NodeRef lamp(Vec3 from, float size, Vec3 color) {
+    const Frame f(normalize(-from));
+    return at(quad(size, size, glow(color)), {f.x, f.y, f.z, from});
+}
+
+// A ball on a chequered ground, lit as in a studio.
+void studio(Node& target, const NodeRef& material, float size) {
+    const auto checks = Node(NodeType::checksMixTexture)
+                            .set(Pin::transform, Node(NodeType::scaleTransform).set(Pin::scale, Vec3{0.04F, 0.04F, 1}));
+    const auto ground = Node(NodeType::mixTexture)
+                            .set(Pin::amount, checks)
+                            .set(Pin::texture1, Node::color(Vec3{0.18F}))
+                            .set(Pin::texture2, Node::color(Vec3{0.36F}));
+    const float r = size / 2;
+    const Affine floor{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {0, -r, 0}};
+    target
+        .set(Pin::mainGeometry,
+             Node(NodeType::geometryGroup)
+                 .add(Node(NodeType::sphereLight).set(Pin::radius, r).set(Pin::material, material))
+                 .add(at(quad(30 * r, 30 * r, Node(NodeType::diffuseMaterial).set(Pin::diffuse, ground)), floor))
+                 .add(lamp(Vec3{-3, 4, 3} * r, 2.5F * r, Vec3{9}))
+                 .add(lamp(Vec3{4, 2, 1.5F} * r, 2 * r, Vec3{2, 2.2F, 2.6F})))
+        .set(Pin::environment, Node(NodeType::textureEnvironment).set(Pin::texture, Node::color(Vec3{0.25F})))
+        .set(Pin::camera, Node(NodeType::thinLensCamera)
+                              .set(Pin::position, Vec3{0, 1.2F, 6} * r)
+                              .set(Pin::target, Vec3{0, -0.05F * r, 0})
+                              .set(Pin::fieldOfView, 22.F));
+}
+
+// The texture itself, as bright as it is.
+void canvas(Node& target, const NodeRef& texture, float size) {
+    const auto material = Node(NodeType::diffuseMaterial)
+                              .set(Pin::diffuse, Node::color(Vec3{0}))
+                              .set(Pin::emission, Node(NodeType::textureEmission)
+                                                      .set(Pin::power, 1.F)
+                                                      .set(Pin::emissionFlag234, 1.F)
+                                                      .set(Pin::emissionTexture, texture));
+    target.set(Pin::mainGeometry, quad(size, size, material))
+        .set(Pin::camera, Node(NodeType::thinLensCamera)
+                              .set(Pin::position, Vec3{0, 0, 1})
+                              .set(Pin::target, Vec3{0})
+                              .set(Pin::fieldOfView, size)
+                              .set(Pin::orthographic, 1.F));
+}
+
+} // namespace
+
+bool renderPreview(const NodeRef& node, int width, int height, int samples, float size, bool texture, float* pixels) {
+    if (!pixels || width <= 0 || height <= 0) return false;
+    const std::size_t count = std::size_t(width) * height * 4;
+    std::fill_n(pixels, count, 0.5F);
+    if (!node) return false;
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
+    try {
+        Node target(NodeType::renderTarget);
+        const float extent = std::isfinite(size) && size > 0 ? size : 1;
+        texture ? canvas(target, node, extent) : studio(target, node, extent);
+        target
+            .set(Pin::kernel, Node(NodeType::pathTracingKernel)
+                                  .set(Pin::maxSamples, float(std::clamp(samples, 1, 4096)))
+                                  .set(Pin::diffuseDepth, 4.F)
+                                  .set(Pin::glossyDepth, 8.F))
+            .set(Pin::filmSettings,
+                 Node(NodeType::filmSettings).set(Pin::resolution, Vec3{float(width), float(height), 0}));
+        const auto never = [] { return false; };
+        WorldBuilder builder;
+        Workers workers(std::max(1U, std::thread::hardware_concurrency() / 2)); // the rest is for the main render
+        const auto rendering = Rendering::begin(builder, target, {}, nullptr, never);
+        while (!rendering->finished()) rendering->step(workers, never);
+        const PictureRef picture = rendering->picture(renderPass::beauty, Encoding::mapped);
+        std::copy_n(picture->pixels.begin(), count, pixels);
+        return true;
+    } catch (const std::exception&) {
+        std::fill_n(pixels, count, 0.5F);
+        return false;
+    }
+}
+
+} // namespace Lumora::Render

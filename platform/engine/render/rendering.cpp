@@ -1,0 +1,249 @@
+#include "render/rendering.h"
+
+#include "render/colorMath.h"
+#include "render/outputs.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kDefaultInfoSamples = 64;
+constexpr int kMaxEdge = 65536;
+
+// The pixels of a block in the order in which they get their first sample: its corner, a coarser grid, the rest.
+struct Offset {
+    int x, y;
+};
+constexpr Offset kBlock[] = {{0, 0}, {2, 2}, {2, 0}, {0, 2}, {1, 1}, {3, 3}, {3, 1}, {1, 3},
+                             {1, 0}, {3, 2}, {3, 0}, {1, 2}, {0, 1}, {2, 3}, {2, 1}, {0, 3}};
+constexpr Offset kSmallBlock[] = {{0, 0}, {1, 1}, {1, 0}, {0, 1}};
+
+void shutterOf(const NodeState* settings, const Rendering::Options& options, WorldBuilder::Frame& frame) {
+    enum { backward = 1, centred, forward };
+    const float length =
+        settings ? std::max(0.F, number(*settings, Pin::shutterTime, 0)) / std::max(1e-3F, options.framesPerSecond) : 0;
+    const int alignment = settings ? integer(*settings, Pin::shutterAlignment, backward) : backward;
+    frame.shutterOpen = options.time - (alignment == forward ? 0 : alignment == centred ? length / 2 : length);
+    frame.shutterClose = frame.shutterOpen + length;
+}
+
+} // namespace
+
+Rendering::Rendering(std::shared_ptr<const World> newWorld, const Kernel& kernel, Camera newCamera, int width,
+                     int height, std::vector<Pass> passes)
+    : world(std::move(newWorld)), kernel(kernel), film(width, height, std::move(passes)), camera(std::move(newCamera)),
+      integrator(*world, camera, this->kernel, film.passes()), area{0, 0, width, height} {}
+
+std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef& target, const Options& options,
+                                            const Rendering* previous, const Cancelled& cancelled) {
+    WorldBuilder::Frame frame;
+    frame.clayMode = options.clayMode;
+    shutterOf(target->input(Pin::animationSettings), options, frame);
+    if (const NodeState* layer = target->input(Pin::renderLayer); layer && flag(*layer, Pin::enabled, false)) {
+        frame.activeLayer = integer(*layer, Pin::renderLayerId, 1);
+        frame.invertLayer = flag(*layer, Pin::invert, false);
+    }
+    const auto world = builder.build(target, frame, cancelled);
+    if (!world) return nullptr;
+
+    int size[] = {640, 480}, start[] = {0, 0}, extent[] = {kMaxEdge, kMaxEdge};
+    if (const NodeState* settings = target->input(Pin::filmSettings)) {
+        const auto pair = [&](Pin pin, int* values) {
+            const Vec3 v = triple(*settings, pin, {float(values[0]), float(values[1]), 0});
+            for (int i = 0; i < 2; ++i) values[i] = std::clamp(int(v[i]), 0, kMaxEdge);
+        };
+        pair(Pin::resolution, size);
+        pair(Pin::filmRegionStart, start);
+        pair(Pin::filmRegionSize, extent);
+    }
+    if (size[0] == 0 || size[1] == 0) size[0] = size[1] = 0;
+
+    TextureCompiler textures(builder.images);
+    Camera camera(target->input(Pin::camera), size[0], size[1], frame.shutterOpen, frame.shutterClose);
+    camera.focusOn(*world);
+    const Kernel kernel(target->input(Pin::kernel));
+    std::vector<Pass> passes = requestedPasses(target, textures);
+    std::shared_ptr<Rendering> r(new Rendering(world, kernel, std::move(camera), size[0], size[1], std::move(passes)));
+
+    r->maxSamples = std::uint32_t(kernel.maxSamples);
+    for (const Pass& pass : r->film.passes())
+        if (pass.isInfo()) {
+            const NodeState* node = target->input(Pin::renderPasses);
+            const int most = node ? integer(*node, Pin::infoPassMaxSamples, kDefaultInfoSamples) : kDefaultInfoSamples;
+            r->maxInfoSamples = std::uint32_t(most > 0 ? most : kDefaultInfoSamples);
+        }
+    r->area = {std::min(start[0], size[0]), std::min(start[1], size[1]), std::min(start[0] + extent[0], size[0]),
+               std::min(start[1] + extent[1], size[1])};
+    if (options.region.on) {
+        const Region& region = options.region;
+        r->area = {std::max(r->area.x0, region.x0), std::max(r->area.y0, region.y0), std::min(r->area.x1, region.x1),
+                   std::min(r->area.y1, region.y1)};
+        if (previous) r->film.keepOutside(r->area, previous->film);
+    }
+    r->blockSize = options.subSampling >= 4 ? 4 : options.subSampling >= 2 ? 2 : 1;
+    r->setImager(*target);
+    return r;
+}
+
+void Rendering::setImager(const NodeState& target) {
+    auto made = std::make_shared<const Imager>(target.input(Pin::imager), target.input(Pin::postProcessing));
+    const std::lock_guard lock(mutex);
+    imager = std::move(made);
+}
+
+bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
+    const bool beauty = samples < maxSamples, info = infoSamples < maxInfoSamples;
+    const std::uint32_t index = std::max(samples.load(), infoSamples.load());
+    const int blockPixels = blockSize * blockSize;
+    const Offset offset = blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
+    const bool young = blockSize > 1 && index == 0;
+    std::atomic<bool> stopped{false};
+    workers.run(film.tileCount(), [&](int t) {
+        if (stopped || cancelled()) {
+            stopped = true;
+            return;
+        }
+        thread_local std::vector<float> values;
+        thread_local std::vector<std::uint8_t> taken;
+        const Film::Area tile = film.tile(t);
+        const std::size_t floats = film.passes().size() * 4,
+                          pixels = std::size_t(tile.x1 - tile.x0) * (tile.y1 - tile.y0);
+        values.resize(floats * pixels);
+        taken.assign(pixels, 0);
+        std::size_t i = 0;
+        for (int y = tile.y0; y < tile.y1; ++y)
+            for (int x = tile.x0; x < tile.x1; ++x, ++i) {
+                if (x < area.x0 || x >= area.x1 || y < area.y0 || y >= area.y1) continue;
+                if (young && (x % blockSize != offset.x || y % blockSize != offset.y)) continue;
+                integrator.sample(x, y, index, beauty, info, &values[i * floats]);
+                taken[i] = 1;
+            }
+        film.add(t, values, taken, beauty, info);
+    });
+    if (stopped) return false;
+    if (young && ++blockStep < blockPixels) return true;
+    if (beauty) ++samples;
+    if (info) ++infoSamples;
+    return true;
+}
+
+void Rendering::complete(Workers& workers) {
+    const auto guide = [&](int pass) {
+        const int index = film.indexOf(pass);
+        return index < 0 ? std::vector<float>{} : film.read(index);
+    };
+    std::vector<float> albedo, normal;
+    for (const Pass& pass : film.passes()) {
+        if (pass.kind != Pass::Kind::denoised) continue;
+        const int source = film.indexOf(pass.source);
+        if (source < 0) continue;
+        if (albedo.empty()) {
+            albedo = guide(renderPass::diffuseFilter);
+            normal = guide(renderPass::normalShading);
+        }
+        auto clean = std::make_shared<const std::vector<float>>(
+            denoise(film.read(source), albedo, normal, film.width(), film.height(), workers));
+        const std::lock_guard lock(mutex);
+        std::erase_if(denoised, [&](const auto& known) { return known.first == pass.id; });
+        denoised.emplace_back(pass.id, std::move(clean));
+    }
+    denoisedSamples = samples.load();
+    completed = samples;
+}
+
+// Of a pass in the film, as rendered.
+std::vector<float> Rendering::pixels(int index) const {
+    const Pass& pass = film.passes()[index];
+    switch (pass.kind) {
+    case Pass::Kind::matte:
+        return film.readMatte(index);
+    case Pass::Kind::denoised: {
+        {
+            const std::lock_guard lock(mutex);
+            for (const auto& [id, clean] : denoised)
+                if (id == pass.id) return *clean;
+        }
+        return pixelsOf(pass.source);
+    }
+    case Pass::Kind::output:
+        return composeOutput(*pass.node, std::size_t(film.width()) * film.height(),
+                             [this](int id) { return pixelsOf(id); });
+    case Pass::Kind::effects: {
+        std::vector<float> glow = imager->glow(film.read(0), film.width(), film.height());
+        return glow.empty() ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : glow;
+    }
+    default:
+        return film.read(index);
+    }
+}
+
+std::vector<float> Rendering::pixelsOf(int pass) const {
+    const int index = film.indexOf(pass);
+    return index < 0 ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : pixels(index);
+}
+
+PictureRef Rendering::picture(int pass, Encoding encoding) const {
+    const int index = film.indexOf(pass);
+    if (index < 0 || film.passes()[index].hidden || empty()) return nullptr;
+    auto picture = std::make_shared<Picture>(Picture{film.width(), film.height(), pass, pixels(index)});
+    std::shared_ptr<const Imager> mapping;
+    {
+        const std::lock_guard lock(mutex);
+        mapping = imager;
+    }
+    const Pass::Kind kind = film.passes()[index].kind;
+    const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty;
+    if (finished && kernel.infoChannel < 0)
+        if (const auto glow = mapping->glow(picture->pixels, picture->width, picture->height); !glow.empty())
+            for (std::size_t i = 0; i < glow.size(); ++i) picture->pixels[i] += glow[i];
+    const bool isLight = kind != Pass::Kind::info && kind != Pass::Kind::matte && kernel.infoChannel < 0;
+    if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
+    return picture;
+}
+
+// One sample a pixel: its colour at the distance of its first surface.
+std::shared_ptr<const DeepPicture> Rendering::deepPicture() const {
+    if (!kernel.deepImage || !finished() || empty()) return nullptr;
+    const std::vector<float> color = film.read(0);
+    auto deep = std::make_shared<DeepPicture>(
+        DeepPicture{film.width(), film.height(), std::vector<std::vector<DeepSample>>(color.size() / 4)});
+    for (int y = 0; y < film.height(); ++y)
+        for (int x = 0; x < film.width(); ++x) {
+            const std::size_t i = std::size_t(y) * film.width() + x;
+            const Camera::Shot shot = camera.shoot({float(x) + 0.5F, float(y) + 0.5F}, {0.5F, 0.5F}, 0);
+            RTCRayHit hit;
+            if (!shot.valid || !world->intersect(shot.ray, kToCamera, hit)) continue;
+            const float depth = hit.ray.tfar;
+            deep->pixels[i].push_back(
+                {depth, depth, {color[4 * i], color[4 * i + 1], color[4 * i + 2], color[4 * i + 3]}});
+        }
+    return deep;
+}
+
+std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std::size_t room,
+                                                               bool filterDuplicates) const {
+    std::vector<ApiRenderEngine::PickIntersection> hits;
+    if (x < 0 || y < 0 || x >= film.width() || y >= film.height()) return hits;
+    Camera::Shot shot = camera.shoot({float(x) + 0.5F, float(y) + 0.5F}, {0.5F, 0.5F}, 0);
+    const auto triple = [](Vec3 v) { return Float3{v.x, v.y, v.z}; };
+    for (RTCRayHit hit; shot.valid && hits.size() < room && world->intersect(shot.ray, kToCamera, hit);
+         shot.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F) {
+        const Interaction i = world->interaction(shot.ray, hit, RayKind::camera, 0.5F);
+        ApiRenderEngine::PickIntersection found;
+        found.node = const_cast<ApiNode*>(i.look->node);
+        found.materialPinIx = i.look->firstMaterialInput + std::clamp(i.slot, 0, int(i.look->materials.size()) - 1);
+        const auto same = [&](const auto& other) {
+            return other.node == found.node && other.materialPinIx == found.materialPinIx;
+        };
+        if (filterDuplicates && std::any_of(hits.begin(), hits.end(), same)) continue;
+        found.distance = i.point.distance;
+        found.position = triple(i.point.position);
+        found.geometricNormal = triple(i.facing());
+        found.shadingNormal = triple(i.point.backSide ? -i.point.normal : i.point.normal);
+        found.kind = i.hair ? hitKind::hair : hitKind::geometry;
+        hits.push_back(found);
+    }
+    return hits;
+}
+
+} // namespace Lumora::Render

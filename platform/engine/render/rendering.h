@@ -1,0 +1,58 @@
+// One image in the making: a world, a camera and the film that fills up. Pictures can be taken at any time.
+#pragma once
+
+#include "render/film.h"
+#include "render/imager.h"
+#include "render/integrator.h"
+
+namespace Lumora::Render {
+
+class Rendering {
+public:
+    struct Options {
+        Region region;
+        int subSampling = 1, clayMode = 0;
+        float time = 0, framesPerSecond = 25;
+    };
+    using Cancelled = std::function<bool()>;
+
+    // Null when it was given up; `previous` lends what lies outside of a render region.
+    static std::shared_ptr<Rendering> begin(WorldBuilder& builder, const NodeRef& target, const Options& options,
+                                            const Rendering* previous, const Cancelled& cancelled);
+
+    // One more sample for each pixel (or for one pixel of each block, while the image is young). False when given up.
+    bool step(Workers& workers, const Cancelled& cancelled);
+    void complete(Workers& workers); // what comes after the last sample: denoised passes
+
+    bool finished() const { return samples >= maxSamples && infoSamples >= maxInfoSamples; }
+    bool done() const { return finished() && completed == samples; }
+    bool empty() const { return film.width() == 0; }
+    void setMaxSamples(int count) { maxSamples = std::uint32_t(count); }
+    void setImager(const NodeState& target);
+
+    PictureRef picture(int pass, Encoding encoding) const;
+    std::shared_ptr<const DeepPicture> deepPicture() const;
+    std::vector<ApiRenderEngine::PickIntersection> pick(int x, int y, std::size_t room, bool filterDuplicates) const;
+
+    std::shared_ptr<const World> world;
+    Kernel kernel;
+    Film film;
+    std::atomic<std::uint32_t> samples{0}, maxSamples{0}, infoSamples{0}, maxInfoSamples{0}, denoisedSamples{0};
+
+private:
+    Rendering(std::shared_ptr<const World> world, const Kernel& kernel, Camera camera, int width, int height,
+              std::vector<Pass> passes);
+    std::vector<float> pixels(int index) const;
+    std::vector<float> pixelsOf(int pass) const;
+
+    Camera camera;
+    Integrator integrator;
+    Film::Area area; // where pixels are rendered
+    int blockSize = 1, blockStep = 0;
+    std::atomic<std::int64_t> completed{-1}; // samples at that time
+    mutable std::mutex mutex;                // of what follows
+    std::shared_ptr<const Imager> imager;
+    std::vector<std::pair<int, std::shared_ptr<const std::vector<float>>>> denoised; // by pass
+};
+
+} // namespace Lumora::Render

@@ -1,0 +1,175 @@
+// Light against formulas: nothing is lost on white surfaces, and lamps light what they should.
+
+#include "renderScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+constexpr Vec3 kWhite{1};
+
+struct Finish {
+    const char* name;
+    Node material;
+};
+
+// Within surroundings of brightness 1, what reflects or lets through all light cannot be seen.
+
+TEST(Furnace, HidesWhiteThings) {
+    const Finish kCases[] = {
+        Finish{"Matte", Node(NodeType::diffuseMaterial).set(Pin::diffuse, Node::color(kWhite))},
+        Finish{"HalfTranslucent", Node(NodeType::diffuseMaterial)
+                                      .set(Pin::diffuse, Node::color(Vec3{0.5F}))
+                                      .set(Pin::transmission, Node::color(Vec3{0.5F}))},
+        Finish{"RoughPlastic",
+               Node(NodeType::glossyMaterial).set(Pin::diffuse, Node::color(kWhite)).set(Pin::roughness, 0.8F)},
+        Finish{"Mirror", Node(NodeType::metallicMaterial)},
+        Finish{"RoughMetal", Node(NodeType::metallicMaterial).set(Pin::roughness, 1.F)},
+        Finish{"Glass", Node(NodeType::specularMaterial)
+                            .set(Pin::transmission, Node::color(kWhite))
+                            .set(Pin::indexOfRefraction, 1.5F)},
+        Finish{"FrostedGlass", Node(NodeType::specularMaterial)
+                                   .set(Pin::transmission, Node::color(kWhite))
+                                   .set(Pin::indexOfRefraction, 1.5F)
+                                   .set(Pin::roughness, 0.7F)},
+        Finish{"CoatedUniversal", Node(NodeType::universalMaterial)
+                                      .set(Pin::albedo, Node::color(kWhite))
+                                      .set(Pin::metallic, 0.5F)
+                                      .set(Pin::roughness, 0.5F)
+                                      .set(Pin::coating, 1.F)
+                                      .set(Pin::coatingRoughness, 0.3F)},
+        Finish{"StandardSurface",
+               Node(NodeType::standardSurface).set(Pin::baseColor, Node::color(kWhite)).set(Pin::roughness, 0.6F)}};
+    for (const Finish& finish : kCases) {
+        SCOPED_TRACE(finish.name);
+        Scene scene;
+        scene.surroundings = kWhite;
+        scene.samples = 256;
+        scene.kernel.set(Pin::diffuseDepth, 500.F).set(Pin::glossyDepth, 500.F).set(Pin::causticBlur, 0.F);
+        scene.fieldOfView = 20; // the ball fills the picture
+        scene.objects = {ball(1.5F, finish.material)};
+        const Vec3 brightness = mean(*scene.picture());
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(brightness[c], 1, 0.01);
+    }
+}
+
+// A lamp above a matte floor; the camera looks at the origin from the side.
+struct Lamp {
+    const char* name;
+    NodeRef light;
+    double irradiance; // at the origin, on a surface that faces up
+};
+
+// Shines down in a cone of 60 degrees.
+NodeRef spot(float power) {
+    const auto cone = Node(NodeType::spotlightDistribution).set(Pin::outerAngle, 60.F);
+    const auto emission = Node(NodeType::textureEmission)
+                              .set(Pin::power, power)
+                              .set(Pin::distribution, cone)
+                              .set(Pin::emissionTexture, Node::color(kWhite));
+    return Node(NodeType::spotLight)
+        .set(Pin::innerAngleRatio, 0.75F)
+        .set(Pin::spotMaterial, Node(NodeType::diffuseMaterial).set(Pin::emission, emission));
+}
+
+// Facing down at a height.
+std::vector<float> facingDown(float height) {
+    return {1, 0, 0, 0, 0, 0, -1, height, 0, 1, 0, 0};
+}
+
+TEST(Lamps, LightAFloorByTheirFormula) {
+    const Lamp kCases[] = {
+        Lamp{"SphereAbove", placed(ball(1, glowing(3)), at({0, 4, 0})), kPi * 3 / 16},
+        // Seen from the floor at 45 degrees.
+        Lamp{"SphereAside", placed(ball(0.5F, glowing(10)), at({3, 3, 0})), kPi * 10 * 0.25 / 18 * std::sqrt(0.5)},
+        Lamp{"LargeSphereByScale", placed(ball(0.5F, glowing(3)), at({0, 4, 0}, 2)), kPi * 3 / 16},
+        // A square of 2 by 2 at height 2, by the view factor of four squares that meet above the point.
+        Lamp{"Quad",
+             placed(Node(NodeType::quadLight).set(Pin::size, Vec3{2, 2, 0}).set(Pin::material, glowing(5)),
+                    facingDown(2)),
+             kPi * 5 * 4 * (1 / kPi) * (0.5 / std::sqrt(1.25)) * std::atan(0.5 / std::sqrt(1.25))},
+        Lamp{"GlowingMesh", placed(wall(2, 2, glowing(5)), facingDown(2)),
+             kPi * 5 * 4 * (1 / kPi) * (0.5 / std::sqrt(1.25)) * std::atan(0.5 / std::sqrt(1.25))},
+        Lamp{"Omni",
+             placed(Node(NodeType::omniLight).set(Pin::power, 8.F).set(Pin::emissionTexture, Node::color(kWhite)),
+                    at({0, 2, 0})),
+             kPi * 8 / 4},
+        Lamp{"Spot", placed(spot(8), at({0, 2, 0})), kPi * 8 / 4},
+        Lamp{"SpotAside", placed(spot(8), at({3, 2, 0})), 0}, // beyond its cone
+        Lamp{"Directional",
+             Node(NodeType::directionalLight)
+                 .set(Pin::power, 2.F)
+                 .set(Pin::direction, Vec3{1, 1, 0})
+                 .set(Pin::emissionTexture, Node::color(kWhite)),
+             kPi * 2 * std::sqrt(0.5)}};
+    for (const Lamp& lamp : kCases) {
+        SCOPED_TRACE(lamp.name);
+        constexpr double kAlbedo = 0.5;
+        Scene scene;
+        scene.eye = {0, 2, 4};
+        scene.fieldOfView = 0.5F; // one point
+        scene.width = scene.height = 4;
+        scene.samples = 1024;
+        const std::vector<float> flat{1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0};
+        scene.objects = {placed(wall(20, 20, material(NodeType::diffuseMaterial, Vec3{float(kAlbedo)})), flat),
+                         lamp.light};
+        const double expected = kAlbedo * lamp.irradiance / kPi;
+        EXPECT_NEAR(mean(*scene.picture()).y, expected, 0.02 * expected);
+    }
+}
+
+TEST(Sky, ShinesFromWhereTheSunStands) {
+    Scene scene;
+    scene.fieldOfView = 60;
+    scene.objects = {ball(1, material(NodeType::diffuseMaterial, Vec3{0.8F}))};
+    const auto sunlit = [&](Vec3 sun) {
+        scene.more = {
+            {Pin::environment, Node(NodeType::daylightEnvironment).set(Pin::direction, sun).set(Pin::power, 1.F)}};
+        return scene.picture();
+    };
+    const PictureRef right = sunlit({1, 0.5F, 0.3F}), left = sunlit({-1, 0.5F, 0.3F});
+    const auto side = [](const Picture& p, int x) { return luminance(pixel(p, x, 8)); };
+    EXPECT_GT(side(*right, 10), 2 * side(*right, 5));
+    EXPECT_GT(side(*left, 5), 2 * side(*left, 10));
+}
+
+TEST(Volume, AbsorbsByItsThickness) {
+    Scene scene;
+    scene.surroundings = kWhite;
+    scene.width = scene.height = 4;
+    scene.fieldOfView = 1;
+    scene.samples = 2048;
+    constexpr int kCells = 2 * 2 * 2;
+    scene.objects = {placed(Node(NodeType::volume)
+                                .set(Attribute::gridValues, attributeData(std::vector<float>(kCells, 0.5F)))
+                                .set(Attribute::gridResolution, attributeData<float>({2, 2, 2}, 3))
+                                .set(Pin::medium, Node(NodeType::absorptionMedium)
+                                                      .set(Pin::absorption, Node::color({1, 0.5F, 0}))
+                                                      .set(Pin::scale, 1.F)
+                                                      .set(Pin::invertAbsorption, 0.F)),
+                            at({-1, -1, -1}))};
+    const Vec3 seen = mean(*scene.picture());
+    EXPECT_NEAR(seen.x, std::exp(-1), 0.02);
+    EXPECT_NEAR(seen.y, std::exp(-0.5), 0.02);
+    EXPECT_NEAR(seen.z, 1, 0.01);
+}
+
+TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {
+    Scene scene;
+    scene.width = scene.height = 4;
+    scene.fieldOfView = 1;
+    scene.samples = 1024;
+    // It leaves the view after a quarter of the shutter.
+    std::vector<float> path = at({0, 0, 0});
+    const std::vector<float> end = at({4, 0, 0});
+    path.insert(path.end(), end.begin(), end.end());
+    scene.objects = {placed(wall(2, 2, glowing(1)), path, {0, 1})};
+    scene.more = {{Pin::animationSettings,
+                   Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+    EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
+}
+
+} // namespace

@@ -1,0 +1,235 @@
+// Passes, textures and the way to the screen.
+
+#include "renderScene.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+float at(const Picture& p, int x, int y) {
+    return luminance(pixel(p, x, y));
+}
+
+// A shiny ball on a wall, with two lamps of different light ids and surroundings.
+struct LitScene : Scene {
+    LitScene() {
+        surroundings = Vec3{0.3F, 0.4F, 0.5F};
+        samples = 32;
+        const auto lamp = [](Vec3 place, Vec3 color, float id) {
+            return placed(Node(NodeType::omniLight)
+                              .set(Pin::power, 10.F)
+                              .set(Pin::lightPassId, id)
+                              .set(Pin::emissionTexture, Node::color(color)),
+                          Render::at(place));
+        };
+        objects = {wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.6F})),
+                   placed(ball(0.5F, Node(NodeType::glossyMaterial)
+                                         .set(Pin::diffuse, Node::color({0.7F, 0.2F, 0.1F}))
+                                         .set(Pin::roughness, 0.4F)),
+                          Render::at({0, 0, 0.6F})),
+                   lamp({2, 2, 3}, {1, 0.9F, 0.8F}, 1), lamp({-3, 0, 2}, {0.2F, 0.3F, 1}, 2)};
+    }
+};
+
+// Each row of passes shows the same light in other parts.
+TEST(Passes, SumUpToTheBeauty) {
+    const std::vector<std::vector<Pin>> kParts{{Pin::passEmitters, Pin::passEnvironment, Pin::passDiffuse,
+                                                Pin::passReflection, Pin::passRefraction, Pin::passTransmission},
+                                               {Pin::passEmitters, Pin::passEnvironment, Pin::passDiffuseDirect,
+                                                Pin::passDiffuseIndirect, Pin::passReflectionDirect,
+                                                Pin::passReflectionIndirect},
+                                               {Pin::passAmbientLight, Pin::passLightPass1, Pin::passLightPass2}};
+    for (const auto& parts : kParts) {
+        LitScene scene;
+        for (const Pin pin : parts) scene.passes.set(pin, 1.F);
+        const auto rendering = scene.render();
+        const PictureRef beauty = rendering->picture(renderPass::beauty, Encoding::linear);
+        std::vector<float> sum(beauty->pixels.size());
+        int seen = 0;
+        for (const Pass& pass : rendering->film.passes()) {
+            if (pass.id == renderPass::beauty) continue;
+            const PictureRef part = rendering->picture(pass.id, Encoding::linear);
+            ASSERT_TRUE(part);
+            ++seen;
+            for (std::size_t i = 0; i < sum.size(); ++i) sum[i] += part->pixels[i];
+        }
+        EXPECT_EQ(seen, int(parts.size()));
+        for (std::size_t i = 0; i < sum.size(); ++i)
+            if (i % 4 < 3) {
+                ASSERT_NEAR(sum[i], beauty->pixels[i], 0.001F + 0.001F * beauty->pixels[i]);
+            }
+    }
+}
+
+TEST(Passes, TellFactsAboutTheFirstSurface) {
+    LitScene scene;
+    for (const Pin pin : {Pin::passZDepth, Pin::passNormalGeometric, Pin::passPosition, Pin::passDiffuseFilterInfo})
+        scene.passes.set(pin, 1.F);
+    scene.passes.set(Pin::infoPassMaxSamples, 8.F);
+    const auto rendering = scene.render();
+    EXPECT_EQ(rendering->infoSamples, 8);
+    const auto middle = [&](int pass) { return pixel(*rendering->picture(pass, Encoding::linear), 8, 8); };
+    EXPECT_NEAR(middle(renderPass::zDepth).x, 5 - 1.1, 0.05);
+    EXPECT_NEAR(middle(renderPass::normalGeometric).z, 1, 0.05); // half and half: 0.5 would be sideways
+    EXPECT_NEAR(middle(renderPass::position).z, 1.1, 0.05);
+    EXPECT_GT(middle(renderPass::diffuseFilterInfo).x, 3 * middle(renderPass::diffuseFilterInfo).y);
+    EXPECT_FALSE(rendering->picture(renderPass::opacity, Encoding::linear));
+}
+
+// Half of the picture is covered by a named object: its id and share stand there.
+TEST(Passes, MattesHoldIdsAndCoverage) {
+    Scene scene;
+    scene.samples = 16;
+    scene.passes.set(Pin::passCryptoObjectNodeName, 1.F);
+    scene.objects = {placed(wall(4, 4, nullptr, "left"), Render::at({-2, 0, 0}))};
+    const PictureRef matte = scene.picture(renderPass::cryptoObjectNodeName);
+    const float* left = &matte->pixels[4 * (8 * 16 + 2)];
+    std::uint32_t id;
+    std::memcpy(&id, left, sizeof(id));
+    EXPECT_EQ(id, hashName("left"));
+    EXPECT_FLOAT_EQ(left[1], 1);
+    EXPECT_FLOAT_EQ(matte->pixels[4 * (8 * 16 + 13) + 1], 0);
+}
+
+TEST(Passes, NameHashesAreThoseOfCompositingPrograms) {
+    EXPECT_EQ(hashName(""), 0U);
+    EXPECT_EQ(hashName("test"), 0xba6bd213U);
+    EXPECT_EQ(hashName("Hello, world!"), 0xc0363e43U);
+}
+
+TEST(Passes, DenoisedBeautyIsSmootherAndAsBright) {
+    LitScene scene;
+    scene.width = scene.height = 64;
+    scene.samples = 4;
+    scene.imager.set(Pin::denoise, 1.F);
+    const auto rendering = scene.render();
+    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
+                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    const auto roughness = [](const Picture& p) { // on the plain wall
+        float sum = 0;
+        for (int y = 2; y < 10; ++y)
+            for (int x = 2; x < 60; ++x) sum += std::abs(at(p, x, y) - at(p, x + 1, y));
+        return sum;
+    };
+    EXPECT_LT(roughness(*clean), roughness(*noisy) / 3);
+    EXPECT_NEAR(luminance(mean(*clean)), luminance(mean(*noisy)), 0.03F * luminance(mean(*noisy)));
+    EXPECT_EQ(rendering->denoisedSamples, 4);
+}
+
+TEST(Passes, OutputsAreComposedOfPasses) {
+    LitScene scene;
+    const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);
+    const auto doubled =
+        Node(NodeType::aovColorCorrection).set(Pin::input, beauty).set(Pin::gain, 2.F).set(Pin::saturation, 1.F);
+    scene.more = {{Pin::aovOutputGroup, Node(NodeType::aovOutputGroup).add(doubled)}};
+    const auto rendering = scene.render();
+    const PictureRef output = rendering->picture(renderPass::aovOutput0, Encoding::linear);
+    ASSERT_TRUE(output);
+    EXPECT_NEAR(at(*output, 8, 8), 2 * at(*rendering->picture(renderPass::beauty, Encoding::linear), 8, 8), 0.01);
+}
+
+// ---- textures
+
+struct Pattern {
+    const char* name;
+    NodeRef texture;
+    Vec3 uvw;
+    Vec3 color;
+};
+NodeRef image() { // lower left red, lower right green, upper left blue, upper right white
+    return Node(NodeType::imageTexture)
+        .set(Attribute::pixelData,
+             attributeData<std::uint8_t>({255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255}))
+        .set(Attribute::pixelSize, attributeData<std::int32_t>({2, 2}));
+}
+NodeRef scaled(const NodeRef& texture, float scale) {
+    auto node = std::make_shared<NodeState>(*texture);
+    node->inputs[std::size_t(staticInputIndex(node->type, Pin::transform))] =
+        Node(NodeType::transformValue).set(Attribute::scale, attributeData<float>({scale, scale, 1}, 3));
+    return node;
+}
+NodeRef two(NodeType type, Vec3 a, Vec3 b) {
+    return Node(type).set(Pin::texture1, Node::color(a)).set(Pin::texture2, Node::color(b));
+}
+
+const Vec3 kA{0.5F, 0.25F, 1}, kB{0.5F, 1, 0};
+TEST(Textures, HaveTheirColorAtAPoint) {
+    const Pattern kCases[] = {
+        Pattern{"ImageLowerLeft", image(), {0.25F, 0.25F, 0}, {1, 0, 0}},
+        Pattern{"ImageUpperLeft", image(), {0.25F, 0.75F, 0}, {0, 0, 1}},
+        Pattern{"ImageRepeats", image(), {1.75F, 0.25F, 0}, {0, 1, 0}},
+        // Half as large around the middle: twice as many.
+        Pattern{"ImageScaled", scaled(image(), 0.5F), {0.375F, 0.375F, 0}, {1, 0, 0}},
+        Pattern{"Multiply", two(NodeType::multiplyTexture, kA, kB), {}, {0.25F, 0.25F, 0}},
+        Pattern{"Add", two(NodeType::addTexture, kA, kB), {}, {1, 1.25F, 1}},
+        Pattern{"Subtract", two(NodeType::subtractTexture, kA, kB), {}, {0, -0.75F, 1}},
+        Pattern{"Mix",
+                Node(NodeType::mixTexture)
+                    .set(Pin::amount, 0.25F)
+                    .set(Pin::texture1, Node::color(kA))
+                    .set(Pin::texture2, Node::color(kB)),
+                {},
+                {0.5F, 0.4375F, 0.75F}},
+        Pattern{"ChecksFirst", Node(NodeType::checksMixTexture), {0.25F, 0.25F, 0}, Vec3{0}},
+        Pattern{"ChecksSecond", Node(NodeType::checksMixTexture), {0.75F, 0.25F, 0}, Vec3{1}},
+        Pattern{"Gradient",
+                Node(NodeType::gradientTexture)
+                    .set(Pin::input, 0.25F)
+                    .set(Pin::minimum, Node::color({0, 0, 1}))
+                    .set(Pin::maximum, Node::color({1, 0, 0})),
+                {},
+                {0.25F, 0, 0.75F}},
+        Pattern{"Inverted", Node(NodeType::invertTexture).set(Pin::texture, Node::color(kA)), {}, {0.5F, 0.75F, 0}},
+        Pattern{"GreyByCorrection",
+                Node(NodeType::colorCorrectionTexture)
+                    .set(Pin::texture, Node::color({1, 0, 0}))
+                    .set(Pin::saturation, 0.F)
+                    .set(Pin::brightness, 2.F),
+                {},
+                Vec3{0.4252F}},
+        Pattern{"PassedOn", Node(NodeType::captureAov).set(Pin::texture, Node::color(kA)), {}, kA}};
+    for (const Pattern& pattern : kCases) {
+        SCOPED_TRACE(pattern.name);
+        ImageCache images;
+        TextureCompiler compiler(images);
+        Point point;
+        point.uvw = pattern.uvw;
+        const Vec3 color = compiler.compile(pattern.texture.get(), Vec3{-1})(point);
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(color[c], pattern.color[c], 0.001);
+    }
+}
+
+// ---- to the screen
+
+TEST(Imager, ExposesAndBendsLight) {
+    const auto shown = [](Node imager, float light) {
+        std::vector<float> picture{light, light, light, 1};
+        Imager(NodeRef(imager).get(), nullptr).map(picture, 1, 1);
+        return picture[0];
+    };
+    const auto plain = [] { return Node(NodeType::cameraImager); };
+    EXPECT_NEAR(shown(plain(), 0.18F), 0.18, 0.001);
+    EXPECT_NEAR(shown(plain().set(Pin::exposure, 2.F), 0.18F), 0.36, 0.001);
+    EXPECT_NEAR(shown(plain(), 5), 1, 0.001);
+    // A linear response leaves the screen to brighten nothing: what it shows is the encoded value's light.
+    EXPECT_NEAR(shown(plain().set(Pin::cameraResponse, 400.F), 0.5F), 0.214, 0.002);
+    EXPECT_LT(shown(plain().set(Pin::highlightCompression, 1.F), 1), 0.9);
+}
+
+TEST(Imager, GlowsAroundBrightThings) {
+    constexpr int kSize = 33;
+    std::vector<float> picture(kSize * kSize * 4);
+    for (int c = 0; c < 3; ++c) picture[4 * (16 * kSize + 16) + c] = 50;
+    const auto post = Node(NodeType::postProcessing).set(Pin::postProcessingEnabled, 1.F).set(Pin::bloomPower, 1.F);
+    const auto glow = Imager(nullptr, NodeRef(post).get()).glow(picture, kSize, kSize);
+    ASSERT_FALSE(glow.empty());
+    EXPECT_GT(glow[4 * (16 * kSize + 17)], 0);
+    EXPECT_TRUE(Imager(nullptr, nullptr).glow(picture, kSize, kSize).empty());
+}
+
+} // namespace

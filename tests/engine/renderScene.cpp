@@ -1,0 +1,203 @@
+// What stands in the scene lands where it should in the picture, and costs no more than it must.
+
+#include "renderScene.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <unistd.h>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+// A small lamp at `point`, seen on a film of 64 by 32 pixels by a camera at the origin that looks along -z.
+struct View {
+    const char* name;
+    Node camera;
+    float fieldOfView; // degrees, or the width of what is seen
+    Vec3 point;
+    Vec2 pixel;
+};
+
+TEST(Cameras, ShowAPointOnItsPixel) {
+    const View kCases[] = {
+        View{"PerspectiveMiddle", Node(NodeType::thinLensCamera), 90, {0, 0, -4}, {32, 16}},
+        // The horizontal angle is 90 degrees: at distance 4 the film is 8 wide and 4 high.
+        View{"PerspectiveCorner", Node(NodeType::thinLensCamera), 90, {3, 1.5F, -4}, {56, 4}},
+        View{"LensShift",
+             Node(NodeType::thinLensCamera).set(Pin::lensShift, Vec3{0.25F, 0.25F, 0}),
+             90,
+             {2, 1, -4},
+             {32, 16}},
+        View{"Orthographic", Node(NodeType::thinLensCamera).set(Pin::orthographic, 1.F), 16, {4, -2, -7}, {48, 24}},
+        View{
+            "SphericalRight",
+            Node(NodeType::panoramicCamera).set(Pin::horizontalFieldOfView, 360.F).set(Pin::verticalFieldOfView, 180.F),
+            0,
+            {4, 0, 0},
+            {48, 16}},
+        View{
+            "SphericalUp",
+            Node(NodeType::panoramicCamera).set(Pin::horizontalFieldOfView, 360.F).set(Pin::verticalFieldOfView, 180.F),
+            0,
+            {0, 4, -4},
+            {32, 8}},
+        View{"UniversalFisheye",
+             Node(NodeType::universalCamera)
+                 .set(Pin::mode, 3.F)
+                 .set(Pin::fisheyeAngle, 180.F)
+                 .set(Pin::fisheyeProjection, 2.F),
+             0,
+             {4, 0, -4},
+             {48, 16}}};
+    for (const View& view : kCases) {
+        SCOPED_TRACE(view.name);
+        Scene scene;
+        scene.eye = {0, 0, 0};
+        scene.look = {0, 0, -1};
+        scene.width = 64;
+        scene.height = 32;
+        scene.samples = 64;
+        scene.camera = view.camera;
+        scene.fieldOfView = view.fieldOfView;
+        scene.objects = {placed(ball(0.05F * length(view.point), glowing(1)), at(view.point))};
+        const Vec2 found = center(*scene.picture());
+        EXPECT_NEAR(found.x, view.pixel.x, 0.5);
+        EXPECT_NEAR(found.y, view.pixel.y, 0.5);
+    }
+}
+
+TEST(Cameras, BlurWhatIsOutOfFocus) {
+    const auto spread = [](float focus) {
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.camera.set(Pin::aperture, 0.5F).set(Pin::focalDepth, focus).set(Pin::autoFocus, 0.F);
+        scene.objects = {placed(ball(0.05F, glowing(1)), at({0, 0, 0}))};
+        const PictureRef picture = scene.picture();
+        int lit = 0;
+        for (int i = 0; i < 32 * 32; ++i) lit += picture->pixels[std::size_t(4 * i)] > 0.01F;
+        return lit;
+    };
+    EXPECT_GT(spread(2.5F), 3 * spread(5));
+}
+
+std::size_t residentBytes() {
+    std::ifstream file("/proc/self/statm");
+    std::size_t total = 0, resident = 0;
+    file >> total >> resident;
+    return resident * std::size_t(sysconf(_SC_PAGESIZE));
+}
+
+TEST(Instances, CostNoSecondMesh) {
+    constexpr int kAcross = 317; // about 100,000
+    Scene scene;
+    const NodeRef mesh = wall(0.5F, 0.5F, material(NodeType::diffuseMaterial, Vec3{0.5F}));
+    scene.objects = {placed(mesh, at({0, 0, 0})), placed(mesh, at({1, 0, 0}))};
+    const auto two = scene.render();
+    EXPECT_EQ(two->world->statistics.meshes, 1);
+    EXPECT_EQ(two->world->statistics.triangles, 2);
+    EXPECT_EQ(two->world->statistics.instances, 2);
+
+    std::vector<float> matrices;
+    for (int i = 0; i < kAcross * kAcross; ++i) {
+        const auto m = at({float(i % kAcross), float(i / kAcross), 0});
+        matrices.insert(matrices.end(), m.begin(), m.end());
+    }
+    scene.objects = {placed(mesh, std::move(matrices))};
+    const NodeRef target = scene.target();
+    const auto never = [] { return false; };
+    const std::size_t before = residentBytes();
+    const auto many = scene.builder.build(target, {}, never);
+    EXPECT_EQ(many->statistics.instances, kAcross * kAcross);
+    EXPECT_LT(double(residentBytes() - before) / (kAcross * kAcross), 600);
+}
+
+TEST(Scenes, BuildAgainOnlyWhatChanged) {
+    Scene scene;
+    const NodeRef mesh = wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.5F}));
+    scene.objects = {placed(mesh, at({0, 0, 0})), wall(2, 2, nullptr)};
+    scene.render();
+    EXPECT_EQ(scene.builder.shapesBuilt, 2);
+    scene.objects[0] = placed(mesh, at({1, 0, 0})); // moved
+    scene.render();
+    auto painted = std::make_shared<NodeState>(*mesh); // another material on the same points
+    painted->inputs.back() = material(NodeType::glossyMaterial, Vec3{0.1F});
+    scene.objects[0] = placed(painted, at({1, 0, 0}));
+    scene.render();
+    EXPECT_EQ(scene.builder.shapesBuilt, 2);
+    scene.objects[1] = wall(3, 2, nullptr);
+    scene.render();
+    EXPECT_EQ(scene.builder.shapesBuilt, 3);
+}
+
+TEST(Scenes, SurviveDamagedMeshes) {
+    const auto good = [] {
+        return Node(NodeType::mesh).set(Attribute::points, attributeData<float>({0, 0, 0, 1, 0, 0, 0, 1, 0}, 3));
+    };
+    const auto ints = [](std::vector<std::int32_t> v) { return attributeData(std::move(v)); };
+    Scene scene;
+    scene.surroundings = Vec3{1};
+    scene.samples = 4;
+    scene.objects = {good()
+                         .set(Attribute::verticesPerPolygon, ints({3, 4, -7}))
+                         .set(Attribute::pointIndices, ints({0, 1, 9, -1, 2, 1, 0})),
+                     good()
+                         .set(Attribute::verticesPerPolygon, ints({3}))
+                         .set(Attribute::pointIndices, ints({0, 1, 2}))
+                         .set(Attribute::uvws, attributeData<float>({0}, 3))
+                         .set(Attribute::uvwIndices, ints({5, -5, 1000000}))
+                         .set(Attribute::normals, attributeData<float>({NAN, 0, 0}, 3))
+                         .set(Attribute::normalIndices, ints({0, 0, 0}))
+                         .set(Attribute::materialIndices, ints({77})),
+                     Node(NodeType::mesh)
+                         .set(Attribute::hairPoints, attributeData<float>({0, 0}, 3))
+                         .set(Attribute::strandPointCounts, ints({9, 1})),
+                     placed(wall(1, 1, nullptr), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}),
+                     placed(wall(1, 1, nullptr), {1, 2, 3})};
+    const Vec3 seen = mean(*scene.picture());
+    EXPECT_TRUE(finite(seen));
+}
+
+TEST(Hair, IsSeenAndPicked) {
+    Scene scene;
+    scene.samples = 4;
+    scene.objects = {Node(NodeType::mesh)
+                         .set(Attribute::hairPoints, attributeData<float>({0, -1, 0, 0, 0, 0, 0, 1, 0}, 3))
+                         .set(Attribute::strandPointCounts, attributeData<std::int32_t>({3}))
+                         .set(Attribute::hairWidths, attributeData<float>({0.5F, 0.5F, 0.5F}))
+                         .add(glowing(1))};
+    const auto rendering = scene.render();
+    EXPECT_EQ(rendering->world->statistics.hairs, 1);
+    EXPECT_GT(pixel(*rendering->picture(renderPass::beauty, Encoding::linear), 8, 8).x, 0.9F);
+    const auto hits = rendering->pick(8, 8, 4, true);
+    ASSERT_FALSE(hits.empty());
+    EXPECT_EQ(hits[0].kind, hitKind::hair);
+    EXPECT_NEAR(hits[0].distance, 4.75, 0.02);
+}
+
+TEST(Picking, FindsWhatLiesBehindEachOther) {
+    int front = 0, back = 0; // stand for nodes
+    const auto named = [](const NodeRef& mesh, const void* identity) {
+        auto node = std::make_shared<NodeState>(*mesh);
+        node->node = static_cast<const ApiNode*>(identity);
+        return node;
+    };
+    Scene scene;
+    scene.samples = 1;
+    scene.objects = {placed(named(wall(2, 2, nullptr), &back), at({0, 0, -1})),
+                     placed(named(wall(1, 1, nullptr), &front), at({0, 0, 1}))};
+    const auto rendering = scene.render();
+    const auto hits = rendering->pick(8, 8, 32, false);
+    ASSERT_EQ(hits.size(), 2);
+    EXPECT_EQ(static_cast<const void*>(hits[0].node), &front);
+    EXPECT_EQ(static_cast<const void*>(hits[1].node), &back);
+    EXPECT_NEAR(hits[0].distance, 4, 0.01);
+    EXPECT_NEAR(hits[0].position.z, 1, 0.01);
+    EXPECT_EQ(rendering->pick(8, 8, 1, false).size(), 1);
+    EXPECT_TRUE(rendering->pick(-1, 8, 32, false).empty());
+    EXPECT_TRUE(rendering->pick(0, 0, 32, false).empty());
+}
+
+} // namespace
