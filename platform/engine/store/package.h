@@ -53,6 +53,8 @@ private:
 };
 
 bool writePackage(const char* path, const Package& package);
-std::optional<Package> readPackage(const char* path); // empty for anything but a whole, sound package
+// Empty for anything but a whole, sound package.
+std::optional<Package> readPackage(const char* path);
+std::optional<Package> parsePackage(std::string_view payload); // a file without its header
 
 } // namespace Lumora

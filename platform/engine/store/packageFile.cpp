@@ -23,25 +23,42 @@ struct Header {
     std::uint64_t length, checksum;
 };
 
+// The same for the same bytes, however they are cut.
 class Checksum {
 public:
     void add(const void* data, std::size_t size) {
-        const auto* bytes = static_cast<const std::uint8_t*>(data);
-        for (; size >= 8; size -= 8, bytes += 8) {
-            std::uint64_t word;
-            std::memcpy(&word, bytes, 8);
-            mix(word);
+        const auto* bytes = static_cast<const char*>(data);
+        if (size == 0) return;
+        if (waiting > 0) {
+            const std::size_t part = std::min(size, sizeof word - waiting);
+            std::memcpy(reinterpret_cast<char*>(&word) + waiting, bytes, part);
+            waiting += part;
+            bytes += part;
+            size -= part;
+            if (waiting < sizeof word) return;
+            mix();
         }
-        for (; size > 0; size--) mix(*bytes++);
+        for (; size >= sizeof word; size -= sizeof word, bytes += sizeof word) {
+            std::memcpy(&word, bytes, sizeof word);
+            mix();
+        }
+        std::memcpy(&word, bytes, size);
+        waiting = size;
     }
-    std::uint64_t value() const { return sum; }
+    std::uint64_t value() {
+        if (waiting > 0) mix();
+        return sum;
+    }
 
 private:
-    void mix(std::uint64_t word) {
+    void mix() {
         sum = (sum ^ word) * 0x100000001b3;
         sum ^= sum >> 29;
+        word = 0;
+        waiting = 0;
     }
-    std::uint64_t sum = 0xcbf29ce484222325;
+    std::uint64_t sum = 0xcbf29ce484222325, word = 0;
+    std::size_t waiting = 0;
 };
 
 // ---- writing
@@ -371,20 +388,8 @@ bool writePackage(const char* path, const Package& package) {
     return false;
 }
 
-std::optional<Package> readPackage(const char* path) {
-    std::error_code error;
-    if (!path || !std::filesystem::is_regular_file(path, error)) return {};
-    std::ifstream file(path, std::ios::binary);
-    Header header{};
-    const std::uint64_t size = std::filesystem::file_size(path, error);
-    if (!file.read(reinterpret_cast<char*>(&header), sizeof header)) return {};
-    if (std::memcmp(header.magic, kMagic, sizeof kMagic) != 0 || header.length != size - sizeof header) return {};
+std::optional<Package> parsePackage(std::string_view payload) {
     try {
-        std::vector<char> payload(std::size_t(header.length));
-        if (!file.read(payload.data(), std::streamsize(payload.size()))) return {};
-        Checksum checksum;
-        checksum.add(payload.data(), payload.size());
-        if (checksum.value() != header.checksum) return {};
         Reader in(payload.data(), payload.size());
         Package package = read(in);
         for (Package::Item& item : package.items)
@@ -395,6 +400,21 @@ std::optional<Package> readPackage(const char* path) {
     } catch (const std::bad_alloc&) {
         return {};
     }
+}
+
+std::optional<Package> readPackage(const char* path) {
+    std::error_code error;
+    if (!path || !std::filesystem::is_regular_file(path, error)) return {};
+    std::ifstream file(path, std::ios::binary);
+    Header header{};
+    const std::uint64_t size = std::filesystem::file_size(path, error);
+    if (!file.read(reinterpret_cast<char*>(&header), sizeof header)) return {};
+    if (std::memcmp(header.magic, kMagic, sizeof kMagic) != 0 || header.length != size - sizeof header) return {};
+    std::string payload(std::size_t(header.length), '\0');
+    if (!file.read(payload.data(), std::streamsize(payload.size()))) return {};
+    Checksum checksum;
+    checksum.add(payload.data(), payload.size());
+    return checksum.value() == header.checksum ? parsePackage(payload) : std::nullopt;
 }
 
 } // namespace Lumora
