@@ -21,6 +21,7 @@ namespace scatteringMediumParam { enum : std::int32_t { absorption = 2020, scatt
 // ---- Materials
 namespace lumoraMaterialParam { enum : std::int32_t {
     kind = 2509, albedo = 2515, reflection = 2527, roughness = 2532, opacityLink = 2545, specular = 2554, opacityOn = 2571, metallic = 2613,
+    plainTexture = 2700,
 }; }
 namespace mixMaterialParam { enum : std::int32_t { amountLink = 1270, first = 1271, second = 1272 }; }
 namespace blendMaterialParam { enum : std::int32_t { layered = 1199 }; }

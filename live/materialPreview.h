@@ -7,6 +7,13 @@
 #include <atomic>
 #include <memory>
 
+// A picture that was asked for.
+struct PreviewRequest {
+    std::atomic<Bool> done = false;
+    AutoFree<BaseBitmap> bitmap; // none: it failed
+    Int32 notifyCount = 0;       // the material was told, or has looked itself
+};
+
 class MatPreviewThread : public C4DThread {
 public:
     std::atomic<Bool> running = false;
@@ -15,6 +22,8 @@ public:
     void Main() override;
     const char* GetThreadName() override { return "MatPreviewThread"; }
     Bool isIdle() const;
+    // The newest request for the material that is at least as new as this dirty sum.
+    PreviewRequest* findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport);
 };
 
 extern std::unique_ptr<MatPreviewThread> matPreviewThread;

@@ -34,6 +34,7 @@ Bool LiveMessageData::CoreMessage(Int32, const BaseContainer&) { return true; }
 Bool RequestUpdate(Int32, Bool, Bool) { return false; }
 void MatPreviewThread::Main() {}
 Bool MatPreviewThread::isIdle() const { return true; }
+PreviewRequest* MatPreviewThread::findRequest(const BaseMaterial*, Int32, Bool) { return nullptr; }
 Bool ImageObject::isUpdated(BaseDocument*, Float64) { return false; }
 Bool ImageObject::reload(BaseDocument*) { return false; }
 void ImageObject::reset() {}

@@ -1,6 +1,7 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "materials/matManager.h"
 #include "materials/osl.h"
+#include "materials/preview.h"
 #include "materials/shaderTranslation.h"
 
 // clang-format off
@@ -54,6 +55,7 @@ void MatManager::calcMatChecksum(BaseList2D*, Vector&) const {}
 void MatManager::sumInstanceColorSources(BaseMaterial*, Int32&) const {}
 Bool MatManager::changeMaterialType(BaseMaterial*, MatRecord&) { return false; }
 Bool checkAndUpdate(MatManager&, Lumora::ApiItemArray&) { return false; }
+Bool createApiMatForPreview(MatManager&, BaseMaterial*, BaseBitmap*, Int32, Int32, Int32, Bool, Bool) { return false; }
 
 void compileOslNode(MatManager&, MatRecord&, BaseList2D*, Lumora::ApiNode*, const String&, Bool, Bool) {}
 void showInOslEditor(BaseList2D*) {}

@@ -34,7 +34,6 @@ Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadStrin
 Bool RegisterToonRampTexture() { return addShader(shaderType::ToonRampTexture, GeLoadString(10079), "ToonRampTexture"); }
 Bool RegisterCompositeTexture() { return addShader(shaderType::CompositeTexture, GeLoadString(10088), "CompositeTexture"); }
 
-Bool RegisterLumoraMaterial() { return addMaterial(materialType::LumoraMaterial, GeLoadString(10001), "LumoraMaterial", 0x21); }
 Bool RegisterStandardSurface() { return addMaterial(materialType::StandardSurface, "Standard surface", "StandardSurface", 0x21); }
 Bool RegisterLumoraMixMaterial() { return addMaterial(materialType::LumoraMixMaterial, GeLoadString(10035), "LumoraMixMaterial", 1); }
 Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char* description) { return addMaterial(id, name, description, 1); }

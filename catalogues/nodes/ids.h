@@ -51,6 +51,15 @@ namespace textureEmission { enum : Int32 {
 namespace hostNoise { enum : Int32 { scale = 2006, scaleVector, transformLink }; }
 namespace customTexture { enum : Int32 { transformLink = 1209, projectionLink, placementButton = 1250 }; }
 namespace roundEdges { enum : Int32 { radius = 2600 }; }
+namespace universalMaterial { enum : Int32 {
+    preview = 1203, kind = 2509, albedoColor = 2515, albedoLink = 2517, albedo, albedoMix, reflection = 2527,
+    roughness = 2532, opacityLink = 2545, opacityColor, opacity, opacityMix, dielectricIor = 2551,
+    transmissionColor = 2554, transmission = 2556, albedoOn = 2563, filmOn = 2567, opacityOn = 2571, iorOn = 2573,
+    brdf = 2585, metallicOn = 2586, diffuseRamp = 2593, specularRamp, reflectionMode = 2606, ior = 2607, iorEnd = 2610,
+    metallic = 2613, albedoGroup = 2642, metallicGroup = 2644, filmGroup = 2648, iorGroup = 2653,
+    addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton,
+    rgbIor = 2, ward = 3, lastBrdf = 7, // choices
+}; }
 namespace toonRamp { enum : Int32 { gradient = 1131, interpolation = 1301 }; }
 namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
 namespace materialLayer { enum : Int32 { kind = 1191 }; }

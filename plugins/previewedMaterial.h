@@ -1,0 +1,54 @@
+// What the engine's materials have in common: their thumbnails and viewport textures come from the engine, and an edit
+// reaches the live render at once.
+#pragma once
+
+#include "c4d.h"
+
+#include <optional>
+
+class PreviewedMaterial : public MaterialData {
+public:
+    Bool Read(BaseList2D* node, HyperFile* file, Int32 level) override;
+    Bool CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags, AliasTrans* alias) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+    Int32 GetRenderInfo(BaseMaterial*) override { return materialRenderInfo::fixedFlags; }
+    Bool HostQuery() override { return true; }
+    Bool InitGLImage(BaseMaterial* material, BaseDocument* document, BaseThread* thread, BaseBitmap* bitmap,
+                     Int32 documentColorSpace, Bool linearWorkflow) override;
+
+protected:
+    // Parameters of the class.
+    struct Ids {
+        Int32 preview, helpButton, editorButton;
+    };
+    explicit PreviewedMaterial(const Ids& ids) : ids(ids) {}
+
+    Bool storePreviewValue(BaseContainer& values) const; // false: the host cannot make one
+    // Messages that all these materials answer alike; none: the class goes on.
+    std::optional<Bool> answerMessage(BaseList2D* node, Int32 type, void* data);
+    virtual void openHelp(BaseList2D* node) = 0;
+
+    const Ids ids;
+    Int32 changes = 0; // tells the host that its thumbnail is old
+
+private:
+    Int32 lastDrawn = -1; // dirty count of the viewport texture in `image`
+    Bool reloaded = false;
+    AutoFree<BaseBitmap> image{BaseBitmap::Alloc()};
+    Int32 imageEdge = 256;
+    BaseMaterial* baseMaterial = nullptr; // of the document; looked up there before each use
+
+    std::optional<Bool> noteEdit(BaseMaterial* material, Int32 type);
+    Bool renderThumbnail(BaseMaterial* material, PreviewImageMessage& request);
+    void fitImage(Int32 sizeEntry);
+    enum class Texture { none, old, fresh };
+    Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap);
+    void keepImage(const BaseBitmap* bitmap);
+};
+
+Bool isEngineReady(); // starts it when need be
+
+// Mix materials that reach a material through their links have to follow its changes.
+Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material);
+void touchMixMaterialsUsing(BaseMaterial* material, Bool thumbnail, Bool viewportTexture);
