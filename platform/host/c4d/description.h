@@ -5,12 +5,14 @@
 #include "c4d/string.h"
 #include "c4d/types.h"
 
-#include <deque>
+#include <list>
+#include <vector>
 
 struct DescriptionElement {
     DescID id;
-    DescID parent; // 0: top level
+    DescID parent; // group; 0: top level
     BaseContainer settings;
+    Bool fromCode = false; // false: from the static resource
 };
 
 // Filled anew for each request.
@@ -23,21 +25,25 @@ public:
     Bool LoadDescription(Int32 type);
     Bool LoadDescription(const String& name);
 
-    const DescID* GetSingleDescID() const; // the one element asked for, none: all
-    BaseContainer* GetParameterI(const DescID& id);
+    const DescID* GetSingleDescID() const { return single; } // the one element asked for, none: all
+    BaseContainer* GetParameterI(const DescID& id);          // its live settings, found by the first-level id
 
-    // Adds an element at the end, or redefines the one that has this id in its place. Elements with id 0 and
-    // separators are always added.
+    // Adds an element at the end, or redefines the one with this id: it keeps its place unless another group is given,
+    // and a group keeps its members. Separators and a second button are always added.
     Bool SetParameter(const DescID& id, const BaseContainer& settings, const DescID& parent);
 
-    const std::deque<DescriptionElement>& GetElements() const { return elements; }
+    const std::list<DescriptionElement>& GetElements() const { return elements; }
+    // Elements of a group in their order. 0: the top level, together with elements whose group is missing.
+    std::vector<const DescriptionElement*> GetMembers(Int32 group) const;
 
 private:
     friend struct DescriptionAccess;
     Description() = default;
     ~Description() = default;
-    std::deque<DescriptionElement> elements;
+    DescriptionElement* Find(Int32 id);
+    std::list<DescriptionElement> elements; // addresses stay
     const DescID* single = nullptr;
 };
 
+// Settings that an element of this data type starts with; empty for an unknown type.
 BaseContainer GetCustomDataTypeDefault(Int32 type);

@@ -62,6 +62,7 @@ namespace dirty { enum : std::int32_t {
 }; }
 namespace baseType { enum : std::int32_t {
     object = 5155, tag = 5694, material = 5702, shader = 5707, videoPost = 5709, node = 110050,
+    renderData = 110053, take = 110054, view = 110055,
 }; }
 namespace documentParam { enum : std::int32_t {
     time = 1000, frameRate = 1001, folder = 1012, linearWorkflow = 2101, colorProfile = 2102, unitScale = 2117,
@@ -117,11 +118,14 @@ namespace lightType { enum : std::int32_t { omni = 0, spot = 1, distant = 3, are
 namespace lightShape { enum : std::int32_t {
     disc = 0, rectangle = 1, sphere = 2, cylinder = 3, cube = 4, hemisphere = 5, object = 6, line = 7, cylinder8 = 8,
 }; }
-namespace effectorParam { enum : std::int32_t { effectorColors = 1014 }; }
+namespace effectorParam { enum : std::int32_t { effectorColors = 1014, offset = 2000, color = 2001 }; }
 namespace clonerParam { enum : std::int32_t {
     clonerMode = 1025, clonerEffectors = 2009, otherEffectors = 5154, modeHideClones = 2, modeParticles = 3,
+    count = 3000, step = 3001,
 }; }
-namespace hairParam { enum : std::int32_t { hairHidden = 1031 }; }
+namespace hairParam { enum : std::int32_t { hairHidden = 1031, count = 1100, guides = 1101, segments = 1102, length = 1103, width = 1104 }; }
+namespace volumeParam { enum : std::int32_t { file = 1000, radius = 1001, voxelSize = 1002 }; }
+namespace particleTagParam { enum : std::int32_t { lifeTime = 1000 }; }
 namespace particleGeometryParam { enum : std::int32_t { group = 1001 }; }
 namespace vendorParam { enum : std::int32_t {
     source1035500 = 10180, source1035500Particles = 10183, visibility1039859 = 6000, mode1039859 = 6005, voxelLength = 20004,
@@ -200,6 +204,7 @@ namespace standardParam { enum : std::int32_t {
     absorptionColor = 2405, absorptionDistance = 2406, alphaColor = 2900, displacementType = 3210, normalStrength = 3300,
     colorLink = 8000, diffusionLink = 8001, luminanceLink = 8002, transparencyLink = 8003, environmentLink = 8005,
     bumpLink = 8006, alphaLink = 8007, displacementLink = 8009, normalLink = 8012, transparencyRoughness = 8020,
+    firstChannelState = 8100, reflectionLayers = 8120,
 }; }
 namespace reflectionLayer { enum : std::int32_t {  // offsets from the layer's data id
     type = 16, roughness = 32, multiplier = 37, roughnessLink = 40, color = 65, brightness = 66, link = 67, mixMode = 68,
@@ -233,11 +238,12 @@ namespace noiseShaderParam { enum : std::int32_t {
 }; }
 namespace vertexMapShaderParam { enum : std::int32_t { tagLink = 1001 }; }
 namespace textureShader1011111Param { enum : std::int32_t { inputLink = 1001 }; }
-namespace layerShaderParam { enum : std::int32_t { shaderLayer = 2, layerShaderLink = 2002 }; }
+namespace layerShaderParam { enum : std::int32_t { shaderLayer = 2, layers = 1000, layerShaderLink = 2002 }; }
 namespace moGraphMultiShaderParam { enum : std::int32_t { count = 1000, firstLink = 1050 }; }
 namespace colorTimesTextureShaderParam { enum : std::int32_t { color = 1000, link = 1001 }; }
 namespace subsurfaceShaderParam { enum : std::int32_t { color = 9120, depthRed = 9140, depthGreen = 9141, depthBlue = 9142, scale = 9143 }; }
 namespace renderResult { enum : std::int32_t { ok = 0, outOfMemory = 1, assetMissing = 2, userBreak = 6, generalError = -102 }; }
+namespace previewFlag { enum : std::int32_t { editorPreview = 1 }; }
 namespace materialRenderInfo { enum : std::int32_t { fixedFlags = 0x400000C }; }
 namespace shaderRenderInfo { enum : std::int32_t { transform = 4, bump = 16, alpha = 32 }; }
 
@@ -252,6 +258,7 @@ namespace multipassObject { enum : std::int32_t { Zmultipass = 300001048, type =
 namespace videoPostType { enum : std::int32_t { VPrenderer = 1029525 }; }
 namespace videoPostCall { enum : std::int32_t { frameSequence = 1, frame = 2, inner = 5 }; }
 namespace renderBuffer { enum : std::int32_t { rgba = 1, postEffect = 111 }; }
+namespace bufferInfo { enum : std::int32_t { width = 0, height = 1, channels = 3 }; }
 namespace renderFlag { enum : std::int32_t { interactiveRegion = 0x10 }; }
 namespace videoPostRenderInfo { enum : std::int32_t { motionMatrices = 64, motionGeometry = 128 }; }
 
@@ -426,7 +433,7 @@ namespace hookPass { enum : std::int32_t { passImage = 1, passHighlight = 4, pas
 namespace pickFlag { enum : std::int32_t { pickSelect = 9, pickDrop = 21 }; }
 namespace textureAlphaMode { enum : std::int32_t { textureAlpha = 10 }; }
 namespace viewColor { enum : std::int32_t { handleColor = 12, highlightHandleColor = 47 }; }
-namespace viewParam { enum : std::int32_t { borderTint = 1066 }; }
+namespace viewParam { enum : std::int32_t { borderTint = 1066, sceneCamera = 1100 }; }
 
 // ---- MoGraph and particles
 

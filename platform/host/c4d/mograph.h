@@ -1,31 +1,26 @@
-// Clones of MoGraph generators, and instance objects with many instances.
+// Clones: the arrays that generators and effectors share, and instance objects with many instances.
 #pragma once
 
-#include "c4d/container.h"
-#include "c4d/string.h"
-#include "c4d/vector.h"
+#include "c4d/tag.h"
 
 #include <memory>
-#include <span>
-
-class BaseObject;
 
 // View of one channel. Past its end, and without the channel, the default is read, and writes are lost.
-template <typename T>
+template <class T>
 class MoChannel {
 public:
-    MoChannel(T* data, Int32 count, const T& standard) : data(data), count(data ? count : 0), standard(standard) {}
+    MoChannel(T* data, Int32 count, const T& preset) : data(data), count(data ? count : 0), preset(preset) {}
 
     T* GetData() const { return data; }
     Int32 GetCount() const { return count; }
-    const T& GetDefault() const { return standard; }
-    const T& operator[](Int32 index) const { return index >= 0 && index < count ? data[index] : standard; }
-    T& operator[](Int32 index) { return index >= 0 && index < count ? data[index] : (lost = standard); }
+    const T& GetDefault() const { return preset; }
+    const T& operator[](Int32 index) const { return index >= 0 && index < count ? data[index] : preset; }
+    T& operator[](Int32 index) { return index >= 0 && index < count ? data[index] : (lost = preset); }
 
 private:
     T* data;
     Int32 count;
-    T standard, lost{};
+    T preset, lost{};
 };
 
 // Arrays of equal length, found by the ids of `moChannel`.
@@ -37,46 +32,58 @@ public:
     Int32 GetCount() const;
     Bool SetCount(Int32 count); // an unchanged count keeps contents and channel views
 
-    // Index of the array; an id that is there already keeps its array. -1: failed.
+    // Index of the array; an id that is there already keeps its array. -1: no array of this type.
     Int32 AddArray(Int32 id, Int32 type, const String& name, Int32 flags = 0);
     Int32 GetArrayCount() const;
 
     // T: Int32, Float, Vector or Matrix, as the array's type says.
-    template <typename T>
-    MoChannel<T> GetChannel(Int32 id, const T& standard = T()) {
-        return MoChannel<T>(static_cast<T*>(FindArray(id, TypeOf(standard))), GetCount(), standard);
+    template <class T>
+    MoChannel<T> GetChannel(Int32 id, const T& preset = T()) {
+        return MoChannel<T>(FindArray<T>(id), GetCount(), preset);
     }
 
     MoData(const MoData&) = delete;
     MoData& operator=(const MoData&) = delete;
 
 private:
+    friend class MoDataTag;
     MoData();
     ~MoData();
-    void* FindArray(Int32 id, Int32 type);
-    static Int32 TypeOf(Int32) { return dataType::typeInt32; }
-    static Int32 TypeOf(Float) { return dataType::typeFloat; }
-    static Int32 TypeOf(const Vector&) { return dataType::typeVector; }
-    static Int32 TypeOf(const Matrix&) { return dataType::typeMatrix; }
+    template <class T>
+    T* FindArray(Int32 id);
     std::unique_ptr<struct MoArrays> arrays;
 };
 
-// `nodeMessage::MSG_GET_MODATA`
-struct GetMoDataMessage {
+// A MoGraph data tag (`ID_MOTAGDATA`). It answers MSG_GET_MODATA with its data, which stays its own.
+class MoDataTag : public BaseTag {
+public:
+    MoData& GetMoData() const { return *data; }
+
+private:
+    friend struct CloneAccess;
+    explicit MoDataTag(Int32 type);
+    ~MoDataTag() override;
+    Bool HandleMessage(Int32 type, void* message) override;
+    void CopyMembers(const BaseList2D& source) override;
+    void WriteMembers(SceneWriter& writer) const override;
+    MoData* data;
+};
+
+struct GetMoDataMessage { // MSG_GET_MODATA
     MoData* data = nullptr;
     Bool callerOwns = false; // then the caller frees the data
 };
 
-// `nodeMessage::MSG_EXECUTE_EFFECTOR`: the effector changes the data in place.
-struct ExecuteEffectorMessage {
+struct ExecuteEffectorMessage {   // MSG_EXECUTE_EFFECTOR: the effector changes the data in place
     BaseObject* object = nullptr; // a temporary null object
     MoData* data = nullptr;
-    Float strength = 1.0;
+    Float strength = 1;
     Int64 reserved = 0;
 };
 
-// `hostLibrary::instanceLibrary`
+// `hostLibrary::instanceLibrary`: the instances of a multi-instance object.
 struct InstanceLibrary {
+    Int32 version, size;
     Int32 (*getCount)(const BaseObject* instance);
     BaseObject* (*getReference)(const BaseObject* instance);
     Matrix (*getMatrix)(const BaseObject* instance, Int32 index); // -1: the one used without a reference object

@@ -103,13 +103,13 @@ private:
 // Takes of a document. There is one, the main take, and it is current.
 class BaseTakeData {
 public:
-    BaseTake* GetMainTake() const;
-    BaseTake* GetCurrentTake() const;
+    BaseTake* GetMainTake() const { return mainTake.get(); }
+    BaseTake* GetCurrentTake() const { return mainTake.get(); }
     void RecordChange(BaseTake* take, BaseList2D* node, BaseList2D* undoCopy);
 
 private:
     friend struct RenderAccess;
-    BaseTake* mainTake = nullptr;
+    AutoFree<BaseTake> mainTake;
 };
 
 // What the tokens in an output path stand for.

@@ -27,7 +27,11 @@ public:
 
 protected:
     friend struct ShaderAccess;
-    explicit BaseShader(Int32 type) : NodeOf(type) {}
+    explicit BaseShader(Int32 type);
+    ~BaseShader() override;
+
+private:
+    std::unique_ptr<struct ShaderLook> look;
 };
 
 // The layer shader holds its layers in order, each with parameters of its own. A change in them is a change of the

@@ -26,6 +26,7 @@ struct HandleInfo {
     Int32 type = 0; // `constraint`
 };
 
+// The view of a document, render view and active view at once.
 class BaseDraw : public BaseList2D {
 public:
     ViewFrame GetFrame() const;
@@ -58,7 +59,7 @@ public:
 
 private:
     friend struct ViewAccess;
-    BaseDraw();
+    explicit BaseDraw(const BaseDocument* document);
     ~BaseDraw() override;
     std::unique_ptr<struct ViewState> state;
 };

@@ -5,6 +5,7 @@
 #include "c4d/vector.h"
 
 #include <functional>
+#include <memory>
 
 class BaseObject;
 
@@ -14,11 +15,17 @@ struct VoxelIndex {
 
 class VolumeInterface {
 public:
+    explicit VolumeInterface(std::shared_ptr<const struct VolumeGrid> grid);
+    ~VolumeInterface();
+
     // Both corners are included; the highest below the lowest: empty.
     void GetActiveBox(VoxelIndex& lowest, VoxelIndex& highest) const;
     Matrix GetGridTransform() const;
     // Active voxels, always in the same order.
     void ForEachVoxel(const std::function<void(const VoxelIndex& index, Float32 value)>& visit) const;
+
+private:
+    std::shared_ptr<const struct VolumeGrid> grid;
 };
 
 const VolumeInterface* GetVolume(const BaseObject* volumeCache); // none: no volume cache, or an empty one
