@@ -68,6 +68,7 @@ public:
     friend Bool operator==(const BaseLink& a, const BaseLink& b) { return a.anchor_ == b.anchor_; }
 
 private:
+    friend struct NodeAccess;
     std::shared_ptr<NodeAnchor> anchor_;
 };
 

@@ -111,6 +111,8 @@ public:
 // When a tag runs during an evaluation.
 class PriorityData : public CustomDataOf<PriorityData, dataType::typePriority> {
 public:
+    static constexpr Int32 kPriority = 1; // lower numbers run first; the other value is cameraDependent
+
     GeData GetPriorityValue(Int32 id) const { return values_.GetData(id); }
     Bool SetPriorityValue(Int32 id, const GeData& value);
 

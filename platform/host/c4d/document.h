@@ -83,11 +83,13 @@ private:
     explicit BaseDocument(Int32 type);
     ~BaseDocument() override;
     void CopyMembers(const BaseList2D& source) override;
+    void ForEachOwnLink(const std::function<void(BaseLink&)>& visit) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
+    Bool SwapState(Bool undo);
 
     NodeList objects_{this, listObjects}, materials_{this, listMaterials}, renderData_{this, listRenderData},
-        layers_{this, listLayers}, takes_{this, listTakes};
+        layers_{this, listLayers};
     std::unique_ptr<DocumentData> own_;
 };
 
@@ -102,7 +104,6 @@ void CloseDocument(BaseDocument* document);  // frees it
 // A file that cannot be read changes nothing; `error` then names file, line and reason.
 Bool LoadFile(const Filename& file, String* error = nullptr);              // becomes the active document
 BaseDocument* LoadDocument(const Filename& file, String* error = nullptr); // in no list
-Bool MergeDocument(BaseDocument* document, const Filename& file, String* error = nullptr);
 Bool SaveDocument(BaseDocument* document, const Filename& file, Int32 format = sceneFile::sceneFormat, Int32 flags = 0);
 
 BaseContainer* GetWorldPreferences();

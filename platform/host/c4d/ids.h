@@ -61,8 +61,8 @@ namespace dirty { enum : std::int32_t {
     dirtyDescription = 64,
 }; }
 namespace baseType { enum : std::int32_t {
-    object = 5155, tag = 5694, material = 5702, shader = 5707, videoPost = 5709, node = 110050,
-    renderData = 110053, take = 110054, view = 110055,
+    object = 5155, tag = 5694, material = 5702, shader = 5707, videoPost = 5709, node = 110050, document = 110051,
+    layer = 110052, renderData = 110053, take = 110054, view = 110055,
 }; }
 namespace documentParam { enum : std::int32_t {
     time = 1000, frameRate = 1001, folder = 1012, linearWorkflow = 2101, colorProfile = 2102, unitScale = 2117,

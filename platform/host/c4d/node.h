@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <bitset>
+#include <functional>
 #include <unordered_map>
 
 class AliasTrans;
@@ -16,6 +17,7 @@ class SceneReader;
 class SceneWriter;
 struct Animation;
 struct NodeAccess;
+struct NodeClass;
 struct UniqueIds;
 
 class C4DAtom {
@@ -47,11 +49,12 @@ private:
     static constexpr Int32 kKinds = 5;
 
     const Int32 type_;
+    const NodeClass* class_ = nullptr;
     std::atomic<Int32> changes_[kKinds], treeChanges_[kKinds];
     Int32 seen_[kKinds] = {}; // at the last evaluation
 };
 
-// What a list holds decides who sees it: caches are neither copied nor saved.
+// What a list holds; caches are neither saved nor undone.
 enum NodeListKind : Int32 {
     listChildren,
     listShaders,
@@ -62,7 +65,6 @@ enum NodeListKind : Int32 {
     listVideoPosts,
     listMultipass,
     listLayers,
-    listTakes,
     listCache,
     listDeformCache,
 };
@@ -174,15 +176,18 @@ protected:
     explicit BaseList2D(Int32 type);
     ~BaseList2D() override;
 
-    // For classes with members beside the container.
+    // For classes with members and links beside the container.
     virtual void CopyMembers(const BaseList2D&) {}
+    virtual void ForEachOwnLink(const std::function<void(BaseLink&)>&) {}
     virtual void WriteMembers(SceneWriter&) const {}
-    virtual Bool ReadMember(SceneReader&, const std::string& /*keyword*/) { return false; }
+    virtual Bool ReadMember(SceneReader&, std::string_view /*keyword*/) { return false; }
     virtual Bool HandleMessage(Int32 /*type*/, void* /*data*/) { return false; } // when the class object has none
 
 private:
     friend class NodeList;
     friend struct NodeAccess;
+    friend class C4DAtom;
+    friend class GeListNode;
     static void FreeNode(BaseList2D* node);
 
     NodeList* firstList_ = nullptr;
@@ -199,7 +204,7 @@ private:
     std::unique_ptr<UniqueIds> uniqueIds_;
     std::unique_ptr<Animation> animation_;
     BaseDocument* keeper_ = nullptr; // keeps the node while it is in no list
-    Int32 undoHolds_ = 0;            // entries of undo steps that name it
+    Int32 undoHolds_ = 0;            // states in undo steps that name it
     Bool freed_ = false;             // only undo still knows it
 };
 

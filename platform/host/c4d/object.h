@@ -82,8 +82,9 @@ protected:
     explicit BaseObject(Int32 type);
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
-    virtual void GetBounds(Vector& centre, Vector& radius) const;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
+    // The lowest and highest corner in the object's own space; false when it is empty.
+    virtual Bool GetBounds(Vector& low, Vector& high) const;
 
 private:
     friend struct NodeAccess;
@@ -95,23 +96,23 @@ private:
 // Points in one plain array. Asking for write access counts as a change.
 class PointObject : public BaseObject {
 public:
-    Int32 GetPointCount() const { return Int32(points_.size()); }
-    const Vector* GetPoints() const { return points_.data(); }
+    Int32 GetPointCount() const { return Int32(points_->size()); }
+    const Vector* GetPoints() const { return points_->data(); }
     Vector* GetPointsW();
 
 protected:
     using BaseObject::BaseObject;
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
     Bool HandleMessage(Int32 type, void* data) override;
-    void GetBounds(Vector& centre, Vector& radius) const override;
+    Bool GetBounds(Vector& low, Vector& high) const override;
 
     friend struct NodeAccess;
-    std::vector<Vector> points_;
+    Shared<std::vector<Vector>> points_;
 
 private:
-    Vector centre_, radius_; // good while boundsAt_ is the data count
+    Vector low_, high_; // good while boundsAt_ is the data count
     Int32 boundsAt_ = 0;
 };
 
@@ -119,8 +120,8 @@ class PolygonObject : public PointObject {
 public:
     static PolygonObject* Alloc(Int32 points = 0, Int32 polygons = 0);
 
-    Int32 GetPolygonCount() const { return Int32(polygons_.size()); }
-    const Polygon* GetPolygons() const { return polygons_.data(); }
+    Int32 GetPolygonCount() const { return Int32(polygons_->size()); }
+    const Polygon* GetPolygons() const { return polygons_->data(); }
     Polygon* GetPolygonsW();
     Bool ResizeObject(Int32 points, Int32 polygons);
 
@@ -132,9 +133,9 @@ private:
     explicit PolygonObject(Int32 type) : PointObject(type) {}
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
 
-    std::vector<Polygon> polygons_;
+    Shared<std::vector<Polygon>> polygons_;
 };
 
 // One piece of a curve: how many points in a row belong to it, and whether it is closed.
@@ -148,8 +149,8 @@ class LineObject : public PointObject {
 public:
     static LineObject* Alloc(Int32 points = 0, Int32 segments = 0);
 
-    Int32 GetSegmentCount() const { return Int32(segments_.size()); }
-    const Segment* GetSegments() const { return segments_.data(); }
+    Int32 GetSegmentCount() const { return Int32(segments_->size()); }
+    const Segment* GetSegments() const { return segments_->data(); }
     Segment* GetSegmentsW();
     Bool ResizeObject(Int32 points, Int32 segments);
 
@@ -158,22 +159,24 @@ protected:
     explicit LineObject(Int32 type) : PointObject(type) {}
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
 
-    std::vector<Segment> segments_;
+    Shared<std::vector<Segment>> segments_;
 };
 
-// A curve through its points. Without segments all points make one, open or closed by its parameter.
+// A curve through its points. Without segments all points make one, open or closed by its parameter. Its cache is the
+// line object that it looks like.
 class SplineObject : public LineObject {
 public:
     enum Interpolation : Int32 { linear, cubic, akima, bSpline, bezier };
     static SplineObject* Alloc(Int32 points, Int32 interpolation = linear);
 
-    LineObject* GetLineObject(BaseDocument* document, Float detail = 0) const; // the caller's
+    LineObject* GetLineObject(BaseDocument* document, Float detail = 0); // the spline's
 
 private:
     friend struct NodeAccess;
     explicit SplineObject(Int32 type) : LineObject(type) {}
+    Bool HandleMessage(Int32 type, void* data) override; // an update brings the line object in step
 };
 
 // The polygons around each point.

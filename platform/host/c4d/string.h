@@ -1,6 +1,7 @@
 // Unicode text. Copies share their characters until one of them is written.
 #pragma once
 
+#include "c4d/shared.h"
 #include "c4d/types.h"
 
 #include <functional>
@@ -13,15 +14,10 @@ public:
     String(const char* utf8);
     String(std::string_view utf8);
     String(const std::string& utf8) : String(std::string_view(utf8)) {}
-    explicit String(std::u32string characters);
+    explicit String(std::u32string characters) : text_(std::move(characters)) {}
     String(Int32 count, char32_t character);
-    String(const String& other);
-    String(String&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}
-    String& operator=(const String& other);
-    String& operator=(String&& other) noexcept;
-    ~String();
 
-    Int32 GetLength() const;
+    Int32 GetLength() const { return Int32(text_->size()); }
     Bool IsEmpty() const { return GetLength() == 0; }
 
     // A place outside the text reads as 0 and takes no character.
@@ -72,14 +68,10 @@ public:
     friend Bool operator==(const String& left, const String& right) { return left.Characters() == right.Characters(); }
     friend Bool operator<(const String& left, const String& right) { return left.Characters() < right.Characters(); }
 
-    std::u32string_view Characters() const;
+    const std::u32string& Characters() const { return *text_; }
 
 private:
-    struct Text;
-    Text* text_ = nullptr; // null: empty
-
-    std::u32string& Write();
-    void Release();
+    Shared<std::u32string> text_;
 };
 
 template <>

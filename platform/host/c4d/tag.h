@@ -33,7 +33,7 @@ private:
     explicit TextureTag(Int32 type) : BaseTag(type) {}
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
 
     Matrix matrix_;
     Vector size_{100, 100, 100};
@@ -45,11 +45,11 @@ class ArrayTag : public BaseTag {
 public:
     static Tag* Alloc(Int32 count);
 
-    Int32 GetDataCount() const { return Int32(values_.size()); }
-    const Value* GetData() const { return values_.data(); }
+    Int32 GetDataCount() const { return Int32(values_->size()); }
+    const Value* GetData() const { return values_->data(); }
     Value* GetDataW() {
         SetDirty(dirty::dirtyData);
-        return values_.data();
+        return values_.Write().data();
     }
 
 protected:
@@ -57,9 +57,9 @@ protected:
     using BaseTag::BaseTag;
     void CopyMembers(const BaseList2D& source) override { values_ = static_cast<const ArrayTag&>(source).values_; }
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
 
-    std::vector<Value> values_;
+    Shared<std::vector<Value>> values_;
 };
 
 // The texture coordinates of a polygon's corners.
@@ -128,7 +128,7 @@ private:
     explicit SelectionTag(Int32 type) : BaseTag(type) {}
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
-    Bool ReadMember(SceneReader& reader, const std::string& keyword) override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
 
     BaseSelect selection_;
 };

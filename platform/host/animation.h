@@ -1,0 +1,37 @@
+// Values of parameters over time.
+#pragma once
+
+#include "c4d/container.h"
+
+struct AnimationKey {
+    BaseTime time;
+    GeData value;
+    friend Bool operator==(const AnimationKey&, const AnimationKey&) = default;
+};
+
+// The keys of one parameter, in the order of time. Numbers, vectors and matrices run evenly from key to key, unless the
+// track steps; all other values step.
+struct AnimationTrack {
+    Int32 parameter = 0; // or a value of animatedMember
+    Bool steps = false;
+    std::vector<AnimationKey> keys;
+
+    AnimationTrack() = default;
+    explicit AnimationTrack(Int32 parameter) : parameter(parameter) {}
+    void SetKey(const BaseTime& time, const GeData& value);
+    GeData GetValue(const BaseTime& time) const;
+    friend Bool operator==(const AnimationTrack&, const AnimationTrack&) = default;
+};
+
+// What is animated beside the parameters of an object.
+namespace animatedMember {
+enum : Int32 { position = -1, rotation = -2, scale = -3 };
+}
+
+struct Animation {
+    std::vector<AnimationTrack> tracks;
+    friend Bool operator==(const Animation&, const Animation&) = default;
+};
+
+// The track of a parameter, made when there is none.
+AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter);
