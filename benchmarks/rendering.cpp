@@ -62,7 +62,33 @@ void rendering(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * 640 * 360); // samples
 }
 
-BENCHMARK(arithmetic)->Arg(1)->Arg(8)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(rendering)->Arg(1)->Arg(8)->UseRealTime()->Unit(benchmark::kMillisecond);
+// One object moves among a hundred thousand: from the edit to a scene that can be rendered.
+void edit(benchmark::State& state) {
+    constexpr int kInstances = 100000;
+    std::vector<float> matrices;
+    for (int i = 0; i < kInstances; ++i) {
+        const float m[] = {0.1F, 0, 0, float(i % 316) - 158, 0, 0.1F, 0, 0, 0, 0, 0.1F, float(i / 316) - 158};
+        matrices.insert(matrices.end(), std::begin(m), std::end(m));
+    }
+    const AttributeRef transforms = attributeData(std::move(matrices), 12);
+    const NodeRef ball = NodeBuilder(NodeType::sphereLight).set(Pin::radius, 1.F);
+    const NodeRef many =
+        NodeBuilder(NodeType::placement).set(Pin::geometry, ball).set(Attribute::transforms, transforms);
+    const auto never = [] { return false; };
+    WorldBuilder builder;
+    for (float x = 0; auto _ : state) {
+        const NodeRef one =
+            NodeBuilder(NodeType::placement)
+                .set(Pin::geometry, ball)
+                .set(Attribute::transforms, attributeData<float>({1, 0, 0, ++x, 0, 1, 0, 2, 0, 0, 1, 0}, 12));
+        const NodeRef target = NodeBuilder(NodeType::renderTarget)
+                                   .set(Pin::mainGeometry, NodeBuilder(NodeType::geometryGroup).add(many).add(one));
+        benchmark::DoNotOptimize(builder.build(target, {}, never));
+    }
+}
+
+BENCHMARK(edit)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(arithmetic)->Arg(1)->Arg(8)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(rendering)->Arg(1)->Arg(8)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

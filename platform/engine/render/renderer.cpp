@@ -11,6 +11,7 @@ namespace Lumora::Render {
 namespace {
 
 using Clock = std::chrono::steady_clock;
+constexpr int kMostGivenUp = 3;
 
 enum class Change { none, limit, look, scene };
 
@@ -51,6 +52,7 @@ struct Renderer::Impl {
         {
             const std::lock_guard lock(mutex);
             quit = true;
+            givenUp = 0;
             ++generation;
         }
         wake.notify_all();
@@ -65,7 +67,10 @@ struct Renderer::Impl {
         current = nullptr;
         state = target ? resultState::rendering : resultState::idle;
         seconds = 0;
-        if (!runs()) imageLevel = level;
+        if (!runs()) {
+            imageLevel = level;
+            givenUp = 0; // what still renders ends at once
+        }
         wake.notify_all();
     }
     bool runs() const { return target && !stopped && !paused && !failed && !quit; }
@@ -87,6 +92,7 @@ struct Renderer::Impl {
     std::uint64_t level = 0, imageLevel = 0;
     std::atomic<std::uint64_t> generation{0}; // of the image that is wanted
     std::uint64_t built = 0;
+    std::atomic<int> givenUp{0}; // images in a row that an edit overtook
     bool stopped = false, paused = false, failed = false, quit = false, failWanted = false;
     int sampleLimit = 0;
     std::shared_ptr<Rendering> current; // null until its first sample is done
@@ -132,7 +138,8 @@ void Renderer::Impl::fail(const std::string& reason) {
 // One step of the wanted image, after building it when it is new.
 void Renderer::Impl::renderOne(std::unique_lock<std::mutex>& lock) {
     const std::uint64_t wanted = generation;
-    const auto cancelled = [&] { return generation != wanted; };
+    // Edits that follow each other too fast for one image would leave the viewer with none: then an old one is shown.
+    const auto cancelled = [&] { return generation != wanted && givenUp < kMostGivenUp; };
     if (std::exchange(failWanted, false)) throw std::runtime_error("a failure was asked for");
     if (built != wanted) {
         const NodeRef scene = target;
@@ -142,7 +149,10 @@ void Renderer::Impl::renderOne(std::unique_lock<std::mutex>& lock) {
         lock.unlock();
         auto made = Rendering::begin(builder, scene, with, previous.get(), cancelled);
         lock.lock();
-        if (!made || cancelled()) return;
+        if (!made || cancelled()) {
+            ++givenUp;
+            return;
+        }
         working = std::move(made);
         built = wanted;
         if (sampleLimit > 0) working->setMaxSamples(std::min(sampleLimit, working->kernel.maxSamples));
@@ -161,12 +171,18 @@ void Renderer::Impl::renderOne(std::unique_lock<std::mutex>& lock) {
     if (whole && rendering->finished()) rendering->complete(workers);
     const double took = std::chrono::duration<double>(Clock::now() - start).count();
     lock.lock();
-    if (!whole || cancelled()) return;
+    if (!whole || cancelled()) {
+        ++givenUp;
+        return;
+    }
+    givenUp = 0;
+    shown = rendering;
+    announce();
+    if (generation != wanted) return;
     seconds += took;
-    current = shown = rendering;
+    current = rendering;
     imageLevel = level;
     state = rendering->done() ? resultState::finished : paused ? resultState::paused : resultState::rendering;
-    announce();
 }
 
 // Events go out without the lock: those who hear them ask questions.
@@ -228,6 +244,7 @@ std::uint64_t Renderer::imageLevel() const {
 void Renderer::stop() {
     const std::lock_guard lock(impl->mutex);
     impl->stopped = true;
+    impl->givenUp = 0;
     ++impl->generation; // ends the step that runs
     impl->imageLevel = impl->level;
     if (impl->state == resultState::rendering) impl->state = resultState::idle;

@@ -203,9 +203,11 @@ PictureRef Rendering::picture(int pass, Encoding encoding) const {
 
 // One sample a pixel: its colour at the distance of its first surface.
 std::shared_ptr<const DeepPicture> Rendering::deepPicture() const {
-    if (!kernel.deepImage || !finished() || empty()) return nullptr;
+    if (!kernel.deepImage || !done() || empty()) return nullptr;
+    const std::lock_guard lock(mutex);
+    if (deep) return deep;
     const std::vector<float> color = film.read(0);
-    auto deep = std::make_shared<DeepPicture>(
+    auto made = std::make_shared<DeepPicture>(
         DeepPicture{film.width(), film.height(), std::vector<std::vector<DeepSample>>(color.size() / 4)});
     for (int y = 0; y < film.height(); ++y)
         for (int x = 0; x < film.width(); ++x) {
@@ -214,10 +216,10 @@ std::shared_ptr<const DeepPicture> Rendering::deepPicture() const {
             RTCRayHit hit;
             if (!shot.valid || !world->intersect(shot.ray, kToCamera, hit)) continue;
             const float depth = hit.ray.tfar;
-            deep->pixels[i].push_back(
+            made->pixels[i].push_back(
                 {depth, depth, {color[4 * i], color[4 * i + 1], color[4 * i + 2], color[4 * i + 3]}});
         }
-    return deep;
+    return deep = std::move(made);
 }
 
 std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std::size_t room,

@@ -53,6 +53,7 @@ private:
     mutable std::mutex mutex;                // of what follows
     std::shared_ptr<const Imager> imager;
     std::vector<std::pair<int, std::shared_ptr<const std::vector<float>>>> denoised; // by pass
+    mutable std::shared_ptr<const DeepPicture> deep;                                 // once somebody asked
 };
 
 } // namespace Lumora::Render
