@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <fstream>
 
 using namespace Lumora;
 using namespace Lumora::Render;
@@ -202,6 +203,27 @@ TEST(Textures, HaveTheirColorAtAPoint) {
         const Vec3 color = compiler.compile(pattern.texture.get(), Vec3{-1})(point);
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(color[c], pattern.color[c], 0.001);
     }
+}
+
+TEST(Textures, ReadALampsMeasuredLight) {
+    const std::string path = testing::TempDir() + "/lamp.ies";
+    // Shines down only: all of it below, half at 45 degrees, none at the side.
+    std::ofstream(path)
+        << "IESNA:LM-63-1995\n[TEST] x\nTILT=NONE\n1 1000 1 3 1 1 2 0 0 0\n1 1 10\n0 45 90\n0\n200 100 0\n";
+    const NodeRef texture =
+        Node(NodeType::greyscaleImageTexture).set(Attribute::fileName, attributeData(std::vector<std::string>{path}));
+    ImageCache images;
+    TextureCompiler compiler(images);
+    const Texture light = compiler.compile(texture.get(), Vec3{-1});
+    const auto towards = [&](float degrees) {
+        Point point;
+        const float a = degrees * kPi / 180;
+        point.direction = -Vec3{std::sin(a), 0, std::cos(a)}; // from there to the lamp
+        return light(point).x;
+    };
+    EXPECT_NEAR(towards(0), 1, 0.03);
+    EXPECT_NEAR(towards(45), 0.5, 0.03);
+    EXPECT_NEAR(towards(120), 0, 0.001);
 }
 
 // ---- to the screen

@@ -296,6 +296,7 @@ LightSample sampleLight(const World& world, Vec3 from, float time, float pick, V
     case Light::Kind::environment:
         s.direction = world.environment->sample(u, s.pdf);
         s.pdf *= probability;
+        s.surroundings = true;
         s.radiance = world.environment->radiance(s.direction);
         break;
     case Light::Kind::sphere: {

@@ -34,6 +34,7 @@ struct LightSample {
     float pdf = 0;      // over directions, with the choice of the light
     bool point = false; // only this way finds it
     bool castsShadow = true;
+    bool surroundings = false; // from all sides: may be blocked nearby only
     bool toDiffuse = true, toSpecular = true;
     int group = kAmbientGroup;
 };

@@ -2,6 +2,9 @@
 
 #include <OpenImageIO/imageio.h>
 
+#include <fstream>
+#include <sstream>
+
 namespace Lumora::Render {
 
 float sRgbToLinear(float v) {
@@ -23,9 +26,19 @@ float decode(float v, Image::Curve curve, float gamma) {
         return sRgbToLinear(v);
     case Image::Curve::gamma:
         return v > 0 ? std::pow(v, gamma) : v;
-    case Image::Curve::none:
-        break;
+    default:
+        return v;
     }
+}
+
+// From other primaries to ours.
+Vec3 converted(Vec3 v, Image::Curve curve) {
+    if (curve == Image::Curve::aces20651)
+        return {2.5217F * v.x - 1.1341F * v.y - 0.3876F * v.z, -0.2765F * v.x + 1.3727F * v.y - 0.0962F * v.z,
+                -0.0154F * v.x - 0.1530F * v.y + 1.1684F * v.z};
+    if (curve == Image::Curve::acesCg)
+        return {1.7051F * v.x - 0.6218F * v.y - 0.0833F * v.z, -0.1303F * v.x + 1.1408F * v.y - 0.0105F * v.z,
+                -0.0240F * v.x - 0.1290F * v.y + 1.1530F * v.z};
     return v;
 }
 
@@ -38,7 +51,7 @@ int wrapped(int i, int size, Repeat repeat) {
 
 } // namespace
 
-std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, float gamma) {
+std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, float gamma, std::size_t file) {
     auto image = std::make_shared<Image>();
     image->curve = curve;
     image->gamma = gamma;
@@ -56,12 +69,70 @@ std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, flo
         } else {
             image->small.assign(pixels.begin(), pixels.begin() + std::ptrdiff_t(values));
         }
-    } else if (const std::string path{text(node, Attribute::fileName)}; path.empty() || !image->read(path)) {
-        return nullptr;
+    } else {
+        const auto files = array<std::string>(node, Attribute::fileName);
+        if (file >= files.size() || files[file].empty()) return nullptr;
+        if (!image->readPhotometric(files[file]) && !image->read(files[file])) return nullptr;
     }
-    for (int i = 0; i < 256; ++i) image->linear[i] = decode(static_cast<float>(i) / 255, curve, gamma);
+    // Files with fractions hold light as it is.
+    if (image->fractions && (curve == Curve::automatic || curve == Curve::gamma)) image->curve = Curve::none;
+    if (image->curve == Curve::automatic) image->curve = Curve::sRgb;
+    for (int i = 0; i < 256; ++i) image->linear[i] = decode(static_cast<float>(i) / 255, image->curve, gamma);
     for (float& v : image->large) v = std::isfinite(v) ? v : 0;
     return image;
+}
+
+// The text format of lamp makers: a header, a line with the tilt, then numbers.
+bool Image::readPhotometric(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    std::string line;
+    if (!std::getline(file, line) || line.rfind("IES", 0) != 0) return false;
+    while (std::getline(file, line) && line.rfind("TILT=", 0) != 0) {
+    }
+    if (line.rfind("TILT=NONE", 0) != 0) return false;
+    std::string numbers{std::istreambuf_iterator<char>(file), {}};
+    std::replace(numbers.begin(), numbers.end(), ',', ' ');
+    std::istringstream in(numbers);
+    constexpr std::size_t kMostAngles = 1000;
+    float header[13]; // the fourth and fifth count the angles
+    for (float& v : header) in >> v;
+    if (!in || !(header[3] >= 1 && header[3] <= kMostAngles && header[4] >= 1 && header[4] <= kMostAngles))
+        return false;
+    std::vector<float> up(static_cast<std::size_t>(header[3])), around(static_cast<std::size_t>(header[4])),
+        light(up.size() * around.size());
+    for (auto* values : {&up, &around, &light})
+        for (float& v : *values) in >> v;
+    const float most = *std::max_element(light.begin(), light.end());
+    if (!in || !(most > 0)) return false;
+
+    constexpr int kColumns = 72, kRows = 90;
+    columns = kColumns;
+    rows = kRows;
+    channels = 1;
+    photometric = fractions = true;
+    const auto find = [](const std::vector<float>& angles, float at, float& share) {
+        std::size_t i = 1;
+        while (i + 1 < angles.size() && angles[i] < at) ++i;
+        if (angles.size() < 2) return share = 0, std::size_t(0);
+        share = saturate((at - angles[i - 1]) / std::max(1e-6F, angles[i] - angles[i - 1]));
+        return i - 1;
+    };
+    for (int row = 0; row < kRows; ++row)
+        for (int column = 0; column < kColumns; ++column) {
+            const float angle = 180 - (float(row) + 0.5F) * 180 / kRows;
+            float turn = (float(column) + 0.5F) * 360 / kColumns, a = 0, b = 0;
+            // Lamps that are alike on both sides give a half or a quarter.
+            if (around.back() <= 180 && turn > 180) turn = 360 - turn;
+            if (around.back() <= 90 && turn > 90) turn = 180 - turn;
+            const std::size_t i = find(up, angle, a), j = find(around, turn, b);
+            const auto at = [&](std::size_t x, std::size_t y) {
+                return light[std::min(y, around.size() - 1) * up.size() + std::min(x, up.size() - 1)];
+            };
+            const bool lit = angle >= up.front() && angle <= up.back();
+            large.push_back(
+                lit ? lerp(lerp(at(i, j), at(i + 1, j), a), lerp(at(i, j + 1), at(i + 1, j + 1), a), b) / most : 0);
+        }
+    return true;
 }
 
 bool Image::read(const std::string& path) {
@@ -79,6 +150,7 @@ bool Image::read(const std::string& path) {
         topFirst = true;
         const std::size_t values = std::size_t(columns) * rows * channels;
         const bool floats = spec.format != OIIO::TypeDesc::UINT8;
+        fractions = spec.format.is_floating_point();
         if (floats)
             large.resize(values);
         else
@@ -99,7 +171,7 @@ Texel Image::pixel(int column, int row) const {
         return small.empty() ? large[index + c] : static_cast<float>(small[index + c]) / 255;
     };
     if (channels < 3) return {Vec3{value(0)}, channels == 2 ? alpha(1) : 1};
-    return {{value(0), value(1), value(2)}, channels == 4 ? alpha(3) : 1};
+    return {converted({value(0), value(1), value(2)}, curve), channels == 4 ? alpha(3) : 1};
 }
 
 Texel Image::at(float u, float v, Repeat repeat) const {
@@ -121,13 +193,14 @@ Texel Image::at(float u, float v, Repeat repeat) const {
     return result;
 }
 
-std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve curve, float gamma) {
+std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve curve, float gamma, std::size_t file) {
     std::vector<AttributeRef> source;
     for (const Attribute id : kSource) source.push_back(node.attributeRef(id));
     const std::lock_guard lock(mutex);
     for (const Entry& entry : entries)
-        if (entry.source == source && entry.curve == curve && entry.gamma == gamma) return entry.image;
-    entries.push_back({std::move(source), curve, gamma, Image::load(node, curve, gamma)});
+        if (entry.source == source && entry.curve == curve && entry.gamma == gamma && entry.file == file)
+            return entry.image;
+    entries.push_back({std::move(source), curve, gamma, file, Image::load(node, curve, gamma, file)});
     return entries.back().image;
 }
 

@@ -212,6 +212,7 @@ void Integrator::addSurroundings(Path& path) const {
     for (const int index : world.suns) {
         const Light& sun = world.lights[index];
         if (dot(direction, sun.direction) < sun.cosOuter || !shines(kSunGroup)) continue;
+        if (path.last == Lobe::diffuse && path.ray.far < kFar) continue; // left to the lamps' own samples
         route.group = kSunGroup;
         add(path, sun.radiance * weight(index, conePdf(sun.cosOuter)), route);
     }
@@ -258,7 +259,7 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
 Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const {
     Vec3 passed{1};
     const float far = light.distance * (1 - 1e-4F);
-    const Ray ray{from, light.direction, 0, std::min(far, light.distance >= kFar ? kernel.reach : far), path.ray.time};
+    const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
     if (light.castsShadow) passed = world.transmittance(ray, path.sampler);
     if (maximum(passed) > 0 && (path.inside || world.air || !world.volumes.empty()))
         if (const Media media(world, path.inside, ray, ray.far); !media.empty())

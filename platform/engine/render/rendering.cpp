@@ -94,9 +94,8 @@ void Rendering::setImager(const NodeState& target) {
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     const bool beauty = samples < maxSamples, info = infoSamples < maxInfoSamples;
     const std::uint32_t index = std::max(samples.load(), infoSamples.load());
-    const int blockPixels = blockSize * blockSize;
-    const Offset offset = blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     const bool young = blockSize > 1 && index == 0;
+    const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     std::atomic<bool> stopped{false};
     workers.run(film.tileCount(), [&](int t) {
         if (stopped || cancelled()) {
@@ -121,7 +120,7 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
         film.add(t, values, taken, beauty, info);
     });
     if (stopped) return false;
-    if (young && ++blockStep < blockPixels) return true;
+    if (young && ++blockStep < blockSize * blockSize) return true;
     if (beauty) ++samples;
     if (info) ++infoSamples;
     return true;

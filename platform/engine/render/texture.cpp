@@ -53,23 +53,29 @@ Texture binaryPins(Compiler& c, Node node, F f) {
 
 // ---- images
 
-Texture image(Compiler& c, Node node) {
-    enum { nonColor, sRgb };
+std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file = 0) {
+    constexpr Image::Curve kSpaces[] = {Image::Curve::none, Image::Curve::sRgb, Image::Curve::gamma,
+                                        Image::Curve::aces20651, Image::Curve::acesCg};
     const NodeState* space = node.input(Pin::colorSpace);
-    const int curve = space ? integer(*space, Attribute::colorSpace, sRgb) : sRgb;
-    const float gamma = number(node, Pin::gamma, 1);
-    const auto pixels = c.images.get(node,
-                                     curve == nonColor ? Image::Curve::none
-                                     : curve == sRgb   ? Image::Curve::sRgb
-                                                       : Image::Curve::gamma,
-                                     curve > sRgb ? gamma : 1);
-    if (!pixels) return Vec3{};
+    const int number = space ? integer(*space, Attribute::colorSpace, -1) : -1;
+    const Image::Curve curve =
+        number >= 0 && number < int(std::size(kSpaces)) ? kSpaces[number] : Image::Curve::automatic;
+    return c.images.get(node, curve, curve == Image::Curve::gamma ? Render::number(node, Pin::gamma, 1) : 1, file);
+}
+
+// Where a lamp's measured light is looked up: by the angle to its axis.
+Vec3 fromAxis(const Point& p) {
+    const Vec3 away = Frame(p.geometricNormal).toLocal(-p.direction);
+    return {std::atan2(away.y, away.x) / (2 * kPi) + 0.5F, 1 - std::acos(std::clamp(away.z, -1.F, 1.F)) / kPi, 0};
+}
+
+// What an image node makes of its pixels.
+template <class Look>
+Texture shown(Compiler& c, Node node, Look look) {
     const Texture power = c.on(node, Pin::power, 1.F);
     const bool invert = flag(node, Pin::invert, false);
-    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779, 0), 0, 4));
-    return Texture::Function([=, type = node.type, uvw = c.projectionOf(node)](const Point& p) {
-        const Vec3 at = uvw(p);
-        const Texel t = pixels->at(at.x, at.y, repeat);
+    return Texture::Function([=, type = node.type](const Point& p) {
+        const Texel t = look(p);
         const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
                        : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
                                                                  : t.color;
@@ -77,11 +83,42 @@ Texture image(Compiler& c, Node node) {
     });
 }
 
+Texture image(Compiler& c, Node node) {
+    const auto pixels = pixelsOf(c, node);
+    if (!pixels) return Vec3{};
+    if (pixels->isPhotometric())
+        return shown(c, node, [=](const Point& p) {
+            const Vec3 at = fromAxis(p);
+            return pixels->at(at.x, at.y, Repeat::clamp);
+        });
+    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779, 0), 0, 4));
+    return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
+        const Vec3 at = uvw(p);
+        return pixels->at(at.x, at.y, repeat);
+    });
+}
+
+// Each tile fills one unit of the texture coordinates, row after row.
+Texture imageTiles(Compiler& c, Node node) {
+    const auto size = array<std::int32_t>(node, Attribute::tileGridSize);
+    const int across = size.size() > 1 ? std::clamp(size[0], 1, 1000) : 1,
+              up = size.size() > 1 ? std::clamp(size[1], 1, 1000) : 1;
+    std::vector<std::shared_ptr<const Image>> tiles;
+    for (std::size_t i = 0; i < array<std::string>(node, Attribute::fileName).size(); ++i)
+        tiles.push_back(pixelsOf(c, node, i));
+    const Vec3 empty = triple(node, Pin::emptyTileColor, Vec3{0});
+    return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
+        const Vec3 at = uvw(p), cell = each(at, [](float v) { return std::floor(std::clamp(v, -1e6F, 1e6F)); });
+        const bool inside = cell.x >= 0 && cell.y >= 0 && cell.x < float(across) && cell.y < float(up);
+        const std::size_t i = inside ? std::size_t(cell.y) * across + std::size_t(cell.x) : tiles.size();
+        return i < tiles.size() && tiles[i] ? tiles[i]->at(at.x - cell.x, at.y - cell.y, Repeat::clamp)
+                                            : Texel{empty, 0};
+    });
+}
+
 // One pixel for each instance, by its id.
 Texture instanceColor(Compiler& c, Node node) {
-    const NodeState* space = node.input(Pin::colorSpace);
-    const bool encoded = !space || integer(*space, Attribute::colorSpace, 1) != 0;
-    const auto pixels = c.images.get(node, encoded ? Image::Curve::sRgb : Image::Curve::none, 1);
+    const auto pixels = pixelsOf(c, node);
     if (!pixels) return Vec3{1};
     return finished(c, node, Texture::Function([=](const Point& p) {
                         const int count = pixels->width() * pixels->height(),
@@ -384,7 +421,7 @@ const std::map<NodeType, Make>& makers() {
         {NodeType::imageTexture, image},
         {NodeType::alphaImageTexture, image},
         {NodeType::greyscaleImageTexture, image},
-        {NodeType::imageTiles, image},
+        {NodeType::imageTiles, imageTiles},
         // combinations
         {NodeType::mixTexture,
          [](Compiler& c, Node n) {
