@@ -57,7 +57,11 @@ public:
     }
 
 private:
-    static Bool startsWord(char c) { return std::isalnum(UInt8(c)) || c == '_' || c == '-' || c == '+' || c == '.'; }
+    Bool startsWord() const {
+        const char c = source[at], after = at + 1 < source.size() ? source[at + 1] : 0;
+        if (c == '-' || c == '+') return std::isdigit(UInt8(after)) || after == '.';
+        return std::isalnum(UInt8(c)) || c == '_' || c == '.';
+    }
     Bool insideWord(std::size_t first) const {
         char c = source[at], before = source[at - 1];
         if (c == ':') return before == ':' || source.compare(at, 2, "::") == 0;
@@ -91,7 +95,7 @@ private:
             ++at, ++row;
         } else if (c == '"')
             readText();
-        else if (startsWord(c)) {
+        else if (startsWord()) {
             std::size_t first = at++;
             while (at < source.size() && insideWord(first)) ++at;
             current.kind = Token::word;
@@ -367,13 +371,13 @@ private:
             settings.SetData(property->id, standardValue(key, value, property->type));
             return;
         }
-        const Bool on = value.empty() || flag(value[0]);
+        auto on = [&] { return value.empty() || flag(value[0]); };
         switch (known->setting) {
         case Setting::flag:
-            settings.SetBool(known->id, on);
+            settings.SetBool(known->id, on());
             break;
         case Setting::flagAsFloat:
-            settings.SetFloat(known->id, on);
+            settings.SetFloat(known->id, on());
             break;
         case Setting::whole:
             settings.SetInt32(known->id, integer(single(key, value)));

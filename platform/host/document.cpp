@@ -1,6 +1,7 @@
 #include "c4d/customdata.h"
 #include "c4d/material.h"
 #include "c4d/render.h"
+#include "platform/host/clones.h"
 #include "platform/host/documentdata.h"
 #include "platform/host/nodeaccess.h"
 #include "platform/host/nodetree.h"
@@ -231,6 +232,7 @@ void BaseDocument::SetActiveRenderData(RenderData* renderData) {
 }
 
 BaseList2D* BaseDocument::FindSceneHook(Int32 id) const {
+    if (id == sceneHook::particleSystem) return findParticleSystem(this);
     if (!own_->hooksMade) {
         own_->hooksMade = true;
         own_->sceneHooks = createSceneHooks();

@@ -2,10 +2,10 @@
 
 #include "c4d/document.h"
 #include "c4d/hair.h"
-#include "c4d/library.h"
 #include "c4d/nodedata.h"
 #include "c4d/object.h"
 #include "c4d/tag.h"
+#include "platform/host/registry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -105,8 +105,8 @@ NodeData* allocateHair() {
 }
 
 void installHairLibrary() {
-    static HairLibrary library{0,
-                               0,
+    static HairLibrary library{1000,
+                               sizeof(HairLibrary),
                                isLocked,
                                lockHair,
                                unlockHair,
@@ -114,5 +114,5 @@ void installHairLibrary() {
                                guides,
                                [](HairRenderHandle* handle) { delete handle; },
                                [](HairStrands* strands) { delete strands; }};
-    InstallLibrary(hostLibrary::hairLibrary, &library, 1000, sizeof library);
+    addHostLibrary(hostLibrary::hairLibrary, &library);
 }

@@ -38,7 +38,7 @@ private:
 
 void setColor(BaseBitmap& bitmap, Int32 x, Int32 y, const Vector& color) {
     const Vector shown = TransformColor(color, colorCode::linearToSrgb) * 255.0;
-    bitmap.SetPixel(x, y, Int32(shown.x), Int32(shown.y), Int32(shown.z));
+    bitmap.SetPixel(x, y, Int32(std::lround(shown.x)), Int32(std::lround(shown.y)), Int32(std::lround(shown.z)));
 }
 
 } // namespace

@@ -35,6 +35,9 @@ inline void attachNodeData(NodeData* data, BaseList2D* node) {
 // and frees them.
 std::vector<BaseList2D*> createSceneHooks();
 
+// A table of the host's own, which is not in the record of what plug-ins registered.
+void addHostLibrary(Int32 id, void* table);
+
 struct CommandPlugin {
     Int32 id = 0;
     String name, help;

@@ -203,6 +203,10 @@ template void SceneReader::Array<Float>(std::vector<UVWStruct>&);
 template void SceneReader::Array<Float32>(std::vector<VertexColor>&);
 template void SceneReader::Array<Float32>(std::vector<Float32>&);
 template void SceneReader::Array<Float>(std::vector<std::array<Float, 8>>&);
+template void SceneReader::Array<Float>(std::vector<std::array<Float, 6>>&);
+template void SceneReader::Array<Float>(std::vector<Float>&);
+template void SceneReader::Array<Float>(std::vector<Matrix>&);
+template void SceneReader::Array<Int32>(std::vector<Int32>&);
 template void SceneReader::Array<Int32>(std::vector<Polygon>&);
 template void SceneReader::Array<Int32>(std::vector<std::pair<Int32, Int32>>&);
 

@@ -66,6 +66,7 @@ private:
     Bool HandleMessage(Int32 type, void* message) override;
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
+    Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
     MoData* data;
 };
 
