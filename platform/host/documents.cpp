@@ -1,4 +1,5 @@
 // The open documents.
+#include "platform/host/clipboard.h"
 #include "platform/host/documentdata.h"
 #include "platform/host/nodeaccess.h"
 
@@ -6,7 +7,8 @@
 
 namespace {
 
-std::vector<BaseDocument*> openDocuments; // on the GUI thread
+// On the GUI thread. Lives on at the end of the process: documents may then still be open.
+std::vector<BaseDocument*>& openDocuments = *new std::vector<BaseDocument*>;
 std::atomic<BaseDocument*> activeDocument = nullptr;
 
 void relink() {
@@ -53,6 +55,11 @@ void closeIfOpen(BaseDocument* document) {
 
 void CloseDocument(BaseDocument* document) {
     BaseDocument::Free(document);
+}
+
+void closeAllDocuments() {
+    clearClipboard();
+    while (!openDocuments.empty()) CloseDocument(openDocuments.back());
 }
 
 BaseContainer* GetWorldPreferences() {

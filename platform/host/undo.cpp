@@ -30,9 +30,11 @@ struct NodeState {
         std::vector<std::unique_ptr<NodeState>> nodes;
     };
     std::vector<Members> lists;
+    std::vector<std::unique_ptr<NodeState>> elsewhere; // nodes that the opposite state brings back from other places
 
     explicit NodeState(BaseList2D* node) : node(node) { NodeAccess::hold(node); }
     ~NodeState() {
+        elsewhere.clear();
         lists.clear();
         if (former) NodeAccess::destroy(former);
         if (predecessor) NodeAccess::release(predecessor);
@@ -72,6 +74,7 @@ struct NodeState {
             present->RecordContent(std::any_of(lists.begin(), lists.end(), [](const Members& members) {
                 return members.list->GetKind() == listChildren;
             }));
+        RecordStrayed(*present);
         return present;
     }
 
@@ -81,9 +84,22 @@ struct NodeState {
         NodeAccess::copyState(*former, *node);
         NodeAccess::raise(node, dirty::dirtyData | dirty::dirtyMatrix);
         for (const Members& members : lists) RestoreMembers(members);
+        for (const auto& state : elsewhere) state->Restore();
     }
 
 private:
+    void RecordStrayed(NodeState& present) const {
+        for (const Members& members : lists)
+            for (const auto& state : members.nodes) {
+                if (state->node->GetList() != members.list) {
+                    present.elsewhere.push_back(std::make_unique<NodeState>(state->node));
+                    present.elsewhere.back()->RecordPlace();
+                    present.elsewhere.back()->RecordContent(true);
+                }
+                state->RecordStrayed(present);
+            }
+    }
+
     BaseList2D* HeldOwner() const { // a document outlives its steps by itself
         BaseList2D* owner = list ? list->GetOwner() : nullptr;
         return owner && owner->GetType() != baseType::document ? owner : nullptr;

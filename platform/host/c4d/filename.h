@@ -7,6 +7,7 @@ class Filename {
 public:
     Filename() = default;
     Filename(const char* path) : path_(path) {}
+    Filename(const std::string& path) : path_(path) {}
     Filename(String path) : path_(std::move(path)) {}
 
     const String& GetString() const { return path_; }
