@@ -36,7 +36,8 @@ function(add_module name version text)
     # -Wl,-z,defs comes back when every operation that the host's headers declare is built.
     set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder})
     add_custom_command(TARGET ${name} POST_BUILD
-        COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> ${folder}
+        COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages>
+                $<TARGET_FILE:lumoravolumes> ${folder}
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/res
         COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res)
     add_dependencies(${name} moduleResources)

@@ -2,7 +2,7 @@
 
 #include "control/engine.h"
 
-#include <OpenImageIO/parallel.h>
+#include <tbb/parallel_for.h>
 
 #include <algorithm>
 #include <cmath>
@@ -17,8 +17,8 @@ bool isData(std::int32_t pass) {
 
 void forRows(std::size_t width, std::size_t height,
              const std::function<void(std::size_t first, std::size_t count)>& run) {
-    OIIO::parallel_for_chunked(0, std::int64_t(height), 0, [&](std::int64_t begin, std::int64_t end) {
-        run(std::size_t(begin) * width, std::size_t(end - begin) * width);
+    tbb::parallel_for(tbb::blocked_range<std::size_t>(0, height, 16), [&](const tbb::blocked_range<std::size_t>& rows) {
+        run(rows.begin() * width, rows.size() * width);
     });
 }
 

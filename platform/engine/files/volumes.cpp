@@ -1,32 +1,59 @@
-// Volume files. The only unit that includes OpenVDB.
-
 #include "files/volume.h"
+
+#include "files/volumeStream.h"
 #include "lumora/files.h"
-#include "store/values.h"
 
-#include <openvdb/openvdb.h>
-#include <openvdb/tools/Interpolation.h>
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <tbb/parallel_for.h>
+#include <unistd.h>
 
+#include <array>
+#include <cmath>
+#include <csignal>
+#include <cstdio>
 #include <filesystem>
-#include <mutex>
+#include <unordered_map>
+
+extern char** environ;
 
 namespace Lumora {
 
-// One grid of a file, values as floats; a vector counts by its length.
+// One grid of a file, values as floats.
 struct VolumeGrid {
+    struct Key {
+        std::int32_t x, y, z;
+        bool operator==(const Key&) const = default;
+    };
+    struct Hash {
+        std::size_t operator()(const Key& k) const {
+            return std::size_t(std::uint32_t(k.x)) * 73856093U ^ std::size_t(std::uint32_t(k.y)) * 19349663U ^
+                   std::size_t(std::uint32_t(k.z)) * 83492791U;
+        }
+    };
+    using Leaf = std::array<float, 512>;
+
     std::string name, type;
-    openvdb::CoordBBox box;
-    openvdb::math::Mat4d toWorld;
-    openvdb::FloatGrid::ConstPtr values; // null for a kind of grid that holds no numbers
+    VolumeStream::Grid head{};
+    std::unordered_map<Key, Leaf, Hash> leaves; // by their origin
+    std::vector<VolumeStream::Block> cubes;
 
     Int3 resolution() const {
-        const openvdb::Coord size = box.dim();
-        return {size.x(), size.y(), size.z()};
+        const auto size = [&](int i) { return head.maximum[i] - head.minimum[i] + 1; };
+        return {size(0), size(1), size(2)};
     }
-    // From 0 to the resolution - 1.
-    float at(double x, double y, double z) const {
-        const openvdb::Vec3d index = box.min().asVec3d() + openvdb::Vec3d(x, y, z);
-        return values ? openvdb::tools::BoxSampler::sample(values->tree(), index) : 0;
+    float voxel(std::int32_t x, std::int32_t y, std::int32_t z) const {
+        const auto leaf = leaves.find({x & ~7, y & ~7, z & ~7});
+        if (leaf != leaves.end()) return leaf->second[std::size_t((z & 7) * 64 + (y & 7) * 8 + (x & 7))];
+        const std::int32_t at[3] = {x, y, z};
+        for (const VolumeStream::Block& cube : cubes) {
+            bool inside = true;
+            for (int i = 0; i < 3; i++) inside &= at[i] >= cube.origin[i] && at[i] - cube.origin[i] < cube.size;
+            if (inside) return cube.value;
+        }
+        return 0;
     }
 };
 
@@ -34,68 +61,83 @@ namespace {
 
 using Grids = std::vector<std::shared_ptr<const VolumeGrid>>;
 
-// No machine holds more than this along an axis; damaged files do.
-constexpr int kMaxResolution = 1 << 20;
+constexpr int kMaxResolution = 1 << 20;                  // no machine holds more along an axis; damaged files do
 constexpr std::size_t kMaxVoxels = std::size_t(1) << 26; // of a grid made dense for the renderer
 
-template <class Grid, class ToFloat>
-openvdb::FloatGrid::ConstPtr convert(const openvdb::GridBase& base, const ToFloat& toFloat) {
-    const auto& grid = static_cast<const Grid&>(base);
-    auto result = openvdb::FloatGrid::create(toFloat(grid.background()));
-    auto writer = result->getAccessor();
-    for (auto value = grid.cbeginValueOn(); value; ++value) {
-        if (value.isVoxelValue()) {
-            writer.setValue(value.getCoord(), toFloat(*value));
-        } else {
-            openvdb::CoordBBox tile;
-            value.getBoundingBox(tile);
-            result->fill(tile, toFloat(*value));
-        }
+// The program that reads the file, and what it writes.
+class ReaderProcess {
+public:
+    explicit ReaderProcess(const char* path) {
+        Dl_info self{};
+        if (!dladdr(reinterpret_cast<void*>(&loadVolume), &self)) return;
+        std::string program = std::filesystem::path(self.dli_fname).replace_filename("lumoravolumes");
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0) return;
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+        posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+        std::string argument = path;
+        char* arguments[] = {program.data(), argument.data(), nullptr};
+        if (posix_spawn(&process, program.c_str(), &actions, nullptr, arguments, environ) != 0) process = -1;
+        posix_spawn_file_actions_destroy(&actions);
+        close(ends[1]);
+        output = fdopen(ends[0], "rb");
     }
-    return result;
-}
+    ~ReaderProcess() {
+        if (output) std::fclose(output);
+        if (process <= 0) return;
+        kill(process, SIGKILL); // it has nothing more to say
+        waitpid(process, nullptr, 0);
+    }
+    ReaderProcess(const ReaderProcess&) = delete;
 
-openvdb::FloatGrid::ConstPtr floatsOf(const openvdb::GridBase::Ptr& grid) {
-    if (grid->isType<openvdb::FloatGrid>()) return openvdb::gridConstPtrCast<openvdb::FloatGrid>(grid);
-    const auto plain = [](auto v) { return float(v); };
-    const auto length = [](const auto& v) { return float(v.length()); };
-    if (grid->isType<openvdb::DoubleGrid>()) return convert<openvdb::DoubleGrid>(*grid, plain);
-    if (grid->isType<openvdb::Int32Grid>()) return convert<openvdb::Int32Grid>(*grid, plain);
-    if (grid->isType<openvdb::Int64Grid>()) return convert<openvdb::Int64Grid>(*grid, plain);
-    if (grid->isType<openvdb::BoolGrid>()) return convert<openvdb::BoolGrid>(*grid, plain);
-    if (grid->isType<openvdb::Vec3SGrid>()) return convert<openvdb::Vec3SGrid>(*grid, length);
-    if (grid->isType<openvdb::Vec3DGrid>()) return convert<openvdb::Vec3DGrid>(*grid, length);
-    return nullptr;
+    bool read(void* to, std::size_t size) { return output && std::fread(to, 1, size, output) == size; }
+    bool read(std::string& text) {
+        std::uint32_t size = 0;
+        if (!read(&size, sizeof size) || size > VolumeStream::kMaxText) return false;
+        text.resize(size);
+        return read(text.data(), size);
+    }
+
+private:
+    pid_t process = -1;
+    FILE* output = nullptr;
+};
+
+std::shared_ptr<const VolumeGrid> readGrid(ReaderProcess& reader) {
+    auto grid = std::make_shared<VolumeGrid>();
+    if (!reader.read(grid->name) || !reader.read(grid->type) || !reader.read(&grid->head, sizeof grid->head))
+        return nullptr;
+    for (int i = 0; i < 3; i++) {
+        const std::int64_t size = std::int64_t(grid->head.maximum[i]) - grid->head.minimum[i] + 1;
+        if (size < 1 || size > kMaxResolution) return nullptr;
+    }
+    for (;;) {
+        VolumeStream::Block block;
+        if (!reader.read(&block, sizeof block) || block.size < 0) return nullptr;
+        if (block.size == 0) return grid;
+        if (block.size > 8) {
+            grid->cubes.push_back(block);
+            continue;
+        }
+        VolumeGrid::Leaf& leaf = grid->leaves[{block.origin[0] & ~7, block.origin[1] & ~7, block.origin[2] & ~7}];
+        if (!reader.read(leaf.data(), sizeof leaf)) return nullptr;
+    }
 }
 
 Grids readGrids(const char* path) {
-    static std::once_flag once;
-    std::call_once(once, [] { openvdb::initialize(); });
     std::error_code error;
     if (!path || !std::filesystem::is_regular_file(path, error)) return {};
-    try {
-        openvdb::io::File file(path);
-        file.open(false); // all at once: a late failure would come in the middle of a render
-        Grids grids;
-        for (const openvdb::GridBase::Ptr& source : *file.getGrids()) {
-            auto grid = std::make_shared<VolumeGrid>();
-            grid->name = source->getName();
-            grid->type = source->valueType();
-            grid->box = source->evalActiveVoxelBoundingBox();
-            if (grid->box.empty() || grid->box.dim()[grid->box.maxExtent()] > kMaxResolution)
-                grid->box = openvdb::CoordBBox(openvdb::Coord(0), openvdb::Coord(0));
-            grid->values = floatsOf(source);
-            for (int i = 0; i < 4; i++) { // columns: the axes and the offset
-                const openvdb::Vec3d corner = i == 3 ? openvdb::Vec3d(0.0) : openvdb::Vec3d(i == 0, i == 1, i == 2);
-                const openvdb::Vec3d origin = source->indexToWorld(openvdb::Vec3d(0.0));
-                const openvdb::Vec3d at = source->indexToWorld(corner);
-                for (int k = 0; k < 3; k++) grid->toWorld(k, i) = i == 3 ? at[k] : at[k] - origin[k];
-            }
-            grids.push_back(std::move(grid));
-        }
-        return grids;
-    } catch (const std::exception&) { // damaged, cut or made of kinds that the library does not know
-        return {};
+    ReaderProcess reader(path);
+    Grids grids;
+    for (;;) {
+        char mark = 0;
+        if (!reader.read(&mark, 1)) return {};
+        if (mark == VolumeStream::kEnd) return grids;
+        auto grid = readGrid(reader);
+        if (mark != VolumeStream::kGrid || !grid) return {};
+        grids.push_back(std::move(grid));
     }
 }
 
@@ -105,42 +147,48 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     if (source.path.empty()) return {};
     const Grids grids = readGrids(source.path.c_str());
     const VolumeGrid* channels[3] = {};
-    openvdb::CoordBBox box;
-    for (int c = 0; c < 3; c++)
-        for (const auto& grid : grids)
-            if (!channels[c] && grid->values && grid->name == source.gridNames[c]) channels[c] = grid.get();
     const VolumeGrid* first = nullptr;
-    for (const VolumeGrid* grid : channels) {
-        if (!grid) continue;
-        if (!first) first = grid;
-        box.expand(grid->box);
+    std::int64_t minimum[3] = {}, maximum[3] = {};
+    for (int c = 0; c < 3; c++) {
+        for (const auto& grid : grids)
+            if (!channels[c] && !source.gridNames[c].empty() && grid->name == source.gridNames[c])
+                channels[c] = grid.get();
+        if (!channels[c]) continue;
+        const VolumeStream::Grid& head = channels[c]->head;
+        for (int i = 0; i < 3; i++) {
+            minimum[i] = first ? std::min<std::int64_t>(minimum[i], head.minimum[i]) : head.minimum[i];
+            maximum[i] = first ? std::max<std::int64_t>(maximum[i], head.maximum[i]) : head.maximum[i];
+        }
+        if (!first) first = channels[c];
     }
     if (!first) return {};
 
     // Big grids are taken at every n-th voxel.
-    const openvdb::Coord size = box.dim();
-    int step = 1;
-    const auto along = [&](int axis) { return std::size_t((size[axis] + step - 1) / step); };
-    while (along(0) * along(1) * along(2) > kMaxVoxels) step++;
+    std::int64_t step = 1;
+    const auto along = [&](int i) { return std::size_t((maximum[i] - minimum[i]) / step + 1); };
+    while (double(along(0)) * double(along(1)) * double(along(2)) > double(kMaxVoxels)) step++;
     const std::size_t nx = along(0), ny = along(1), nz = along(2);
     std::vector<float> values(nx * ny * nz * 3);
-    for (int c = 0; c < 3; c++) {
+    const auto position = [&](int i, std::size_t index) {
+        return std::int32_t(minimum[i] + std::int64_t(index) * step);
+    };
+    for (std::size_t c = 0; c < 3; c++) {
         if (!channels[c]) continue;
-        const auto reader = channels[c]->values->getConstAccessor();
-        float* out = values.data() + c;
-        for (std::size_t z = 0; z < nz; z++)
+        tbb::parallel_for(std::size_t(0), nz, [&](std::size_t z) {
+            float* out = values.data() + 3 * z * ny * nx + c;
             for (std::size_t y = 0; y < ny; y++)
                 for (std::size_t x = 0; x < nx; x++, out += 3)
-                    *out = reader.getValue(box.min().offsetBy(int(x) * step, int(y) * step, int(z) * step));
+                    *out = channels[c]->voxel(position(0, x), position(1, y), position(2, z));
+        });
     }
 
     std::vector<float> transform(12);
-    const openvdb::Vec3d origin = box.min().asVec3d();
+    const double* toWorld = first->head.transform;
     for (int row = 0; row < 3; row++) {
-        double offset = first->toWorld(row, 3);
+        double offset = toWorld[4 * row + 3];
         for (int column = 0; column < 3; column++) {
-            transform[std::size_t(4 * row + column)] = float(first->toWorld(row, column) * step * source.unit);
-            offset += first->toWorld(row, column) * origin[column];
+            transform[std::size_t(4 * row + column)] = float(toWorld[4 * row + column] * double(step) * source.unit);
+            offset += toWorld[4 * row + column] * double(minimum[column]);
         }
         transform[std::size_t(4 * row + 3)] = float(offset * source.unit);
     }
@@ -157,11 +205,7 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
 // ---- interface
 
 VdbInfo::VdbInfo(const char* path) {
-    for (const auto& grid : readGrids(path)) {
-        VdbGridInfo info;
-        info.volume = grid;
-        grids.push_back(std::move(info));
-    }
+    for (const auto& grid : readGrids(path)) grids.emplace_back().volume = grid;
 }
 
 const VdbGridInfo& VdbInfo::grid(std::uint32_t index) const {
@@ -170,7 +214,8 @@ const VdbGridInfo& VdbInfo::grid(std::uint32_t index) const {
 }
 
 VdbGridSampler* VdbInfo::sampler(std::uint32_t index, bool) const {
-    if (index >= grids.size() || !grids[index].volume->values) return nullptr;
+    const VolumeGrid* grid = index < grids.size() ? grids[index].volume.get() : nullptr;
+    if (!grid || (grid->leaves.empty() && grid->cubes.empty())) return nullptr;
     auto* sampler = new VdbGridSampler;
     sampler->volume = grids[index].volume;
     return sampler;
@@ -180,7 +225,23 @@ void VdbInfo::destroySampler(VdbGridSampler* sampler) const {
 }
 
 float VdbGridSampler::getValue(float x, float y, float z) const {
-    return volume->at(x, y, z);
+    const float at[3] = {x, y, z};
+    std::int32_t low[3];
+    float part[3];
+    for (int i = 0; i < 3; i++) {
+        const float whole = std::floor(at[i]);
+        if (!(std::fabs(whole) < 2.0F * kMaxResolution)) return 0;
+        low[i] = volume->head.minimum[i] + std::int32_t(whole);
+        part[i] = at[i] - whole;
+    }
+    float sum = 0;
+    for (int corner = 0; corner < 8; corner++) {
+        float weight = 1;
+        for (int i = 0; i < 3; i++) weight *= corner >> i & 1 ? part[i] : 1 - part[i];
+        if (weight > 0)
+            sum += weight * volume->voxel(low[0] + (corner & 1), low[1] + (corner >> 1 & 1), low[2] + (corner >> 2));
+    }
+    return sum;
 }
 
 const char* VdbGridInfo::name() const {
@@ -194,18 +255,17 @@ Int3 VdbGridInfo::resolution() const {
 }
 Int3 VdbGridInfo::minBound() const {
     if (!volume) return {};
-    const openvdb::Coord& c = volume->box.min();
-    return {c.x(), c.y(), c.z()};
+    const auto& m = volume->head.minimum;
+    return {m[0], m[1], m[2]};
 }
 Int3 VdbGridInfo::maxBound() const {
     if (!volume) return {};
-    const openvdb::Coord& c = volume->box.max();
-    return {c.x(), c.y(), c.z()};
+    const auto& m = volume->head.maximum;
+    return {m[0], m[1], m[2]};
 }
 Matrix VdbGridInfo::transform() const {
     Matrix m;
-    if (volume)
-        for (int i = 0; i < 12; i++) m[i] = float(volume->toWorld(i / 4, i % 4));
+    if (volume) std::copy_n(volume->head.transform, 12, m.m);
     return m;
 }
 

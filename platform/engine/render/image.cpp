@@ -1,6 +1,6 @@
 #include "render/image.h"
 
-#include <OpenImageIO/imageio.h>
+#include "files/codec.h"
 
 #include <fstream>
 #include <sstream>
@@ -136,30 +136,16 @@ bool Image::readPhotometric(const std::string& path) {
 }
 
 bool Image::read(const std::string& path) {
-    try {
-        const auto input = OIIO::ImageInput::open(path);
-        if (!input) {
-            OIIO::geterror(); // else it is kept for the thread's next caller
-            return false;
-        }
-        const OIIO::ImageSpec& spec = input->spec();
-        if (spec.width <= 0 || spec.height <= 0 || spec.nchannels <= 0 || spec.depth > 1) return false;
-        columns = spec.width;
-        rows = spec.height;
-        channels = std::min(spec.nchannels, 4);
-        topFirst = true;
-        const std::size_t values = std::size_t(columns) * rows * channels;
-        const bool floats = spec.format != OIIO::TypeDesc::UINT8;
-        fractions = spec.format.is_floating_point();
-        if (floats)
-            large.resize(values);
-        else
-            small.resize(values);
-        return floats ? input->read_image(0, 0, 0, channels, OIIO::TypeDesc::FLOAT, large.data())
-                      : input->read_image(0, 0, 0, channels, OIIO::TypeDesc::UINT8, small.data());
-    } catch (const std::exception&) {
-        return false;
-    }
+    ImageFile file;
+    if (!imageCodec().read(path.c_str(), file)) return false;
+    columns = file.width;
+    rows = file.height;
+    channels = int(file.channels.size());
+    fractions = file.depth >= ImageFile::halves;
+    topFirst = true;
+    small = std::move(file.small);
+    large = std::move(file.large);
+    return true;
 }
 
 Texel Image::pixel(int column, int row) const {

@@ -50,7 +50,7 @@ GraphRecord* Store::graph(const ApiItem* item) {
 ApiItem* Store::newItem(Record* record, int kind) {
     static_assert(sizeof(ApiRootNodeGraph) == sizeof(ApiNode) && std::is_trivially_destructible_v<ApiNode>);
     constexpr std::size_t kBlock = 4096;
-    static std::vector<std::byte*> blocks;
+    static std::vector<std::byte*>& blocks = *new std::vector<std::byte*>; // never freed, always reachable
     static std::size_t used = kBlock;
     if (used == kBlock) {
         blocks.push_back(static_cast<std::byte*>(::operator new(kBlock * sizeof(ApiNode))));

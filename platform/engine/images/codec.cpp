@@ -1,0 +1,128 @@
+// The module for image files.
+
+#include "files/codec.h"
+
+#include <OpenImageIO/deepdata.h>
+#include <OpenImageIO/imageio.h>
+
+#include <algorithm>
+
+namespace Lumora {
+namespace {
+
+constexpr int kMaxSize = 1 << 16; // along an edge; damaged files claim more
+
+// Errors stay with the thread until somebody takes them.
+std::string takeError(const std::string& otherwise) {
+    std::string error = OIIO::geterror();
+    return error.empty() ? otherwise : error;
+}
+
+ImageFile describe(const OIIO::ImageSpec& spec) {
+    ImageFile image;
+    image.width = spec.width;
+    image.height = spec.height;
+    image.depth = spec.format == OIIO::TypeDesc::UINT8  ? ImageFile::bytes
+                  : spec.format == OIIO::TypeDesc::HALF ? ImageFile::halves
+                  : spec.format.is_floating_point()     ? ImageFile::floats
+                                                        : ImageFile::shorts;
+    image.channels = spec.channelnames;
+    return image;
+}
+
+// Band after band: memory grows with what is there, not with what a damaged head promises.
+template <class T>
+bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, OIIO::TypeDesc type,
+              std::vector<T>& to) {
+    const int band = spec.tile_height > 0 ? spec.tile_height * std::max(1, 256 / spec.tile_height) : 256;
+    const std::size_t row = std::size_t(spec.width) * std::size_t(channels);
+    for (int y = 0; y < spec.height; y += band) {
+        const int end = std::min(y + band, spec.height);
+        to.resize(row * std::size_t(end));
+        T* const rows = to.data() + row * std::size_t(y);
+        const int first = spec.y + y, last = spec.y + end;
+        const bool done = spec.tile_width > 0 ? in.read_tiles(0, 0, spec.x, spec.x + spec.width, first, last, spec.z,
+                                                              spec.z + 1, 0, channels, type, rows)
+                                              : in.read_scanlines(0, 0, first, last, spec.z, 0, channels, type, rows);
+        if (!done) return false;
+    }
+    return true;
+}
+
+class Codec final : public ImageCodec {
+    bool read(const char* path, ImageFile& image) const override {
+        try {
+            const auto in = OIIO::ImageInput::open(path);
+            if (!in) {
+                takeError("");
+                return false;
+            }
+            const OIIO::ImageSpec& spec = in->spec();
+            const bool sound = spec.width > 0 && spec.width <= kMaxSize && spec.height > 0 && spec.height <= kMaxSize &&
+                               spec.nchannels > 0 && spec.depth <= 1 && !spec.deep;
+            if (!sound) return false;
+            const int channels = std::min(spec.nchannels, 4);
+            image = describe(spec);
+            image.channels.resize(std::size_t(channels));
+            return image.depth == ImageFile::bytes ? readRows(*in, spec, channels, OIIO::TypeDesc::UINT8, image.small)
+                                                   : readRows(*in, spec, channels, OIIO::TypeDesc::FLOAT, image.large);
+        } catch (const std::exception&) {
+            return false;
+        }
+    }
+
+    std::vector<ImageFile> layers(const char* path) const override {
+        std::vector<ImageFile> parts;
+        try {
+            if (const auto in = OIIO::ImageInput::open(path))
+                for (int part = 0; in->seek_subimage(part, 0); part++) parts.push_back(describe(in->spec()));
+            takeError("");
+        } catch (const std::exception&) {
+            parts.clear();
+        }
+        return parts;
+    }
+
+    std::string write(const char* path, const ImageFile& image) const override {
+        try {
+            constexpr OIIO::TypeDesc::BASETYPE types[] = {OIIO::TypeDesc::UINT8, OIIO::TypeDesc::UINT16,
+                                                          OIIO::TypeDesc::HALF, OIIO::TypeDesc::FLOAT};
+            OIIO::ImageSpec spec(image.width, image.height, int(image.channels.size()),
+                                 OIIO::TypeDesc(types[image.depth]));
+            spec.channelnames = image.channels;
+            const auto alpha = std::find(image.channels.begin(), image.channels.end(), "A");
+            spec.alpha_channel = alpha == image.channels.end() ? -1 : int(alpha - image.channels.begin());
+            spec.attribute("oiio:UnassociatedAlpha", 1); // alpha is as it shall be: the writer leaves it alone
+            if (!image.compression.empty()) spec.attribute("compression", image.compression);
+            spec.deep = !image.samples.empty();
+            const auto out = OIIO::ImageOutput::create(path);
+            if (!out || !out->open(path, spec)) return out ? out->geterror() : takeError("unknown kind of file");
+            const bool done = spec.deep ? out->write_deep_image(deepData(image, spec))
+                                        : out->write_image(OIIO::TypeDesc::FLOAT, image.large.data());
+            return out->close() && done ? "" : out->geterror() + " while writing";
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    }
+
+    static OIIO::DeepData deepData(const ImageFile& image, const OIIO::ImageSpec& spec) {
+        OIIO::DeepData data;
+        data.init(std::int64_t(image.samples.size()), spec.nchannels, OIIO::TypeDesc(OIIO::TypeDesc::FLOAT),
+                  spec.channelnames);
+        data.set_all_samples(image.samples);
+        const float* value = image.large.data();
+        for (std::size_t pixel = 0; pixel < image.samples.size(); pixel++)
+            for (std::uint32_t sample = 0; sample < image.samples[pixel]; sample++)
+                for (int channel = 0; channel < spec.nchannels; channel++)
+                    data.set_deep_value(std::int64_t(pixel), channel, int(sample), *value++);
+        return data;
+    }
+};
+
+} // namespace
+} // namespace Lumora
+
+extern "C" const Lumora::ImageCodec* lumoraImageCodec() {
+    static const Lumora::Codec codec;
+    return &codec;
+}

@@ -1,0 +1,108 @@
+// Reads a volume file and writes its grids to the standard output in a plain form. A program of its own, because the
+// library trusts what it reads: a damaged file may end this process, never the one that asked.
+
+#include "files/volumeStream.h"
+
+#include <openvdb/io/Stream.h>
+#include <openvdb/openvdb.h>
+
+#include <sys/resource.h>
+
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+
+namespace {
+
+using namespace Lumora;
+
+void put(const void* data, std::size_t size) {
+    if (std::fwrite(data, 1, size, stdout) != size) std::exit(1);
+}
+void put(std::string text) {
+    text.resize(std::min<std::size_t>(text.size(), VolumeStream::kMaxText));
+    const auto size = std::uint32_t(text.size());
+    put(&size, sizeof size);
+    put(text.data(), size);
+}
+
+// A vector counts by its length.
+template <class T>
+float toFloat(const T& value) {
+    if constexpr (openvdb::VecTraits<T>::IsVec)
+        return float(value.length());
+    else
+        return float(value);
+}
+
+// Leaves of 8³ voxels and the bigger cubes that have one value.
+template <class Grid>
+bool putValues(const openvdb::GridBase& base) {
+    if (!base.isType<Grid>()) return false;
+    const auto& grid = static_cast<const Grid&>(base);
+    for (auto leaf = grid.tree().cbeginLeaf(); leaf; ++leaf) {
+        VolumeStream::Block block{{leaf->origin().x(), leaf->origin().y(), leaf->origin().z()}, 8, 0};
+        put(&block, sizeof block);
+        float values[512]; // x changes fastest
+        for (int i = 0; i < 512; i++)
+            values[i] = toFloat(leaf->getValue(openvdb::Coord(i % 8, i / 8 % 8, i / 64) + leaf->origin()));
+        put(values, sizeof values);
+    }
+    for (auto tile = grid.cbeginValueOn(); tile; ++tile) {
+        if (tile.isVoxelValue()) continue;
+        openvdb::CoordBBox box;
+        tile.getBoundingBox(box);
+        const VolumeStream::Block block{{box.min().x(), box.min().y(), box.min().z()}, box.dim().x(), toFloat(*tile)};
+        put(&block, sizeof block);
+    }
+    return true;
+}
+
+void putGrid(const openvdb::GridBase& grid) {
+    put(grid.getName());
+    put(grid.valueType());
+    VolumeStream::Grid head{};
+    const openvdb::CoordBBox box = grid.evalActiveVoxelBoundingBox();
+    const openvdb::Vec3d origin = grid.indexToWorld(openvdb::Vec3d(0.0));
+    for (int i = 0; i < 3; i++) {
+        head.minimum[i] = box.empty() ? 0 : box.min()[i];
+        head.maximum[i] = box.empty() ? 0 : box.max()[i];
+        const openvdb::Vec3d axis = grid.indexToWorld(openvdb::Vec3d(i == 0, i == 1, i == 2)) - origin;
+        for (int row = 0; row < 3; row++) head.transform[4 * row + i] = axis[row];
+        head.transform[4 * i + 3] = origin[i];
+    }
+    put(&head, sizeof head);
+    (void)(putValues<openvdb::FloatGrid>(grid) || putValues<openvdb::DoubleGrid>(grid) ||
+           putValues<openvdb::Int32Grid>(grid) || putValues<openvdb::Int64Grid>(grid) ||
+           putValues<openvdb::BoolGrid>(grid) || putValues<openvdb::Vec3SGrid>(grid) ||
+           putValues<openvdb::Vec3DGrid>(grid));
+    const VolumeStream::Block end{};
+    put(&end, sizeof end);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const auto limit = [](auto what, rlim_t value) {
+        const rlimit both{value, value};
+        setrlimit(what, &both);
+    };
+    limit(RLIMIT_CORE, 0);
+    limit(RLIMIT_CPU, 600); // seconds
+    if (argc != 2) return 1;
+    try {
+        openvdb::initialize();
+        std::ifstream file(argv[1], std::ios::binary);
+        file.exceptions(std::ios::failbit | std::ios::badbit); // a cut file would count as read
+        openvdb::io::Stream stream(file, false);
+        const openvdb::GridPtrVecPtr grids = stream.getGrids();
+        for (const openvdb::GridBase::Ptr& grid : *grids) {
+            put(&VolumeStream::kGrid, 1);
+            putGrid(*grid);
+        }
+        put(&VolumeStream::kEnd, 1);
+        return std::fflush(stdout);
+    } catch (const std::exception&) {
+        return 1;
+    }
+}
