@@ -81,7 +81,7 @@ struct Scene {
         const auto never = [] { return false; };
         const auto rendering = Rendering::begin(builder, target(), {}, nullptr, never);
         while (!rendering->finished()) rendering->step(workers, never);
-        rendering->complete(workers);
+        rendering->refine(workers, 0);
         return rendering;
     }
     PictureRef picture(int pass = renderPass::beauty) { return render()->picture(pass, Encoding::linear); }

@@ -140,6 +140,17 @@ TEST_F(RendererThreads, PausesStopsAndGoesOn) {
     EXPECT_EQ(renderer.statistics().state, resultState::idle);
 }
 
+TEST_F(RendererThreads, DenoisesBeforeTheEndUnlessToldOtherwise) {
+    scene.samples = 1000000;
+    scene.imager.set(Pin::denoise, 1.F).set(Pin::minDenoiserSamples, 2.F);
+    commit();
+    EXPECT_TRUE(soon([&] { return renderer.statistics().denoisedSamples > 0; }));
+    scene.imager.set(Pin::denoiseOnCompletion, 1.F);
+    commit();
+    ASSERT_TRUE(soon([&] { return renderer.statistics().beautySamples > 20; }));
+    EXPECT_EQ(renderer.statistics().denoisedSamples, 0U);
+}
+
 TEST_F(RendererThreads, FailsWithoutLeavingAnyoneWaiting) {
     renderer.failNext();
     commit();

@@ -39,7 +39,7 @@ public:
         state->node = static_cast<const ApiNode*>(node);
         return *this;
     }
-    operator NodeRef() const { return state; }
+    operator NodeRef() const { return std::make_shared<const NodeState>(*state); } // records never change
 
     static NodeRef floats(NodeType type, std::vector<float> values) {
         const std::size_t width = values.size();

@@ -165,10 +165,11 @@ void Renderer::Impl::renderOne(std::unique_lock<std::mutex>& lock) {
         }
     }
     const auto rendering = working;
+    const double had = seconds;
     lock.unlock();
     const auto start = Clock::now();
     const bool whole = rendering->finished() || rendering->step(workers, cancelled);
-    if (whole && rendering->finished()) rendering->complete(workers);
+    if (whole) rendering->refine(workers, had + std::chrono::duration<double>(Clock::now() - start).count());
     const double took = std::chrono::duration<double>(Clock::now() - start).count();
     lock.lock();
     if (!whole || cancelled()) {

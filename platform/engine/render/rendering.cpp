@@ -89,6 +89,11 @@ void Rendering::setImager(const NodeState& target) {
     auto made = std::make_shared<const Imager>(target.input(Pin::imager), target.input(Pin::postProcessing));
     const std::lock_guard lock(mutex);
     imager = std::move(made);
+    if (const NodeState* node = target.input(Pin::imager))
+        denoiser = {flag(*node, Pin::denoiseOnCompletion, false),
+                    std::max(1, integer(*node, Pin::maxDenoiserInterval, 20)),
+                    std::uint32_t(std::max(1, integer(*node, Pin::minDenoiserSamples, 10))),
+                    saturate(number(*node, Pin::denoiserBlend, 0))};
 }
 
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
@@ -126,7 +131,18 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     return true;
 }
 
-void Rendering::complete(Workers& workers) {
+void Rendering::refine(Workers& workers, double seconds) {
+    if (!finished()) {
+        const std::lock_guard lock(mutex);
+        if (denoiser.onlyAtTheEnd || samples < denoiser.minSamples || samples == 0) return;
+        if (!denoised.empty() && seconds - lastDenoised < denoiser.interval) return;
+    }
+    denoisePasses(workers);
+    lastDenoised = seconds;
+    if (finished()) completed = samples;
+}
+
+void Rendering::denoisePasses(Workers& workers) {
     const auto guide = [&](int pass) {
         const int index = film.indexOf(pass);
         return index < 0 ? std::vector<float>{} : film.read(index);
@@ -147,7 +163,6 @@ void Rendering::complete(Workers& workers) {
         denoised.emplace_back(pass.id, std::move(clean));
     }
     denoisedSamples = samples.load();
-    completed = samples;
 }
 
 // Of a pass in the film, as rendered.
@@ -157,12 +172,13 @@ std::vector<float> Rendering::pixels(int index) const {
     case Pass::Kind::matte:
         return film.readMatte(index);
     case Pass::Kind::denoised: {
-        {
-            const std::lock_guard lock(mutex);
-            for (const auto& [id, clean] : denoised)
-                if (id == pass.id) return *clean;
-        }
-        return pixelsOf(pass.source);
+        std::vector<float> noisy = pixelsOf(pass.source);
+        const std::lock_guard lock(mutex);
+        for (const auto& [id, clean] : denoised)
+            if (id == pass.id)
+                for (std::size_t i = 0; i < noisy.size(); ++i)
+                    noisy[i] = lerp((*clean)[i], noisy[i], denoiser.original);
+        return noisy;
     }
     case Pass::Kind::output:
         return composeOutput(*pass.node, std::size_t(film.width()) * film.height(),

@@ -22,7 +22,7 @@ public:
 
     // One more sample for each pixel (or for one pixel of each block, while the image is young). False when given up.
     bool step(Workers& workers, const Cancelled& cancelled);
-    void complete(Workers& workers); // what comes after the last sample: denoised passes
+    void refine(Workers& workers, double seconds); // denoises when it is time; `seconds`: that the image renders
 
     bool finished() const { return samples >= maxSamples && infoSamples >= maxInfoSamples; }
     bool done() const { return finished() && completed == samples; }
@@ -42,6 +42,7 @@ public:
 private:
     Rendering(std::shared_ptr<const World> world, const Kernel& kernel, Camera camera, int width, int height,
               std::vector<Pass> passes);
+    void denoisePasses(Workers& workers);
     std::vector<float> pixels(int index) const;
     std::vector<float> pixelsOf(int pass) const;
 
@@ -50,7 +51,15 @@ private:
     Film::Area area; // where pixels are rendered
     int blockSize = 1, blockStep = 0;
     std::atomic<std::int64_t> completed{-1}; // samples at that time
-    mutable std::mutex mutex;                // of what follows
+    double lastDenoised = 0;                 // seconds
+    struct Denoiser {
+        bool onlyAtTheEnd = false;
+        int interval = 20; // seconds
+        std::uint32_t minSamples = 10;
+        float original = 0; // share of the noisy picture that stays
+    };
+    mutable std::mutex mutex; // of what follows
+    Denoiser denoiser;
     std::shared_ptr<const Imager> imager;
     std::vector<std::pair<int, std::shared_ptr<const std::vector<float>>>> denoised; // by pass
     mutable std::shared_ptr<const DeepPicture> deep;                                 // once somebody asked
