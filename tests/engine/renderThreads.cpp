@@ -157,9 +157,14 @@ TEST_F(RendererThreads, FailsWithoutLeavingAnyoneWaiting) {
     ASSERT_TRUE(finished());
     EXPECT_TRUE(soon([&] { return failures == 1; }));
     EXPECT_TRUE(renderer.statistics().passes.empty());
-    scene.objects.clear();
     commit(); // nothing renders until the failure is reset
     EXPECT_EQ(renderer.imageLevel(), level);
+    scene.width = scene.height = 60000; // more than any memory
+    commit();
+    renderer.resetFailure();
+    EXPECT_TRUE(soon([&] { return failures == 2; }));
+    scene.width = scene.height = 16;
+    commit();
     renderer.resetFailure();
     EXPECT_TRUE(soon([&] { return renderer.statistics().beautySamples == 8; }));
 }

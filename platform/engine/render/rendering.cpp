@@ -3,12 +3,15 @@
 #include "render/colorMath.h"
 #include "render/outputs.h"
 
+#include <stdexcept>
+
 namespace Lumora::Render {
 
 namespace {
 
 constexpr int kDefaultInfoSamples = 64;
 constexpr int kMaxEdge = 65536;
+constexpr std::int64_t kMaxPixels = std::int64_t(1) << 28;
 
 // The pixels of a block in the order in which they get their first sample: its corner, a coarser grid, the rest.
 struct Offset {
@@ -57,6 +60,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         pair(Pin::filmRegionSize, extent);
     }
     if (size[0] == 0 || size[1] == 0) size[0] = size[1] = 0;
+    if (std::int64_t(size[0]) * size[1] > kMaxPixels) throw std::length_error("the film is too large");
 
     TextureCompiler textures(builder.images);
     Camera camera(target->input(Pin::camera), size[0], size[1], frame.shutterOpen, frame.shutterClose);
