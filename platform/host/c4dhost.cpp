@@ -1,3 +1,340 @@
-int main() {
-    return 0;
+// The host as a program: loads a plug-in folder and a scene, lists them, or renders a picture as a user would.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+
+#include "platform/host/resources.h"
+#include "platform/host/testing.h"
+
+namespace {
+
+constexpr const char* kUsage =
+    "c4dhost [--plugin DIR] [--host 2023|26|25] [--home DIR] [--live PNG] [--render PNG] [--frame N] [--size WxH]\n"
+    "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n";
+
+struct HostVersion {
+    const char* name;
+    Int32 number;
+    const char* plugin; // folder of the build
+};
+constexpr HostVersion kVersions[] = {
+    {"2023", 2023100, "c4dLumora-R27"}, {"26", 26100, "c4dLumora-R26"}, {"25", 25100, "c4dLumora-R25"}};
+
+struct Options {
+    std::string plugin, home, live, render, scene;
+    const HostVersion* version = kVersions;
+    std::optional<Int32> frame, samples, width, height;
+    Bool list = false;
+    std::vector<std::string> moduleArguments;
+};
+
+constexpr int kFailed = 1, kNoRenderer = 3; // exit status
+
+struct Failure {
+    std::string text;
+    int status = kFailed;
+};
+
+Int32 wholeNumber(const std::string& option, const std::string& text, Int32 least) {
+    char* end = nullptr;
+    const long value = std::strtol(text.c_str(), &end, 10);
+    if (text.empty() || *end || value < least || value > 1000000)
+        throw Failure{option + " takes a number, not \"" + text + "\"."};
+    return Int32(value);
+}
+
+Options readOptions(int count, char** texts) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string option = texts[i];
+        const auto value = [&]() -> std::string {
+            if (i + 1 >= count) throw Failure{option + " needs a value."};
+            return texts[++i];
+        };
+        if (option == "--") {
+            options.moduleArguments.assign(texts + i + 1, texts + count);
+            break;
+        }
+        if (option == "--help") {
+            std::cout << kUsage;
+            std::exit(0);
+        }
+        if (option == "--plugin")
+            options.plugin = value();
+        else if (option == "--home")
+            options.home = value();
+        else if (option == "--live")
+            options.live = value();
+        else if (option == "--render")
+            options.render = value();
+        else if (option == "--frame")
+            options.frame = wholeNumber(option, value(), -1000000);
+        else if (option == "--samples")
+            options.samples = wholeNumber(option, value(), 1);
+        else if (option == "--list")
+            options.list = true;
+        else if (option == "--size") {
+            const std::string size = value();
+            const std::size_t cross = size.find('x');
+            if (cross == std::string::npos) throw Failure{"--size takes WIDTHxHEIGHT, not \"" + size + "\"."};
+            options.width = wholeNumber(option, size.substr(0, cross), 1);
+            options.height = wholeNumber(option, size.substr(cross + 1), 1);
+        } else if (option == "--host") {
+            const std::string name = value();
+            const auto found = std::find_if(std::begin(kVersions), std::end(kVersions),
+                                            [&](const HostVersion& each) { return name == each.name; });
+            if (found == std::end(kVersions)) throw Failure{"--host takes 2023, 26 or 25, not \"" + name + "\"."};
+            options.version = found;
+        } else if (option.rfind("-", 0) == 0) {
+            throw Failure{"Unknown option " + option + "."};
+        } else if (!options.scene.empty()) {
+            throw Failure{"One scene at a time: " + options.scene + ", " + option + "."};
+        } else {
+            options.scene = option;
+        }
+    }
+    if (options.scene.empty() && (!options.live.empty() || !options.render.empty()))
+        throw Failure{"There is no scene to render."};
+    return options;
+}
+
+// The folder of one run, gone with it unless somebody named one.
+class Home {
+public:
+    explicit Home(const std::string& named) : path(named), ownFolder(named.empty()) {
+        if (ownFolder) {
+            std::string pattern = (std::filesystem::temp_directory_path() / "c4dhost-XXXXXX").string();
+            if (!mkdtemp(pattern.data())) throw Failure{"No folder can be made in " + pattern + "."};
+            path = pattern;
+        }
+        std::error_code error;
+        std::filesystem::create_directories(path, error);
+        if (error) throw Failure{"The folder " + path.string() + " cannot be made."};
+        path = std::filesystem::absolute(path);
+        setenv("LUMORA_HOME", path.c_str(), 1);
+    }
+    ~Home() {
+        std::error_code error;
+        if (ownFolder) std::filesystem::remove_all(path, error);
+    }
+
+    std::filesystem::path path;
+
+private:
+    Bool ownFolder;
+};
+
+// ---- Listing
+
+void listPlugins() {
+    for (const Registration& each : registrations())
+        std::cout << each.kind << "  " << each.id << "  " << each.name.ToUtf8() << "\n";
+}
+
+void listObjects(const BaseObject* object, Int32 depth) {
+    for (; object; object = object->GetNext()) {
+        std::cout << std::string(2 * depth, ' ') << object->GetTypeName().ToUtf8() << " \""
+                  << object->GetName().ToUtf8() << "\"";
+        for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+            std::cout << (tag == object->GetFirstTag() ? "  [" : ", ") << tag->GetTypeName().ToUtf8();
+        std::cout << (object->GetFirstTag() ? "]\n" : "\n");
+        listObjects(object->GetDown(), depth + 1);
+    }
+}
+
+void listScene(const BaseDocument& document) {
+    std::cout << document.GetName().ToUtf8() << "\n";
+    listObjects(document.GetFirstObject(), 1);
+    for (BaseMaterial* material = document.GetFirstMaterial(); material; material = material->GetNext())
+        std::cout << "  material " << material->GetTypeName().ToUtf8() << " \"" << material->GetName().ToUtf8()
+                  << "\"\n";
+}
+
+// ---- The scene as the options want it
+
+// Where the module keeps the number of samples of each of its kernels.
+constexpr Int32 kMaxSamples[] = {3003, 3024, 3063, 3086, 3904};
+
+void setSamples(BaseContainer& settings, Int32 samples) {
+    for (Int32 id : kMaxSamples) settings.SetInt32(id, samples);
+}
+
+RenderData& renderDataOf(BaseDocument& document) {
+    RenderData* data = document.GetActiveRenderData();
+    if (data) return *data;
+    data = RenderData::Alloc();
+    document.InsertRenderData(data);
+    document.SetActiveRenderData(data);
+    return *data;
+}
+
+BaseVideoPost& videoPostOf(RenderData& data) {
+    for (BaseVideoPost* each = data.GetFirstVideoPost(); each; each = each->GetNext()) {
+        if (each->GetType() == videoPostType::VPrenderer) return *each;
+    }
+    BaseVideoPost* made = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    if (!made) throw Failure{"The module brings no renderer for the picture viewer.", kNoRenderer};
+    data.InsertVideoPost(made);
+    return *made;
+}
+
+void prepare(BaseDocument& document, const Options& options) {
+    RenderData& data = renderDataOf(document);
+    BaseContainer& settings = *data.GetDataInstance();
+    if (options.width) {
+        settings.SetFloat(renderDataParam::width, *options.width);
+        settings.SetFloat(renderDataParam::height, *options.height);
+    }
+    if (options.frame) document.SetTime(BaseTime(*options.frame, document.GetFps()));
+    settings.SetInt32(renderDataParam::frameMode, frameMode::current);
+    if (options.samples) {
+        BaseContainer own = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
+        setSamples(own, *options.samples);
+        document.GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+    }
+    EventAdd();
+    bench::settle();
+}
+
+void save(const BaseBitmap& image, const std::string& path) {
+    if (image.Save(Filename(path), fileFormat::FILTER_PNG, nullptr, saveFlag::SAVEBIT_ALPHA) !=
+        imageResult::IMAGERESULT_OK)
+        throw Failure{"The picture cannot be written to " + path + "."};
+    std::cout << path << "\n";
+}
+
+// Shows a line of progress, in place when somebody looks on.
+void showProgress(const String& text) {
+    static String last;
+    if (text.IsEmpty() || text == last) return;
+    last = text;
+    std::cerr << text.ToUtf8() << "\n";
+}
+
+// ---- Picture viewer
+
+void renderFrame(BaseDocument& document, const Options& options) {
+    BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
+    if (options.samples) setSamples(*videoPost.GetDataInstance(), *options.samples);
+    String error;
+    if (!startPictureViewerRender(&document, &error)) throw Failure{"The render did not start: " + error.ToUtf8()};
+    bench::waitUntil(
+        [] {
+            showProgress(viewerStatus().text);
+            return !pictureViewerBusy();
+        },
+        1e12);
+    const ViewerStatus status = viewerStatus();
+    const auto pictures = viewerPictures();
+    if (status.result != renderResult::ok || pictures.empty() || !pictures.back().image)
+        throw Failure{"No picture came: " + (status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8())};
+    save(*pictures.back().image, options.render);
+}
+
+// ---- Live viewer, driven through the module's broadcast messages
+
+namespace live {
+
+enum : Int32 { command = 11, first = 12, second = 13 }; // entries of the message
+enum : Int32 { setResolution = 100, start = 101, closeViewer = 107, takeImages = 104, reportState = 108 };
+enum : Int32 { idle = 3, exporting = 4, rendering = 5, finished = 6 };
+enum : Int32 { openViewer = 1029499, startRender = 1031193 }; // commands of the host's menu
+
+AutoFree<BaseBitmap> image;
+Int32 images = 0, state = 0;
+
+// What the module calls back with: a new image, or its state.
+void answer(Int32 type, BaseContainer* data) {
+    if (type == 2) state = data->GetInt32(1);
+    const auto* shown = type == 1 ? static_cast<const MultipassBitmap*>(data->GetPointer(1)) : nullptr;
+    if (!shown) return;
+    image.reset(BaseBitmap::Alloc());
+    shown->CopyTo(image.get());
+    ++images;
+}
+
+void send(Int32 number, const void* callback = nullptr, Int32 width = 0, Int32 height = 0) {
+    BaseContainer message;
+    message.SetInt32(command, number);
+    if (callback)
+        message.SetPointer(first, callback);
+    else
+        message.SetInt32(first, width);
+    message.SetInt32(second, height);
+    BroadcastPluginMessage(pluginMessage::moduleBroadcast, &message);
+}
+
+Int32 askState() {
+    state = 0;
+    send(reportState, reinterpret_cast<const void*>(&answer));
+    return state;
+}
+
+} // namespace live
+
+void renderLive(BaseDocument& document, const Options& options) {
+    CallCommand(live::startRender);
+    CallCommand(live::openViewer);
+    bench::settle();
+    if (live::askState() < live::idle) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
+    const BaseContainer& size = *renderDataOf(document).GetDataInstance();
+    live::send(live::setResolution, nullptr, size.GetInt32(renderDataParam::width),
+               size.GetInt32(renderDataParam::height));
+    live::send(live::takeImages, reinterpret_cast<const void*>(&live::answer));
+    live::send(live::start);
+
+    constexpr Float64 kStartTime = 20000; // milliseconds
+    const Bool started =
+        bench::waitUntil([] { return live::askState() == live::rendering || live::state == live::finished; },
+                         kStartTime) ||
+        live::state == live::exporting;
+    if (!started) throw Failure{"The live render did not start."};
+    bench::waitUntil(
+        [] {
+            showProgress(statusBar().text);
+            const Int32 state = live::askState();
+            return state != live::exporting && state != live::rendering;
+        },
+        1e12);
+    if (live::state == live::finished)
+        live::send(live::takeImages, reinterpret_cast<const void*>(&live::answer)); // the last
+    bench::settle();
+    live::send(live::closeViewer);
+    if (live::state != live::finished || !live::image) throw Failure{"No picture came from the live viewer."};
+    save(*live::image, options.live);
+    live::image.reset();
+}
+
+void run(const Options& options) {
+    const Home home(options.home);
+    Session session({Filename(home.path.string()), options.version->number, true, options.moduleArguments});
+    const std::filesystem::path build = std::filesystem::path(libraryFolder()).parent_path();
+    const std::string plugin =
+        options.plugin.empty() ? (build / "plugins" / options.version->plugin).string() : options.plugin;
+    String error;
+    if (!session.LoadPlugin(Filename(plugin), error)) throw Failure{error.ToUtf8()};
+    if (options.list) listPlugins();
+    if (options.scene.empty()) return;
+
+    if (!LoadFile(Filename(options.scene), &error)) throw Failure{error.ToUtf8()};
+    BaseDocument& document = *GetActiveDocument();
+    prepare(document, options);
+    if (options.live.empty() && options.render.empty()) listScene(document);
+    if (!options.live.empty()) renderLive(document, options);
+    if (!options.render.empty()) renderFrame(document, options);
+}
+
+} // namespace
+
+int main(int count, char** texts) {
+    try {
+        run(readOptions(count, texts));
+        return 0;
+    } catch (const Failure& failure) {
+        std::cerr << "c4dhost: " << failure.text << "\n";
+        return failure.status;
+    }
 }

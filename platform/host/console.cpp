@@ -11,11 +11,18 @@ std::vector<String> lines, texts;
 StatusBar status;
 Bool echo = false;
 
+// Long runs print a lot: only the newer half of a full record is kept.
+void keep(std::vector<String>& record, const String& text) {
+    constexpr std::size_t kMost = 100000;
+    if (record.size() == kMost) record.erase(record.begin(), record.begin() + kMost / 2);
+    record.push_back(text);
+}
+
 } // namespace
 
 void GePrint(const String& text) {
     std::lock_guard lock(mutex);
-    lines.push_back(text);
+    keep(lines, text);
     if (echo) std::printf("%s\n", text.ToUtf8().c_str());
 }
 
@@ -38,7 +45,7 @@ void echoConsole(Bool on) {
 void StatusSetText(const String& text) {
     std::lock_guard lock(mutex);
     status.text = text;
-    texts.push_back(text);
+    keep(texts, text);
 }
 
 void StatusSetBar(Int32 percent) {

@@ -70,17 +70,21 @@ private:
 };
 
 // The attribute view. An edit goes to every shown node.
-class DescriptionGui : public BaseCustomGui {
+class DescriptionGui : public SubDialog, public BaseCustomGui {
 public:
-    DescriptionGui(Int32 guiId, const BaseContainer& settings);
-    ~DescriptionGui() override;
+    using BaseCustomGui::BaseCustomGui;
     void ShowNode(BaseList2D* node, BaseDocument* document);
     void ShowNodes(const AtomArray& nodes);
     void ShowNone();
     void GetShown(AtomArray& nodes) const;
 
+    Bool CreateLayout() override;
+    Bool Command(Int32 id, const BaseContainer& message) override;
+    Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+
 private:
-    std::unique_ptr<AtomArray> shown;
+    std::vector<BaseLink> shown;
+    void Rebuild();
 };
 
 class LinkBoxGui : public BaseCustomGui {

@@ -336,14 +336,16 @@ namespace worldData { enum : std::int32_t { pluginPreferences = 1029499, version
 
 namespace windowMessage { enum : std::int32_t {
     action = fourCC("bACT"), input = fourCC("bIPN"), BFM_LOSTFOCUS = fourCC("bLFC"), gotFocus = fourCC("bGFC"),
-    BFM_GETCURSORINFO = fourCC("cinf"), pointerLeft = fourCC("cirm"), splitMoved = fourCC("wChg"), drag = 10003,
-    nodeOverLinkBox = 26, messageMciM = fourCC("MciM"),
+    BFM_GETCURSORINFO = fourCC("cinf"), pointerLeft = fourCC("cirm"), splitMoved = fourCC("wChg"), drag = 10003, draw = fourCC("bDRW"),
+    nodeOverLinkBox = 26, messageMciM = fourCC("MciM"), timer = fourCC("timr"),
 }; }
 namespace actionEntry { enum : std::int32_t {
     gadgetId = fourCC("meid"), BFM_ACTION_VALUE = fourCC("meva"), inDrag = fourCC("medr"), BFM_ACTION_ESC = fourCC("aesc"),
-    LV_SIMPLE_ITEM_ID = 1,
+    LV_SIMPLE_ITEM_ID = 1, listChecked = 2,
 }; }
+namespace linkEntry { enum : std::int32_t { node = 2, accepted = 3 }; }  // of nodeOverLinkBox; accepted: address of a Bool
 namespace dragEntry { enum : std::int32_t { screenX = 3, screenY = 4, dropped = 5, lost = 7, cancelled = 10 }; }
+namespace drawEntry { enum : std::int32_t { reason = 7 }; } // not 0: the area got or lost the keyboard
 namespace inputEntry { enum : std::int32_t {
     BFM_INPUT_DEVICE = fourCC("ipdv"), BFM_INPUT_CHANNEL = fourCC("ipca"), BFM_INPUT_QUALIFIER = fourCC("ipqa"),
     BFM_INPUT_X = fourCC("ipvx"), BFM_INPUT_Y = fourCC("ipvy"), BFM_INPUT_VALUE = fourCC("ipva"),

@@ -24,9 +24,7 @@ public:
     void DataChanged();
 
 private:
-    friend struct ListAccess;
-    struct State;
-    std::shared_ptr<State> state;
+    std::shared_ptr<struct ListRows> rows; // shared with the gadget
 };
 
 // What a tree asks its owner. Every operation gets the root and the user data of SetRoot, and items as the owner gave

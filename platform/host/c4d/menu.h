@@ -9,8 +9,8 @@ class GeDialog;
 class SubDialog;
 struct Vector;
 
-// A menu of the host as it is kept, null when there is none of that name. Entries are those of `menuEntry`, several with
-// the same id.
+// A menu of the host as it is kept, null when there is none of that name. Entries are those of `menuEntry`, several
+// with the same id.
 BaseContainer* FindMenuResource(const String& name);
 Bool MenuHolds(const BaseContainer& menu, const String& command); // at any depth
 // Behind the sub-menu of that title, or at the end when there is none.

@@ -1,0 +1,193 @@
+// What windows are made of, as the host keeps it: gadgets with their values in a tree for each opening.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include <cairo.h>
+
+#include "c4d/customgui.h"
+#include "c4d/dialog.h"
+
+struct Layout;
+struct ListRows;
+
+struct Rect {
+    Int32 x = 0, y = 0, width = 0, height = 0;
+
+    Bool contains(Int32 px, Int32 py) const { return px >= x && py >= y && px < x + width && py < y + height; }
+};
+
+struct GuiDeleter {
+    CustomGuiData* plugin = nullptr; // null: a GUI of the host
+    void operator()(BaseCustomGui* gui) const;
+};
+
+class Gadget {
+public:
+    enum Kind {
+        group,
+        scrollGroup,
+        tabGroup,
+        staticText,
+        button,
+        checkBox,
+        editText,
+        multiLineText,
+        numberField,
+        editSlider,
+        comboBox,
+        colorField,
+        separator,
+        listView,
+        userArea,
+        customGui,
+    };
+
+    struct Choice {
+        Int32 id;
+        String text;
+    };
+
+    Gadget(Layout* layout, Gadget* parent, Kind kind, Int32 id, Int32 flags, Int32 width, Int32 height)
+        : layout(layout), parent(parent), kind(kind), id(id), flags(flags), minWidth(width), minHeight(height) {}
+    ~Gadget();
+
+    Bool isGroup() const { return kind <= tabGroup; }
+    Bool isNumber() const { return kind == numberField || kind == editSlider; }
+    Bool isShown() const; // not hidden, nor in a hidden group or on a page behind another
+    Bool isEnabled() const;
+
+    Layout* const layout;
+    Gadget* const parent;
+    const Kind kind;
+    const Int32 id, flags;
+    Int32 minWidth, minHeight;
+
+    String text;  // caption, label or title
+    GeData value; // Int32, Float, String or Vector
+    Float minimum = -SubDialog::kNoLimit, maximum = SubDialog::kNoLimit, step = 1;
+    Float sliderMinimum = 0, sliderMaximum = 0;
+    Float brightness = 1;
+    Int32 format = 0, style = 0;
+    Bool tristate = false, arrows = false;
+    Bool hidden = false, enabled = true;
+    std::vector<Choice> choices; // of a combo box, and the names of pages
+
+    std::vector<std::unique_ptr<Gadget>> children;
+    Int32 columns = 0, rows = 0, groupFlags = 0, border = 0;
+    Bool inMenuLine = false;
+    Int32 space[4] = {}; // left, top, right, bottom
+    Int32 gapX = 6, gapY = 4;
+    std::vector<Float> weights;
+
+    GeUserArea* area = nullptr;
+    std::unique_ptr<BaseCustomGui, GuiDeleter> gui;
+    std::shared_ptr<ListRows> list;
+
+    Rect place; // in the window
+};
+
+// The gadgets of one opening of a window or custom GUI. It outlives the callback in which it is closed.
+struct Layout {
+    explicit Layout(SubDialog* owner)
+        : owner(owner), root(this, nullptr, Gadget::group, 0, layoutFlag::fillBoth, 0, 0) {}
+
+    SubDialog* owner; // null once it is closed
+    Gadget root;
+    std::vector<Gadget*> open = {&root}; // the groups that are being filled
+
+    Gadget* find(Int32 id);
+};
+
+struct MenuItem {
+    enum Kind { entry, command, separator, sub };
+    Kind kind;
+    Int32 id = 0;
+    String text;
+    Bool enabled = true, checked = false;
+    std::vector<std::unique_ptr<MenuItem>> items;
+};
+
+// An open window.
+struct Window {
+    GeDialog* dialog = nullptr; // null once it is closed
+    std::shared_ptr<Layout> layout;
+    Int32 type = 0, pluginId = 0, subId = 0;
+    Bool ready = false; // laid out, with its first values
+    UInt64 number = 0;  // grows with every opening
+    Rect place;         // on the screen
+    Int32 askedWidth = 0, askedHeight = 0;
+    String title;
+    Float64 interval = 0, nextTick = 0;
+    MenuItem menu{MenuItem::sub, 0, "", true, false, {}};
+    std::vector<MenuItem*> openMenus = {&menu};
+    Int32 focus = 0; // id of the gadget that has the keyboard
+    GeUserArea* focusedArea = nullptr;
+    BaseContainer pointerAnswer; // to the last question about the pointer
+    Int32 relayouts = 0;
+    UInt64 seenMessage = 0; // by CheckCoreMessage
+};
+
+struct SubDialog::State {
+    std::shared_ptr<Layout> layout;
+    std::shared_ptr<Window> window; // of a GeDialog
+    Gadget* outer = nullptr;        // of a custom GUI: the gadget that shows it
+};
+
+struct GeUserArea::State {
+    Gadget* gadget = nullptr;
+    Int32 width = 0, height = 0;
+    Float64 interval = 0, nextTick = 0;
+    cairo_surface_t* surface = nullptr; // what it shows
+    cairo_t* context = nullptr;         // while it draws
+    GuiColor pen = hostColor::colorBackground, text = hostColor::colorText, background = hostColor::colorTransparent;
+    Float opacity = 1;
+    Bool bold = false;
+};
+
+// The host's way into windows, areas and GUIs.
+struct DialogAccess {
+    using State = SubDialog::State;
+    static State& state(const SubDialog& dialog) { return *dialog.state; }
+    static void setGadget(BaseCustomGui& gui, Int32 id) { gui.gadgetId = id; }
+    static BaseBitmap* image(const BitmapButtonGui& gui) { return gui.images[gui.toggled && gui.images[1]]; }
+    static const String& url(const HtmlViewGui& gui) { return gui.url; }
+    static void followLink(const HtmlViewGui& gui, const String& address) {
+        if (gui.linkCallback) gui.linkCallback(gui.linkData, address);
+    }
+};
+struct AreaAccess {
+    using State = GeUserArea::State;
+    static State& state(const GeUserArea& area) { return *area.state; }
+};
+
+// ---- layout.cpp
+
+// Natural size of everything, then places within `window`. Areas hear of their new size.
+// `unfolded` shows all that scrolling would reach.
+void layOut(Window& window, Bool unfolded = false);
+constexpr Int32 kMenuBarHeight = 22;                                         // above the window's own area
+void forEachGadget(Gadget& root, const std::function<void(Gadget&)>& visit); // custom GUIs included
+
+// ---- userarea.cpp
+
+void attachArea(GeUserArea& area, Gadget& gadget);
+void sizeArea(GeUserArea& area, Int32 width, Int32 height); // and draws it when the size is new
+void drawArea(GeUserArea& area, Int32 reason = 0);
+Rect areaPlace(const GeUserArea& area); // on the screen
+
+// ---- actions.cpp: what the user does reaches the dialog
+
+// The gadget already holds its new value. True: the dialog is still there.
+Bool sendAction(Gadget& gadget, const GeData& value, Bool inDrag = false, const BaseContainer* more = nullptr);
+Bool sendAction(SubDialog& dialog, const BaseContainer& message);
+
+// ---- window.cpp
+
+Window* windowOf(const SubDialog& dialog);      // null while it is closed
+void giveFocus(Window& window, Gadget* gadget); // null: the window loses the keyboard
+
+// Entries of a drag message, for GetDragObject.
+constexpr Int32 kDraggedType = fourCC("dtyp"), kDraggedObject = fourCC("dobj");

@@ -1,0 +1,97 @@
+// The test bench: plays the user, turns the GUI thread, and shows what the host was told. For tests and for the program
+// c4dhost; plug-ins see only c4d.h.
+#pragma once
+
+#include "c4d.h"
+#include "platform/host/attributes.h"      // the attribute view: descriptions, edits, buttons
+#include "platform/host/clock.h"           // advanceClock
+#include "platform/host/commands.h"        // called commands, hotkeys
+#include "platform/host/console.h"         // console and status bar
+#include "platform/host/descriptionfile.h" // further resource folders
+#include "platform/host/outside.h"         // programs, files and addresses that were to be opened
+#include "platform/host/pictureviewer.h"
+#include "platform/host/previews.h"  // thumbnails and viewport textures of materials
+#include "platform/host/questions.h" // answers for pop-ups, choosers and questions
+#include "platform/host/registry.h"
+#include "platform/host/scriptnode.h"
+#include "platform/host/session.h"
+#include "platform/host/threads.h"
+#include "platform/host/views.h" // redraws, drawn calls, handles, input over a view
+#include "platform/host/windows.h"
+
+namespace bench {
+
+// ---- The GUI thread
+
+// Turns until nothing is left to do. False: it never came to rest.
+Bool settle();
+// Lets this much time pass for timers, without waiting for it.
+void runFor(Float64 milliseconds);
+// Goes on in real time, for what other threads do, until `done` holds. False: it did not in time.
+Bool waitUntil(const std::function<Bool()>& done, Float64 atMost = 30000);
+
+// ---- Windows
+
+GeDialog* findWindow(Int32 subId); // the last one opened, null: none
+// As when a saved layout is opened: asks the command plug-in for its window.
+Bool restoreWindow(Int32 pluginId, const LayoutRecord& record);
+Bool closeWindow(GeDialog& dialog);          // false: it stays open
+Bool chooseMenu(GeDialog& dialog, Int32 id); // false: missing or disabled
+struct MenuState {
+    Bool exists = false, enabled = false, checked = false;
+    String text;
+};
+MenuState findMenuEntry(const GeDialog& dialog, Int32 id);
+Bool savePicture(GeDialog& dialog, const std::string& path, Bool unfolded = false); // unfolded: without scrolling
+Bool savePicture(GeUserArea& area, const std::string& path);
+
+struct GadgetState {
+    Bool exists = false, shown = false, enabled = false;
+    String text; // caption, label or title
+    GeData value;
+    Float minimum = 0, maximum = 0;
+    std::vector<std::pair<Int32, String>> choices;
+};
+GadgetState look(const SubDialog& dialog, Int32 id);
+GeUserArea* findArea(const SubDialog& dialog, Int32 id);
+Int32 countRelayouts(const GeDialog& dialog);
+const BaseContainer& pointerAnswer(const GeDialog& dialog); // to the last hover
+
+// ---- Gadgets. False: the gadget is missing, hidden or disabled, so that a user could not do it.
+
+Bool press(SubDialog& dialog, Int32 id);                    // buttons; check boxes change their state
+Bool choose(SubDialog& dialog, Int32 id, Int32 choice);     // an entry of a drop-down, or a page
+Bool type(SubDialog& dialog, Int32 id, const String& text); // replaces the text, key by key
+Bool enter(SubDialog& dialog, Int32 id, const GeData& value, Bool inDrag = false); // number or colour
+Bool moveSplit(GeDialog& dialog, Int32 group, const std::vector<Float>& weights);
+Bool dropOnLinkBox(SubDialog& dialog, Int32 id, BaseList2D* node);
+Bool followLink(SubDialog& dialog, Int32 id, const String& address); // in an HTML view
+
+// Lists: -1 selects no row.
+Bool selectRow(SubDialog& dialog, Int32 id, Int32 row);
+Bool activateRow(SubDialog& dialog, Int32 id, Int32 row, Bool doubleClick = true); // else Enter
+Bool checkRow(SubDialog& dialog, Int32 id, Int32 row, Int32 column, Bool on);
+
+// ---- Mouse and keyboard, in coordinates of the area
+
+struct Point {
+    Int32 x = 0, y = 0;
+};
+struct Mouse {
+    Int32 button = mouseChannel::mouseLeft;
+    Int32 qualifier = 0;
+    Bool doubleClick = false;
+};
+void hover(GeUserArea& area, Point at);
+void hoverAway(GeDialog& dialog);                         // the pointer leaves the window
+Bool click(GeUserArea& area, Point at, Mouse mouse = {}); // false: the area left it to the host
+Bool drag(GeUserArea& area, const std::vector<Point>& path, Mouse mouse = {});
+Bool wheel(GeUserArea& area, Point at, Int32 steps, Int32 qualifier = 0, Int32 device = inputDevice::mouse);
+Bool pressKey(GeDialog& dialog, Int32 key, Int32 qualifier = 0); // to the area that has the keyboard
+
+// Drags something over an area and drops it when it is accepted.
+Bool dropNodes(GeUserArea& area, Point at, const std::vector<BaseList2D*>& nodes);
+Bool dropFile(GeUserArea& area, Point at, const Filename& file, Int32 type = dragType::dragImage);
+Bool dropObject(GeUserArea& area, Point at, Int32 type, void* object);
+
+} // namespace bench

@@ -1,0 +1,25 @@
+// The open windows, for the turns of the GUI thread.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "c4d/container.h"
+
+class GeDialog;
+struct Window;
+
+std::vector<std::shared_ptr<Window>> openWindows(); // in the order of opening
+void sendToWindows(Int32 id, const BaseContainer& message);
+Bool tickWindows();
+Float64 nextWindowTick(); // on the host's clock
+
+void bringToFront(GeDialog& dialog); // the window that was there loses the focus
+void loseFocus(GeDialog& dialog);
+Bool closeByUser(GeDialog& dialog); // asks first; false: it stays open
+void askWindowsToClose();
+void closeWindows(); // without asking
+
+// What the user does in the next modal window. Without anything prepared the window is closed at once.
+void prepareModal(std::function<void(GeDialog&)> actions);

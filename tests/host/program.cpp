@@ -1,0 +1,74 @@
+// The host as a program: what it prints, and how it ends.
+#include <array>
+#include <cstdio>
+#include <fstream>
+
+#include "tests/support/host.h"
+
+namespace {
+
+struct Outcome {
+    int status = 0;
+    std::string text;
+};
+
+Outcome run(const std::string& arguments) {
+    Outcome result;
+    std::FILE* pipe = popen((kPlugins + "../bin/c4dhost " + arguments + " 2>&1").c_str(), "r");
+    if (!pipe) return {-1, {}};
+    std::array<char, 4096> part;
+    while (std::fgets(part.data(), part.size(), pipe)) result.text += part.data();
+    result.status = WEXITSTATUS(pclose(pipe));
+    return result;
+}
+
+const std::string kSample = "--plugin " + kPlugins + "sample ";
+
+} // namespace
+
+TEST(Program, ListsWhatAPluginRegisters) {
+    const Outcome listed = run(kSample + "--list");
+    EXPECT_EQ(listed.status, 0);
+    EXPECT_EQ(listed.text.substr(0, 32), "command  2000001  Sample command");
+    EXPECT_NE(listed.text.find("custom GUI  2000009  Sample GUI\n"), std::string::npos);
+}
+
+TEST(Program, SaysWhatIsWrongInOneLine) {
+    const struct {
+        std::string arguments, text;
+    } cases[] = {
+        {"--unknown", "Unknown option --unknown."},
+        {"--size 12", "--size takes WIDTHxHEIGHT, not \"12\"."},
+        {"--frame", "--frame needs a value."},
+        {"--samples none", "--samples takes a number, not \"none\"."},
+        {"--host 99", "--host takes 2023, 26 or 25, not \"99\"."},
+        {"--plugin /no/folder", "There is no plug-in folder /no/folder."},
+        {"--live x.png", "There is no scene to render."},
+        {kSample + "no.scene", "no.scene"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.arguments);
+        const Outcome failed = run(each.arguments);
+        EXPECT_EQ(failed.status, 1);
+        EXPECT_NE(failed.text.find(each.text), std::string::npos) << failed.text;
+        EXPECT_EQ(std::count(failed.text.begin(), failed.text.end(), '\n'), 1);
+    }
+}
+
+TEST(Program, OpensASceneAndTellsWhenNothingRendersIt) {
+    const TestHome home;
+    const std::string scene = home.path + "/room.scene";
+    {
+        Session session({.home = Filename(home.path)});
+        BaseDocument* document = BaseDocument::Alloc();
+        document->InsertObject(BaseObject::Alloc(objectType::cube));
+        EXPECT_TRUE(SaveDocument(document, Filename(scene)));
+        BaseDocument::Free(document);
+    }
+    const Outcome opened = run(kSample + scene);
+    EXPECT_EQ(opened.status, 0);
+    EXPECT_EQ(opened.text.rfind("room.scene\n  ", 0), 0u) << opened.text;
+    const Outcome rendered = run(kSample + "--live " + home.path + "/a.png " + scene);
+    EXPECT_EQ(rendered.status, 3);
+    EXPECT_EQ(rendered.text, "c4dhost: The module has no live viewer that renders.\n");
+}
