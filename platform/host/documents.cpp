@@ -1,4 +1,5 @@
 // The open documents.
+#include "c4d/bitmap.h"
 #include "platform/host/clipboard.h"
 #include "platform/host/documentdata.h"
 #include "platform/host/nodeaccess.h"
@@ -63,6 +64,10 @@ void closeAllDocuments() {
 }
 
 BaseContainer* GetWorldPreferences() {
-    static BaseContainer preferences;
+    static BaseContainer preferences = [] {
+        BaseContainer start;
+        start.SetPointer(worldPreference::workingProfile, ColorProfile::GetDefaultSRGB());
+        return start;
+    }();
     return &preferences;
 }

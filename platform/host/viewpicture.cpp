@@ -45,6 +45,8 @@ public:
         : context(context), projection(view, document) {}
 
     void drawWires(const BaseObject* object) {
+        const BaseObject* parent = object->GetUp(); // a generator shows its inputs itself
+        if (parent && (parent->GetInfo() & object->GetInfo() & infoFlag::usedByGenerator)) return;
         if (const BaseObject* cache = object->GetDeformCache() ? object->GetDeformCache() : object->GetCache())
             return drawTree(cache);
         auto* mesh = dynamic_cast<const PolygonObject*>(object);
