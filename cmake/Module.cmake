@@ -33,7 +33,7 @@ function(add_module name version text)
     target_compile_definitions(${name} PRIVATE LUMORA_HOST_VERSION=${version} LUMORA_HOST_NAME="${text}")
     target_link_libraries(${name} PUBLIC host lumora drawing PRIVATE lumoraWarnings Threads::Threads)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
-    # -Wl,-z,defs comes back when every operation that the host's headers declare is built.
+    target_link_options(${name} PRIVATE -Wl,-z,defs)
     set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder})
     add_custom_command(TARGET ${name} POST_BUILD
         COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages>

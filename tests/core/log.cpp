@@ -1,0 +1,133 @@
+// Who sees which message, and that eight threads can write, lock and update at once.
+#include "core/log.h"
+
+#include <regex>
+#include <thread>
+
+#include "core/apiUpdate.h"
+#include "tests/support/host.h"
+#include "tests/support/module.h"
+
+using LogTest = ModuleTest;
+
+// Log entries with their time stamps taken away.
+static std::string entries() {
+    return std::regex_replace(newLog(), std::regex(R"(\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\])"), "");
+}
+
+TEST_F(LogTest, MaskDecidesWhoSeesAMessage) {
+    const struct {
+        const char* name;
+        Int32 mask;
+        void (*write)();
+        const char* file;
+        std::size_t console, status;
+    } cases[] = {
+        {"always, off", 0, [] { logMsg(LOG_ALWAYS, "a"); }, "", 1, 1},
+        {"materials, off", 0, [] { logMsg(LOG_MAT, "a"); }, "", 0, 0},
+        {"materials, render", LOG_RENDER, [] { logMsg(LOG_MAT, "a"); }, "", 0, 0},
+        {"render", LOG_RENDER, [] { logMsg(LOG_RENDER, "a"); }, "[1] a\n", 1, 1},
+        {"status", LOG_RENDER, [] { logStatus("a"); }, "[1] a\n", 0, 1},
+        {"status twice", LOG_RENDER | LOG_STATUS, [] { logStatus("a"); }, "[512] a\n[1] a\n", 1, 2},
+        {"print", LOG_RENDER, [] { logPrint("a"); }, "[0] a\n", 1, 0},
+        {"print, off", 0, [] { logPrint("a"); }, "", 1, 0},
+        {"without time", LOG_RENDER, [] { writeLog(LOG_RENDER, false, "a\n"); }, "a\n", 0, 0},
+        {"trace", LOG_RENDER, [] { logTrace(LOG_RENDER, true, "a(%d)\n", 1); }, "", 0, 0},
+        {"engine", LOG_RENDER, [] { engineLogCallback(0, "a"); }, "[1] LMR:a\n", 1, 1},
+        {"empty engine", LOG_RENDER, [] { engineLogCallback(0, nullptr); }, "", 0, 0},
+    };
+    entries();
+    for (const auto& [name, mask, write, file, console, status] : cases) {
+        SCOPED_TRACE(name);
+        logMask = mask;
+        clearConsole();
+        const std::size_t shownBefore = statusTexts().size();
+        write();
+        EXPECT_EQ(entries(), file);
+        EXPECT_EQ(consoleLines().size(), console);
+        EXPECT_EQ(statusTexts().size() - shownBefore, status);
+        EXPECT_TRUE(!status || statusBar().text.StartsWith("Lumora:"));
+    }
+}
+
+TEST_F(LogTest, LongEntriesAreCutAndAMissingFileIsReported) {
+    entries();
+    writeLog(LOG_RENDER, false, String(3000, U'x'));
+    EXPECT_EQ(entries().size(), 2000u);
+
+    liveController->logPath = "/missing/log.txt";
+    clearConsole();
+    writeLog(LOG_RENDER, false, "a");
+    EXPECT_EQ(consoleLines(), std::vector<String>({"Log write error:/missing/log.txt"}));
+}
+
+// ---- Engine lock and guarded update
+
+using EngineGuardTest = ModuleTest;
+
+TEST_F(EngineGuardTest, LockIsHadByOneAndGivenUpAfterASecond) {
+    EngineLock& lock = liveController->engineLock;
+    {
+        const EngineGuard first(lock);
+        ASSERT_TRUE(first);
+        clearConsole();
+        EXPECT_FALSE(EngineGuard(lock));
+        EXPECT_EQ(consoleLines(), std::vector<String>({"lock failed..."}));
+        EXPECT_TRUE(lock.busy); // still the first one's
+    }
+    EXPECT_TRUE(EngineGuard(lock));
+    EXPECT_FALSE(lock.busy);
+}
+
+TEST_F(EngineGuardTest, AbortEndsTheWaitForAnImage) {
+    const std::atomic<Bool> abort = true;
+    EXPECT_FALSE(waitForRenderLevel(liveController->engineLock, abort));
+    EXPECT_EQ(statusBar().text, "Lumora:Render Error");
+    EXPECT_FALSE(liveController->engineLock.busy);
+}
+
+TEST_F(EngineGuardTest, KeysOfMaterialRecordsCountFromOne) {
+    nextMatId();
+    resetMatIdCounter();
+    const Int32 first = nextMatId(), second = nextMatId();
+    EXPECT_EQ(first, 1);
+    EXPECT_EQ(second, 2);
+}
+
+// ---- Threads
+
+using LogThreadsTest = ModuleTest;
+
+TEST_F(LogThreadsTest, EightThreadsLogUpdateAndLockAtOnce) {
+    constexpr Int32 kThreads = 8, kTurns = 40;
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    liveController->engineStarted = true; // the module stops it
+    entries();
+    std::atomic<Int32> inside = 0, locked = 0, updated = 0;
+    std::vector<std::thread> threads;
+    for (Int32 id = 0; id < kThreads; ++id) {
+        threads.emplace_back([&, id] {
+            const String mark = "<" + String(50, char32_t(U'a' + id)) + ">\n";
+            for (Int32 turn = 0; turn < kTurns; ++turn) {
+                writeLog(LOG_RENDER, true, mark);
+                if (const EngineGuard guard(liveController->engineLock); guard) {
+                    EXPECT_EQ(++inside, 1);
+                    --inside;
+                    ++locked;
+                }
+                updated += ApiUpdate(false, "test");
+                nextMatId();
+            }
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+
+    EXPECT_GT(locked, 0);
+    EXPECT_GT(updated, 0);
+    EXPECT_EQ(nextMatId(), kThreads * kTurns + 1);
+    Int32 whole = 0;
+    const std::string log = entries();
+    const std::regex entry(R"(\[1\] <([a-h])\1{49}>\n)");
+    for (std::sregex_iterator it(log.begin(), log.end(), entry), end; it != end; ++it) ++whole;
+    EXPECT_EQ(whole, kThreads * kTurns);
+}
