@@ -60,6 +60,8 @@ private:
     void add(const GeData& value) {
         switch (value.GetType()) {
         case dataType::typeInt32:
+            totals.t0 += value.GetInt32();
+            break;
         case dataType::typeInt64:
             totals.t0 += Float64(value.GetInt64());
             break;

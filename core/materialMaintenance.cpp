@@ -114,11 +114,10 @@ void removeDuplicateMaterials() {
     // The host takes materials for equal only when their data is, stamps of ours included.
     for (BaseMaterial* material : materials) {
         if (contains(blended, material)) continue;
-        BaseContainer* data = material->GetDataInstance();
-        data->SetInt32(nodeEntry::materialStamp, 0);
-        data->SetPointer(nodeEntry::sourceStamp, nullptr);
-        data->RemoveData(nodeEntry::engineNodeStamp);
-        data->RemoveData(nodeEntry::sourceMaterial);
+        for (const Int32 stamp : {nodeEntry::engineNodeStamp, nodeEntry::materialStamp, nodeEntry::sourceStamp,
+                                  nodeEntry::sourceMaterial}) {
+            material->GetDataInstance()->RemoveData(stamp);
+        }
     }
     CallCommand(hostCommand::removeDuplicateMaterials);
 }

@@ -77,6 +77,7 @@ private:
 
         Bool complete = true;
         for (const String& file : files) {
+            if (sequence && !GeFExist(from + file)) continue; // the name may be that of a missing frame
             const Filename target = getTarget(file, number, sequence);
             complete = (GeFExist(target) || copyFile(from + file, target)) && complete;
         }
