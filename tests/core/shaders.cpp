@@ -1,0 +1,122 @@
+#include "core/nodeParam.h"
+#include "core/parameter.h"
+#include "core/shaderLink.h"
+#include "core/shaderTree.h"
+
+#include "tests/support/document.h"
+
+namespace {
+
+using Nodes = std::vector<BaseList2D*>;
+
+class ShadersTest : public DocumentTest {
+protected:
+    void SetUp() override {
+        DocumentTest::SetUp();
+        material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        ASSERT_TRUE(material);
+        document->InsertMaterial(material);
+    }
+
+    BaseMaterial* material = nullptr;
+    static constexpr Int32 kLink = 7001, kOtherLink = 7002;
+};
+
+TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
+    BaseShader* image = addImageTextureToLink(material, kLink, "wood.png");
+    BaseShader* projection = addProjectionToLink(image, imageTextureParam::projection);
+    BaseShader* other = addShaderToLink(material, kOtherLink, shaderType::ImageTexture);
+    ASSERT_TRUE(image && projection && other);
+    EXPECT_EQ(projection->GetUp(), image); // texture nodes keep theirs as children
+    EXPECT_EQ(getPrmString(image, imageTextureParam::file), "wood.png");
+
+    // What a shader links to besides shaders belongs to others.
+    BaseMaterial* linked = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(linked);
+    BaseShader* ofLinked = addShaderToLink(linked, kLink, shaderType::ImageTexture);
+    image->SetParameter(7003, BaseLink(linked));
+
+    addFloatTextureToLink(material, kLink, 0.25);
+    BaseList2D* value = getPrmLink(material, kLink);
+    ASSERT_TRUE(value);
+    EXPECT_EQ(getPrmFloat(value, floatTextureParam::value, 0), 0.25);
+    EXPECT_EQ(image->GetDocument(), nullptr);
+    EXPECT_EQ(getPrmLink(material, kOtherLink), other);
+    EXPECT_EQ(linked->GetDocument(), document);
+    EXPECT_TRUE(ownsShader(linked, ofLinked));
+
+    Nodes tree;
+    collectShaderTree(tree, material, true);
+    EXPECT_EQ(tree, (Nodes{other, value}));
+
+    BaseShader* transform = addTransformToLink(material, kOtherLink, true);
+    EXPECT_EQ(getPrmLink(material, kOtherLink), transform);
+    EXPECT_TRUE(ownsShader(material, value)); // the input beside it
+    EXPECT_FALSE(ownsShader(material, other));
+}
+
+TEST_F(ShadersTest, AnOwnerOutsideDocumentsKeepsItsLink) {
+    const AutoFree<BaseMaterial> loose(BaseMaterial::Alloc(materialType::LumoraMaterial));
+    BaseShader* shader = addShaderToLink(loose.get(), kLink, shaderType::ImageTexture);
+    ASSERT_TRUE(shader);
+    EXPECT_EQ(loose->GetFirstShader(), shader);
+    EXPECT_EQ(getPrmLink(loose.get(), kLink), nullptr);
+    EXPECT_EQ(addShaderToLink(nullptr, kLink, shaderType::ImageTexture), nullptr);
+    EXPECT_EQ(addShaderToLink(material, kLink, 12345), nullptr);
+}
+
+TEST_F(ShadersTest, LinksAreFollowedWithoutEnd) {
+    BaseObject *a = BaseObject::Alloc(objectType::null), *b = BaseObject::Alloc(objectType::null);
+    document->InsertObject(a);
+    document->InsertObject(b);
+    a->SetParameter(kLink, BaseLink(b));
+    a->SetParameter(kOtherLink, BaseLink(a));
+    b->SetParameter(kLink, BaseLink(a));
+    Nodes nodes;
+    collectLinkedNodes(nodes, a, 0);
+    EXPECT_EQ(nodes, (Nodes{a, b}));
+    nodes.clear();
+    collectLinkedNodes(nodes, a, objectType::cube);
+    EXPECT_TRUE(nodes.empty());
+    std::vector<BaseObject*> objects;
+    collectLinkedObjects(objects, a);
+    EXPECT_EQ(objects, (std::vector<BaseObject*>{b, a}));
+}
+
+TEST_F(ShadersTest, OwnersKeepTheirShadersInAList) {
+    const AutoFree<BaseMaterial> standard(BaseMaterial::Alloc(materialType::standardMaterial));
+    const AutoFree<BaseObject> object(BaseObject::Alloc(objectType::null));
+    EXPECT_TRUE(canOwnShaders(material));
+    EXPECT_TRUE(canOwnShaders(object.get()));
+    EXPECT_FALSE(canOwnShaders(standard.get()));
+    EXPECT_FALSE(canOwnShaders(nullptr));
+
+    BaseShader *first = addShaderToLink(material, kLink, shaderType::ImageTexture),
+               *second = addShaderToLink(material, kOtherLink, shaderType::FloatTexture);
+    EXPECT_TRUE(ownsShaderOfType(material, shaderType::FloatTexture));
+    EXPECT_TRUE(removeOwnedShader(material, second));
+    EXPECT_FALSE(removeOwnedShader(material, second));
+    EXPECT_FALSE(ownsShaderOfType(material, shaderType::FloatTexture));
+    clearShaderList(material);
+    EXPECT_FALSE(ownsShader(material, first));
+}
+
+TEST_F(ShadersTest, LightProfileIsProjectedAroundTheLight) {
+    BaseObject* light = BaseObject::Alloc(objectType::light);
+    document->InsertObject(light);
+    BaseTag* tag = light->MakeTag(tagType::LumoraLightTag);
+    ASSERT_TRUE(tag);
+    addIesLightTexture(tag, 1154);
+    const BaseList2D* image = getPrmLink(tag, 1154);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(getPrmString(image, 1100), "filename.ies");
+    const BaseList2D* projection = getPrmLink(image, 1111);
+    ASSERT_TRUE(projection);
+    EXPECT_EQ(projection->GetType(), 1031460);
+    EXPECT_EQ(getPrmInt(projection, 1360, -1), 4);
+    EXPECT_EQ(getPrmInt(projection, 1361, -1), 2);
+    for (const Int32 id : {1372, 1373, 1374}) EXPECT_EQ(getPrmFloat(projection, id, -1), 1);
+    for (const Int32 id : {1375, 1376, 1377, 1369, 1370, 1371}) EXPECT_EQ(getPrmFloat(projection, id, -1), 0);
+}
+
+} // namespace
