@@ -10,7 +10,6 @@ class MatManager {
 public:
     // ---- State. The switches steer every conversion; the flags are polled by other threads.
     Int32 linearWorkflow = 0;
-    Int32 colorTransform = 0;
     BaseDocument* document = nullptr; // whose materials are recorded
     BaseDocument* activeDocument = nullptr;
     Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
@@ -18,7 +17,7 @@ public:
 
     Bool reuseNodes = true;
     Bool keepUnusedNodes = false;
-    Bool cloneTexturesPending = false;
+    std::atomic<Bool> cloneTexturesPending = false;
     Bool soloMode = false;
     Bool previewMode = false;
     Bool isPreviewManager = false;
@@ -29,14 +28,13 @@ public:
 
     Float64 lastFrame = 0;
     Float64 recentTime = 0;
-    Float64 imageGammaOverride = 0;                  // 0: none
     Int32 generation = 0;                            // of the check pass
     std::vector<std::unique_ptr<MatRecord>> records; // each keeps its address while it lives
     std::vector<BaseMaterial*> newMaterials;         // for the next check pass
     std::vector<BaseMaterial*> recentMaterials;      // made by the converter
     std::vector<BaseMaterial*> unusedMaterials;
     String name;
-    PaintTexture* paintTexture = nullptr;
+    const PaintTexture* paintTexture = nullptr;
     BaseTime time;
     Float64 frame = 0;
     Int32 fps = 0;
@@ -50,6 +48,7 @@ public:
 
     void clear(); // also ends solo and preview mode and unbinds the document
     void setDocument(BaseDocument* document, BaseDocument* active);
+    void readDocument(); // its time and colour settings, as they are now
     BaseDocument* getDocument() const { return document; }
 
     // ---- Records
@@ -84,14 +83,38 @@ public:
     Bool stampMaterialAddresses(); // lets copies of a material be told from it
 
     // ---- Nodes of a record
-    Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseShader* shader, Int32 slot, Lumora::NodeType type);
+    Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseList2D* shader, Int32 slot, Lumora::NodeType type);
     Lumora::ApiNode* getFloatValueNode(MatRecord& record, Int32 slot, Float32 value);
-    static void setFloatPin(Lumora::ApiNode* node, Lumora::Pin pin, Float32 value); // writes only what differs
+
+    // ---- Inputs of engine nodes. A shader in the link wins; else the value stands in a node inside the pin. `source`
+    // holds the parameters. Without an engine node nothing happens.
+    void setFloatPinOrLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 value, Int32 link, BaseList2D* source,
+                           MatRecord& record);
+    void setColorPinOrLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 color, Int32 link, BaseList2D* source,
+                           MatRecord& record);
+    void setColorPinFromVector(Lumora::ApiNode* node, Lumora::Pin pin, Int32 color, Int32 link, BaseList2D* source,
+                               MatRecord& record); // made linear where the document says so
+    Lumora::ApiNode* setPinLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 link, BaseList2D* source,
+                                MatRecord& record);                                          // what the pin holds then
+    void setProjectionPin(Lumora::ApiNode* node, BaseShader* projection, MatRecord& record); // none: the mesh's own UVs
+    static Lumora::ApiNode* setMatColorPin(MatRecord& record, Lumora::Pin pin, const Vector& color);
+    static void setColorPin(Lumora::ApiNode* node, Lumora::Pin pin, const Vector& color); // into any node on the pin
+
+    // A mix with a colour or a number; an amount of 1 leaves the input as it is.
+    Lumora::ApiNode* mixColorOver(BaseList2D* source, MatRecord& record, Int32 color, Int32 amount,
+                                  Lumora::ApiNode* input);
+    Lumora::ApiNode* mixValueOver(BaseList2D* source, MatRecord& record, Int32 slot, Lumora::ApiNode* input,
+                                  Float amount, Float value);
+
+    Vector toLinear(const Vector& color) const;
+
+    // The material is converted again when this object changes.
+    void addLinkedObject(MatRecord& record, BaseList2D* object);
 
     // ---- Conversion and change detection
     void convertMat(BaseMaterial* material, MatRecord& record);
-    void calcMatChecksum(BaseList2D* node, Vector& sums) const;
-    void sumInstanceColorSources(BaseMaterial* material, Int32& sum) const;
+    UInt64 calcMatChecksum(const BaseMaterial* material) const; // of all parameters, also of linked shaders
+    Int32 sumInstanceColorSources(const BaseMaterial* material) const;
     Bool changeMaterialType(BaseMaterial* material, MatRecord& record); // true: geometry was connected anew
 };
 
@@ -99,5 +122,6 @@ extern std::unique_ptr<MatManager> matMngr;     // the scene
 extern std::unique_ptr<MatManager> prevMatMngr; // previews
 extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
 
-// Brings the engine's materials in step with the document. `items` then holds what the root graph owns.
+// Brings the engine's materials in step with the document. False: none was converted. Else `items` holds what the root
+// graph owns.
 Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items);

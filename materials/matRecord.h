@@ -9,14 +9,23 @@
 // An engine node that was made for a shader, or for a value of the material.
 struct NodeCacheEntry {
     Lumora::ApiItem* item = nullptr;
-    BaseShader* shader = nullptr;
-    Int32 slot = 0; // tells several nodes of one shader apart
+    BaseList2D* shader = nullptr; // or the material itself
+    Int32 slot = 0;               // tells several nodes of one shader apart
     Int32 shaderDirty = 0;
     Int32 generation = 0;
-    Bool used = false;     // by the present conversion
-    Bool animated = false; // shows an image sequence
-    Bool baked = false;    // a picture rendered from the host's shader, with its size and bits a pixel:
+    Bool used = false;       // by the present conversion
+    Bool translated = false; // so far in the present conversion: it need not be done twice
+    Bool animated = false;   // shows an image sequence
+    Bool baked = false;      // a picture rendered from the host's shader, with its size and bits a pixel:
     Float64 bakeWidth = 0, bakeHeight = 0, bakeDepth = 0;
+};
+
+// What holds while one material is converted. Materials convert side by side, each with its own.
+struct RunningConversion {
+    Int32 colorTransform = colorCode::colorUnchanged; // for the colours of the host's standard material
+    Float64 imageGamma = 0;                           // of image files, instead of their own; 0: none
+    Bool alphaImages = false;                         // files become alpha images
+    std::vector<const BaseShader*> path;              // from the material down to the shader being translated
 };
 
 struct MatRecord {
@@ -29,11 +38,11 @@ struct MatRecord {
     Bool trackChecksum = false;
     Bool stacked = false;
     Bool useImageTextures = true;
-    Int32 dirtySum = 0; // -1: converted again by the next pass
-    Int32 linkedSum = 0;
+    Int32 dirtySum = 0;   // -1: converted again by the next pass
+    UInt64 linkedSum = 0; // of the objects that the material depends on
     Int32 generation = 0;
-    Int32 bakeSize = 0;                                   // pixels; below 3 the baking takes its own
-    Int64 linkID = 0;                                     // the key that also stands in the material
+    Int32 bakeSize = 0; // edge of baked textures in pixels; below 3 the settings say it
+    Int64 linkID = 0;   // the key that also stands in the material
     Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
     BaseMaterial* material = nullptr;   // as it was when the record was made
@@ -43,22 +52,23 @@ struct MatRecord {
     Lumora::ApiNodeGraph* graph = nullptr; // null: the project's root graph
     Lumora::ApiNode* outputNode = nullptr; // of the record's own graph
 
-    Vector checksum;
+    UInt64 checksum = 0;                 // of the parameters
     std::vector<BaseLink> linkedObjects; // their changes convert the material again
-    std::vector<Int32> linkedCounts;     // marks of the checksum walk, one for each linked object
     std::vector<NodeCacheEntry> nodes;
+    RunningConversion running;
 
     // `stamp`: draws a new key and writes it into the material; otherwise the key is read from it.
     void init(BaseMaterial* material, Lumora::ApiNode* apiMat, Lumora::NodeType matType, Bool stamp);
 
-    NodeCacheEntry& addNode(BaseShader* shader, Int32 slot, Lumora::ApiItem* item);
-    NodeCacheEntry* findNode(Lumora::NodeType type, const BaseShader* shader, Int32 slot); // anyType: whatever it is
+    NodeCacheEntry& addNode(BaseList2D* shader, Int32 slot, Lumora::ApiItem* item);
+    NodeCacheEntry* findNode(Lumora::NodeType type, const BaseList2D* shader, Int32 slot); // anyType: whatever it is
     NodeCacheEntry* findEntryByItem(const Lumora::ApiItem* item);
-    Lumora::ApiItem* getNodeOfShader(const BaseShader* shader) const;
+    Lumora::ApiItem* getNodeOfShader(const BaseList2D* shader) const;
 
-    // A conversion begins with the first and ends with the second, which destroys what was not used again.
+    // Around a conversion: the second destroys what was not used again, and answers whether there was something.
     void resetUsed();
-    Bool purgeUnused(Bool keep); // true: something was destroyed
+    Bool purgeUnused(Bool keep);
+    void beginConversion();
 
     String dumpNodes() const;
 };

@@ -11,6 +11,7 @@ public:
 
     void clear();
     Bool hasActiveCloners() const;
+    void updateCloneTextures(Int32 linearWorkflow); // the colours of all clones, for the engine
 };
 
 extern std::unique_ptr<MoGraphCache> moGraphCache;

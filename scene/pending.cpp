@@ -32,6 +32,7 @@ void LightCollector::clear() {}
 void InstanceCollector::clear() {}
 void HairManager::clear() {}
 void MoGraphCache::clear() {}
+void MoGraphCache::updateCloneTextures(Int32) {}
 Bool MoGraphCache::hasActiveCloners() const { return false; }
 void MotionData::addHairSample(BaseDocument*, Float32, Float64 frame) { addVertexSample(nullptr, 0, frame); }
 Int32 xpGetParticleCount(const BaseObject*) { return 0; }

@@ -2,37 +2,6 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
-Bool setPin(ApiNode& node, Pin pin, Bool value) {
-    if (node.getPinBool(pin) == value) return false;
-    node.setPinValue(pin, value);
-    return true;
-}
-
-Bool setPin(ApiNode& node, Pin pin, Int32 value) {
-    if (node.getPinInt(pin) == value) return false;
-    node.setPinValue(pin, value);
-    return true;
-}
-
-Bool setPin(ApiNode& node, Pin pin, Float32 value) {
-    if (node.getPinFloat(pin) == value) return false;
-    node.setPinValue(pin, value);
-    return true;
-}
-
-Bool setPin(ApiNode& node, Pin pin, const Vector& value) {
-    const Lumora::Float3 narrowed{Float32(value.x), Float32(value.y), Float32(value.z)};
-    if (node.getPinFloat3(pin) == narrowed) return false;
-    node.setPinValue(pin, narrowed);
-    return true;
-}
-
-Bool setAttribute(Lumora::ApiItem& item, Attribute attribute, Int32 value) {
-    if (item.getInt(attribute) == value) return false;
-    item.set(attribute, value, true);
-    return true;
-}
-
 namespace {
 
 using setting::Conversion, setting::Row;

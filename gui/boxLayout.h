@@ -1,0 +1,11 @@
+// What an engine item's own text says for the module: where the node editor drew the node, and marks in front of it.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+// Replaces the whole text. Nodes that the editor never showed leave it.
+void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item);
+
+void addPluginDataTag(Lumora::ApiItem& item, std::string_view name); // once, as "<name>"
+void removePluginDataTag(Lumora::ApiItem& item, std::string_view name);

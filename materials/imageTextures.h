@@ -1,0 +1,14 @@
+// Image files and the pixels of host bitmaps.
+#pragma once
+
+#include "materials/matManager.h"
+
+// The file of the frame that the manager's document shows.
+String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file);
+Bool usesLayerSelection(const BaseList2D* shader); // one layer of the file counts
+
+// Gives the image node the pixels that the host's shader shows. None: the shader has no bitmap.
+Lumora::ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, BaseShader* shader,
+                                    Lumora::ApiNode* node);
+// The same from the layer that is being painted.
+Lumora::ApiNode* uploadPaintLayer(const MatManager& manager, Lumora::ApiNode* node);

@@ -1,0 +1,343 @@
+#include "materials/matManager.h"
+
+#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
+#include "core/document.h"
+#include "core/engineGraph.h"
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/materialMaintenance.h"
+#include "core/nodeParam.h"
+#include "core/parameter.h"
+#include "gui/boxLayout.h"
+
+#include <algorithm>
+#include <cmath>
+
+using Lumora::ApiItem, Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+std::unique_ptr<MatManager> matMngr, prevMatMngr, lghtMatMngr;
+
+// ---- Life
+
+MatManager::~MatManager() {
+    clear();
+}
+
+void MatManager::clear() {
+    busy = true;
+    soloMode = previewMode = false;
+    document = nullptr;
+    records.clear();
+    GeFDelete(GeGetC4DPath(hostFolder::startupWriteFolder) + "tex" + "tmp");
+    busy = cancel = false;
+}
+
+void MatManager::setDocument(BaseDocument* document, BaseDocument* active) {
+    docLink.SetLink(document);
+    this->document = document;
+    activeDocument = active;
+    readDocument();
+}
+
+void MatManager::readDocument() {
+    if (!document) return;
+    linearWorkflow = getDocLinearWorkflow(document);
+    time = document->GetTime();
+    fps = document->GetFps();
+    frame = Float64(time.GetFrame(fps));
+    documentPath = document->GetDocumentPath();
+}
+
+// ---- Types
+
+namespace {
+
+constexpr NodeType kDiffuse = NodeType::diffuseMaterial, kGlossy = NodeType::glossyMaterial,
+                   kSpecular = NodeType::specularMaterial;
+
+// A layer that shows more than a plain reflection makes the material a diffuse one; so does a second layer.
+NodeType getReflectanceType(const BaseMaterial* material) {
+    using namespace reflectionLayer;
+    Int32 plain = 0;
+    for (Int32 i = 0; i < material->GetReflectionLayerCount(); ++i) {
+        const auto layer = material->GetReflectionLayerIndex(i);
+        if (!layer || !(layer->flags & layerActive)) continue;
+        const Int32 data = layer->GetDataID();
+        if (getPrmLink(material, data + opacityLink) || getPrmFloat(material, data + opacityBrightness, 1) != 1 ||
+            getPrmVector(material, data + opacityColor, Vector(1)) != Vector(1))
+            return kDiffuse;
+        ++plain;
+    }
+    return plain == 1 ? kGlossy : kDiffuse;
+}
+
+NodeType getChannelType(const BaseMaterial* material) {
+    using namespace materialChannel;
+    if (material->GetChannelState(transparency) && getPrmFloat(material, standardParam::refractionIndex, 1) != 1)
+        return kSpecular;
+    if (material->GetChannelState(luminance)) return kDiffuse;
+    if (material->GetChannelState(specular)) return kGlossy;
+    return material->GetChannelState(reflectance) ? getReflectanceType(material) : kDiffuse;
+}
+
+Bool isAnyOn(const BaseMaterial* material, std::initializer_list<Int32> switches) {
+    return std::ranges::any_of(switches, [&](Int32 id) { return getPrmBool(material, id, false); });
+}
+
+} // namespace
+
+NodeType MatManager::getApiMatType(BaseMaterial* material) const {
+    using namespace materialType;
+    if (!material) return NodeType::anyType;
+    const Int32 type = material->GetType();
+    switch (type) {
+    case LumoraMaterial: {
+        if (getSoloObject()) return kDiffuse;
+        const auto variants = nodes::findByHost(type)->variants;
+        const Int32 kind = getPrmInt(material, nodes::universalMaterial::kind, 0);
+        const auto found = std::ranges::find(variants, kind, &nodes::Variant::value);
+        return found != variants.end() ? found->type : kDiffuse;
+    }
+    case LumoraBlendMaterial:
+        return NodeType::compositeMaterial;
+    case LumoraLayeredMaterial:
+        return getSoloObject() ? kDiffuse : NodeType::layeredMaterial;
+    case type1024192:
+        return kDiffuse;
+    case type1017730:
+        return kGlossy;
+    case type1020295:
+    case type1022115:
+    case type1022116:
+        if (isAnyOn(material, {2003, 2005, 2006, 2007, 2010, 2011})) return kGlossy;
+        return isAnyOn(material, {2000}) && isAnyOn(material, {2002}) ? kSpecular : kDiffuse;
+    default:
+        const nodes::Node* table = nodes::findByHost(type);
+        return table ? table->type : getChannelType(material);
+    }
+}
+
+Int32 MatManager::getMatDirty(const BaseMaterial* material) {
+    return material ? material->GetDirty(dirty::dirtyAll) + material->GetHDirty(dirty::dirtyAll) : 0;
+}
+
+// ---- New records
+
+ApiNode* MatManager::createMaterialNode(ApiNodeGraph* graph, BaseMaterial* material, NodeType& type) {
+    type = getApiMatType(material);
+    ApiNode* node = ApiNode::create(type, graph ? graph : Lumora::ApiProjectManager::rootNodeGraph(), true);
+    const std::string name = material->GetName().ToUtf8();
+    if (node) node->setName(name);
+    if (graph) graph->setName(name);
+    return node;
+}
+
+MatRecord* MatManager::addMaterial(BaseMaterial* material) {
+    using namespace materialType;
+    if (!material) return nullptr;
+    const Int32 type = material->GetType();
+    ApiNodeGraph* graph = nullptr;
+    ApiNode* output = nullptr;
+    if (type != LumoraMixMaterial && type != ClippingMaterial && type != ShadowCatcherMaterial) {
+        graph = ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
+        if (graph) output = ApiNode::create(NodeType::materialOutput, graph, true);
+        if (graph && type == LumoraBlendMaterial) graph->setPluginDataStr("C4DBlendMat");
+    }
+    MatRecord* record = addMaterialToGraph(graph, material);
+    record->outputNode = output;
+    if (output) connectNode(*output, Pin::input, record->apiMat);
+    if (graph) graph->unfold(false);
+    storeBoxLayout(material, record->apiMat);
+    return record;
+}
+
+MatRecord* MatManager::addMaterialToGraph(ApiNodeGraph* graph, BaseMaterial* material) {
+    if (!material) return nullptr;
+    NodeType type{};
+    ApiNode* node = createMaterialNode(graph, material, type);
+    MatRecord& record = *records.emplace_back(std::make_unique<MatRecord>());
+    record.init(material, node, type, true);
+    record.dirtySum = getMatDirty(material);
+    record.graph = graph;
+    return &record;
+}
+
+// ---- Look-ups
+
+MatRecord* MatManager::getRecord(Int32 index) const {
+    return index >= 0 && index < getCount() ? records[std::size_t(index)].get() : nullptr;
+}
+
+Bool MatManager::isRecord(const MatRecord* record) const {
+    return record && std::ranges::any_of(records, [&](auto& own) { return own.get() == record; });
+}
+
+template <class Test>
+static Int32 findIndex(const MatManager& manager, const Test& test) {
+    const auto found = std::ranges::find_if(manager.records, [&](auto& record) { return test(*record); });
+    return found == manager.records.end() ? -1 : Int32(found - manager.records.begin());
+}
+
+static Int32 findByKey(const MatManager& manager, const BaseMaterial* material) {
+    const Int64 key = getUniqueIdWord(material, wordLinkID);
+    return findIndex(manager, [&](const MatRecord& record) { return record.linkID == key; });
+}
+
+Int32 MatManager::indexOfRecord(const BaseMaterial* material) const {
+    if (!material) return -1;
+    const Int32 index =
+        findIndex(*this, [&](const MatRecord& record) { return record.baseLink.GetLink(document) == material; });
+    return index >= 0 ? index : findByKey(*this, material);
+}
+
+MatRecord* MatManager::findRecord(const BaseMaterial* material) const {
+    return getRecord(indexOfRecord(material));
+}
+
+ApiNode* MatManager::getApiMat(const BaseMaterial* material) const {
+    if (!material) return nullptr;
+    Int32 index = findIndex(*this, [&](const MatRecord& record) { return record.baseLink.ForceGetLink() == material; });
+    if (index < 0) index = findByKey(*this, material);
+    return index < 0 ? nullptr : records[std::size_t(index)]->apiMat;
+}
+
+MatRecord* MatManager::findRecordByPtr(const BaseMaterial* material) const {
+    if (!material) return nullptr;
+    return getRecord(findIndex(*this, [&](const MatRecord& record) { return record.material == material; }));
+}
+
+MatRecord* MatManager::findRecordByNode(const ApiItem* node) const {
+    if (!node) return nullptr;
+    Int32 index = findIndex(*this, [&](const MatRecord& record) { return record.apiMat == node; });
+    if (index < 0) index = findIndex(*this, [&](MatRecord& record) { return record.findEntryByItem(node) != nullptr; });
+    return getRecord(index);
+}
+
+MatRecord* MatManager::findRecordByShader(const BaseShader* shader) const {
+    if (!shader) return nullptr;
+    return getRecord(
+        findIndex(*this, [&](const MatRecord& record) { return record.getNodeOfShader(shader) != nullptr; }));
+}
+
+// ---- What the viewer shows alone
+
+void MatManager::setPreviewMaterial(BaseMaterial* material) {
+    previewLink.SetLink(material);
+    previewMode = material != nullptr;
+}
+
+BaseMaterial* MatManager::getPreviewMaterial() const {
+    return static_cast<BaseMaterial*>(previewLink.GetLink(document, baseType::material));
+}
+
+void MatManager::setSoloObject(BaseList2D* object) {
+    soloLink.SetLink(object);
+    soloMode = object != nullptr;
+}
+
+BaseList2D* MatManager::getSoloObject() const {
+    return soloLink.GetLink(document);
+}
+
+// ---- Lists of materials
+
+template <class T>
+static Bool contains(const std::vector<T*>& list, const T* item) {
+    return std::ranges::find(list, item) != list.end();
+}
+
+Bool MatManager::isMaterialInDoc(BaseDocument* document, const BaseMaterial* material) {
+    return isMaterialInDocument(document, material);
+}
+
+static void collectParts(BaseMaterial* material, std::vector<BaseMaterial*>& list, std::vector<BaseMaterial*>& mixes) {
+    if (!material || contains(list, material) || contains(mixes, material)) return;
+    if (material->GetType() == materialType::LumoraMixMaterial) {
+        mixes.push_back(material);
+        for (const Int32 link : {mixMaterialParam::first, mixMaterialParam::second})
+            collectParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), list, mixes);
+        mixes.pop_back();
+    }
+    list.push_back(material);
+}
+
+void MatManager::collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const {
+    std::vector<BaseMaterial*> mixes;
+    if (!cancel) collectParts(material, list, mixes);
+}
+
+Bool MatManager::addNewMaterial(BaseMaterial* material, BaseDocument*) {
+    if (!material) return true;
+    const auto isKnown = [&](const BaseMaterial* candidate) {
+        return contains(newMaterials, candidate) || findIndex(*this, [&](const MatRecord& record) {
+                                                        return record.baseLink.ForceGetLink() == candidate;
+                                                    }) >= 0;
+    };
+    if (isKnown(material)) return false;
+    std::vector<BaseMaterial*> all;
+    collectSubMaterials(material, all);
+    for (BaseMaterial* part : all) {
+        if (isKnown(part)) continue;
+        logMsg(LOG_MAT, "++++ add New Material ->> " + part->GetName());
+        newMaterials.push_back(part);
+    }
+    return true;
+}
+
+static Bool isRecent(const MatManager& manager) {
+    constexpr Float64 kRecentMs = 15000;
+    return GeGetMilliSeconds() - manager.recentTime <= kRecentMs;
+}
+
+void MatManager::addRecentMaterial(BaseMaterial* material) {
+    if (!isRecent(*this)) recentMaterials.clear();
+    if (contains(recentMaterials, material)) return;
+    recentTime = GeGetMilliSeconds();
+    recentMaterials.push_back(material);
+}
+
+Bool MatManager::isRecentMaterial(const BaseMaterial* material) {
+    if (!isRecent(*this)) recentMaterials.clear();
+    return contains(recentMaterials, material);
+}
+
+Bool MatManager::stampMaterialAddresses() {
+    using namespace materialType;
+    BaseDocument* active = GetActiveDocument();
+    if (!active) return false;
+    for (BaseMaterial* material = active->GetFirstMaterial(); material; material = material->GetNext()) {
+        const Int32 type = material->GetType();
+        if (type != LumoraMixMaterial && type != LumoraMaterial && type != StandardSurface) continue;
+        BaseContainer* data = material->GetDataInstance();
+        data->SetInt32(nodeEntry::materialStamp, 0);
+        data->SetPointer(nodeEntry::sourceStamp, material);
+        setUniqueIdWord(material, wordBaseMat, Int64(reinterpret_cast<std::intptr_t>(material)));
+    }
+    return true;
+}
+
+// ---- Nodes of a record
+
+ApiNode* MatManager::getOrCreateNode(MatRecord& record, BaseList2D* shader, Int32 slot, NodeType type) {
+    NodeCacheEntry* entry = record.findNode(type, shader, slot);
+    if (!entry || !reuseNodes) {
+        ApiNodeGraph* graph = record.graph ? record.graph : Lumora::ApiProjectManager::rootNodeGraph();
+        ApiNode* node = graph ? ApiNode::create(type, graph, true) : nullptr;
+        if (!node) return nullptr;
+        if (shader) {
+            node->setName(shader->GetName().ToUtf8());
+            storeBoxLayout(shader, node);
+        }
+        entry = &record.addNode(shader, slot, node);
+    }
+    entry->used = true;
+    entry->generation = generation;
+    return entry->item->toNode();
+}
+
+ApiNode* MatManager::getFloatValueNode(MatRecord& record, Int32 slot, Float32 value) {
+    ApiNode* node = getOrCreateNode(record, nullptr, slot, NodeType::floatTexture);
+    if (node) setAttribute(*node, Attribute::value, value);
+    return node;
+}

@@ -1,0 +1,132 @@
+#include "materials/matRecord.h"
+
+#include "core/apiUpdate.h"
+#include "core/engineGraph.h"
+#include "core/imageSequence.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+using Lumora::ApiItem, Lumora::ApiNode, Lumora::NodeType;
+
+// ---- The words of a material
+
+namespace {
+
+using Words = std::array<Int64, 8>;
+
+Words readWords(const BaseList2D* node) {
+    Words words{};
+    const Char* block = nullptr;
+    Int64 length = 0;
+    if (node && node->FindUniqueID(uniqueId::uniqueIdApplication, block, length)) {
+        const auto whole = std::size_t(std::clamp<Int64>(length, 0, sizeof(Words))) / sizeof(Int64) * sizeof(Int64);
+        std::memcpy(words.data(), block, whole);
+    }
+    return words;
+}
+
+} // namespace
+
+Int64 getUniqueIdWord(const BaseList2D* node, Int32 word) {
+    return readWords(node)[std::size_t(word)];
+}
+
+void setUniqueIdWord(BaseList2D* node, Int32 word, Int64 value) {
+    if (!node) return;
+    Words words = readWords(node);
+    words[std::size_t(word)] = value;
+    node->AddUniqueID(uniqueId::uniqueIdApplication, words.data(), sizeof words);
+}
+
+// ---- Records
+
+void MatRecord::init(BaseMaterial* material, ApiNode* apiMat, NodeType matType, Bool stamp) {
+    *this = MatRecord();
+    if (!material) return;
+    if (stamp) setUniqueIdWord(material, wordLinkID, nextMatId());
+    linkID = getUniqueIdWord(material, wordLinkID);
+    this->material = material;
+    this->apiMat = apiMat;
+    this->matType = matType;
+    name = material->GetName();
+    baseLink.SetLink(material);
+}
+
+NodeCacheEntry& MatRecord::addNode(BaseList2D* shader, Int32 slot, ApiItem* item) {
+    NodeCacheEntry& entry = nodes.emplace_back();
+    entry.item = item;
+    entry.shader = shader;
+    entry.slot = slot;
+    if (shader) entry.shaderDirty = shader->GetDirty(dirty::dirtyAll);
+    entry.animated = shader && shader->GetType() == shaderType::bitmapShader && isBitmapSequence(shader);
+    if (entry.animated) flags |= animatedImage;
+    return entry;
+}
+
+NodeCacheEntry* MatRecord::findNode(NodeType type, const BaseList2D* shader, Int32 slot) {
+    for (NodeCacheEntry& entry : nodes) {
+        if (!entry.item) return nullptr;
+        if (entry.shader != shader || (slot && entry.slot != slot)) continue;
+        const ApiNode* node = entry.item->toNode();
+        if (!node || !isItemInGraph(graph, node) || (type != NodeType::anyType && node->type() != type)) return nullptr;
+        entry.used = true;
+        return &entry;
+    }
+    return nullptr;
+}
+
+NodeCacheEntry* MatRecord::findEntryByItem(const ApiItem* item) {
+    const auto found = std::ranges::find(nodes, item, &NodeCacheEntry::item);
+    return found == nodes.end() ? nullptr : &*found;
+}
+
+ApiItem* MatRecord::getNodeOfShader(const BaseList2D* shader) const {
+    const auto found = std::ranges::find(nodes, shader, &NodeCacheEntry::shader);
+    return found == nodes.end() ? nullptr : found->item;
+}
+
+void MatRecord::beginConversion() {
+    running = {};
+    for (NodeCacheEntry& entry : nodes) entry.translated = false;
+}
+
+void MatRecord::resetUsed() {
+    beginConversion();
+    for (NodeCacheEntry& entry : nodes) {
+        entry.used = false;
+        entry.generation = generation;
+    }
+}
+
+Bool MatRecord::purgeUnused(Bool keep) {
+    if (keep || std::ranges::all_of(nodes, [](auto& entry) { return entry.used || !entry.item; })) return false;
+    Lumora::ApiItemArray owned;
+    if (Lumora::ApiNodeGraph* const owner = graph ? graph : Lumora::ApiProjectManager::rootNodeGraph())
+        owner->getOwnedItems(owned);
+    Bool destroyed = false;
+    for (auto entry = nodes.end(); entry != nodes.begin();) {
+        --entry;
+        if (!entry->item || entry->used) continue;
+        // A node inside a pin, or in a graph of its own, goes with its owner.
+        if (ApiItem* item = itemArrayFind(owned, entry->item)) {
+            item->destroy();
+            destroyed = true;
+        }
+        entry = nodes.erase(entry);
+    }
+    return destroyed;
+}
+
+String MatRecord::dumpNodes() const {
+    String text;
+    for (const NodeCacheEntry& entry : nodes) {
+        if (entry.shader)
+            text += entry.shader->GetName() + "(" + String::IntToString(entry.slot) +
+                    "):" + String::PointerToString(entry.shader) + "->";
+        text += (entry.item ? String(entry.item->name()) : String("NULL")) + ":" + String::PointerToString(entry.item) +
+                "  ";
+    }
+    return text;
+}

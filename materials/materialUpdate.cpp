@@ -1,0 +1,282 @@
+// Keeps the engine's materials in step with the document: new ones, changed ones, and those that are gone.
+#include "core/document.h"
+#include "core/elapsedTimer.h"
+#include "core/engineGraph.h"
+#include "core/log.h"
+#include "core/nodeParam.h"
+#include "core/parameter.h"
+#include "core/shaderTree.h"
+#include "live/lumoraLive.h"
+#include "materials/matManager.h"
+#include "scene/moGraphCache.h"
+
+#include <algorithm>
+#include <bit>
+#include <unordered_set>
+#include <utility>
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+
+// ---- Has a material changed?
+
+namespace {
+
+// A number for everything that the material's parameters say, in their order.
+class Checksum {
+public:
+    explicit Checksum(const BaseDocument* document) : document(document) {}
+    UInt64 get() const { return sum; }
+
+    void add(UInt64 number) { sum = std::rotl(sum ^ number, 27) * 0x9E3779B97F4A7C15 + 1; }
+    void add(Float number) { add(std::bit_cast<UInt64>(number)); }
+    void add(const String& text) { add(UInt64(text.GetHash())); }
+    void add(const Vector& v) { add(v.x), add(v.y), add(v.z); }
+
+    // With all nodes that its links reach, each once.
+    void add(const BaseList2D* node) {
+        if (!seen.insert(node).second) return;
+        if (node->GetType() == shaderType::layerShader) add(UInt64(node->GetDirty(dirty::dirtyData)));
+        const BaseContainer* data = node->GetDataInstance();
+        for (Int32 i = 0; i < data->GetCount(); ++i) {
+            const Int32 id = data->GetIndexId(i);
+            if (id < nodeEntry::boxLayout || id > uniqueId::uniqueIdApplication) add(*data->GetIndexData(i), id);
+        }
+    }
+
+private:
+    void add(const GeData& value, Int32 id) {
+        add(UInt64(UInt32(id)));
+        switch (value.GetType()) {
+        case dataType::typeLink:
+            if (const BaseList2D* target = value.GetLink(document)) {
+                add(UInt64(reinterpret_cast<std::uintptr_t>(target)));
+                add(target);
+            }
+            break;
+        case dataType::typeBool:
+        case dataType::typeInt32:
+        case dataType::typeInt64:
+            return add(UInt64(value.GetInt64()));
+        case dataType::typeFloat:
+            return add(value.GetFloat());
+        case dataType::typeVector:
+            return add(value.GetVector());
+        case dataType::typeString:
+            return add(value.GetString());
+        case dataType::typeFilename:
+            return add(value.GetFilename().GetString());
+        default:
+            if (const CustomData* custom = value.GetCustomData()) add(custom->GetText());
+        }
+    }
+
+    const BaseDocument* document;
+    UInt64 sum = 0;
+    std::unordered_set<const BaseList2D*> seen;
+};
+
+template <class T>
+Bool replace(T& value, const T& fresh) {
+    return std::exchange(value, fresh) != fresh;
+}
+
+// Where the objects stand that place textures, and what was done to them.
+UInt64 sumLinkedObjects(const MatManager& manager, const MatRecord& record) {
+    Checksum sum(manager.document);
+    for (const BaseLink& link : record.linkedObjects) {
+        const BaseList2D* object = link.GetLink(manager.document);
+        if (!object) continue;
+        sum.add(UInt64(object->GetHDirty(dirty::dirtyAll)));
+        if (!object->IsInstanceOf(baseType::object)) continue;
+        const Matrix matrix = static_cast<const BaseObject*>(object)->GetMg();
+        for (const Vector& part : {matrix.off, matrix.v1, matrix.v2, matrix.v3}) sum.add(part);
+    }
+    return sum.get();
+}
+
+// The counts tell that something may have changed, the parameters whether it did.
+Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* material) {
+    if (MatManager::getMatDirty(material) != record.dirtySum) {
+        const Bool countsTell = material->GetType() == materialType::standardMaterial || liveController->pvRendering ||
+                                (manager.paintTexture && material == manager.updateChannelMaterial);
+        if (countsTell) return true;
+        if (replace(record.checksum, manager.calcMatChecksum(material))) return true;
+    }
+    const Bool newFrame = manager.frame != manager.lastFrame;
+    Bool changed = newFrame && (record.flags & MatRecord::animatedImage || record.hasInstanceColor);
+    UInt64 sum = record.flags & MatRecord::tracksObjects ? sumLinkedObjects(manager, record) : 0;
+    if (record.hasInstanceColor) sum += UInt64(manager.sumInstanceColorSources(material));
+    changed |= replace(record.linkedSum, sum);
+    if (record.trackChecksum) changed |= replace(record.checksum, manager.calcMatChecksum(material));
+    return changed;
+}
+
+} // namespace
+
+UInt64 MatManager::calcMatChecksum(const BaseMaterial* material) const {
+    Checksum sum(document);
+    if (material) sum.add(material);
+    return sum.get();
+}
+
+Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
+    constexpr Int32 kSource = 1116, kInstanceObjects = 2009, kCounts = 906;
+    std::vector<BaseList2D*> shaders;
+    collectLinkedNodes(shaders, const_cast<BaseMaterial*>(material), shaderType::InstanceColor);
+    Int32 sum = 0;
+    for (const BaseList2D* shader : shaders) {
+        const BaseList2D* source = getPrmLink(shader, kSource);
+        if (!source) continue;
+        sum += source->GetHDirty(dirty::dirtyAll);
+        if (source->GetType() != objectType::cloner) continue;
+        for (const BaseList2D* object : getInExcludeObjects(source->GetDocument(), source, kInstanceObjects))
+            if (getPrmBool(object, kCounts, false)) sum += object->GetHDirty(dirty::dirtyAll);
+    }
+    return sum;
+}
+
+// ---- Changed types
+
+Bool MatManager::changeMaterialType(BaseMaterial* material, MatRecord& record) {
+    ApiNode* former = record.apiMat;
+    record.apiMat = createMaterialNode(record.graph, material, record.matType);
+    if (record.outputNode) record.outputNode->connectTo(Pin::input, record.apiMat);
+    convertMat(material, record);
+    logMsg(LOG_MAT, "CHANGE MAT TIP");
+
+    Bool rewired = false;
+    std::vector<ApiNode*> meshes;
+    if (former && liveController && liveController->renderTarget)
+        collectGeometryNodes(liveController->renderTarget->inputNode(Pin::mainGeometry), meshes);
+    for (ApiNode* mesh : meshes) {
+        for (Int32 pin = 0; pin < mesh->pinCount(); ++pin) {
+            if (mesh->connectedNodeIx(pin) != former) continue;
+            mesh->connectToIx(pin, record.apiMat);
+            rewired = true;
+        }
+    }
+    if (isItemInGraph(record.graph, former)) former->destroy();
+    return rewired;
+}
+
+// ---- The pass
+
+namespace {
+
+void queueNewMaterials(MatManager& manager) {
+    std::unordered_set<const BaseList2D*> known(manager.newMaterials.begin(), manager.newMaterials.end());
+    for (const auto& record : manager.records) known.insert(record->baseLink.GetLink(manager.document));
+    for (BaseMaterial* material = manager.document->GetFirstMaterial(); material; material = material->GetNext())
+        if (known.insert(material).second) manager.newMaterials.push_back(material);
+}
+
+void addQueuedMaterials(MatManager& manager) {
+    const Bool skipUnused = liveController->pvRendering && liveController->pvCollectUnused;
+    for (BaseMaterial* material : std::exchange(manager.newMaterials, {})) {
+        if (!MatManager::isMaterialInDoc(manager.document, material)) continue;
+        if (skipUnused && std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end())
+            continue;
+        manager.addMaterial(material)->dirtySum = -1; // converted by this pass
+    }
+}
+
+// Mixes hold the engine node of what they mix.
+void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
+    for (const auto& record : manager.records) {
+        const BaseList2D* mix = record->baseLink.GetLink(manager.document, materialType::LumoraMixMaterial);
+        if (mix && (getPrmLink(mix, mixMaterialParam::first) == material ||
+                    getPrmLink(mix, mixMaterialParam::second) == material))
+            ++record->dirtySum;
+    }
+}
+
+void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material) {
+    logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() +
+                        "]  BIT:" + String::IntToString(MatManager::getMatDirty(material)) +
+                        "  LMR:" + String::PointerToString(record.apiMat));
+    if (record.stacked) manager.stackedChanged = true;
+    record.flags = 0;
+    record.linkedObjects.clear();
+    record.hasInstanceColor = record.trackChecksum = false;
+    record.resetUsed();
+    if (manager.getApiMatType(material) == record.matType) {
+        manager.convertMat(material, record);
+        // Pins may have held what was destroyed.
+        if (record.purgeUnused(manager.keepUnusedNodes)) manager.convertMat(material, record);
+    } else {
+        manager.changeMaterialType(material, record);
+        record.purgeUnused(manager.keepUnusedNodes);
+        touchMixesOf(manager, material);
+    }
+}
+
+void removeRecord(MatManager& manager, std::size_t index) {
+    MatRecord& record = *manager.records[index];
+    if (record.graph && isItemInGraph(nullptr, record.graph))
+        record.graph->destroy();
+    else if (isItemInGraph(nullptr, record.apiMat))
+        record.apiMat->destroy();
+    manager.records.erase(manager.records.begin() + std::ptrdiff_t(index));
+}
+
+// Lets a pass begin only while nothing else works on the manager.
+class PassGuard {
+public:
+    explicit PassGuard(MatManager& manager) : manager(manager) {
+        entered = !manager.previewBusy && !manager.busy.exchange(true);
+    }
+    ~PassGuard() {
+        if (entered) manager.busy = false;
+    }
+    explicit operator bool() const { return entered; }
+
+private:
+    MatManager& manager;
+    Bool entered;
+};
+
+} // namespace
+
+Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items) {
+    ElapsedTimer timer;
+    timer.restart();
+    manager.document = static_cast<BaseDocument*>(manager.docLink.ForceGetLink());
+    if (!manager.document) return false;
+    manager.linearWorkflow = getDocLinearWorkflow(manager.document);
+    const PassGuard guard(manager);
+    if (!guard) return false;
+    ++manager.generation;
+    const auto trace = [](Int32 category, const String& text) {
+        logMask != 0 ? logMsg(category, text) : logStatus(text);
+    };
+    trace(LOG_RENDER, "<<< Mat checkAndUpdate  STARTED >>> ");
+    manager.readDocument();
+    manager.paintTexture = GetActivePaintTexture();
+    queueNewMaterials(manager);
+    addQueuedMaterials(manager);
+
+    Bool converted = false;
+    for (std::size_t i = 0; i < manager.records.size();) {
+        MatRecord& record = *manager.records[i];
+        auto* material = static_cast<BaseMaterial*>(record.baseLink.GetLink(manager.document, baseType::material));
+        if (!material) {
+            removeRecord(manager, i);
+            continue;
+        }
+        record.generation = manager.generation;
+        record.lock = false;
+        if (hasChanged(manager, record, material)) {
+            convertAgain(manager, record, material);
+            converted = true;
+        }
+        record.lock = true;
+        ++i;
+    }
+    if (converted) getRootGraphItems(items);
+
+    if (manager.cloneTexturesPending.exchange(false)) moGraphCache->updateCloneTextures(manager.linearWorkflow);
+    manager.lastFrame = manager.frame;
+    manager.updateChannelMaterial = nullptr;
+    trace(LOG_MAT, "Material check/update finished in:" + elapsedMsText(timer, true));
+    return converted;
+}
