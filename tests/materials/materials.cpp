@@ -1,0 +1,239 @@
+// Host materials as engine materials, and what an edit costs.
+#include "core/engineGraph.h"
+#include "tests/materials/scene.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class Materials : public MaterialTest {
+protected:
+    MatRecord* update(BaseMaterial* of) {
+        checkAndUpdate(manager, items);
+        return manager.findRecord(of);
+    }
+    Lumora::ApiItemArray items;
+};
+
+TEST_F(Materials, TheTypeFollowsTheParameters) {
+    const std::pair<Int32, Int32> kinds[] = {{2510, 17},  {2511, 16},  {2512, 17},  {2513, 18},
+                                             {2514, 120}, {2515, 121}, {2516, 130}, {99, 17}};
+    for (const auto& [kind, type] : kinds) {
+        set(material, 2509, kind);
+        EXPECT_EQ(Int32(manager.getApiMatType(material)), type) << kind;
+    }
+    const std::pair<Int32, Int32> others[] = {{1029622, 19},  {1029623, 20},  {1040075, 138}, {1052933, 143},
+                                              {1054119, 147}, {1056989, 178}, {1057003, 145}, {1058763, 277}};
+    for (const auto& [host, type] : others)
+        if (BaseMaterial* other = addMaterial(host)) EXPECT_EQ(Int32(manager.getApiMatType(other)), type) << host;
+
+    BaseMaterial* plain = addMaterial(materialType::standardMaterial);
+    for (const Int32 channel : {materialChannel::luminance, materialChannel::specular, materialChannel::transparency})
+        plain->SetChannelState(channel, false);
+    plain->SetChannelState(materialChannel::reflectance, true);
+    while (plain->GetReflectionLayerCount() < 1) plain->AddReflectionLayer("one");
+    EXPECT_EQ(manager.getApiMatType(plain), NodeType::glossyMaterial);
+    plain->AddReflectionLayer("two");
+    EXPECT_EQ(manager.getApiMatType(plain), NodeType::diffuseMaterial);
+}
+
+struct Channel {
+    Int32 kind, color, number, link, mix, toggle, pin;
+};
+
+TEST_F(Materials, ChannelsSendShaderColorOrNumber) {
+    const Channel channels[] = {
+        {2511, 2515, 2518, 2517, 2519, 2563, 30},  {2516, 2515, 2518, 2517, 2519, 2563, 409},
+        {2511, 2522, 2523, 2524, 2525, 2564, 222}, {2511, 2531, 2532, 2533, 2534, 2565, 204},
+        {2513, 2526, 2527, 2528, 2529, 2566, 145}, {2511, 2546, 2547, 2545, 2548, 2571, 125},
+    };
+    for (const Channel& channel : channels) {
+        SCOPED_TRACE(channel.pin);
+        BaseMaterial* own = addMaterial();
+        set(own, 2509, channel.kind);
+        set(own, channel.color, Vector(0.1, 0.2, 0.3));
+        set(own, channel.number, 0.5);
+        const ApiNode* node = update(own)->apiMat;
+        const auto input = [&] { return node->connectedNode(Pin(channel.pin)); };
+        ASSERT_TRUE(input());
+        EXPECT_EQ(input()->getFloat3(Attribute::value), (Lumora::Float3{0.1F, 0.2F, 0.3F}));
+
+        set(own, channel.color, Vector());
+        update(own);
+        EXPECT_EQ(input()->type(), NodeType::floatTexture);
+        EXPECT_EQ(input()->getFloat(Attribute::value), 0.5F);
+
+        BaseShader* shader = BaseShader::Alloc(shaderType::RgbSpectrum);
+        own->InsertShader(shader);
+        set(own, channel.link, shader);
+        const MatRecord* record = update(own);
+        EXPECT_EQ(input(), record->getNodeOfShader(shader));
+
+        set(own, channel.mix, 0.25);
+        update(own);
+        ASSERT_EQ(input()->type(), NodeType::mixTexture);
+        EXPECT_EQ(input()->connectedNode(Pin::amount)->getFloat(Attribute::value), 0.25F);
+        EXPECT_EQ(input()->connectedNode(Pin::texture2), record->getNodeOfShader(shader));
+
+        set(own, channel.toggle, false);
+        update(own);
+        EXPECT_EQ(input()->getFloat(Attribute::value), channel.pin == 125 ? 1.0F : 0.0F);
+        set(own, channel.toggle, true);
+    }
+}
+
+TEST_F(Materials, UnusualValuesOfTheUniversalMaterial) {
+    set(material, 2509, 2513);
+    set(material, 2554, Vector());
+    set(material, 2556, 0.3);
+    const ApiNode* node = update(material)->apiMat;
+    EXPECT_EQ(node->connectedNode(Pin(245))->getFloat3(Attribute::value), (Lumora::Float3{0.3F, 0.3F, 0.3F}));
+    set(material, 2558, true); // no transmission, whatever the channel says
+    update(material);
+    EXPECT_FALSE(node->connectedNode(Pin(245)));
+
+    set(material, 2585, 9);
+    set(material, 502, 40);
+    const MatRecord* record = update(material);
+    EXPECT_EQ(node->getPinInt(Pin(357)), 0);
+    EXPECT_EQ(record->bakeSize, 16384);
+
+    linkNumber(material, 2580);
+    set(material, 2578, false);
+    update(material);
+    EXPECT_FALSE(node->connectedNode(Pin(34)));
+    set(material, 2578, true);
+    update(material);
+    EXPECT_TRUE(node->connectedNode(Pin(34)));
+}
+
+TEST_F(Materials, AnEditReachesItsMaterialOnlyAndOnce) {
+    BaseMaterial* others[3];
+    for (BaseMaterial*& other : others) other = addMaterial();
+    BaseShader *mix = addShader(shaderType::MixTexture), *noise = addShader(shaderType::NoiseTexture);
+    set(material, 2517, mix);
+    set(mix, 1131, noise);
+    const MatRecord* record = update(material);
+    ApiNode* node = record->getNodeOfShader(noise)->toNode();
+    EXPECT_EQ(manager.getCount(), 4);
+    EXPECT_FALSE(checkAndUpdate(manager, items));
+
+    set(noise, 1226, 2);
+    Lumora::Testing::recordWrites(true);
+    EXPECT_TRUE(checkAndUpdate(manager, items));
+    for (const Lumora::Testing::Write& write : Lumora::Testing::recordedWrites())
+        if (write.changed) EXPECT_EQ(write.item, node);
+    EXPECT_EQ(node->getPinInt(Pin(117)), 2);
+    EXPECT_FALSE(checkAndUpdate(manager, items));
+
+    // A count that moves without an edit is no edit.
+    material->SetDirty(dirty::dirtyData);
+    EXPECT_FALSE(checkAndUpdate(manager, items));
+}
+
+TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
+    BaseMaterial* gone = addMaterial();
+    BaseShader* noise = addShader(shaderType::NoiseTexture);
+    set(material, 2517, noise);
+    update(material);
+    items.clear();
+    getRootGraphItems(items);
+    const std::uint32_t before = items.size();
+
+    document->GetFirstMaterial();
+    BaseMaterial::Free(gone);
+    BaseShader::Free(noise);
+    const MatRecord* record = update(material);
+    EXPECT_EQ(manager.getCount(), 1);
+    getRootGraphItems(items);
+    EXPECT_EQ(items.size(), before - 1);
+    EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse)->type(), NodeType::rgbSpectrum);
+}
+
+TEST_F(Materials, ChangedTypesStayConnected) {
+    MatRecord* record = update(material);
+    set(material, 2509, 2516);
+    update(material);
+    EXPECT_EQ(record->apiMat->type(), NodeType::universalMaterial);
+    EXPECT_EQ(record->outputNode->connectedNode(Pin::input), record->apiMat);
+}
+
+TEST_F(Materials, OneShaderAlone) {
+    BaseShader* noise = addShader(shaderType::NoiseTexture);
+    set(material, 2509, 2516);
+    set(material, 2533, noise);
+    update(material);
+    manager.setSoloObject(noise);
+    material->SetParameter(DescID(2638), GeData(0.7));
+    const MatRecord* record = update(material);
+    EXPECT_EQ(record->apiMat->type(), NodeType::diffuseMaterial);
+    EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse), record->getNodeOfShader(noise));
+    manager.setSoloObject(nullptr);
+    material->SetParameter(DescID(2638), GeData(0.8));
+    EXPECT_EQ(update(material)->apiMat->type(), NodeType::universalMaterial);
+}
+
+TEST_F(Materials, CopiesAreFoundByTheirKey) {
+    MatRecord* record = update(material);
+    auto* copy = static_cast<BaseMaterial*>(material->GetClone());
+    EXPECT_EQ(manager.findRecord(copy), record);
+    EXPECT_EQ(getUniqueIdWord(copy, wordBaseMat), Int64(reinterpret_cast<std::intptr_t>(material)));
+    BaseMaterial::Free(copy);
+    EXPECT_FALSE(manager.addNewMaterial(material, document));
+    EXPECT_TRUE(manager.newMaterials.empty());
+}
+
+TEST_F(Materials, MixesHoldTheMaterialsThatTheyMix) {
+    BaseMaterial* mix = addMaterial(materialType::LumoraMixMaterial);
+    if (!mix) GTEST_SKIP() << "the class is not there yet";
+    set(mix, 1271, material);
+    const MatRecord* record = update(mix);
+    EXPECT_EQ(record->apiMat->connectedNode(Pin::material), manager.findRecord(material)->outputNode);
+}
+
+// ---- Side by side
+
+std::string describe(const ApiNode* node, int depth = 0) {
+    if (!node || depth > 12) return "-";
+    std::string text = std::to_string(Int32(node->type())) + "[" + std::to_string(node->getFloat3(Attribute::value).x);
+    for (Int32 i = 0; i < node->pinCount(); ++i) {
+        const ApiNode* input = node->connectedNodeIx(i);
+        text += "," + (input ? describe(input, depth + 1) : std::to_string(node->getPinFloatIx(i)));
+    }
+    return text + "]";
+}
+
+TEST_F(Materials, ThreadsGiveTheSameNodesAsOneAfterTheOther) {
+    std::vector<BaseMaterial*> all;
+    for (Int32 i = 0; i < 8; ++i) {
+        BaseMaterial* own = all.emplace_back(addMaterial());
+        set(own, 2509, 2511 + i % 6);
+        set(own, 2515, Vector(0.1 * i));
+        for (const Int32 link : {2517, 2524, 2533, 2539}) {
+            BaseShader *mix = BaseShader::Alloc(shaderType::MixTexture),
+                       *noise = BaseShader::Alloc(shaderType::NoiseTexture);
+            own->InsertShader(mix);
+            own->InsertShader(noise);
+            set(noise, 1230, 0.1 * i + link * 0.0001);
+            set(mix, 1131, noise);
+            set(own, link, mix);
+        }
+    }
+    const auto convert = [&](Bool side) {
+        manager.clear();
+        manager.setDocument(document, document);
+        for (BaseMaterial* own : all) manager.addMaterial(own);
+        const auto one = [&](Int32 i) { manager.convertMat(all[std::size_t(i)], *manager.getRecord(i)); };
+        if (side)
+            ParallelFor(0, 8, one);
+        else
+            for (Int32 i = 0; i < 8; ++i) one(i);
+        std::vector<std::string> nodes;
+        for (Int32 i = 0; i < 8; ++i) nodes.push_back(describe(manager.getRecord(i)->apiMat));
+        return nodes;
+    };
+    const std::vector<std::string> expected = convert(false);
+    EXPECT_EQ(convert(true), expected);
+}
+
+} // namespace
