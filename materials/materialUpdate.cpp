@@ -55,6 +55,7 @@ private:
             break;
         case dataType::typeBool:
         case dataType::typeInt32:
+            return add(UInt64(UInt32(value.GetInt32())));
         case dataType::typeInt64:
             return add(UInt64(value.GetInt64()));
         case dataType::typeFloat:

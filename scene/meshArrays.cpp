@@ -69,31 +69,35 @@ void MeshArrays::addPoints(const PolygonObject& mesh, const Matrix* toWorld, Flo
     });
 }
 
-Bool MeshArrays::addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld,
+void MeshArrays::addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld,
                              Int32 objectIndex) {
     const std::unique_ptr<Vector, void (*)(void*)> phong(mesh.CreatePhongNormals(), FreeMem);
-    if (!phong) return false;
     const Matrix inverse = toWorld ? toWorld->GetInverse() : Matrix();
     const Polygon* polygons = mesh.GetPolygons();
-    const Int32 pointCount = mesh.GetPointCount();
+    // Points that a damaged mesh lacks become its first one. The host has no normals for such a mesh.
+    const auto safe = [count = UInt32(mesh.GetPointCount())](Int32 point) { return UInt32(point) < count ? point : 0; };
+    const auto getNormal = [&](Int32 polygon, Int32 corner) {
+        if (phong) return phong.get()[polygon * 4 + corner];
+        const Vector* points = mesh.GetPoints();
+        const Vector& origin = points[safe(polygons[polygon].a)];
+        return Cross(points[safe(polygons[polygon].b)] - origin, points[safe(polygons[polygon].c)] - origin)
+            .GetNormalized();
+    };
     forCornerRuns(runs, mesh.GetPolygonCount(), [&](Int32 begin, Int32 end, Int32 runCorner) {
         Int32 corner = written.corners + runCorner;
         for (Int32 i = begin; i < end; ++i) {
             const Int32 count = cornersOf(polygons[i]), last = count - 1;
             for (Int32 k = 0; k < count; ++k) {
-                // Points that a damaged mesh lacks become its first one.
-                const Int32 point = polygons[i][last - k];
-                pointIndices[corner + k] = written.points + (UInt32(point) < UInt32(pointCount) ? point : 0);
+                pointIndices[corner + k] = written.points + safe(polygons[i][last - k]);
                 normalIndices[corner + k] = corner + k;
                 uvwIndices[corner + k] = corner + last - k;
-                normals[corner + k] = toEngineNormal(phong.get()[i * 4 + k], toWorld ? &inverse : nullptr);
+                normals[corner + k] = toEngineNormal(getNormal(i, k), toWorld ? &inverse : nullptr);
             }
             vertexCounts[written.polygons + i] = count;
             objectIndices[written.polygons + i] = objectIndex;
             corner += count;
         }
     });
-    return true;
 }
 
 void MeshArrays::finishMesh(const PolygonObject& mesh, const CornerRuns& runs) {

@@ -60,7 +60,7 @@ public:
 
     // One mesh after the other; each adds to `written`.
     void addPoints(const PolygonObject& mesh, const Matrix* toWorld, Float32 scale);
-    Bool addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld, Int32 objectIndex);
+    void addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld, Int32 objectIndex);
     template <class UvwOf>
     void addUvws(const PolygonObject& mesh, const CornerRuns& runs, const UvwOf& uvwOf); // (polygon, corner) → Float3
     void finishMesh(const PolygonObject& mesh, const CornerRuns& runs);

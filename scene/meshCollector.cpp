@@ -200,7 +200,7 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
         logPrint("Create mesh error by memory allocation!");
         return fail();
     }
-    if (!writeObject(record, *mesh, 0, coverage)) return fail();
+    writeObject(record, *mesh, 0, coverage);
     findAttributes(record);
 
     Bool blurredByMaps = false;
@@ -209,13 +209,13 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
     return meshNode;
 }
 
-Bool MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index,
+void MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index,
                                 const Coverage& coverage) {
     // Without a phong tag all edges are hard.
     if (!record.object->GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
     const CornerRuns runs(mesh);
     const Matrix* world = toWorld ? &record.globalMatrix : nullptr;
-    if (!arrays.addPolygons(mesh, runs, world, index)) return false;
+    arrays.addPolygons(mesh, runs, world, index);
     arrays.addPoints(mesh, world, scale);
     arrays.addUvws(mesh, runs, [&](Int32 polygon, Int32 corner) {
         const Int32 layer = coverage.polygons[std::size_t(polygon)].layer;
@@ -225,7 +225,6 @@ Bool MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mes
     for (const PolygonUvRecord& polygon : coverage.polygons) *slots++ = polygon.slot;
     if (cloneUvs) writeCloneUvs(record, index, runs.corners);
     arrays.finishMesh(mesh, runs);
-    return true;
 }
 
 // Each clone has one pixel of an image that is 100 pixels wide.

@@ -49,7 +49,7 @@ private:
     };
     struct Coverage; // of one object's polygons by texture tags
 
-    Bool writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index, const Coverage& coverage);
+    void writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index, const Coverage& coverage);
     void writeCloneUvs(const ObjectSettings& record, Int32 index, Int32 corners);
     void findAttributes(const ObjectSettings& record);
     void uploadAttributes(const PolygonObject& mesh, Int32 corners);

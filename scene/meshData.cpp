@@ -82,7 +82,8 @@ Bool MeshData::fromObject(BaseObject* object, TextureTag* texture, Float32 scale
         return Float3{Float32(uvw.x), Float32(1 - uvw.y), Float32(uvw.z)};
     });
     std::fill_n(arrays.materialIndices.data(), mesh.GetPolygonCount(), 0);
-    return arrays.addPolygons(mesh, runs, nullptr, 0);
+    arrays.addPolygons(mesh, runs, nullptr, 0);
+    return true;
 }
 
 void MeshData::upload(ApiNode& mesh, const Lumora::Elements& points) const {

@@ -38,10 +38,14 @@ Bool PointObject::GetBounds(Vector& low, Vector& high) const {
         return true;
     }
     low = high = points_->front();
+    Vector broken; // what is no number is none after the multiplication either
     for (const Vector& p : *points_) {
+        broken += p * 0;
         low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
         high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
     }
+    low += broken;
+    high += broken;
     return true;
 }
 

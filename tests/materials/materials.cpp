@@ -24,8 +24,11 @@ TEST_F(Materials, TheTypeFollowsTheParameters) {
     }
     const std::pair<Int32, Int32> others[] = {{1029622, 19},  {1029623, 20},  {1040075, 138}, {1052933, 143},
                                               {1054119, 147}, {1056989, 178}, {1057003, 145}, {1058763, 277}};
-    for (const auto& [host, type] : others)
-        if (BaseMaterial* other = addMaterial(host)) EXPECT_EQ(Int32(manager.getApiMatType(other)), type) << host;
+    for (const auto& [host, type] : others) {
+        BaseMaterial* other = addMaterial(host);
+        if (!other) continue;
+        EXPECT_EQ(Int32(manager.getApiMatType(other)), type) << host;
+    }
 
     BaseMaterial* plain = addMaterial(materialType::standardMaterial);
     for (const Int32 channel : {materialChannel::luminance, materialChannel::specular, materialChannel::transparency})
@@ -122,7 +125,7 @@ TEST_F(Materials, AnEditReachesItsMaterialOnlyAndOnce) {
     Lumora::Testing::recordWrites(true);
     EXPECT_TRUE(checkAndUpdate(manager, items));
     for (const Lumora::Testing::Write& write : Lumora::Testing::recordedWrites())
-        if (write.changed) EXPECT_EQ(write.item, node);
+        EXPECT_TRUE(!write.changed || write.item == node);
     EXPECT_EQ(node->getPinInt(Pin(117)), 2);
     EXPECT_FALSE(checkAndUpdate(manager, items));
 

@@ -17,10 +17,10 @@ struct Sent {
     Float expected;
 };
 
-// Whole parameters keep their type when a number is set.
+// In the type that the parameter has; what a new node leaves out is a choice.
 void setNumber(BaseList2D* node, Int32 id, Float value) {
     const Int32 type = node->GetDataInstance()->GetType(id);
-    if (type == dataType::typeInt32)
+    if (type == dataType::typeInt32 || type == dataType::typeNone)
         node->SetParameter(DescID(id), GeData(Int32(value)));
     else if (type == dataType::typeBool)
         node->SetParameter(DescID(id), GeData(value != 0));
@@ -91,6 +91,7 @@ TEST_F(ShaderTranslation, ColorsAndVectorsKeepTheirMeaning) {
     EXPECT_EQ(translate(falloff)->getPinFloat3(Pin(327)), (Lumora::Float3{0, 0, -1}));
 
     // These are picked as seen on the screen.
+    manager.linearWorkflow = 0;
     BaseShader* key = addShader(shaderType::ColorKey);
     set(key, 1501, Vector(0.5));
     const Lumora::Float3 linear = translate(key)->connectedNode(Pin(827))->getFloat3(Attribute::value);
@@ -137,7 +138,7 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
         set(shader, 991, true);
         ApiNode* passed = translate(shader);
         EXPECT_EQ(passed != nullptr, linked.passes);
-        if (passed) EXPECT_EQ(passed, record.getNodeOfShader(number));
+        EXPECT_TRUE(!passed || passed == record.getNodeOfShader(number));
     }
 }
 
@@ -239,7 +240,7 @@ TEST_F(ShaderTranslation, MissingImagesAreSaidOnce) {
     ASSERT_TRUE(node);
     EXPECT_EQ(node->getString(Attribute::fileName), "unavailable.file");
     translate(image);
-    const auto lines = bench::consoleLines();
+    const auto lines = consoleLines();
     EXPECT_EQ(std::ranges::count_if(lines, [](const String& l) { return l.Contains("FILE is not found:"); }), 1);
 }
 

@@ -100,6 +100,7 @@ protected:
         document = BaseDocument::Alloc();
         settings.resetDefaults();
         settings.setDoc(document, true);
+        settings.readPrmsFrScn(true);
         target = ApiNode::create(NodeType::renderTarget, Lumora::ApiProjectManager::rootNodeGraph(), true);
     }
     void TearDown() override { BaseDocument::Free(document); }
