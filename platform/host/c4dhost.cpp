@@ -231,6 +231,7 @@ void renderFrame(BaseDocument& document, const Options& options) {
     const auto pictures = viewerPictures();
     if (status.result != renderResult::ok || pictures.empty() || !pictures.back().image)
         throw Failure{"No picture came: " + (status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8())};
+    if (pictures.back().byHost) throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
     save(*pictures.back().image, options.render);
 }
 

@@ -18,6 +18,7 @@ struct StoredPicture {
     String name;
     Int32 frame;
     AutoFree<MultipassBitmap> image;
+    Bool byHost = false;
 };
 
 struct Viewer {
@@ -170,7 +171,7 @@ private:
         if (settings.GetBool(renderDataParam::saveImage) && !file.IsEmpty())
             result = save(*image, file, frame, numbered);
         std::lock_guard lock(viewer().mutex);
-        viewer().pictures.push_back({name, frame, std::move(image)});
+        viewer().pictures.push_back({name, frame, std::move(image), !progress.skipped});
         ++viewer().status.frames;
         return result;
     }
@@ -258,7 +259,7 @@ void clearPictureViewer() {
 std::vector<ViewerPicture> viewerPictures() {
     std::lock_guard lock(viewer().mutex);
     std::vector<ViewerPicture> pictures;
-    for (const StoredPicture& one : viewer().pictures) pictures.push_back({one.name, one.frame, one.image.get()});
+    for (const StoredPicture& one : viewer().pictures) pictures.push_back({one.name, one.frame, one.image.get(), one.byHost});
     return pictures;
 }
 

@@ -19,6 +19,7 @@ struct ViewerPicture {
     String name;
     Int32 frame = 0;
     const MultipassBitmap* image = nullptr; // first the picture, then a layer for each pass; alpha is kept
+    Bool byHost = false;                    // no video post took the frame over, so the host's own renderer made it
 };
 std::vector<ViewerPicture> viewerPictures();
 

@@ -9,6 +9,7 @@
 
 #include "c4d/document.h"
 #include "c4d/system.h"
+#include "platform/host/clipboard.h"
 #include "platform/host/events.h"
 #include "platform/host/pictureviewer.h"
 #include "platform/host/registry.h"
@@ -114,10 +115,17 @@ void Session::End() {
         for (const Module& module : modules) send(module, id);
     };
     sendAll(pluginMessage::programEnds);
+    // Renders end while the GUI thread still lives, which their video posts may wait for.
+    breakPictureViewerRender();
+    while (pictureViewerBusy()) {
+        runTurn();
+        waitForTurn(5);
+    }
     askWindowsToClose();
     sendAll(pluginMessage::activityEnd);
     clearPictureViewer();
     closeWindows();
+    clearClipboard();
     while (BaseDocument* document = GetFirstDocument()) CloseDocument(document);
     dropEvents();
     for (const Module& module : modules) {

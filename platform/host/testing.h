@@ -4,6 +4,7 @@
 
 #include "c4d.h"
 #include "platform/host/attributes.h"      // the attribute view: descriptions, edits, buttons
+#include "platform/host/clipboard.h"       // copying and pasting nodes
 #include "platform/host/clock.h"           // advanceClock
 #include "platform/host/commands.h"        // called commands, hotkeys
 #include "platform/host/console.h"         // console and status bar

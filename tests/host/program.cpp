@@ -55,9 +55,9 @@ TEST(Program, SaysWhatIsWrongInOneLine) {
     }
 }
 
-TEST(Program, OpensASceneAndTellsWhenNothingRendersIt) {
+TEST(Program, OpensASceneAndRendersWithWhatThePluginOffers) {
     const TestHome home;
-    const std::string scene = home.path + "/room.scene";
+    const std::string scene = home.path + "/room.c4d", picture = home.path + "/a.png";
     {
         Session session({.home = Filename(home.path)});
         BaseDocument* document = BaseDocument::Alloc();
@@ -67,8 +67,16 @@ TEST(Program, OpensASceneAndTellsWhenNothingRendersIt) {
     }
     const Outcome opened = run(kSample + scene);
     EXPECT_EQ(opened.status, 0);
-    EXPECT_EQ(opened.text.rfind("room.scene\n  ", 0), 0u) << opened.text;
-    const Outcome rendered = run(kSample + "--live " + home.path + "/a.png " + scene);
-    EXPECT_EQ(rendered.status, 3);
-    EXPECT_EQ(rendered.text, "c4dhost: The module has no live viewer that renders.\n");
+    EXPECT_EQ(opened.text.rfind("room.c4d\n  ", 0), 0u) << opened.text;
+    const Outcome refused = run(kSample + "--live " + picture + " " + scene);
+    EXPECT_EQ(refused.status, 3);
+    EXPECT_EQ(refused.text, "c4dhost: The module has no live viewer that renders.\n");
+
+    const Outcome rendered = run(kSample + "--live " + picture + " " + scene + " -- -live");
+    EXPECT_EQ(rendered.status, 0) << rendered.text;
+    const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+    ASSERT_EQ(image->Init(Filename(picture)), imageResult::IMAGERESULT_OK);
+    Int32 red = 0, green = 0, blue = 0;
+    image->GetPixel(0, 0, red, green, blue);
+    EXPECT_EQ(red, 240); // the last image
 }

@@ -23,9 +23,11 @@ public:
     std::atomic<Bool> onMain = true, knowsItself = false, ended = false;
 };
 
+using HostThreads = HostTest;
+
 } // namespace
 
-TEST_F(HostTest, ThreadsRunUntilTheyAreAskedToStop) {
+TEST_F(HostThreads, RunUntilTheyAreAskedToStop) {
     Worker worker;
     EXPECT_TRUE(worker.Start(threadMode::asynchronous, threadPriority::lowestPriority));
     EXPECT_FALSE(worker.Start(threadMode::asynchronous, threadPriority::lowestPriority));
@@ -41,7 +43,7 @@ TEST_F(HostTest, ThreadsRunUntilTheyAreAskedToStop) {
     EXPECT_EQ(lateThreads(), 0);
 }
 
-TEST_F(HostTest, EventsOfManyThreadsAllArrive) {
+TEST_F(HostThreads, EventsOfAllArrive) {
     constexpr Int32 kThreads = 4, kEvents = 500;
     class Counter : public MessageData {
     public:

@@ -246,6 +246,45 @@ public:
     }
 };
 
+// A live render as other plug-ins drive it: three images, the last one when it is finished.
+class LiveRender {
+public:
+    void take(const BaseContainer& message) {
+        enum : Int32 { command = 11, first = 12 };
+        switch (message.GetInt32(command)) {
+        case 101:
+            state = rendering;
+            break;
+        case 104:
+            images = reinterpret_cast<Callback*>(message.GetPointer(first));
+            if (state == finished) sendImage(3);
+            break;
+        case 108:
+            if (state == rendering) sendImage(++sent);
+            if (sent == 3) state = finished;
+            BaseContainer answer;
+            answer.SetInt32(1, state);
+            reinterpret_cast<Callback*>(message.GetPointer(first))(2, &answer);
+        }
+    }
+
+private:
+    using Callback = void(Int32, BaseContainer*);
+    enum : Int32 { idle = 3, rendering = 5, finished = 6 };
+
+    void sendImage(Int32 number) {
+        if (!images) return;
+        const AutoFree<MultipassBitmap> image(MultipassBitmap::Alloc(8, 4, colorMode::ARGBFloat));
+        image->Clear(80 * number, 0, 0);
+        BaseContainer answer;
+        answer.SetPointer(1, image.get());
+        images(1, &answer);
+    }
+
+    Callback* images = nullptr;
+    Int32 state = idle, sent = 0;
+};
+
 Library library{0, 0, [](Int32 number) { return 2 * number; }};
 
 } // namespace
@@ -293,6 +332,9 @@ Bool PluginMessage(Int32 id, void* data) {
         commandLine.assign(line.arguments, line.arguments + line.count);
         commandLine.push_back(line.line.ToUtf8());
     }
+    static LiveRender live;
+    const Bool renders = !commandLine.empty() && commandLine.front() == "-live";
+    if (id == pluginMessage::moduleBroadcast && renders) live.take(*static_cast<BaseContainer*>(data));
     return id == pluginMessage::initResources;
 }
 
