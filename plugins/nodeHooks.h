@@ -45,4 +45,5 @@ struct NodeHooks {
 
 const NodeHooks* findNodeHooks(Int32 type); // null: the table says it all
 
-extern const std::span<const NodeHooks> previewHooks, transformHooks, mediumHooks, emissionHooks, textureHooks;
+extern const std::span<const NodeHooks> previewHooks, transformHooks, mediumHooks, emissionHooks, textureHooks,
+    partHooks;

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <vector>
 
 using namespace nodes;
@@ -33,21 +34,37 @@ Int32 idOf(const Row& row) {
     return row.element >= 0 ? row.element : row.add.begin()->button;
 }
 
+Bool isButton(const Row& row, Int32 id) {
+    return std::ranges::any_of(row.add, [&](const Add& add) { return add.button == id; });
+}
+
 Bool isPair(const Row& row) {
     return row.value >= 0 && row.link >= 0;
+}
+
+Bool isShown(const Node& table, Int32 kind, const Row& row);
+
+// A group may have one row for each of several kinds. One without any belongs to every kind.
+Bool hasGroup(const Node& table, Int32 kind, Int32 group) {
+    Bool described = false;
+    for (const Row& row : table.rows) {
+        if (row.kind != Kind::group || row.element != group) continue;
+        if (isShown(table, kind, row)) return true;
+        described = true;
+    }
+    return !described;
+}
+
+Bool isShown(const Node& table, Int32 kind, const Row& row) {
+    return row.when.described.has(kind) && (row.group == 0 || hasGroup(table, kind, row.group));
 }
 
 // The rows that the node shows, in the order of its elements: rows named in the table's order list change places among
 // themselves.
 std::vector<const Row*> shownRows(const Node& table, Int32 kind) {
     std::vector<const Row*> rows;
-    std::vector<Int32> hiddenGroups;
-    for (const Row& row : table.rows) {
-        if (row.when.described.has(kind) && std::ranges::find(hiddenGroups, row.group) == hiddenGroups.end())
-            rows.push_back(&row);
-        else if (row.kind == Kind::group)
-            hiddenGroups.push_back(row.element);
-    }
+    for (const Row& row : table.rows)
+        if (isShown(table, kind, row)) rows.push_back(&row);
     const auto place = [&](const Row* row) { return std::ranges::find(table.order, idOf(*row)) - table.order.begin(); };
     std::vector<const Row*> ordered;
     std::ranges::copy_if(rows, std::back_inserter(ordered),
@@ -59,23 +76,31 @@ std::vector<const Row*> shownRows(const Node& table, Int32 kind) {
     return rows;
 }
 
+// A number without a range of its own is free; its slider ends at the power of ten above the default.
+Range freeRange(const Row& row) {
+    const Float start = std::max(1.0, std::abs((row.init ? row.init : fallback(row)).number.x));
+    return {-FLT_MAX, FLT_MAX, 0.01, 0, std::pow(10, std::ceil(std::log10(start)))};
+}
+
 class Builder {
 public:
-    Builder(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId)
-        : table(table), node(node), description(description), singleId(singleId), gui(description, singleId) {}
+    Builder(const Node& table, Int32 kind, const BaseList2D* node, Description* description, const DescID* singleId)
+        : table(table), kind(kind), node(node), description(description), singleId(singleId),
+          gui(description, singleId) {}
 
     void add(const Row& row) {
+        addOuterGroup(row.group);
+        if (row.kind == Kind::separator) return gui.addSeparator(std::max(row.element, 0), row.group);
         if (row.kind == Kind::group) return addGroup(row);
         if (row.kind == Kind::button) return addButtons(row, row.group);
-        if (row.label.empty()) return; // not for the user
+        if (row.label.empty() && row.kind != Kind::component) return; // not for the user
         if (row.flags & valueOnly) return addValue(row, row.group);
-        if (row.link < 0) return addValue(row, row.group);
+        if (row.link < 0) return addValue(row, getGroup(row));
 
         const BaseList2D* linked = getPrmLink(node, row.link);
-        if (std::ranges::find(exclusiveGroups, row.group) != exclusiveGroups.end())
-            return linked ? addLink(row) : addValueSide(row, row.group);
+        if (isExclusive(row.group)) return linked ? addLink(row) : addValueSide(row, row.group);
 
-        if (row.element >= 0 && isPair(row)) {
+        if (row.element >= 0 && !isButton(row, row.element)) {
             gui.addGroup(row.element, row.group, row.flags & namedElement ? String(hostLabel(row)) : String(), 2, true);
             addValueSide(row, row.element);
         } else {
@@ -89,18 +114,43 @@ public:
 
 private:
     const Node& table;
+    const Int32 kind;
     const BaseList2D* node;
     Description* description;
     const DescID* singleId;
     DynamicGui gui;
-    std::vector<Int32> exclusiveGroups; // show either the value with its button or the link
+    std::vector<Int32> outerGroups;
 
     static Text hostLabel(const Row& row) { return row.hostLabel.empty() ? row.label : row.hostLabel; }
+
+    // Such a group shows either the value with its button or the link.
+    Bool isExclusive(Int32 group) const {
+        return group != 0 && std::ranges::any_of(table.rows, [&](const Row& row) {
+                   return row.kind == Kind::group && row.element == group && row.columns == kByLink;
+               });
+    }
+
+    // What stands beside a value goes to the group around it when a link has taken the value's place.
+    Int32 getGroup(const Row& row) const {
+        for (const Row& other : table.rows)
+            if (isPair(other) && other.element == row.group && other.when.described.has(kind))
+                return getPrmLink(node, other.link) ? other.group : row.group;
+        return row.group;
+    }
+
+    // A group that no row describes holds the node's main parameters and bears its name.
+    void addOuterGroup(Int32 group) {
+        const auto describes = [&](const Row& row) { return row.element == group; };
+        if (group == 0 || std::ranges::find(outerGroups, group) != outerGroups.end() ||
+            std::ranges::any_of(table.rows, describes))
+            return;
+        outerGroups.push_back(group);
+        gui.addGroup(group, 0, table.catalogueName.empty() ? table.name : table.catalogueName, 1, true);
+    }
 
     void addGroup(const Row& row) {
         Int32 columns = row.columns;
         if (columns == kByLink) {
-            exclusiveGroups.push_back(row.element);
             const auto member = std::ranges::find_if(
                 table.rows, [&](const Row& other) { return other.group == row.element && other.link >= 0; });
             columns = member != table.rows.end() && getPrmLink(node, member->link) ? 1 : 2;
@@ -175,8 +225,8 @@ private:
     }
 
     void addReal(const Row& row, Int32 group, const String& label) {
-        const Range range = row.range ? row.range : Range{-FLT_MAX, FLT_MAX, 0.01};
-        const Bool slider = row.range && !table.plainNumbers;
+        const Range range = row.range ? row.range : freeRange(row);
+        const Bool slider = !table.plainNumbers;
         if (slider && !range.hasSpan() && row.unit == unit::unitPlain)
             return gui.addReal(row.value, group, label, range.min, range.max, range.step);
         gui.addRealSlider(row.value, group, label, range.logarithmic, row.unit, range.min, range.max, range.step,
@@ -260,13 +310,18 @@ void setDefaults(const Node& table, BaseList2D* node) {
 
 Int32 getKind(const Node& table, const BaseList2D* node) {
     const auto selector = std::ranges::find(table.rows, Kind::selector, &Row::kind);
-    return selector != table.rows.end() ? getPrmInt(node, selector->value, 0) : 0;
+    if (selector == table.rows.end()) return 0;
+    const Int32 kind = getPrmInt(node, selector->value, 0);
+    const Bool known = std::ranges::find(table.variants, kind, &Variant::value) != table.variants.end() ||
+                       std::ranges::find(selector->choices, kind, &Choice::id) != selector->choices.end();
+    return known ? kind : kAnyOther;
 }
 
 void addElements(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId) {
     if (table.helpButton >= 0) addDescBitmapButton(table.helpButton, description, kHelpIconSize);
-    Builder builder(table, node, description, singleId);
-    for (const Row* row : shownRows(table, getKind(table, node))) builder.add(*row);
+    const Int32 kind = getKind(table, node);
+    Builder builder(table, kind, node, description, singleId);
+    for (const Row* row : shownRows(table, kind)) builder.add(*row);
 }
 
 Press pressButton(const Node& table, BaseList2D* node, Int32 button) {

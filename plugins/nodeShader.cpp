@@ -20,7 +20,7 @@ BaseShader* getLinkedShader(const BaseList2D* node, Int32 link) {
 }
 
 const NodeHooks* findNodeHooks(Int32 type) {
-    for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks})
+    for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks, &partHooks})
         if (const auto found = std::ranges::find(*hooks, type, &NodeHooks::type); found != hooks->end()) return &*found;
     return nullptr;
 }
@@ -68,6 +68,7 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
 Bool NodeShader::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
     if (!node || !description->LoadDescription(node->GetType())) return false;
     const DescID* singleId = description->GetSingleDescID();
+    if (table->wholeOnly && singleId) return false;
     addElements(*table, node, description, singleId);
     if (hooks) {
         for (const auto& picture : hooks->pictures) addDescBitmapButton(picture.button, description, kPictureSize);

@@ -13,6 +13,7 @@
 #include "live/materialPreview.h"
 #include "live/updateManager.h"
 #include "materials/preview.h"
+#include "plugins/materialElements.h"
 #include "settings/deviceManager.h"
 
 #include <algorithm>
@@ -163,8 +164,7 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
             openHelp(node);
             return true;
         } else if (button == ids.editorButton) {
-            if (liveController && liveController->openNodeviewDialog())
-                SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
+            showInNodeEditor(node);
             return true;
         }
         return std::nullopt;

@@ -6,8 +6,7 @@
 #include "core/parameter.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
-#include "core/shaderLink.h"
-#include "core/undo.h"
+#include "plugins/materialElements.h"
 #include "plugins/nodeParameters.h"
 #include "plugins/shadedMaterial.h"
 
@@ -39,10 +38,7 @@ const char* getHelpPage(Int32 type) {
 }
 
 // What an element is called for some types.
-constexpr struct {
-    Int32 type, element;
-    const char* name;
-} kNames[] = {
+constexpr ElementName kNames[] = {
     {nodes::materialKind::metallic, nodes::universalMaterial::metallic, "Metallic"},
     {nodes::materialKind::metallic, iorGroup, "IOR"},
     {nodes::materialKind::metallic, iorOn, "IOR"},
@@ -57,18 +53,6 @@ constexpr struct {
     {universal, iorGroup, "IOR"},
     {universal, dielectricIor, "Dielectric IOR"},
 };
-
-// The toon ramp starts with one knot less than a gradient, and without interpolation.
-void addToonRamp(BaseList2D* node, Int32 link) {
-    if (getPrmLink(node, link)) return;
-    const UndoStep step(node->GetDocument());
-    if (BaseDocument* document = node->GetDocument()) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
-    BaseShader* ramp = addShaderToLink(node, link, shaderType::ToonRampTexture);
-    if (!ramp) return;
-    BaseContainer& values = *ramp->GetDataInstance();
-    if (auto* gradient = values.GetCustomData<Gradient>(nodes::toonRamp::gradient)) gradient->RemoveKnot(0);
-    values.SetInt32(nodes::toonRamp::interpolation, 0);
-}
 
 class LumoraMaterial : public ShadedMaterial {
 public:
@@ -114,11 +98,8 @@ public:
         addPreview(description, singleId);
         if (values.GetInt32(reflectionMode) != rgbIor)
             for (Int32 id = ior; id <= iorEnd; ++id) hideDescElement(description, singleId, id, true);
-        if (BaseContainer* model = description->GetParameterI(DescID(brdf)); model && type == universal)
-            model->GetContainerInstance(descKey::choices)->RemoveData(ward);
-        for (const auto& [owner, element, name] : kNames)
-            if (BaseContainer* settings = owner == type ? description->GetParameterI(DescID(element)) : nullptr)
-                settings->SetString(descKey::shortName, name);
+        if (type == universal) removeChoice(description, brdf, ward);
+        nameElements(description, kNames, type, descKey::shortName);
 
         if (type == specular && describedType != specular) clearGlass(values);
         describedType = type;

@@ -9,7 +9,7 @@ constexpr Choice kMosaicShapes[] = {{0, "Rectangle"}, {1, "Circle"}, {2, "Ring"}
 constexpr Choice kEffects[] = {
     {11, "Blaschke product"}, {20, "Candle flame"}, {0, "Combustible Voronoi"}, {8, "Fire emitter"}, {1, "Fractal 1"},
     {18, "Fractal 2"}, {12, "Fractal 3"}, {2, "Kaleidoscope"}, {9, "Mist"}, {3, "Neon stripes"},
-    {17, "Noise smoke flow"}, {4, "Paint colors"}, {5, "Particles"}, {19, "Portal"}, {13, ""}, {14, "Sun surface"},
+    {17, "Noise smoke flow"}, {4, "Paint colors"}, {5, "Particles"}, {19, "Portal"}, {13, "Procedural effect 13"}, {14, "Sun surface"},
     {6, "Start scroller"}, {10, "Tunnel"}, {7, "Wavey colors"}, {15, "Volumetric|Paint colors 2"},
     {16, "Volumetric|Spiral"},
 };
@@ -42,6 +42,7 @@ constexpr Int32 kCustomPatternOrder[] = {
 };
 constexpr Row kCustomPattern[] = {
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = choices::kPatternMenu, .group = 1347},
+    {.kind = separator, .group = 1347},
     {.kind = value, .label = "Radius", .hostLabel = "Ring radius", .value = 1205, .pin = Pin::radius, .init = 0.47, .missing = 0.0, .range = {0, 2, 0.01, 0, 2}, .group = 1347, .when = {chainmail}, .box = 1, .back = 1},
     {.kind = value, .label = "Width", .hostLabel = "Ring width", .value = 1206, .pin = Pin::lineWidth, .init = 0.08, .missing = 0.0, .range = {0, 0.2, 0.01, 0, 0.2}, .group = 1347, .when = {chainmail}, .box = 2, .back = 2},
     {.kind = value, .label = "Radius", .value = 1205, .pin = Pin::radius, .init = 0.47, .missing = 0.0, .range = {0, 2, 0.01, 0, 2}, .group = 1347, .when = {glowingCircle}, .box = 1},

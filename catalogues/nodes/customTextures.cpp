@@ -11,7 +11,7 @@ constexpr Choice kRangeModes[] = {
 constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 constexpr Choice kNormalTypes[] = {{0, "Geometric"}, {1, "Smooth"}, {2, "Shading"}};
 constexpr Choice kSystems[] = {{0, "World"}, {2, "Object"}, {1, "Camera"}, {3, "Tangent"}};
-constexpr Choice kSystems2[] = {{0, "World"}, {1, "Camera"}, {2, "Object"}};
+constexpr Choice kPositionSystems[] = {{0, "World"}, {1, "Camera"}, {2, "Object"}};
 constexpr Choice kNoiseFunctions[] = {{0, "Perlin"}, {1, "Unsigned perlin"}, {2, "Cell"}, {3, "Hash"}};
 constexpr Choice kGrids[] = {
     {1, "Scatter"}, {2, "Absorption"}, {3, "Emission"}, {4, "Velocity.x"}, {5, "Velocity.y"}, {6, "Velocity.z"},
@@ -68,7 +68,7 @@ constexpr Row kCustomTexture[] = {
     {.kind = choice, .label = "Normal type", .value = 1238, .pin = Pin::normalType, .missing = 0, .choices = kNormalTypes, .group = 2008, .when = {normal}, .back = 22},
     {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems, .group = 2008, .when = {normal}, .back = 23},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .group = 2008, .when = {normal}, .back = 24},
-    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems2, .group = 2008, .when = {position}, .back = 25},
+    {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kPositionSystems, .group = 2008, .when = {position}, .back = 25},
     {.kind = value, .label = "Normalize result", .value = 1212, .pin = Pin::normalize, .init = true, .missing = false, .group = 2008, .when = {zDepth}, .back = 26},
     {.kind = component, .label = "Normalization range.x", .value = 1213, .pin = Pin::normalizationRange, .init = 0.0, .conversion = x, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {zDepth}, .back = 27},
     {.kind = component, .label = "Normalization range.y", .value = 1214, .pin = Pin::normalizationRange, .init = 1.0, .conversion = y, .range = {-1e24, 1e24, 0.001, -1, 1}, .group = 2008, .when = {zDepth}, .back = 28},
@@ -78,7 +78,6 @@ constexpr Row kCustomTexture[] = {
     {.kind = value, .label = "View direction", .value = 1222, .pin = Pin::viewDirection, .init = true, .missing = false, .group = 2008, .when = {rayDirection}, .back = 32},
     {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems, .group = 2008, .when = {rayDirection}, .back = 33},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .group = 2008, .when = {rayDirection}, .back = 34},
-    {.kind = special, .label = "Geometry", .value = 1100, .pin = inner(Pin::geometry), .missing = "", .when = {volumeToTexture}},
     {.kind = choice, .label = "Grid ID", .value = 1243, .pin = Pin::gridId, .missing = 0, .choices = kGrids, .group = 2008, .when = {volumeToTexture}},
     {.kind = transform, .label = "Transform", .link = 1209, .pin = Pin::transform, .flags = noneKeeps, .group = 2008, .when = {volumeToTexture}, .box = 1},
     {.kind = projection, .label = "Projection", .link = 1210, .pin = Pin::projection, .flags = noneKeeps | plainProjection, .group = 2008, .when = {volumeToTexture}, .box = 2},
@@ -98,9 +97,15 @@ constexpr Row kCustomTexture[] = {
     {.kind = choice, .label = "Repetition mode", .value = 1217, .pin = Pin::repetitionMode, .missing = 0, .choices = kRepetitionModes, .group = 2008, .when = {gradientGenerator}},
     {.kind = special, .label = "UV set", .value = 1252, .pin = inner(Pin::projection), .init = 1.0, .conversion = truncate, .range = {1, 3, 1, 1, 3}, .group = 2008, .when = {uvCoordinate}},
     {.kind = value, .label = "UV max", .value = 1253, .pin = Pin::uvMax, .init = 1.0, .range = {0.00001, 1000, 0.001, 0.00001, 1}, .group = 2008, .when = {uvCoordinate}, .back = 48},
-    {.kind = button, .label = "Add transform; Add projection", .add = {1250}, .group = 2008, .when = {volumeToTexture}},
-    {.kind = group, .label = "File", .element = 2009, .when = {volumeToTexture}},
-    {.kind = group, .label = "Grid", .element = 2013, .when = {volumeToTexture}},
+    {.kind = button, .add = {{1250, {}, "Add transform"}, {1250, {}, "Add projection"}}, .group = 2008, .when = {volumeToTexture}},
+    {.kind = group, .label = "File", .open = true, .element = 2009, .when = {volumeToTexture}},
+    {.kind = special, .label = "Volume file", .value = 1100, .pin = inner(Pin::geometry), .missing = Val::emptyFile(), .group = 2009, .when = {volumeToTexture}},
+    {.kind = group, .label = "Animation", .element = 2013, .when = {volumeToTexture}},
+    {.kind = stored, .label = "First frame", .value = 2000, .missing = 0, .group = 2013, .when = {volumeToTexture}},
+    {.kind = stored, .label = "Last frame", .value = 2001, .missing = 0, .group = 2013, .when = {volumeToTexture}},
+    {.kind = stored, .label = "Frame rate", .value = 2002, .missing = 25.0, .group = 2013, .when = {volumeToTexture}},
+    {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings, .group = 2013, .when = {volumeToTexture}},
+    {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions, .group = 2013, .when = {volumeToTexture}},
 };
 
 constexpr Node kNodes[] = {

@@ -45,7 +45,7 @@ constexpr Row kTextureEmission[] = {
 
 constexpr Row kSpotlightDistribution[] = {
     {.kind = value, .label = "Spotlight int 126", .value = 1140, .pin = Pin::spotlightInt126, .init = 0, .back = 1},
-    {.kind = value, .label = "Target", .value = 1141, .pin = Pin::target, .init = Vector(0, -1, 0), .back = 2},
+    {.kind = value, .label = "Target", .value = 1141, .pin = Pin::target, .init = Vector(0, -1, 0), .range = {0, 0, 0.01}, .back = 2},
     {.kind = value, .label = "Outer angle", .value = 1142, .pin = Pin::outerAngle, .init = 60.0, .missing = 4.0, .back = 3},
     {.kind = value, .label = "Inner angle ratio", .value = 1143, .pin = Pin::innerAngleRatio, .init = 0.75, .missing = 4.0, .back = 4},
 };
@@ -70,7 +70,7 @@ constexpr Row kLumoraDisplacement[] = {
     {.kind = value, .label = "Height", .value = 2052, .pin = Pin::amount, .init = 10.0, .missing = 0.0, .conversion = length, .box = 1, .back = 2},
     {.kind = stored, .value = 2053, .init = 0.0},
     {.kind = stored, .value = 2056, .init = 0},
-    {.kind = stored, .value = 2063, .missing = 0, .when = {byVertex}},
+    {.kind = stored, .label = "Displacement int 2063", .value = 2063, .missing = 0, .when = {byVertex}},
 };
 
 constexpr Node kNodes[] = {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "catalogues/choices.h"
+#include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 
 #include <cfloat>
@@ -15,6 +16,10 @@ using enum Conversion;
 constexpr Vector kWhite(1), kBlack(0), kGrey(0.7), kRed(1, 0, 0);
 constexpr Float kAny = FLT_MAX;
 constexpr Float kAnyInt = INT_MAX;
+
+// How an image sequence follows the document's time; the same for every node that shows files.
+constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {imageTexture::timingRange, "Range"}};
+constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 
 namespace family {
 extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, projections, media,

@@ -10,7 +10,7 @@ constexpr Choice kIncludedObjects[] = {{0, "All"}, {1, "Self"}, {2, "Others"}};
 constexpr Mapping kBiasSpaceTypes[] = {{0, 1}, {1, 4}, {2, 3}};
 constexpr Int32 kDirtTextureOrder[] = {1240, 1241, 1242, 1246, 1244, 1247, 1248, 1249, 1250, 1251, 1243};
 constexpr Row kDirtTexture[] = {
-    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .group = 1252, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears | namedElement, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .group = 1252, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
     {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces, .group = 1252, .back = 9},
     {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .group = 1252, .box = 4, .back = 4},
     {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .group = 1252, .box = 6, .back = 5},
@@ -27,7 +27,7 @@ constexpr Choice kCurvatures[] = {{3, "All"}, {1, "Concavity"}, {2, "Convexity"}
 constexpr Mapping kCurvatureModes[] = {{0, 3}};
 constexpr Int32 kCurvatureTextureOrder[] = {1241, 1240, 1242, 1245, 1247, 1243, 1246, 1250, 1248};
 constexpr Row kCurvatureTexture[] = {
-    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .group = 1251, .box = 3, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears | namedElement, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .group = 1251, .box = 3, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .group = 1251, .box = 2, .back = 2},
     {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .group = 1251, .box = 6, .back = 3},
     {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures, .group = 1251, .back = 7},
@@ -65,8 +65,8 @@ constexpr Row kFieldTexture[] = {
     {.kind = value, .label = "Radius 2", .value = 1203, .pin = Pin::radius2, .init = 0.0, .when = {spherical}, .back = 7},
     {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .flags = noneKeeps, .element = 1214, .add = {1214}, .box = 1, .back = 8},
     {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = noneKeeps | plainProjection, .element = 1215, .add = {1215}, .box = 2, .back = 9},
-    {.kind = stored, .value = 1208, .init = 0.0, .when = {shape}},
-    {.kind = group, .label = "Shape", .element = 1209, .when = {shape}},
+    {.kind = group, .label = "Shape", .open = true, .element = 1209, .when = {shape}},
+    {.kind = stored, .label = "Field value 1208", .value = 1208, .init = 0.0, .group = 1209, .when = {shape}},
 };
 
 constexpr Choice kFalloffModes[] = {
@@ -77,7 +77,7 @@ constexpr Row kLumoraFalloffMap[] = {
     {.kind = value, .label = "Maximum", .value = 1161, .pin = Pin::falloffMaximum, .init = 1.0, .box = 3, .back = 3},
     {.kind = value, .label = "Skew factor", .value = 1162, .pin = Pin::skewFactor, .init = 6.0, .box = 4, .back = 4},
     {.kind = choice, .label = "Mode", .value = 1163, .pin = Pin::mode, .init = 0, .choices = kFalloffModes, .box = 1, .back = 1},
-    {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .back = 5},
+    {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .range = {0, 0, 0.01}, .back = 5},
 };
 
 constexpr Node kNodes[] = {

@@ -62,7 +62,16 @@ namespace universalMaterial { enum : Int32 {
 }; }
 namespace toonRamp { enum : Int32 { gradient = 1131, interpolation = 1301 }; }
 namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
-namespace materialLayer { enum : Int32 { kind = 1191 }; }
+namespace subMaterial { enum : Int32 {
+    kind = 1400, brdf = 1405, emission = 1411, medium, bump = 1414, transmission, normal = 1418, ior = 1426,
+    greenIor = 1453, blueIorEnd = 1456, reflectionMode, diffuseRamp = 1460, specularRamp, iorMap = 1466,
+    metallicOn = 1473, roughnessOn, albedoGroup = 2311, metallicGroup = 2317, roughnessRow = 2323, filmGroup = 2348,
+    addDiffuseRamp = 1546, addSpecularRamp, editorButton = 2358,
+    buttonOffset = 109, // from a link to its button
+}; }
+namespace materialLayer { enum : Int32 {
+    kind = 1191, count, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
+}; }
 
 // The types of the universal material, of a material inside another, and of its layers.
 namespace materialKind { enum : Int32 { diffuse = 2510, glossy, diffuse2, specular, metallic, toon, universal }; }

@@ -1,14 +1,9 @@
 // Nodes that read or make images.
 #include "catalogues/nodes/families.h"
-#include "catalogues/nodes/ids.h"
 
 namespace nodes {
 
 // clang-format off
-
-// How an image sequence follows the document's time; the same for every node that shows files.
-constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {imageTexture::timingRange, "Range"}};
-constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 
 constexpr Choice kImageTypes[] = {{0, "Color"}, {1, "Greyscale"}, {2, "Alpha"}};
 constexpr Choice kIesScalings[] = {

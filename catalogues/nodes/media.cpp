@@ -29,10 +29,10 @@ constexpr Row kScatteringMedium[] = {
     {.kind = value, .label = "Shadow step length", .value = 2028, .pin = Pin::shadowStepLength, .init = 4.0, .back = 10},
 };
 
+constexpr Int32 kVolumeMediumOrder[] = {2320, 2324, 2327, 2321, 2325, 2328, 2326, 2323, 2322, 2329, 2331, 2330, 2336, 2332};
 constexpr Row kVolumeMedium[] = {
     {.kind = link, .label = "Absorption", .link = 2320, .pin = Pin::absorption, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 3, .back = 1},
     {.kind = link, .label = "Scattering", .link = 2324, .pin = Pin::scattering, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 5, .back = 2},
-    {.kind = group, .label = "Displacement", .element = 2336},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2332, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .add = {2337, Fill::What::special, "Osl displacement"}, .group = 2336, .box = 2, .back = 4},
     {.kind = link, .label = "Emission", .link = 2327, .pin = Pin::emission, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 3},
     {.kind = link, .label = "Absorption ramp", .link = 2321, .pin = Pin::absorptionRamp, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::volumeRamp, .box = 4, .back = 5},
@@ -44,13 +44,14 @@ constexpr Row kVolumeMedium[] = {
     {.kind = value, .label = "Step length", .value = 2329, .pin = inner(Pin::stepLength), .init = 4.0, .back = 11},
     {.kind = value, .label = "Lock step lengths", .value = 2331, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 12},
     {.kind = value, .label = "Shadow step length", .value = 2330, .pin = Pin::shadowStepLength, .init = 4.0, .back = 13},
+    {.kind = group, .label = "Displacement", .element = 2336},
 };
 
 constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2352, 2364, 2354, 2355};
 constexpr Row kRandomWalkMedium[] = {
-    {.kind = group, .label = "Albedo", .columns = 2, .open = true, .element = 2363, .group = 2362},
+    {.kind = group, .label = "Albedo", .columns = kByLink, .open = true, .element = 2363, .group = 2362},
     {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .group = 2363, .box = 3, .back = 1, .readAs = ReadAs::plain},
-    {.kind = group, .label = "radius", .columns = 2, .open = true, .element = 2364, .group = 2362},
+    {.kind = group, .label = "radius", .columns = kByLink, .open = true, .element = 2364, .group = 2362},
     {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside | noneClears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .group = 2364, .box = 4, .back = 2, .readAs = ReadAs::plain},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .group = 2362, .box = 2, .back = 3},
     {.kind = value, .label = "Bias", .value = 2355, .pin = Pin::bias, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 2362, .back = 4},
@@ -61,34 +62,34 @@ constexpr Row kRandomWalkMedium[] = {
 };
 
 constexpr Row kStandardVolume[] = {
+    {.kind = group, .label = "Volume", .flags = boxOpen, .open = true, .element = 2100, .box = 1},
+    {.kind = group, .label = "Scatter", .open = true, .element = 2101, .box = 5},
+    {.kind = group, .label = "Transparent", .open = true, .element = 2102, .box = 9},
+    {.kind = group, .label = "Emission", .open = true, .element = 2103, .box = 12},
     {.kind = floatPair, .label = "Density", .value = 2020, .link = 2021, .pin = Pin::density, .init = 1.0, .group = 2100, .box = 2},
-    {.kind = value, .label = "Interpolation", .value = 2023, .pin = Pin::interpolation, .init = 1},
-    {.kind = value, .label = "Density grid", .value = 2022, .pin = Pin::densityGrid, .init = "density", .missing = "", .flags = always},
+    {.kind = value, .label = "Interpolation", .value = 2023, .pin = Pin::interpolation, .init = 1, .group = 2100},
+    {.kind = value, .label = "Density grid", .value = 2022, .pin = Pin::densityGrid, .init = "density", .missing = "", .flags = always, .group = 2100},
     {.kind = value, .label = "Step length", .value = 2024, .pin = Pin::stepLength, .init = 4.0, .missing = 0.0, .group = 2100, .box = 3},
-    {.kind = value, .label = "Shadow step length", .value = 2025, .pin = Pin::shadowStepLength, .init = 4.0, .missing = 0.0},
-    {.kind = value, .label = "Lock step lengths", .value = 2026, .pin = Pin::lockStepLengths, .init = true},
+    {.kind = value, .label = "Shadow step length", .value = 2025, .pin = Pin::shadowStepLength, .init = 4.0, .missing = 0.0, .group = 2100},
+    {.kind = value, .label = "Lock step lengths", .value = 2026, .pin = Pin::lockStepLengths, .init = true, .group = 2100},
     {.kind = link, .label = "Displacement", .link = 2027, .pin = Pin::displacement, .group = 2100, .box = 4},
     {.kind = floatPair, .label = "Weight", .value = 2028, .link = 2029, .pin = Pin::scatterWeight, .init = 1.0, .group = 2101, .box = 6},
     {.kind = colorPair, .label = "Color", .value = 2030, .link = 2031, .pin = Pin::scatterColor, .init = Vector(0.735357), .group = 2101, .box = 7},
-    {.kind = value, .label = "Scatter grid", .value = 2032, .pin = Pin::scatterGrid, .missing = "", .flags = always},
+    {.kind = value, .label = "Scatter grid", .value = 2032, .pin = Pin::scatterGrid, .missing = "", .flags = always, .group = 2101},
     {.kind = floatPair, .label = "Anisotropy", .value = 2033, .link = 2034, .pin = Pin::anisotropy, .init = 0.0, .group = 2101, .box = 8},
     {.kind = colorPair, .label = "Weight", .value = 2035, .link = 2036, .pin = Pin::transparentWeight, .init = Vector(0.735357), .group = 2102, .box = 10},
     {.kind = floatPair, .label = "Depth", .value = 2037, .link = 2038, .pin = Pin::transparentDepth, .init = 1.0, .group = 2102, .box = 11},
-    {.kind = value, .label = "Transparent grid", .value = 2039, .pin = Pin::transparentGrid, .missing = "", .flags = always},
-    {.kind = value, .label = "Volume int 750", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1},
+    {.kind = value, .label = "Transparent grid", .value = 2039, .pin = Pin::transparentGrid, .missing = "", .flags = always, .group = 2102},
+    {.kind = value, .label = "Volume int 750", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1, .group = 2103},
     {.kind = floatPair, .label = "Weight", .value = 2041, .link = 2042, .pin = Pin::emissionWeight, .init = 1.0, .group = 2103, .box = 13},
     {.kind = colorPair, .label = "Color", .value = 2043, .link = 2044, .pin = Pin::emissionColor, .init = kWhite, .group = 2103, .box = 14},
-    {.kind = value, .label = "Emission grid", .value = 2045, .pin = Pin::emissionGrid, .init = "heat", .missing = "", .flags = always},
-    {.kind = value, .label = "Light pass ID", .value = 2046, .pin = Pin::lightPassId, .init = 1},
-    {.kind = floatPair, .label = "Volume value 758", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0},
-    {.kind = value, .label = "Temperature grid", .value = 2049, .pin = Pin::temperatureGrid, .init = "temperature", .missing = "", .flags = always},
-    {.kind = value, .label = "Temperature", .value = 2050, .pin = Pin::temperature, .init = 5000.0, .missing = 0.0},
-    {.kind = value, .label = "Volume value 749", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0},
-    {.kind = value, .label = "Volume flag 757", .value = 2052, .pin = Pin::volumeFlag757, .init = false},
-    {.kind = group, .label = "Volume", .flags = boxOpen, .box = 1},
-    {.kind = group, .label = "Scatter", .box = 5},
-    {.kind = group, .label = "Transparent", .box = 9},
-    {.kind = group, .label = "Emission", .box = 12},
+    {.kind = value, .label = "Emission grid", .value = 2045, .pin = Pin::emissionGrid, .init = "heat", .missing = "", .flags = always, .group = 2103},
+    {.kind = value, .label = "Light pass ID", .value = 2046, .pin = Pin::lightPassId, .init = 1, .group = 2103},
+    {.kind = floatPair, .label = "Volume value 758", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0, .group = 2103},
+    {.kind = value, .label = "Temperature grid", .value = 2049, .pin = Pin::temperatureGrid, .init = "temperature", .missing = "", .flags = always, .group = 2103},
+    {.kind = value, .label = "Temperature", .value = 2050, .pin = Pin::temperature, .init = 5000.0, .missing = 0.0, .group = 2103},
+    {.kind = value, .label = "Volume value 749", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0, .group = 2103},
+    {.kind = value, .label = "Volume flag 757", .value = 2052, .pin = Pin::volumeFlag757, .init = false, .group = 2103},
 };
 
 constexpr Node kNodes[] = {
@@ -102,7 +103,7 @@ constexpr Node kNodes[] = {
      .icon = iconId::icon1055063, .rows = kScatteringMedium},
     {.host = shaderType::VolumeMedium, .className = "VolumeMedium", .nameString = 10068,
      .catalogueName = "Volume medium", .type = NodeType::volumeMedium, .place = Place::ownersPin,
-     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .category = 0x80, .icon = iconId::icon1055063,
+     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .order = kVolumeMediumOrder, .category = 0x80, .icon = iconId::icon1055063,
      .rows = kVolumeMedium},
     {.host = shaderType::RandomWalkMedium, .className = "RandomWalkMedium", .name = "RandomWalkMedium",
      .catalogueName = "Randomwalk medium", .type = NodeType::randomWalkMedium, .place = Place::ownersPin,

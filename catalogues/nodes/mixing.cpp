@@ -138,11 +138,11 @@ constexpr Node kNodes[] = {
      .type = NodeType::channelInvert, .passLink = 1220, .passPin = Pin::texture, .trace = " ChnInv_tex ",
      .channelLink = 1220, .category = 0x100000, .icon = iconId::icon1056200, .rows = kChannelInvert},
     {.host = shaderType::RaySwitch, .className = "RaySwitch", .nameString = 10090, .type = NodeType::raySwitch,
-     .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .category = 0x100000,
+     .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .wholeOnly = true, .category = 0x100000,
      .icon = iconId::icon1056200, .rows = kRaySwitch},
     {.host = shaderType::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
      .helpButton = 4005, .help = Help::none, .type = NodeType::compositeTextureLayer, .preview = kBlack,
-     .needsData = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck, .category = 0x200000,
+     .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck, .category = 0x200000,
      .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
 };
 

@@ -36,6 +36,7 @@ enum class Kind : UInt8 {
     toggle,   // shows and hides the groups that name it
     group,
     button,
+    separator,
 };
 
 // Where a parameter arrives in the engine node.
@@ -159,7 +160,7 @@ struct When {
     constexpr When(std::initializer_list<Int32> all) : sent(all), described(all), boxed(all) {}
     constexpr When(Values sent, Values described, Values boxed) : sent(sent), described(described), boxed(boxed) {}
 };
-inline constexpr Values kNever{-1};
+inline constexpr Values kNever{INT16_MIN};
 constexpr When sentOnly(Values values) {
     return {values, kNever, kNever};
 }
@@ -168,6 +169,9 @@ constexpr When sentFor(Values values) {
 }
 constexpr When shownFor(Values values) {
     return {{}, values, values};
+}
+constexpr When boxedFor(Values values) {
+    return {{}, {}, values};
 }
 constexpr When byReader(Values sent, Values described, Values boxed) {
     return {sent, described, boxed};
@@ -269,6 +273,7 @@ struct Node {
     Int32 channelLink = -1;       // the shader that answers the host's channel messages
     Bool needsData = false;       // refuses messages without data
     Bool plainNumbers = false;    // number fields instead of the module's sliders
+    Bool wholeOnly = false;       // describes itself as a whole, never a single element
     std::span<const Int32> order; // of the elements, where it is not that of the rows
 
     Int32 boxWidth = 110, boxHeight = 100;

@@ -121,7 +121,7 @@ constexpr Row kC4DNoiseTexture[] = {
     {.kind = value, .label = "Noise flag 567", .value = 2011, .pin = Pin::noiseFlag567, .init = false, .back = 10},
     {.kind = transform, .label = "Transform", .link = 2008, .pin = Pin::transform, .flags = emptyKeeps, .element = 2016, .add = {2016}, .box = 3, .back = 11},
     {.kind = special, .label = "Scale", .value = 2006, .pin = inner(Pin::transform), .init = 1.0, .missing = 0.0},
-    {.kind = special, .label = "Scale XYZ", .value = 2007, .pin = inner(Pin::transform), .init = kWhite},
+    {.kind = special, .label = "Scale XYZ", .value = 2007, .pin = inner(Pin::transform), .init = kWhite, .range = {0, 0, 0.01}},
     {.kind = projection, .label = "Projection", .link = 2009, .pin = Pin::projection, .element = 2017, .add = {2017}, .box = 4, .back = 12},
 };
 

@@ -31,7 +31,7 @@ constexpr Row kTextureProjection[] = {
     {.kind = selector, .label = "Texture projection", .value = projectionNode::kind, .init = meshUv, .choices = choices::kProjections, .group = mainGroup},
     {.kind = group, .open = true, .element = spaceGroup, .when = kPlaced},
     {.kind = choice, .label = "Coordinate space", .value = space, .pin = Pin::coordinateSpace, .init = 1, .missing = 0, .conversion = onlyMapped, .mapping = kSpaceTypes, .flags = ifPin, .choices = kSpaces, .group = spaceGroup},
-    {.kind = group, .open = true, .element = extraGroup},
+    {.kind = group, .open = true, .element = extraGroup, .when = {meshUv, colorToUvw, samplePosition}},
     {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .missing = 1, .flags = ifPin, .range = {1, 3, 1}, .group = extraGroup, .when = shownFor({meshUv})},
     {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .group = extraGroup, .when = {colorToUvw}},
     {.kind = choice, .label = "Compatibility mode", .value = compatibility, .pin = Attribute::compatibilityVersion, .init = 12000007, .choices = kCompatibilityModes, .group = extraGroup, .when = {samplePosition}},

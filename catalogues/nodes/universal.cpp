@@ -25,7 +25,7 @@ constexpr Choice kBakeSizes[] = {
 };
 constexpr Row kLumoraMaterial[] = {
     {.kind = selector, .label = "Material type", .value = 2509, .init = 2510, .missing = 0, .choices = kMaterialTypes},
-    {.kind = choice, .label = "BRDF model", .value = 2585, .pin = Pin::brdfModel, .init = 0, .flags = ifPin, .choices = kBrdfModels, .back = 32},
+    {.kind = choice, .label = "BRDF model", .value = 2585, .pin = Pin::brdfModel, .init = 0, .flags = ifPin, .choices = kBrdfModels, .when = byReader({}, {diffuse, glossy, diffuse2, specular, metallic, universal}, {}), .back = 32},
     {.kind = toggle, .label = "Diffuse", .value = 2563, .init = true, .when = {diffuse, glossy, diffuse2, metallic, toon, universal}},
     {.kind = group, .label = "Diffuse", .element = 2642, .toggle = 2563, .when = {diffuse, glossy, diffuse2, metallic, toon, universal}},
     {.kind = channel, .label = "Diffuse", .value = 2518, .link = 2517, .pin = Pin::albedo, .init = 0.0, .flags = ifPin | colorControl, .otherwise = Pin::diffuse, .off = Off::zero, .dark = Dark::numberOrBlack, .group = 2642, .toggle = 2563, .when = shownFor({diffuse, glossy, diffuse2, metallic, toon, universal}), .box = 1, .back = 2},

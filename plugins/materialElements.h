@@ -1,0 +1,20 @@
+// What the classes of materials do alike with their descriptions and buttons.
+#pragma once
+
+#include "c4d.h"
+
+#include <span>
+
+// What an element is called for one type of material.
+struct ElementName {
+    Int32 type, element;
+    const char* name;
+};
+void nameElements(Description* description, std::span<const ElementName> names, Int32 type, Int32 key);
+
+void removeChoice(Description* description, Int32 element, Int32 choice);
+
+// The toon ramp starts with one knot less than a gradient, and without interpolation. A filled link stays.
+void addToonRamp(BaseList2D* node, Int32 link);
+
+void showInNodeEditor(BaseList2D* node); // which it opens

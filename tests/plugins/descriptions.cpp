@@ -1,0 +1,176 @@
+// Which parameters the attribute view shows of a node, and under which names.
+#include "catalogues/nodes/node.h"
+#include "tests/plugins/nodeTest.h"
+
+#include <set>
+
+namespace {
+
+class Descriptions : public NodeTest {};
+
+// Every class, with every choice of its type.
+TEST_F(Descriptions, HaveAPlaceForEachElement) {
+    for (const nodes::Node* table : nodes::all()) {
+        BaseList2D* node = make(table->host);
+        ASSERT_TRUE(node) << table->className;
+        const auto selector = std::ranges::find(table->rows, nodes::Kind::selector, &nodes::Row::kind);
+        std::vector<Int32> kinds{-1};
+        if (selector != table->rows.end())
+            for (const nodes::Choice& choice : selector->choices) kinds.push_back(choice.id);
+        for (const Int32 kind : kinds) {
+            if (selector != table->rows.end()) node->SetParameter(DescID(selector->value), kind);
+            AttributeView view({node});
+            const Description& description = view.describe();
+            std::set<Int32> groups{0}, single;
+            for (const DescriptionElement& element : description.GetElements())
+                if (element.id[0].dtype == dataType::typeGroup) groups.insert(element.id.GetId());
+            for (const DescriptionElement& element : description.GetElements()) {
+                const Int32 id = element.id.GetId();
+                EXPECT_TRUE(groups.contains(element.parent.GetId())) << table->className << " " << kind << ": " << id;
+                const Bool again = id == 0 || element.id[0].dtype == dataType::typeButton;
+                EXPECT_TRUE(again || single.insert(id).second) << table->className << " " << kind << ": " << id;
+            }
+        }
+    }
+}
+
+struct Shown {
+    Int32 type;
+    std::vector<std::pair<Int32, Int32>> values;
+    std::vector<Int32> linked; // parameters that hold a shader
+    std::vector<Int32> shown, hidden;
+};
+
+// clang-format off
+const Shown kShown[] = {
+    // One of a value and its link.
+    {shaderType::RidgedFractal, {}, {}, {1219, 1226, 1220, 1221, 1212, 1224, 1225}, {1210, 1211, 1214, 1218, 1222}},
+    {shaderType::RidgedFractal, {}, {1210, 1218}, {1210, 1218}, {1219, 1226, 1229, 1224}},
+    {shaderType::MixTexture, {}, {}, {1133, 1134, 1131, 1132}, {1130}},
+    {shaderType::MixTexture, {}, {1130}, {1130, 1131, 1132}, {1133, 1134, 1135}},
+    {shaderType::ColorKey, {}, {1502}, {1502, 1503, 1505}, {1501, 1504, 1506}},
+    {shaderType::DirtTexture, {}, {}, {1254, 1246, 1255}, {1245}},
+    {shaderType::DirtTexture, {}, {1245}, {1245}, {1254}},
+    {shaderType::RandomWalkMedium, {}, {}, {2352, 2360, 2354, 2361, 2356}, {2351, 2353, 2357}},
+    {shaderType::RandomWalkMedium, {{2358, 0}}, {2351}, {2351, 2354, 2357}, {2352, 2360}},
+    {shaderType::StandardVolume, {}, {2038}, {2020, 2038, 2043}, {2021, 2037, 2044}},
+
+    // By the settings beside them.
+    {shaderType::ScatteringMedium, {}, {}, {2027, 2029}, {2028}},
+    {shaderType::ScatteringMedium, {{2029, 0}}, {}, {2027, 2028, 2029}, {}},
+    {shaderType::C4DNoiseTexture, {}, {}, {2006, 2007, 2016}, {2008}},
+    {shaderType::C4DNoiseTexture, {}, {2008}, {2008}, {2006, 2007, 2016}},
+    {shaderType::Transform, {{1264, 1}}, {}, {1279, 1265}, {1280, 1281}},
+    {shaderType::Transform, {{1264, 2}}, {}, {1280}, {1279, 1281}},
+    {shaderType::TextureProjection, {{1360, 12}}, {}, {988}, {1925, 1926, 1364, 1922, 1938}},
+    {shaderType::TextureProjection, {{1360, 1}}, {1365}, {1365}, {1928}},
+    {shaderType::TriplanarTexture, {{1139, 1}}, {}, {}, {1140}},
+    {shaderType::TriplanarTexture, {{1139, 0}}, {}, {1140}, {}},
+    {shaderType::LumoraDisplacement, {{2049, 0}}, {}, {2057, 2058, 2055, 2051}, {2059, 2060, 2061, 2062, 2063, 2053}},
+    {shaderType::LumoraDisplacement, {{2049, 1}}, {}, {2059, 2060, 2061, 2062, 2063}, {2057, 2058, 2055, 2051, 2053}},
+    {shaderType::FieldTexture, {{1200, 0}}, {}, {1201, 1202, 1207, 1204}, {1203, 1205, 1206, 1208, 1209}},
+    {shaderType::FieldTexture, {{1200, 1}}, {}, {1206, 1204}, {1201, 1202, 1203, 1205, 1207, 1208, 1209}},
+    {shaderType::FieldTexture, {{1200, 2}}, {}, {1206, 1208, 1209, 1204}, {1201, 1202, 1203, 1205, 1207}},
+    {shaderType::FieldTexture, {{1200, 3}}, {}, {1203, 1205, 1204}, {1201, 1202, 1206, 1207, 1208, 1209}},
+    {shaderType::FieldTexture, {{1200, 7}}, {}, {1204}, {1201, 1202, 1203, 1205, 1206, 1207, 1208, 1209}},
+    {shaderType::ImageTexture, {{2004, 1}}, {}, {2004}, {2003, 2006, 2007}},
+    {shaderType::ImageTexture, {{2004, 2}}, {}, {2003, 2006, 2007}, {}},
+    {shaderType::ImageTexture, {{1118, 1000}}, {}, {1142}, {}},
+
+    // Many textures in one class.
+    {shaderType::CustomTexture, {{1200, 0}}, {}, {1200, 1201, 2012}, {1202, 1206, 2009, 2013}},
+    {shaderType::CustomTexture, {{1200, 5}}, {}, {1206, 1221, 1207}, {1201}},
+    {shaderType::CustomTexture, {{1200, 8}}, {}, {1225, 1226, 1227, 1230, 1254}, {1246, 1247}},
+    {shaderType::CustomTexture, {{1200, 8}}, {1246}, {1246, 1227}, {1226}},
+    {shaderType::CustomTexture, {{1200, 14}}, {}, {1250, 1209, 1210, 1243, 2009, 2013}, {1201}},
+    {shaderType::CustomTexture, {{1200, 16}}, {}, {1200, 2012}, {1201, 1206, 1208, 1209, 1210}},
+    {shaderType::CustomPattern, {{1200, 1}}, {}, {1200, 1202, 1203, 1351}, {1205, 1206, 1230}},
+    {shaderType::CustomPattern, {{1200, 9}}, {1272}, {1234, 1272, 1236}, {1271, 1235, 1273}},
+    {shaderType::CustomPattern, {{1200, 6}}, {1219}, {1218, 1222}, {1219}},
+
+    // Materials by their type.
+    {materialType::LumoraMaterial, {{2509, 2510}}, {}, {2563, 2565, 2569, 2570, 2571, 2574, 2575, 2576, 2578},
+     {2564, 2566, 2597, 2567, 2604, 2614, 2573, 2644, 2661}},
+    {materialType::LumoraMaterial, {{2509, 2515}}, {}, {2661, 2679, 2680}, {2585, 2593, 2594}},
+    {materialType::LumoraMaterial, {{2509, 2515}}, {2593}, {2593, 2680}, {2679, 2594}},
+    {materialType::LumoraMaterial, {{2509, 2516}}, {2580}, {2614, 2626, 2627, 2580}, {2678}},
+    {shaderType::LumoraSubMaterial, {}, {},
+     {1471, 1472, 1478, 1477, 1480, 1474, 1483, 1481, 1482, 1485, 2349, 1405}, {2355, 2353, 2356, 1434, 1473, 1475, 2350}},
+    {shaderType::LumoraSubMaterial, {{1400, 1}}, {}, {2311, 2341, 2333, 2335}, {2315, 2317, 2327, 2344, 1485, 1434}},
+    {shaderType::LumoraSubMaterial, {{1400, 4}}, {}, {2325, 2341, 1476, 2340}, {2311, 2339, 2345, 1435}},
+    {shaderType::LumoraSubMaterial, {{1400, 8}}, {}, {2317, 1427, 1457}, {1453, 1456, 1467, 1431}},
+    {shaderType::LumoraSubMaterial, {{1400, 8}, {1473, 0}, {1457, 2}}, {}, {1453, 1456}, {2317}},
+    {shaderType::LumoraSubMaterial, {{1400, 16}}, {}, {2350, 1546, 1547}, {1405, 2344, 1431, 1434, 1435, 1460}},
+    {shaderType::LumoraSubMaterial, {{1400, 32}}, {1408, 1411, 1466},
+     {1408, 2323, 1411, 1467, 1466, 2329, 1503}, {1520, 1426}},
+    {shaderType::LumoraSubMaterial, {{1474, 0}}, {1408}, {1408}, {2323}},
+    {shaderType::LumoraSubMaterial, {{1400, 3}}, {}, {2311, 2315, 2325, 2341, 2327, 2329, 2340, 2333, 1405}, {2317, 2350}},
+    {shaderType::MaterialLayer, {}, {}, {1191, 2059, 2061, 2062}, {2002, 2337}},
+    {shaderType::MaterialLayer, {{1191, 1}}, {}, {1437, 1515, 2002, 1524, 1439, 1523, 1527, 1443}, {1406, 1430, 1432}},
+    {shaderType::MaterialLayer, {{1191, 4}}, {1408}, {1438, 1408, 1430, 1457, 1456, 1449, 1509}, {1439, 1426, 1415}},
+    {shaderType::MaterialLayer, {{1191, 16}}, {1413, 1466}, {1505, 1426, 1466, 1432, 1413}, {1534, 1443, 1457}},
+    {shaderType::MaterialLayer, {{1191, 3}}, {}, {1191, 1443}, {2002, 2059, 2322}},
+};
+// clang-format on
+
+TEST_F(Descriptions, FollowTheNode) {
+    for (const Shown& each : kShown) {
+        BaseList2D* node = make(each.type);
+        ASSERT_TRUE(node) << each.type;
+        for (const auto& [id, value] : each.values) node->SetParameter(DescID(id), value);
+        for (const Int32 id : each.linked) link(node, id);
+        const auto line = &each - kShown;
+        for (const Int32 id : each.shown) EXPECT_TRUE(shows(node, id)) << each.type << " case " << line << ": " << id;
+        for (const Int32 id : each.hidden) EXPECT_FALSE(shows(node, id)) << each.type << " case " << line << ": " << id;
+    }
+}
+
+TEST_F(Descriptions, NameElementsByType) {
+    const struct {
+        Int32 type, selector, kind, element;
+        const char* label;
+        Int32 key = descKey::name;
+    } kLabels[] = {
+        {shaderType::CustomPattern, 1200, 0, 1205, "Ring radius"},
+        {shaderType::CustomPattern, 1200, 4, 1205, "Radius"},
+        {shaderType::CustomTexture, 1200, 5, 1206, "Capture texture"},
+        {shaderType::CustomTexture, 1200, 12, 1206, "Input texture"},
+        {shaderType::CustomTexture, 1200, 15, 1213, "Normalization range.min"},
+        {shaderType::TextureProjection, 1360, 4, 1926, "Sphere"},
+        {shaderType::LumoraSubMaterial, 1400, 32, 2311, "Albedo"},
+        {shaderType::LumoraSubMaterial, 1400, 8, 1473, "Specular map"},
+        {shaderType::LumoraSubMaterial, 1400, 32, 1473, "Metallic"},
+        {shaderType::LumoraSubMaterial, 1400, 32, 1426, "Dielectric IOR"},
+        {materialType::LumoraMaterial, 2509, 2516, 2642, "Albedo", descKey::shortName},
+        {materialType::LumoraMaterial, 2509, 2516, 2551, "Dielectric IOR", descKey::shortName},
+    };
+    for (const auto& each : kLabels) {
+        BaseList2D* node = make(each.type);
+        node->SetParameter(DescID(each.selector), each.kind);
+        EXPECT_EQ(labelOf(node, each.element, each.key), each.label) << each.type << ": " << each.kind;
+    }
+}
+
+TEST_F(Descriptions, OfferTheChoicesOfTheType) {
+    const struct {
+        Int32 type, selector, kind, element;
+        std::vector<Int32> choices;
+    } kLists[] = {
+        {shaderType::CurvatureTexture, 1241, 3, 1241, {3, 1, 2}},
+        {shaderType::CustomTexture, 1200, 0, 1200, {5, 0, 1, 2, 17, 6, 7, 9, 10, 12, 8, 13, 15, 16, 3, 4, 14, 11, 18}},
+        {shaderType::CustomTexture, 1200, 9, 1208, {0, 2, 1, 3}},
+        {shaderType::CustomTexture, 1200, 10, 1208, {0, 1, 2}},
+        {shaderType::MaterialLayer, 1191, 1, 2002, {0, 1}},
+        {shaderType::MaterialLayer, 1191, 4, 2002, {0, 1, 2, 3, 6, 7}},
+        {shaderType::MaterialLayer, 1191, 16, 2002, {0, 1, 2, 6, 7}},
+        {shaderType::LumoraSubMaterial, 1400, 2, 1405, {0, 1, 2, 6, 7, 3}},
+        {shaderType::LumoraSubMaterial, 1400, 32, 1405, {0, 1, 2, 6, 7}},
+    };
+    for (const auto& each : kLists) {
+        BaseList2D* node = make(each.type);
+        node->SetParameter(DescID(each.selector), each.kind);
+        EXPECT_EQ(choicesOf(node, each.element), each.choices) << each.type << ": " << each.kind;
+    }
+}
+
+} // namespace
