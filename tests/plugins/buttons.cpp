@@ -1,0 +1,205 @@
+// What the buttons of nodes put into their links, and what follows an edit.
+#include "core/messages.h"
+#include "tests/plugins/nodeTest.h"
+
+namespace {
+
+class Buttons : public NodeTest {};
+
+TEST_F(Buttons, FillTheirLink) {
+    const struct {
+        Int32 type, button, link, added;
+        Float value = 0;     // of an added number
+        Int32 choice = 0;    // in the menu that the button opens
+        Bool again = false;  // replaces what the link holds
+    } kAdds[] = {
+        {shaderType::RidgedFractal, 1226, 1210, shaderType::FloatTexture, 1.0},
+        {shaderType::RidgedFractal, 1228, 1214, shaderType::FloatTexture, 0.5},
+        {shaderType::RidgedFractal, 1224, 1218, shaderType::Transform},
+        {shaderType::RidgedFractal, 1225, 1222, shaderType::TextureProjection},
+        {shaderType::GaussianSpectrum, 1096, 1090, shaderType::FloatTexture, 1.0},
+        {shaderType::ClampTexture, 1048, 1042, shaderType::FloatTexture, 0.5},
+        {shaderType::MixTexture, 1134, 1130, shaderType::FloatTexture, 1.0},
+        {shaderType::ImageTexture, 1129, 1101, shaderType::FloatTexture, 1.0},
+        {shaderType::DirtTexture, 1255, 1245, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {shaderType::ImageAdjustment, 1544, 1505, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {shaderType::VolumeMedium, 2337, 2332, shaderType::OslTexture, 0, 0, true},
+        {materialType::LumoraMaterial, 2678, 2580, shaderType::LumoraDisplacement, 0, 0, true},
+        {materialType::LumoraMaterial, 2677, 2560, shaderType::RandomWalkMedium, 0, 0, true},
+        {materialType::LumoraMaterial, 2679, 2593, shaderType::ToonRampTexture},
+        {shaderType::LumoraSubMaterial, 1520, 1411, shaderType::TextureEmission, 0, shaderType::TextureEmission, true},
+        {shaderType::LumoraSubMaterial, 1537, 1425, shaderType::LumoraDisplacement, 0, 0, true},
+        {shaderType::LumoraSubMaterial, 1544, 1412, shaderType::RandomWalkMedium, 0, 0, true},
+        {shaderType::LumoraSubMaterial, 1546, 1460, shaderType::ToonRampTexture},
+        {shaderType::MaterialLayer, 1532, 1423, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+    };
+    for (const auto& each : kAdds) {
+        const std::string name = std::to_string(each.type) + ": " + std::to_string(each.button);
+        BaseList2D* node = make(each.type);
+        if (each.type == materialType::LumoraMaterial) node->SetParameter(DescID(2509), each.link == 2593 ? 2515 : 2516);
+        if (each.type == shaderType::LumoraSubMaterial) node->SetParameter(DescID(1400), each.link == 1460 ? 16 : 32);
+        if (each.type == shaderType::MaterialLayer) node->SetParameter(DescID(1191), 8);
+        if (each.choice) {
+            press(node, each.button); // without an answer the menu closes
+            EXPECT_EQ(getPrmLink(node, each.link), nullptr) << name;
+            answerPopup(each.choice);
+        }
+        press(node, each.button);
+        BaseList2D* added = getPrmLink(node, each.link);
+        ASSERT_TRUE(added) << name;
+        EXPECT_EQ(added->GetType(), each.added) << name;
+        if (each.added == shaderType::FloatTexture) {
+            EXPECT_EQ(getPrmFloat(added, 1080, 0), each.value) << name;
+        }
+
+        if (each.choice) answerPopup(each.choice);
+        press(node, each.button);
+        EXPECT_EQ(getPrmLink(node, each.link) != added, each.again) << name;
+    }
+}
+
+TEST_F(Buttons, AreUndoneInOneStep) {
+    BaseList2D* dirt = make(shaderType::DirtTexture);
+    BaseList2D* before = link(dirt, 1245);
+    answerPopup(shaderType::NoiseTexture);
+    press(dirt, 1255);
+    ASSERT_NE(getPrmLink(dirt, 1245), before);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(getPrmLink(dirt, 1245), before);
+}
+
+TEST_F(Buttons, OpenTheHelpOfTheirNode) {
+    const struct {
+        Int32 type, button;
+        Int32 topic;      // or the page
+        const char* page = nullptr;
+    } kHelp[] = {
+        {shaderType::ChannelPick, 1204, 1056190},
+        {shaderType::ObjectLayerColor, 1001, 1060175},
+        {shaderType::FieldTexture, 1213, 1059470},
+        {shaderType::DirtTexture, 1256, 1029975},
+        {shaderType::CompareTexture, 1135, 1038879},
+        {shaderType::CustomTexture, 2012, 0},
+        {shaderType::GaussianSpectrum, 1103, 0, "GaussianSpectrum.html"},
+        {shaderType::PolygonSide, 3022, 0, "Side.html"},
+        {materialType::LumoraMaterial, 2696, 0, "DiffuseMaterial.html"},
+    };
+    for (const auto& each : kHelp) {
+        BaseList2D* node = make(each.type);
+        bench::settle();
+        posted.clear();
+        EXPECT_TRUE(shows(node, each.button)) << each.type;
+        EXPECT_TRUE(AttributeView({node}).picture(DescID(each.button))) << each.type;
+        press(node, each.button);
+        const auto asked = std::ranges::find_if(posted, [](const Posted& message) {
+            return message.id == privateMessage::helpById || message.id == privateMessage::helpByName;
+        });
+        ASSERT_NE(asked, posted.end()) << each.type;
+        if (each.page)
+            EXPECT_STREQ(reinterpret_cast<const char*>(asked->first), each.page);
+        else
+            EXPECT_EQ(*asked, (Posted{privateMessage::helpById, UInt64(each.topic)}));
+    }
+}
+
+TEST_F(Buttons, SetUpLights) {
+    BaseList2D* blackBody = make(shaderType::BlackBodyEmission);
+    blackBody->SetParameter(DescID(2020), 3000.0);
+    blackBody->SetParameter(DescID(2021), 5.0);
+    press(blackBody, 2042);
+    EXPECT_EQ(getPrmFloat(getPrmLink(blackBody, 2024), 1080, 0), 0.025);
+    EXPECT_EQ(getPrmFloat(getPrmLink(blackBody, 2023), 1080, 0), 1.0);
+    EXPECT_EQ(getPrmFloat(blackBody, 2020, 0), 6500);
+    EXPECT_EQ(getPrmFloat(blackBody, 2021, 0), 100);
+
+    BaseList2D* texture = make(shaderType::TextureEmission);
+    press(texture, 2185);
+    BaseList2D* profile = getPrmLink(texture, 2172);
+    ASSERT_TRUE(profile);
+    EXPECT_EQ(profile->GetType(), shaderType::ImageTexture);
+    press(texture, 2184);
+    EXPECT_EQ(getPrmLink(texture, 2172), nullptr);
+    EXPECT_EQ(getPrmFloat(getPrmLink(texture, 2170), 1080, 0), 0.025);
+}
+
+TEST_F(Buttons, StackLayers) {
+    constexpr Int32 kMenu = 1000;
+    BaseList2D* group = make(shaderType::MaterialLayer);
+    const struct {
+        Int32 kind;
+        const char* name;
+    } kLayers[] = {{1, "Diffuse layer"}, {2, "Layer group"}, {4, "Metallic layer"}, {8, "Sheen layer"},
+                   {16, "Specular layer"}, {1, "Diffuse layer"}, {1, "Diffuse layer"}};
+    Int32 count = 0;
+    for (const auto& [kind, name] : kLayers) {
+        answerPopup(kMenu + kind);
+        press(group, 2061);
+        BaseList2D* layer = getPrmLink(group, 2050 + count);
+        ASSERT_TRUE(layer) << count;
+        EXPECT_EQ(layer->GetName(), name);
+        EXPECT_EQ(getPrmInt(layer, 1191, 0), kind);
+        EXPECT_EQ(labelOf(group, 2050 + count), "Layer" + String::IntToString(count));
+        ++count;
+    }
+    answerPopup(kMenu + 1);
+    press(group, 2061); // seven are the most
+    EXPECT_EQ(getPrmInt(group, 1192, 0), 7);
+    press(group, 2062);
+    EXPECT_EQ(getPrmInt(group, 1192, 0), 6);
+    EXPECT_EQ(getPrmLink(group, 2056), nullptr);
+}
+
+// ---- Edits
+
+TEST_F(Buttons, KeepAScaleInProportion) {
+    BaseList2D* transform = make(shaderType::Transform);
+    AttributeView view({transform});
+    view.edit(DescID(1275), false);
+    view.edit(DescID(1270), 4.0);
+    view.edit(DescID(1271), 2.0);
+    view.edit(DescID(1269), 8.0);
+    EXPECT_EQ(getPrmFloat(transform, 1276, 0), 2);
+    EXPECT_EQ(getPrmFloat(transform, 1277, 0), 4);
+
+    view.edit(DescID(1275), true);
+    view.edit(DescID(1271), 3.0);
+    EXPECT_EQ(getPrmFloat(transform, 1269, 0), 12);
+    EXPECT_EQ(getPrmFloat(transform, 1270, 0), 6);
+}
+
+TEST_F(Buttons, KeepStepLengthsEqual) {
+    const struct {
+        Int32 type, step, shadowStep, lock;
+    } kMedia[] = {{shaderType::RandomWalkMedium, 2356, 2357, 2358}, {shaderType::VolumeMedium, 2329, 2330, 2331}};
+    for (const auto& each : kMedia) {
+        BaseList2D* medium = make(each.type);
+        AttributeView view({medium});
+        view.edit(DescID(each.step), 2.0);
+        EXPECT_EQ(getPrmFloat(medium, each.shadowStep, 0), 2);
+        view.edit(DescID(each.shadowStep), 3.0);
+        EXPECT_EQ(getPrmFloat(medium, each.step, 0), 3);
+        view.edit(DescID(each.lock), false);
+        view.edit(DescID(each.step), 5.0);
+        EXPECT_EQ(getPrmFloat(medium, each.shadowStep, 0), 3);
+    }
+}
+
+TEST_F(Buttons, KeepGlassBright) {
+    BaseList2D* material = make(materialType::LumoraMaterial);
+    AttributeView view({material});
+    view.edit(DescID(2532), 0.5);
+    view.edit(DescID(2509), 2513);
+    view.describe();
+    EXPECT_EQ(getPrmVector(material, 2554, {}), Vector(1));
+    EXPECT_EQ(getPrmFloat(material, 2527, 0), 1);
+    EXPECT_EQ(getPrmFloat(material, 2532, 1), 0);
+
+    view.edit(DescID(2532), 0.5);
+    view.edit(DescID(2509), 2511);
+    view.describe();
+    view.edit(DescID(2509), 2513);
+    view.describe();
+    EXPECT_EQ(getPrmFloat(material, 2532, 0), 0.5); // its transmission is not black any more
+}
+
+} // namespace
