@@ -9,9 +9,9 @@ class Buttons : public NodeTest {};
 TEST_F(Buttons, FillTheirLink) {
     const struct {
         Int32 type, button, link, added;
-        Float value = 0;     // of an added number
-        Int32 choice = 0;    // in the menu that the button opens
-        Bool again = false;  // replaces what the link holds
+        Float value = 0;    // of an added number
+        Int32 choice = 0;   // in the menu that the button opens
+        Bool again = false; // replaces what the link holds
     } kAdds[] = {
         {shaderType::RidgedFractal, 1226, 1210, shaderType::FloatTexture, 1.0},
         {shaderType::RidgedFractal, 1228, 1214, shaderType::FloatTexture, 0.5},
@@ -36,7 +36,8 @@ TEST_F(Buttons, FillTheirLink) {
     for (const auto& each : kAdds) {
         const std::string name = std::to_string(each.type) + ": " + std::to_string(each.button);
         BaseList2D* node = make(each.type);
-        if (each.type == materialType::LumoraMaterial) node->SetParameter(DescID(2509), each.link == 2593 ? 2515 : 2516);
+        if (each.type == materialType::LumoraMaterial)
+            node->SetParameter(DescID(2509), each.link == 2593 ? 2515 : 2516);
         if (each.type == shaderType::LumoraSubMaterial) node->SetParameter(DescID(1400), each.link == 1460 ? 16 : 32);
         if (each.type == shaderType::MaterialLayer) node->SetParameter(DescID(1191), 8);
         if (each.choice) {
@@ -71,7 +72,7 @@ TEST_F(Buttons, AreUndoneInOneStep) {
 TEST_F(Buttons, OpenTheHelpOfTheirNode) {
     const struct {
         Int32 type, button;
-        Int32 topic;      // or the page
+        Int32 topic; // or the page
         const char* page = nullptr;
     } kHelp[] = {
         {shaderType::ChannelPick, 1204, 1056190},
@@ -128,7 +129,7 @@ TEST_F(Buttons, StackLayers) {
     const struct {
         Int32 kind;
         const char* name;
-    } kLayers[] = {{1, "Diffuse layer"}, {2, "Layer group"}, {4, "Metallic layer"}, {8, "Sheen layer"},
+    } kLayers[] = {{1, "Diffuse layer"},   {2, "Layer group"},   {4, "Metallic layer"}, {8, "Sheen layer"},
                    {16, "Specular layer"}, {1, "Diffuse layer"}, {1, "Diffuse layer"}};
     Int32 count = 0;
     for (const auto& [kind, name] : kLayers) {

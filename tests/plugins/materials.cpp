@@ -1,0 +1,41 @@
+// Materials and projections where they lean on other nodes.
+#include "core/nodeParam.h"
+#include "live/lumoraLive.h"
+#include "plugins/previewedMaterial.h"
+#include "tests/plugins/nodeTest.h"
+
+#include <fstream>
+
+namespace {
+
+class Materials : public NodeTest {};
+
+TEST_F(Materials, AreFoundInMixesOfMixes) {
+    auto* inner = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
+    auto* outer = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
+    auto* part = static_cast<BaseMaterial*>(make(materialType::LumoraMaterial));
+    EXPECT_FALSE(mixUsesMaterial(outer, part));
+    outer->SetParameter(DescID(mixMaterialParam::first), BaseLink(inner));
+    inner->SetParameter(DescID(mixMaterialParam::second), BaseLink(outer)); // a circle
+    EXPECT_FALSE(mixUsesMaterial(outer, part));
+    inner->SetParameter(DescID(mixMaterialParam::first), BaseLink(part));
+    EXPECT_TRUE(mixUsesMaterial(outer, part));
+    EXPECT_FALSE(mixUsesMaterial(part, outer));
+}
+
+TEST_F(Materials, ProjectionsTakeTheirScriptFromThePresets) {
+    std::ofstream(home.path + "/wave.osl") << "shader Wave(output point uvw = 0) {}";
+    liveController->oslFolder = String(home.path + "/");
+    liveController->oslScripts = {"missing.osl", "wave.osl"};
+    BaseList2D* projection = make(shaderType::TextureProjection);
+    AttributeView view({projection});
+    view.edit(DescID(1360), 7);
+    view.edit(DescID(1937), 1);
+    EXPECT_EQ(getPrmString(projection, 1901), "shader Wave(output point uvw = 0) {}");
+    EXPECT_TRUE(getPrmBool(projection, 1900, false));
+    EXPECT_TRUE(getPrmBool(projection, 1906, false));
+    view.edit(DescID(1937), 0); // cannot be read: the script stays
+    EXPECT_EQ(getPrmString(projection, 1901), "shader Wave(output point uvw = 0) {}");
+}
+
+} // namespace
