@@ -3,6 +3,7 @@
 
 #include <memory>
 
+class BaseDocument;
 class ExportDialog;
 class HelpDialog;
 class LayerDialog;
@@ -29,3 +30,5 @@ extern std::shared_ptr<LightManagerDialog> lightMngrDlg;
 extern std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 extern std::shared_ptr<HelpDialog> helpDlg;
 extern std::shared_ptr<ExportDialog> exportDlg;
+
+void setWindowsDocument(BaseDocument* document); // whose materials and textures the open windows list

@@ -9,13 +9,13 @@ using SharedFlag = std::atomic<Bool>;
 using SharedInt = std::atomic<Int32>;
 
 // ---- Sends and renders
-extern SharedFlag renderErrorFlag;   // the last send or render failed, and the user was told
-extern SharedFlag renderFailureFlag; // the engine reported that rendering failed; cleared by the next send
-extern SharedFlag cancelExport;      // stops a send, an export or a picture-viewer wait
-extern SharedFlag sendAborted;       // the send was broken off: by the user, at shutdown, or without render target
-extern SharedFlag newImageFlag;      // set with every new engine image
-extern SharedFlag firstImagePending; // no image yet since the last live send
-extern SharedInt clayMode;           // the clay mode wanted
+extern SharedFlag renderErrorFlag;      // the last send or render failed, and the user was told
+extern SharedFlag renderFailureFlag;    // the engine reported that rendering failed; cleared by the next send
+extern SharedFlag cancelExport;         // stops a send, an export or a picture-viewer wait
+extern SharedFlag sendAborted;          // the send was broken off: by the user, at shutdown, or without render target
+extern SharedFlag newImageFlag;         // set with every new engine image
+extern SharedFlag firstImagePending;    // no image yet since the last live send
+extern SharedInt clayMode;              // the clay mode wanted
 extern std::atomic<Float32> sceneScale; // metres in a host unit of the document that is sent
 extern SharedInt docLinearWorkflow;     // its linear-workflow setting
 

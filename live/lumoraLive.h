@@ -208,9 +208,7 @@ public:
     ElapsedTimer motionTimer, sceneUpdateTimer, apiUpdateTimer;
 
     // ======== Scene transfer
-    std::array<std::vector<ObjectSettings>, 4> groupObjects; // static meshes, then the three movable groups
-    std::array<Bool, 4> groupNeedsLayer{};
-    std::vector<ObjectSettings> instances, skies, suns, lights, hairs;
+    std::vector<ObjectSettings> lights;        // as of the last look
     std::vector<BaseMaterial*> storedCopyMats; // clones, from a copy to the paste into another document
     BaseDocument* copySource = nullptr;
     std::unique_ptr<SceneChangeState> sceneChanges;
@@ -363,7 +361,6 @@ public:
 
     // ======== Scene transfer
     void sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings);
-    void collectObjects(BaseObject* parent, BaseObject* object, ObjectSettings record, Int32 index);
     void exportObjectToSingleMesh(Bool fullSend);
     void updateLightMeshes();
     void createMaterials();

@@ -6,6 +6,7 @@
 #include "live/lumoraLive.h"
 #include "live/materialPreview.h"
 #include "live/messageLoop.h"
+#include "live/renderDialog.h"
 #include "live/updateManager.h"
 
 // clang-format off
@@ -24,6 +25,9 @@ std::shared_ptr<ExportDialog> exportDlg;
 std::unique_ptr<ImageManager> imageManager;
 std::unique_ptr<MatPreviewThread> matPreviewThread;
 
+void setWindowsDocument(BaseDocument*) {}
+void RenderDialog::setStatusText(const String&) {}
+void RenderDialog::setExportProgress(const String&, Bool) {}
 Bool registerSceneHook() { return RegisterSceneHook(1030798, "Lumora X", pluginFlag::sceneHookFlags, []() -> NodeData* { return new SceneHookData; }, 5000, 0); }
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
@@ -54,7 +58,6 @@ void lumoraLive::ResetAndInit(Bool, Bool) {}
 void lumoraLive::ResetCaches(Bool) {}
 void lumoraLive::createLumoraDefaults() {}
 void lumoraLive::setInteractive(Bool on) { interactive = on, notInteractive = !on; }
-void lumoraLive::clearGraphCache() {}
 void lumoraLive::bindNetSlaves() {}
 void lumoraLive::setResolution(Int32 w, Int32 h) { width = w, height = h; }
 void lumoraLive::setResFromRndSettings(BaseDocument*) {}

@@ -211,8 +211,8 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
 
 void MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index,
                                 const Coverage& coverage) {
-    // Without a phong tag all edges are hard.
-    if (!record.object->GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
+    // Without a phong tag all edges are hard. What a generator has made may have one of its own.
+    if (!record.object->GetTag(tagType::phong) && mesh.GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
     const CornerRuns runs(mesh);
     const Matrix* world = toWorld ? &record.globalMatrix : nullptr;
     arrays.addPolygons(mesh, runs, world, index);
@@ -384,6 +384,7 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
 // ---- Into the engine
 
 void MeshCollector::upload(Int32 objectCount) {
+    triangleCount = arrays.written.corners - 2 * arrays.written.polygons;
     const Bool moving = !pointSamples.empty() && timeSampling;
     meshNode->set(Attribute::animatedPoints, moving, false);
     if (moving)
@@ -412,9 +413,13 @@ void MeshCollector::connectSlots() {
     materialNodes = {matMngr->defaultMat};
     const Bool direct = graph == Lumora::ApiProjectManager::rootNodeGraph();
     const Int32 first = meshNode->staticPinCount() + 1;
+    if (direct) meshNode->connectToIx(first - 1, matMngr->defaultMat);
     for (std::size_t slot = 0; slot < slotMaterials.size(); ++slot) {
         const MatRecord* record = slotMaterials[slot] ? matMngr->findRecord(slotMaterials[slot]) : nullptr;
-        if (!record) continue;
+        if (!record) {
+            meshNode->connectToIx(first + Int32(slot), nullptr); // what an earlier mesh of the node had there
+            continue;
+        }
         ApiNode* material = record->outputNode ? record->outputNode : record->apiMat;
         materialNodes.push_back(material);
         const Int32 input = first + Int32(slot);

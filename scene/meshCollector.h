@@ -11,6 +11,7 @@ class TexProjection;
 class MeshCollector {
 public:
     Lumora::ApiNode* meshNode = nullptr; // belongs to the graph
+    Int32 triangleCount = 0;             // of the last mesh that was handed over
 
     void setGraph(Lumora::ApiNodeGraph* target) { graph = target; } // else the project's root graph
     // The sample times of vertex motion blur. Each mesh keeps a copy, which loses the times at which nothing moved.

@@ -7,6 +7,17 @@
 
 std::unique_ptr<ObjectLinker> objectLinker;
 
+void ObjectLinker::follow(std::vector<ObjectSettings>& records, Int64 passId) {
+    for (const auto& link : links) link->passId = -1; // looks may have the same number
+    for (ObjectSettings& record : records) {
+        ObjectLink* link = findByObject(record.object);
+        if (!link) link = addLink(record, nullptr, passId);
+        link->settings = &record;
+        link->passId = passId;
+    }
+    purgeDeleted(passId);
+}
+
 ObjectLink* ObjectLinker::addLink(ObjectSettings& record, Lumora::ApiNode* node, Int64 passId) {
     auto link = std::make_unique<ObjectLink>();
     link->name = record.object->GetName();
@@ -68,6 +79,7 @@ Bool ObjectLinker::updateLinks(Float64 divisor) {
             return false;
         }
         anyChange |= updateObjectLink(*link, divisor, object) != LinkChange::none;
+        link->meshDue |= link->change != LinkChange::none;
     }
     lastCount = links.size();
     return anyChange;

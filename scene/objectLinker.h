@@ -34,6 +34,7 @@ struct ObjectLink {
     Lumora::ApiNode* geometryNode = nullptr; // mesh, or output of a loaded package
     Lumora::ApiNode* placementNode = nullptr;
     Bool loadedGraph = false; // the geometry came from a package
+    Bool sharesMesh = false;  // the geometry belongs to another link
     Bool isGeodex = false;
     Int32 group = 0, input = -1;
     Int32 triangles = 0;
@@ -44,8 +45,8 @@ struct ObjectLink {
     Bool matrixChanged = false;
     Bool rebuildMesh = false; // the mesh, not only its place
     Bool moving = false;      // has motion samples
-    Bool marked = false;
-    Vector signature; // of the mesh
+    Bool meshDue = true;      // to be built by the next generation
+    Vector signature;         // of the mesh
 
     // ---- The object's values when the node was last updated
     Matrix matrix;
@@ -64,6 +65,8 @@ public:
     std::vector<std::unique_ptr<ObjectLink>> links;
     std::vector<std::unique_ptr<ObjectLink>> removed; // gone objects whose engine nodes are still there
 
+    // Gives every record its link, and drops the links of objects that have none any more.
+    void follow(std::vector<ObjectSettings>& records, Int64 passId);
     ObjectLink* addLink(ObjectSettings& record, Lumora::ApiNode* node, Int64 passId);
     void clear();
     Int32 count() const { return Int32(links.size()); }

@@ -4,9 +4,17 @@
 #include "c4d.h"
 #include "lumora.h"
 
+struct ObjectSettings;
+
 class ParticleManager {
 public:
     void activate();
     void clear();
+
+    // A look at the scene: every source, then whether anything changed; `pass` is the number of the look.
+    void addObject(const ObjectSettings& source, Int64 pass);
+    Bool checkChanges(BaseDocument* document, Int64 pass);
+    void generate(BaseDocument* document, Lumora::ApiNode* parent, Int32 input, Bool motionBlur, Int64 pass);
+
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
 };

@@ -3,7 +3,18 @@
 
 #include "c4d.h"
 
-struct SceneChangeState {};
+#include <array>
+#include <vector>
 
-// Bits of UpdateFlag: objects, lights and settings, materials.
+struct SceneChangeState {
+    // What concerns whom: cameras and null objects show nothing themselves.
+    enum Kind { meshes, lights, others, kinds };
+
+    std::vector<Int64> objectSums; // of change counts, in the order of the walk
+    std::array<Int32, kinds> changed{};
+    Int64 materialSum = 0;
+    Vector environmentColor;
+};
+
+// Bits of UpdateFlag: objects, lights and settings, materials. The first look finds everything changed.
 Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document);

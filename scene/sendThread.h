@@ -12,8 +12,23 @@
 #include <memory>
 #include <vector>
 
+// What a check found changed.
+enum ObjectChange : Int32 {
+    objectsChanged = 4,
+    instancesReplaced = 32, // others than before, or other objects behind them
+    instancesMoved = 64,
+    particlesChanged = 512,
+};
+
+// The records of one look at a document.
+struct SceneRecords {
+    std::array<std::vector<ObjectSettings>, 4> groups;
+    std::vector<ObjectSettings> instances, particles, hairs;
+};
+
 class SendThread : public C4DThread {
 public:
+    // Group 0 is one merged mesh; the objects of the others are nodes of their own, so that edits stay small.
     static constexpr Int32 kGroups = 4;
 
     // ---- Polled by others
@@ -27,27 +42,65 @@ public:
 
     // ---- What the last check found
     BaseDocument* lastDocument = nullptr;
-    std::array<std::vector<ObjectSettings>, kGroups> groupRecords;
-    std::vector<ObjectSettings> allRecords, instanceRecords, particleSources, hairSources;
+    SceneRecords records;
     std::array<ObjectLinker, kGroups + 1> linkers; // one for each group, and one more
     ParticleManager particleManager;
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
 
+    ~SendThread() override;
     void Main() override;
     const char* GetThreadName() override { return "SendThread"; }
     virtual void requestSend(BaseDocument* active, BaseDocument* sent, Bool renderMode);
     virtual Bool isIdle() const; // no send, update or check is under way or asked for
     virtual void stop() { running = false; }
 
-    // 0: nothing changed, or refused. Both run on the caller's thread.
+    // Bits of ObjectChange; 0 also when refused. Both run on the caller's thread.
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);
-    Bool GenerateObjectsNEW(BaseDocument* document, Bool all, Bool motionBlur, Bool live);
-    Bool isObjectUpdatePending() const;
+    // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
+    // engine's scene changed.
+    Bool GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
+    Bool isObjectUpdatePending() const { return false; } // checks and generations finish what they begin
     Bool isNewDocument(const BaseDocument* document) const;
     void resetGroups(); // everything is built anew
     BaseObject* findObjectByNode(const Lumora::ApiItem* node);
     Int32 countTriangles() const;
+
+private:
+    friend class ObjectGeneration;
+
+    // Holds `busy`, unless somebody else does.
+    class Work {
+    public:
+        explicit Work(SendThread& thread) : busy(thread.busy), held(!busy.exchange(true)) {}
+        ~Work() {
+            if (held) busy = false;
+        }
+        Work(const Work&) = delete;
+        Work& operator=(const Work&) = delete;
+        explicit operator bool() const { return held; }
+
+    private:
+        std::atomic<Bool>& busy;
+        const Bool held;
+    };
+
+    Bool mustEnd();
+    void serveSend();
+    void waitForImage();
+
+    void linkMovableObjects();
+    void markChangedHair();
+    Int32 compareObjects();
+    Int32 compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck);
+    void reportCheck();
+
+    std::atomic<BaseDocument*> requestedActive = nullptr, requestedDocument = nullptr;
+    std::atomic<Bool> requestedMode = false, sending = false;
+
+    Int64 passId = 0;                           // of the last check
+    Int32 pendingChanges = 0;                   // found and not generated yet
+    Bool hadHair = false, groupsMerged = false; // at the last generation
 };
 
 extern std::unique_ptr<SendThread> sendThread;

@@ -1,0 +1,14 @@
+// Materials laid over each other on one material slot of a mesh.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+struct ObjectSettings;
+struct TextureSelection;
+
+constexpr std::uintptr_t kStackedGraphMark = 101; // plug-in data of the graphs made here
+
+// Puts the tags of the selection on the mesh's input at `pin`, the first one below.
+void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, Lumora::ApiNode& mesh,
+                           Int32 pin);

@@ -1,0 +1,19 @@
+// Geometry nodes of the engine: their ends, and gaps among them.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+#include <unordered_set>
+
+// What a graph owned when it was asked.
+using NodeSet = std::unordered_set<const Lumora::ApiItem*>;
+NodeSet collectRootItems();
+
+void destroyStackedMaterials(const Lumora::ApiNode& mesh); // that were made for it
+
+// A mesh takes the stacked materials with it. Nodes outside the set are left alone.
+void destroyNodeInList(NodeSet& nodes, Lumora::ApiNode* node);
+
+// A missing node counts as empty, and so does all that leads to one.
+Bool hasEmptyGeometryInput(const Lumora::ApiNode* node);

@@ -1,0 +1,10 @@
+// A group of objects that do not move, as few meshes as possible.
+#pragma once
+
+#include "lumora.h"
+#include "scene/objectSettings.h"
+
+class MeshCollector;
+
+// One mesh for all objects that share an object layer. Null: there is nothing to show.
+Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records);

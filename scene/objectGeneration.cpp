@@ -1,0 +1,133 @@
+// Brings the engine in step with what the last check of the scene found.
+#include "core/engineGraph.h"
+#include "core/log.h"
+#include "live/lumoraLive.h"
+#include "scene/hairManager.h"
+#include "scene/instanceCollector.h"
+#include "scene/mainGroup.h"
+#include "scene/mergedGroup.h"
+#include "scene/moGraphCache.h"
+#include "scene/motionProcessor.h"
+#include "scene/objectGroup.h"
+#include "scene/sendThread.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+class ObjectGeneration {
+public:
+    ObjectGeneration(SendThread& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
+        : thread(thread), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
+          shutter(document, motionBlur) {}
+
+    void destroyRemoved() {
+        if (thread.exportMode) return; // earlier frames of a package still show them
+        if (std::ranges::all_of(thread.linkers, [](const ObjectLinker& linker) { return linker.removed.empty(); }))
+            return;
+        NodeSet nodes = collectRootItems();
+        for (ObjectLinker& linker : thread.linkers) ObjectGroup::destroyRemoved(linker, nodes);
+    }
+
+    // Each object becomes a node of its own, which edits find again.
+    Bool buildGroups() {
+        Bool changed = false;
+        const Bool wereMerged = std::exchange(thread.groupsMerged, false);
+        ObjectGroup builder(shutter, live);
+        for (Int32 group = 1; group < SendThread::kGroups; ++group) {
+            ObjectLinker& linker = thread.linkers[std::size_t(group)];
+            const Int32 input = mainGroupInput::firstGroup + group;
+            if (wereMerged) replaceInput(input, nullptr);
+            ApiNode* node = mainGroup.connectedNodeIx(input);
+            if (!node && linker.links.empty()) continue;
+            if (!node) {
+                node = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
+                if (!node) continue;
+                node->setName("Group_" + std::to_string(group));
+                mainGroup.connectToIx(input, node);
+            }
+            changed |= builder.build(*node, linker);
+        }
+        thread.meshCount = builder.meshCount;
+        return changed;
+    }
+
+    // For images that are sent once.
+    Bool mergeGroups() {
+        thread.groupsMerged = true;
+        for (Int32 group = 1; group < SendThread::kGroups && !cancelExport && !sendAborted; ++group) {
+            thread.linkers[std::size_t(group)].clear();
+            replaceInput(mainGroupInput::firstGroup + group,
+                         buildMergedGroup(*liveController->meshCollector, thread.records.groups[std::size_t(group)]));
+        }
+        return true;
+    }
+
+    Bool buildInstances() {
+        if (hasEmptyGeometryInput(mainGroup.connectedNodeIx(mainGroupInput::instances)))
+            thread.pendingChanges |= instancesReplaced;
+        if (!(thread.pendingChanges & (instancesReplaced | instancesMoved))) return false;
+        const std::vector<ObjectSettings>& instances = thread.records.instances;
+        instanceCollector->generateBaseMeshes(document, mainGroupInput::instances, motionBlur, live);
+        if (cancelExport || sendAborted) return false;
+        instanceCollector->generateInstances(document, instances, motionBlur);
+        instanceCollector->createInstanceGroup(&mainGroup, motionBlur);
+        return true;
+    }
+
+    Bool buildParticles() {
+        if (!(thread.pendingChanges & particlesChanged)) return false;
+        thread.particleManager.generate(document, &mainGroup, mainGroupInput::particles, motionBlur, thread.passId);
+        return true;
+    }
+
+    Bool buildHair() {
+        const std::vector<ObjectSettings>& hairs = thread.records.hairs;
+        const Bool hadHair = std::exchange(thread.hadHair, !hairs.empty());
+        if (hairs.empty() && !hadHair) return false;
+        ApiNode* const present = mainGroup.connectedNodeIx(mainGroupInput::hair);
+        ApiNode* const hair = hairs.empty() ? nullptr
+                                            : hairManager->generate(document, &mainGroup, mainGroupInput::hair,
+                                                                    sceneScale, hairs, motionBlur);
+        if (hair) hair->setName("Hair Group");
+        if (hair != present) replaceInput(mainGroupInput::hair, hair);
+        hairManager->clear();
+        return true;
+    }
+
+private:
+    void replaceInput(Int32 input, ApiNode* node) {
+        ApiNode* const before = mainGroup.connectedNodeIx(input);
+        mainGroup.connectToIx(input, node);
+        destroyGeometryTree(before, false);
+    }
+
+    SendThread& thread;
+    ApiNode& mainGroup;
+    BaseDocument* document;
+    const Bool motionBlur, live;
+    const ShutterSamples shutter;
+};
+
+Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
+    if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
+    ApiNode* mainGroup = getMainGroup();
+    if (!document || document != lastDocument || !mainGroup || restartPending) return false;
+    const Work work(*this);
+    if (!work) return false;
+    logStatus("Generate mesh data....");
+    meshTimer.restart();
+
+    ObjectGeneration generation(*this, *mainGroup, document, motionBlur, live);
+    generation.destroyRemoved();
+    Bool changed = perObject ? generation.buildGroups() : generation.mergeGroups();
+    if (cancelExport || sendAborted) return false;
+    changed |= generation.buildInstances();
+    if (cancelExport || sendAborted) return false;
+    changed |= generation.buildParticles();
+    changed |= generation.buildHair();
+    pendingChanges = 0;
+    if (motionBlur && passId != 0 && !liveController->pvRendering) liveController->motionProcessor->purgeDeleted();
+    meshTimer.stop();
+    return changed || moGraphCache->hasActiveCloners();
+}

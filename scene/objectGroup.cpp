@@ -1,0 +1,279 @@
+#include "scene/objectGroup.h"
+
+#include "core/log.h"
+#include "core/objectLayer.h"
+#include "live/lumoraLive.h"
+#include "materials/matManager.h"
+#include "materials/stackedMaterial.h"
+#include "scene/meshCollector.h"
+#include "scene/motionProcessor.h"
+#include "scene/ownGeometry.h"
+
+#include <utility>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+// ---- Matrices
+
+EngineMatrix toEnginePlace(Matrix matrix) {
+    EngineMatrix place;
+    toEngineMatrix(matrix, Vector(1, 1, -1), place, sceneScale);
+    return place;
+}
+
+EngineMatrix multiply(const EngineMatrix& a, const EngineMatrix& b) {
+    EngineMatrix product;
+    for (int row = 0; row < 12; row += 4)
+        for (int column = 0; column < 4; ++column)
+            product[row + column] = a[row] * b[column] + a[row + 1] * b[4 + column] + a[row + 2] * b[8 + column] +
+                                    (column == 3 ? a[row + 3] : 0);
+    return product;
+}
+
+EngineMatrix invertMatrix(const EngineMatrix& m) {
+    const auto cofactor = [&](int a, int b, int c, int d) { return Float64(m[a]) * m[d] - Float64(m[b]) * m[c]; };
+    const Float64 x = cofactor(5, 6, 9, 10), y = cofactor(6, 4, 10, 8), z = cofactor(4, 5, 8, 9);
+    const Float64 determinant = m[0] * x + m[1] * y + m[2] * z;
+    if (determinant == 0) return m;
+    const Float64 rows[3][3] = {{x, cofactor(2, 1, 10, 9), cofactor(1, 2, 5, 6)},
+                                {y, cofactor(0, 2, 8, 10), cofactor(2, 0, 6, 4)},
+                                {z, cofactor(1, 0, 9, 8), cofactor(0, 1, 4, 5)}};
+    EngineMatrix inverse;
+    for (int row = 0; row < 3; ++row) {
+        Float64 offset = 0;
+        for (int column = 0; column < 3; ++column) {
+            inverse[row * 4 + column] = Float32(rows[row][column] / determinant);
+            offset -= rows[row][column] / determinant * m[column * 4 + 3];
+        }
+        inverse[row * 4 + 3] = Float32(offset);
+    }
+    return inverse;
+}
+
+// ---- Links and their nodes
+
+namespace {
+
+Lumora::ApiNodeGraph* rootGraph() {
+    return Lumora::ApiProjectManager::rootNodeGraph();
+}
+
+ApiNode* geometryBelow(const ApiNode* placement) {
+    ApiNode* node = placement ? placement->connectedNode(Pin::geometry) : nullptr;
+    return node && node->type() == NodeType::objectLayerMap ? node->connectedNode(Pin::geometry) : node;
+}
+
+// False: it was there already.
+Bool connectTo(ApiNode& node, Pin pin, ApiNode* other) {
+    if (node.connectedNode(pin) == other) return false;
+    node.connectTo(pin, other);
+    return true;
+}
+
+void destroy(ApiNode*& node) {
+    if (node) std::exchange(node, nullptr)->destroy();
+}
+
+void dropGeometry(ObjectLink& link) {
+    ApiNode* geometry = std::exchange(link.geometryNode, nullptr);
+    if (std::exchange(link.sharesMesh, false) || !geometry) return;
+    if (!std::exchange(link.loadedGraph, false))
+        geometry->destroy();
+    else if (Lumora::ApiNodeGraph* graph = geometry->graphOwner())
+        graph->destroy();
+}
+
+Bool isMoving(const ObjectSettings& record) {
+    return record.tagValue1285 != 0;
+}
+
+} // namespace
+
+void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
+    for (const auto& link : linker.removed) {
+        destroyNodeInList(nodes, link->engineNode);
+        destroyNodeInList(nodes, link->placementNode);
+        if (link->loadedGraph)
+            dropGeometry(*link);
+        else if (!link->sharesMesh)
+            destroyNodeInList(nodes, link->geometryNode);
+    }
+    linker.clearRemoved();
+}
+
+Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
+    Bool changed = false;
+    std::vector<ApiNode*> inputs;
+    inputs.reserve(linker.links.size());
+    for (const auto& link : linker.links) {
+        if (cancelExport || sendAborted) return changed; // the next generation goes on
+        if (!link->settings) continue;
+        changed |= buildObject(*link);
+        if (!link->engineNode) continue;
+        link->input = Int32(inputs.size());
+        inputs.push_back(link->engineNode);
+    }
+    const auto count = Int32(inputs.size());
+    if (group.getInt(Attribute::inputCount) != count) {
+        group.set(Attribute::inputCount, count, true);
+        changed = true;
+    }
+    for (Int32 i = 0; i < count; ++i) {
+        if (group.connectedNodeIx(i) == inputs[std::size_t(i)]) continue;
+        group.connectToIx(i, inputs[std::size_t(i)]);
+        changed = true;
+    }
+    return changed;
+}
+
+Bool ObjectGroup::buildObject(ObjectLink& link) {
+    Bool changed = buildGeometry(link);
+    if (!link.geometryNode) {
+        destroy(link.placementNode);
+        destroy(link.engineNode);
+        return changed;
+    }
+    if (!link.engineNode) link.engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
+    if (!link.engineNode) return changed;
+    changed |= connect(link);
+    changed |= place(link);
+    return changed;
+}
+
+// ---- Geometry
+
+Bool ObjectGroup::buildGeometry(ObjectLink& link) {
+    // Somebody else may have destroyed it, its owner for one when it was shared.
+    if (link.geometryNode && geometryBelow(link.engineNode) != link.geometryNode) {
+        link.geometryNode = nullptr;
+        link.meshDue = true;
+    }
+    if (!std::exchange(link.meshDue, false)) return false;
+    const ObjectSettings& record = *link.settings;
+    if (link.moving && link.geometryNode && !liveController->pvRendering) {
+        constexpr Float64 kSameSignature = 1e-7;
+        const Vector difference = MeshCollector::meshSignature(record) - link.signature;
+        if (Dot(difference, difference) <= kSameSignature) return false;
+    }
+    const Bool hadGeometry = link.geometryNode != nullptr;
+    switch (record.object->GetType()) {
+    case objectType::IvexLoader:
+        dropGeometry(link);
+        link.geometryNode = buildIvexLoaderNodes(record.object);
+        link.loadedGraph = link.geometryNode != nullptr;
+        break;
+    case objectType::GeodexObject:
+    case objectType::GeodexOp:
+        dropGeometry(link);
+        link.geometryNode = buildGeodexNodes(record.object);
+        link.isGeodex = true;
+        break;
+    case objectType::floor:
+        if (!link.geometryNode) link.geometryNode = ApiNode::create(NodeType::floorPlane, rootGraph(), true);
+        break;
+    case objectType::polygon:
+        if (!takeSharedMesh(link)) buildMesh(link);
+        break;
+    default: // hair has a group of its own
+        return false;
+    }
+    if (!link.geometryNode) return hadGeometry;
+    if (link.geometryNode->hasPin(Pin::material))
+        if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr)
+            connectTo(*link.geometryNode, Pin::material, material->apiMat);
+    if (!link.sharesMesh) link.geometryNode->setName(record.object->GetName().ToUtf8());
+    ++meshCount;
+    return true;
+}
+
+Bool ObjectGroup::takeSharedMesh(ObjectLink& link) {
+    const ObjectLink* owner = shared ? shared->findByObject(link.settings->object) : nullptr;
+    if (!owner || !owner->geometryNode || owner->material != link.settings->material) return false;
+    if (!link.sharesMesh) dropGeometry(link);
+    link.geometryNode = owner->geometryNode;
+    link.sharesMesh = true;
+    link.triangles = owner->triangles;
+    return true;
+}
+
+// An existing mesh node takes the new arrays, so that all that knows it stays right.
+void ObjectGroup::buildMesh(ObjectLink& link) {
+    const ObjectSettings& record = *link.settings;
+    const Bool blurred = shutter.isOn() && isMoving(record);
+    if (link.sharesMesh) dropGeometry(link);
+    if (link.geometryNode) destroyStackedMaterials(*link.geometryNode);
+
+    MeshCollector collector;
+    collector.meshNode = link.geometryNode;
+    if (blurred) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
+    link.geometryNode = collector.createMeshNode(record, false, blurred, sceneScale);
+    if (!link.geometryNode) return;
+    link.geometryNode->set(Attribute::meshInt161, record.tagValue1291, false);
+    link.geometryNode->set(Attribute::meshValue163, record.tagValue1292, false);
+    link.geometryNode->set(Attribute::meshInt162, record.tagValue1317, false);
+    collector.setNodeAttributes(record);
+    for (const TextureSelection& selection : record.selections)
+        if (selection.layered)
+            createStackedMaterial(record, selection, *link.geometryNode,
+                                  link.geometryNode->staticPinCount() + selection.tagIndex);
+    link.triangles = collector.triangleCount;
+    link.moving = blurred;
+    if (blurred) link.signature = MeshCollector::meshSignature(record);
+}
+
+Bool ObjectGroup::connect(ObjectLink& link) {
+    Bool changed = false;
+    ApiNode* top = link.geometryNode;
+    if (everyLayer || link.settings->needsObjectLayer) {
+        if (!link.placementNode) link.placementNode = ApiNode::create(NodeType::objectLayerMap, rootGraph(), true);
+        if (link.placementNode) {
+            top = link.placementNode;
+            changed = connectTo(*top, Pin::geometry, link.geometryNode);
+            changed |= updateObjectLayer(top, *link.settings);
+        }
+    }
+    changed |= connectTo(*link.engineNode, Pin::geometry, top);
+    if (top == link.geometryNode) destroy(link.placementNode);
+    return changed;
+}
+
+// ---- Place
+
+Bool ObjectGroup::place(ObjectLink& link) {
+    std::vector<EngineMatrix> matrices;
+    std::vector<Float64> frames;
+    if (shutter.isOn() && isMoving(*link.settings)) sampleMotion(link, matrices, frames);
+    if (matrices.size() > 1) {
+        link.engineNode->setAnim(Attribute::transforms, matrices, shutter.getSampling(frames));
+        link.engineNode->evaluate();
+        return true;
+    }
+    const EngineMatrix place = toEnginePlace(link.settings->globalMatrix);
+    const std::vector<EngineMatrix> present = link.engineNode->getMatrixArray(Attribute::transforms);
+    if (present.size() == 1 && present[0] == place) return false;
+    link.engineNode->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
+    return true;
+}
+
+void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
+    const ObjectSettings& record = *link.settings;
+    MotionProcessor& processor = *liveController->motionProcessor;
+    MotionData* motion = processor.findMotionDataForRecord(record);
+    if (!motion) {
+        logMsg(LOG_MOT, " cannot GET motion " + record.object->GetName() + " IP:" + record.pathName +
+                            " useIP:" + (record.generateFlag ? "1" : "0"));
+        if (!live) return;
+        motion = processor.addMotionData(record);
+    }
+    if (live) motion->addSample(record.object->GetMg(), false, shutter.present);
+    motion->dropSamplesBefore(shutter.frames.front() - 1);
+    motion->dropSamplesAfter(shutter.frames.back());
+    for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
+        Matrix sample;
+        if (!motion->getMatrixAt(sample, shutter.frames[i])) continue;
+        const EngineMatrix place = toEnginePlace(sample);
+        matrices.push_back(
+            parentInverses.empty() ? place : multiply(parentInverses[std::min(i, parentInverses.size() - 1)], place));
+        frames.push_back(shutter.frames[i]);
+    }
+}

@@ -1,0 +1,152 @@
+// The send of a whole scene.
+#include "core/engineGraph.h"
+#include "core/log.h"
+#include "core/pluginPrefs.h"
+#include "live/lumoraLive.h"
+#include "scene/environmentLinker.h"
+#include "scene/instanceCollector.h"
+#include "scene/lightCollector.h"
+#include "scene/mainGroup.h"
+#include "scene/mergedGroup.h"
+#include "scene/meshCollector.h"
+#include "scene/motionProcessor.h"
+#include "scene/sendThread.h"
+#include "scene/surroundings.h"
+#include "settings/settings.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+Bool isCancelled() {
+    return cancelExport || sendAborted;
+}
+
+// One step of a send, whose time goes into the log.
+class TimedStep {
+public:
+    explicit TimedStep(const char* name) : name(name) { timer.restart(); }
+    ~TimedStep() {
+        timer.stop();
+        logPrint(name + String::FloatToString(timer.elapsed) + " ms");
+    }
+    TimedStep(const TimedStep&) = delete;
+    TimedStep& operator=(const TimedStep&) = delete;
+
+private:
+    const String name;
+    ElapsedTimer timer;
+};
+
+void applySettings(lumoraLive& live, Settings& settings) {
+    settings.resetDefaults();
+    settings.setDoc(live.activeDoc, live.engineStarted);
+    settings.readPrmsFrScn(true);
+    settings.applyAll(live.renderTarget, *pluginPrefs);
+    live.envLinker->setSettings(&settings);
+    live.envLinker2->setSettings(&settings);
+}
+
+void sampleMotion(lumoraLive& live) {
+    live.readMotionBlurSettings(nullptr);
+    MotionProcessor::setKeepWindow(live.motionKeepWindow);
+    if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
+    const Int32 fps = live.sendDoc->GetFps();
+    live.motionProcessor->clear();
+    live.motionProcessor->prepareDocument(live.activeDoc, live.sendDoc);
+    live.motionProcessor->calculate(live.shutterAlignment, live.sendDoc->GetTime().GetFrame(fps), fps * live.shutter,
+                                    live.shutterOffset, sceneScale);
+}
+
+void updateEnvironments(lumoraLive& live, const Surroundings& around) {
+    EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
+    for (std::size_t i = 0; i < 2; ++i) {
+        if (around.skies[i]) linkers[i]->setSky(around.skies[i]);
+        if (around.suns[i]) linkers[i]->setSun(around.suns[i]);
+    }
+    live.setExportStatus(exportUpdating, 0, !IsMainThread());
+    for (EnvironmentLinker* linker : linkers) linker->Update(false, live.renderTarget, linker == live.envLinker.get());
+}
+
+} // namespace
+
+ApiNode* getMainGroup() {
+    return liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::mainGeometry) : nullptr;
+}
+
+Int32 getTriangleCount() {
+    return (sendThread ? sendThread->countTriangles() : 0) + (instanceCollector ? instanceCollector->triangleCount : 0);
+}
+
+void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings) {
+    logTrace(LOG_RENDER, true, "sendSceneToLumoraRender(renderMode=%d, fullSend=%d, settings=%x)\n", renderMode,
+             fullSend, &settings);
+    if (!engineStarted || !activeDoc || !sendDoc) return;
+    logStatus("Sending scene data.....");
+    logPrint("--------------------------- EXPORT LOG ---------------------------");
+    ResetAndInit(true, false);
+    setRenderState(stateExporting);
+    if (!isNodeOfTypeInGraph(nullptr, renderTarget, NodeType::renderTarget)) {
+        sendAborted = true;
+        MessageDialog("Render target is null. \nTry to restart render or check the content of scene.", true);
+        return;
+    }
+    applySettings(*this, settings);
+    getRootGraphItems(rootItems);
+
+    logStatus("Creating materials.....");
+    {
+        const TimedStep step("Export materials time= ");
+        createMaterials();
+    }
+    if (isCancelled()) {
+        Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
+        return;
+    }
+
+    const Bool threaded = !IsMainThread();
+    setExportStatus(exportCollecting, 0, threaded);
+    sampleMotion(*this);
+    logStatus("Collecting objects.....");
+    const Surroundings around(sendDoc);
+    lights = around.lights;
+    if (around.background) backgroundImage.link.SetLink(around.background);
+    if (around.foreground) foregroundImage.link.SetLink(around.foreground);
+    logStatus("Creating meshes.....");
+    setExportStatus(exportGeometry, 0, threaded);
+    {
+        const TimedStep step("Mesh creation time = ");
+        exportObjectToSingleMesh(fullSend);
+    }
+    if (sendAborted) return;
+    setExportStatus(exportLights, 0, threaded);
+    updateEnvironments(*this, around);
+}
+
+void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
+    logTrace(LOG_GEO, true, "lumoraLive::exportObjectToSingleMesh(fullSend=%d)\n", fullSend);
+    ApiNode* group = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
+    if (!group) return;
+    group->setName("Main Group");
+    group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
+    renderTarget->connectTo(Pin::mainGeometry, group);
+    lightCollector->clear();
+    updateLightMeshes();
+
+    sendThread->resetGroups();
+    for (ObjectLinker& linker : sendThread->linkers) linker.clear();
+    if (!sendThread->checkObjects(sendDoc, true, objectMotionBlur)) return; // cancelled
+    group->connectToIx(mainGroupInput::firstGroup, buildMergedGroup(*meshCollector, sendThread->records.groups[0]));
+    sendThread->GenerateObjectsNEW(sendDoc, !fullSend, objectMotionBlur, false);
+    getRootGraphItems(rootItems);
+}
+
+void lumoraLive::updateLightMeshes() {
+    ApiNode* group = getMainGroup();
+    if (!group) return;
+    ApiNode* const present = group->connectedNodeIx(mainGroupInput::lights);
+    Int32 changes = 0;
+    ApiNode* const made =
+        lights.empty() ? nullptr : lightCollector->createLightMeshes(sendDoc, present, lights, changes, sceneScale);
+    if (made != present) group->connectToIx(mainGroupInput::lights, made);
+}

@@ -1,0 +1,89 @@
+#include "scene/sceneWalk.h"
+
+#include "live/lumoraLive.h"
+#include "live/pvAnalysis.h"
+
+#include <cmath>
+
+namespace {
+
+Int32 analysedGroup(const String& path) {
+    PvAnalysis& analysis = *liveController->pvAnalysis;
+    if (analysis.allMoving || analysis.tracked.disabled) return 1;
+    const ObjectSettings* seen = findObjectSettingsByName(analysis.tracked, path);
+    return seen ? seen->group : 1;
+}
+
+Bool isFinite(const Matrix& m) {
+    const Vector sum = m.off + m.v1 + m.v2 + m.v3;
+    return std::isfinite(sum.x + sum.y + sum.z);
+}
+
+Bool shapesMesh(Int32 type) {
+    return type == tagType::uvw || type == tagType::phong || type == tagType::polygonSelection ||
+           type == tagType::vertexMap || type == tagType::vertexColor;
+}
+
+// Counts wrap and are only compared.
+class Counts {
+public:
+    Counts& operator+=(Int32 count) { return sum += UInt32(count), *this; }
+    operator Int32() const { return Int32(sum); }
+
+private:
+    UInt32 sum = 0;
+};
+
+} // namespace
+
+void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool named,
+                      ObjectSettings& record) {
+    const Int32 type = object->GetType();
+    record.object = object;
+    record.cacheParent = generator;
+    record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
+    readObjectTagSettings(document, object, record);
+    if (!named) return;
+    record.pathName += String::IntToString(index) + ".";
+    // Their paths change while they run.
+    if (type == objectType::emitter || type == objectType::particleGeometry || type == objectType::type1028886)
+        record.generateFlag = false;
+    if (liveController->pvAnalyse) record.group = analysedGroup(record.pathName);
+}
+
+Bool isGeneratorInput(const BaseObject* object) {
+    const BaseObject* above = object->GetUp();
+    return above && object->GetInfo() & infoFlag::usedByGenerator && above->GetInfo() & infoFlag::usedByGenerator;
+}
+
+Bool isShown(const ObjectSettings& record) {
+    const LayerObject* layer = record.object->GetLayerObject();
+    return record.visible && (!layer || layer->GetLayerData().render) && isFinite(record.globalMatrix);
+}
+
+Bool isPlainMesh(const ObjectSettings& record) {
+    const BaseObject* object = record.object;
+    return object->GetType() == objectType::polygon && !object->GetCache() && !object->GetDeformCache() &&
+           isShown(record) && object->RendersItself();
+}
+
+void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
+    const BaseObject* object = record.object;
+    Counts data, matrix, structure;
+    data += object->GetDirty(dirty::dirtyData);
+    for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+        if (shapesMesh(tag->GetType())) data += tag->GetDirty(dirty::dirtyData);
+    matrix += object->GetDirty(dirty::dirtyMatrix);
+    matrix += object->GetDirty(dirty::dirtyMatrix);
+    matrix += object->GetDirty(dirty::dirtyChildren);
+    matrix += object->GetHDirty(dirty::dirtyTags);
+    structure += object->GetDirty(dirty::dirtyDescription);
+    if (record.cacheParent) {
+        matrix += above.matrixDirty;
+        structure += above.structureDirty;
+        if (object->GetType() == objectType::line) data += record.cacheParent->GetDirty(dirty::dirtyData);
+    }
+    record.dataDirty = data;
+    record.matrixDirty = matrix;
+    record.structureDirty = structure;
+}

@@ -1,0 +1,33 @@
+// How every walk of a send goes through the objects of a document and reads them.
+#pragma once
+
+#include "scene/objectSettings.h"
+
+// `record` is a copy of the record above; the caller has set its matrix. With `named` it also gets the path by which
+// motion samples are found.
+void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool named,
+                      ObjectSettings& record);
+
+// What a later walk compares. Objects that a generator has made count the generator's changes too.
+void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
+
+// A cloner or the like uses the object, which then shows only through it.
+Bool isGeneratorInput(const BaseObject* object);
+// By its settings and its layer. Objects with a broken matrix are not.
+Bool isShown(const ObjectSettings& record);
+// A mesh that stands in the scene itself, and not through what a generator or deformer makes of it.
+Bool isPlainMesh(const ObjectSettings& record);
+
+// visit(object, generator, index) for what lies below an object: what it has made, then its children. A deformed form
+// replaces the plain one, whose index stays free.
+template <class Visit>
+void visitBelow(BaseObject* object, const Visit& visit) {
+    BaseObject *cache = object->GetCache(), *deformed = object->GetDeformCache();
+    Int32 index = 0;
+    if (cache) {
+        if (!deformed) visit(cache, object, index);
+        ++index;
+    }
+    if (deformed) visit(deformed, object, index++);
+    for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) visit(child, nullptr, index++);
+}

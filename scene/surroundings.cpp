@@ -1,0 +1,76 @@
+#include "scene/surroundings.h"
+
+#include "core/parameter.h"
+#include "scene/sceneWalk.h"
+
+namespace {
+
+enum Parameter : Int32 {
+    skyIsVisible = 1162, // of the environment tag
+    sunIsVisible = 1245, // of the daylight tag
+};
+
+void keepFirst(BaseObject*& found, BaseObject* object) {
+    if (!found) found = object;
+}
+
+std::size_t environmentOf(const BaseObject* object, Int32 tagType, Int32 parameter) {
+    return getPrmInt(object->GetTag(tagType), parameter, 0) != 0 ? 1 : 0;
+}
+
+} // namespace
+
+Surroundings::Surroundings(BaseDocument* document) {
+    Int32 index = 0;
+    for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
+        visit(document, object, nullptr, index++, ObjectSettings());
+}
+
+void Surroundings::visit(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index,
+                         const ObjectSettings& above) {
+    if (isGeneratorInput(object)) return;
+    ObjectSettings record = above;
+    record.globalMatrix = above.globalMatrix * object->GetMl();
+    readWalkedObject(document, object, generator, index, false, record);
+    if (isShown(record) && object->RendersItself()) add(record);
+    visitBelow(object,
+               [&](BaseObject* below, BaseObject* from, Int32 place) { visit(document, below, from, place, record); });
+}
+
+void Surroundings::add(const ObjectSettings& record) {
+    BaseObject* object = record.object;
+    switch (object->GetType()) {
+    case objectType::light:
+        addLight(record);
+        break;
+    case objectType::sky:
+        keepFirst(skies[environmentOf(object, tagType::LumoraEnvironmentTag, skyIsVisible)], object);
+        break;
+    case objectType::background:
+        keepFirst(background, object);
+        break;
+    case objectType::foreground:
+        keepFirst(foreground, object);
+        break;
+    }
+}
+
+void Surroundings::addLight(const ObjectSettings& record) {
+    BaseObject* light = record.object;
+    const Bool hasTag = light->GetTag(tagType::LumoraLightTag) != nullptr;
+    switch (getPrmInt(light, lightParam::type, -1)) {
+    case lightType::omni:
+    case lightType::spot:
+        if (hasTag) lights.push_back(record);
+        break;
+    case lightType::area:
+        lights.push_back(record);
+        break;
+    case lightType::distant:
+        if (hasTag)
+            lights.push_back(record);
+        else
+            keepFirst(suns[environmentOf(light, tagType::LumoraDayLightTag, sunIsVisible)], light);
+        break;
+    }
+}

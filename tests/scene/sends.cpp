@@ -1,0 +1,203 @@
+// Scenes as the engine gets them: by a send, and by the updates after it.
+#include "scene/instanceCollector.h"
+#include "tests/scene/sentScene.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class Sends : public SentScene {};
+
+Matrix turned() {
+    Matrix matrix = MatrixRotY(0.6) * MatrixRotX(-0.3);
+    matrix.off = {10, -4, 7};
+    matrix.Scale({2, 1, -0.5}); // mirrored
+    return matrix;
+}
+
+} // namespace
+
+TEST_F(Sends, EveryCornerStandsWhereTheHostHasIt) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    group->SetMl(turned());
+    PolygonObject* inner = addQuad(group);
+    inner->SetMl(turned());
+    PolygonObject* outer = addQuad(inner);
+    BaseObject* cube = add(BaseObject::Alloc(objectType::cube), group, "cube");
+    addQuad()->SetRenderMode(BaseObject::renderOff);
+
+    for (const Bool fullSend : {false, true}) {
+        send(fullSend);
+        const auto* box = static_cast<const PolygonObject*>(cube->GetCache());
+        ASSERT_NE(box, nullptr);
+        EXPECT_EQ(shownPoints(), pointsOf({inner, outer, box}));
+    }
+}
+
+TEST_F(Sends, AnUnchangedSceneChangesNothing) {
+    add(BaseObject::Alloc(objectType::cube), nullptr, "cube");
+    addInstance(addQuad(), {5, 0, 0});
+    send();
+    Lumora::Testing::recordWrites(true);
+    EXPECT_EQ(update(), 0);
+    EXPECT_EQ(update(), 0);
+    Lumora::Testing::recordWrites(false);
+    EXPECT_TRUE(Lumora::Testing::recordedWrites().empty());
+}
+
+TEST_F(Sends, EditsReachTheNodesOfTheirObjectAlone) {
+    PolygonObject* moved = addQuad(nullptr, "moved");
+    PolygonObject* edited = addQuad(nullptr, "edited");
+    send();
+    const ApiNode *movedMesh = meshNamed("moved"), *editedMesh = meshNamed("edited");
+
+    moved->SetMl(turned());
+    Lumora::Testing::recordWrites(true);
+    EXPECT_EQ(update(), objectsChanged);
+    Lumora::Testing::recordWrites(false);
+    for (const auto& write : Lumora::Testing::recordedWrites())
+        EXPECT_TRUE(!write.changed || write.id == Int32(Attribute::transforms)) << write.id;
+    EXPECT_EQ(shownPoints(), pointsOf({moved, edited}));
+
+    edited->GetPointsW()[2].x = 9;
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({moved, edited}));
+    EXPECT_EQ(meshNamed("moved"), movedMesh);
+    EXPECT_EQ(meshNamed("edited"), editedMesh);
+}
+
+TEST_F(Sends, ObjectsComeAndGoWithTheirNodes) {
+    PolygonObject* first = addQuad(nullptr, "first");
+    PolygonObject* second = addQuad(nullptr, "second");
+    send();
+    PolygonObject* third = addQuad(first, "third");
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({first, second, third}));
+
+    addObjectTag(second, 1281, 2); // another group
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({first, second, third}));
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 3U);
+
+    BaseObject::Free(first);
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({second}));
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 1U);
+    EXPECT_EQ(nodesOf(NodeType::placement).size(), 1U);
+    EXPECT_EQ(update(), 0);
+}
+
+TEST_F(Sends, ObjectLayersFollowTheTag) {
+    PolygonObject* quad = addQuad();
+    send();
+    EXPECT_EQ(nodesOf(NodeType::objectLayerMap).size(), 0U);
+    BaseTag* tag = addObjectTag(quad, 1283, false); // hidden from the camera
+    update();
+    ASSERT_EQ(nodesOf(NodeType::objectLayerMap).size(), 1U);
+    const ApiNode* layer = nodesOf(NodeType::objectLayerMap).get(0)->connectedNodeIx(1);
+    EXPECT_FALSE(layer->getPinBool(Pin::cameraVisibility));
+    BaseTag::Free(tag);
+    update();
+    EXPECT_EQ(nodesOf(NodeType::objectLayerMap).size(), 0U);
+    EXPECT_EQ(shownPoints(), pointsOf({quad}));
+}
+
+// Merged objects keep their own layers.
+TEST_F(Sends, AFullSendMergesObjectsOfOneLayer) {
+    for (const char* name : {"a", "b", "c"}) addQuad(nullptr, name);
+    addObjectTag(document->GetFirstObject(), 1283, false);
+    send(true);
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 2U);
+    EXPECT_EQ(nodesOf(NodeType::objectLayerMap).size(), 1U);
+    // The next update takes the objects apart again.
+    update();
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 3U);
+    EXPECT_EQ(shownPoints().size(), 12U);
+}
+
+TEST_F(Sends, BrokenObjectsAreLeftOut) {
+    PolygonObject* sound = addQuad();
+    add(PolygonObject::Alloc(0, 0));
+    addQuad()->SetMl(Matrix({NAN, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+    addQuad()->GetPointsW()[1].y = INFINITY;
+    sound->MakeTag(tagType::texture); // without a material
+    BaseObject* group = add(BaseObject::Alloc(objectType::null));
+    BaseObject* circle = addInstance(group);
+    circle->Remove();
+    document->InsertObject(circle, group);
+    addInstance(nullptr);
+    add(BaseObject::Alloc(objectType::GeodexObject), nullptr, "not yet");
+
+    send();
+    EXPECT_EQ(shownPoints(), pointsOf({sound}));
+    EXPECT_EQ(update(), 0);
+}
+
+// ---- Instances
+
+TEST_F(Sends, InstancesShareTheMeshesOfWhatTheyReferTo) {
+    BaseObject* source = add(BaseObject::Alloc(objectType::null), nullptr, "source");
+    source->SetMl(turned());
+    PolygonObject *a = addQuad(source, "a"), *b = addQuad(a, "b");
+    b->SetMl(turned());
+    BaseObject* near = addInstance(source);
+    near->SetMl(turned());
+    BaseObject* far = addInstance(source, {50, 0, 0});
+    send();
+
+    const Matrix back = source->GetMg().GetInverse();
+    const auto expected = [&](std::initializer_list<const PolygonObject*> meshes) {
+        Points points = pointsOf(meshes);
+        for (const BaseObject* instance : {near, far}) {
+            const Points more = pointsOf(meshes, instance->GetMg() * back);
+            points.insert(points.end(), more.begin(), more.end());
+        }
+        std::ranges::sort(points);
+        return points;
+    };
+    EXPECT_EQ(shownPoints(), expected({a, b}));
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 4U);
+
+    far->SetRelPos({0, 60, 0});
+    EXPECT_EQ(update(), instancesMoved);
+    EXPECT_EQ(shownPoints(), expected({a, b}));
+
+    a->GetPointsW()[0].x = -7;
+    EXPECT_EQ(update(), objectsChanged | instancesReplaced);
+    EXPECT_EQ(shownPoints(), expected({a, b}));
+
+    BaseObject::Free(b);
+    update();
+    EXPECT_EQ(shownPoints(), expected({a}));
+    EXPECT_EQ(update(), 0);
+}
+
+TEST_F(Sends, AnInstanceCanReferToAnotherObject) {
+    PolygonObject *first = addQuad(nullptr, "first"), *second = addQuad(nullptr, "second");
+    second->GetPointsW()[2] = {30, 40, 50};
+    BaseObject* instances[] = {addInstance(first), addInstance(second), addInstance(first)};
+    send();
+    instances[0]->SetParameter(instanceParam::reference, GeData(BaseLink(second)), 0);
+    EXPECT_TRUE(update() & instancesReplaced);
+    EXPECT_EQ(shownPoints(), pointsOf({first, first, second, second, second}));
+
+    for (BaseObject* instance : instances) BaseObject::Free(instance);
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({first, second}));
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 2U);
+}
+
+// With the option on, an instance shows the very mesh that its object has in the scene, however that changes.
+TEST_F(Sends, MeshesOfTheSceneAreShared) {
+    instanceCollector->reuseLinkedMeshes = true;
+    PolygonObject* quad = addQuad();
+    addInstance(quad);
+    send();
+    EXPECT_EQ(nodesOf(NodeType::mesh).size(), 1U);
+    quad->GetPointsW()[0].x = -7;
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({quad, quad}));
+    addObjectTag(quad, 1281, 3); // the mesh that was shared goes
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({quad, quad}));
+}
