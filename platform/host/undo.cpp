@@ -15,6 +15,16 @@ Int32 callDepth = 0;
 
 } // namespace
 
+namespace {
+
+// Undo leaves a document's view and selection as they are.
+void copyContent(BaseList2D& source, BaseList2D& target) {
+    if (source.GetType() == baseType::document) *target.GetDataInstance() = *source.GetDataInstance();
+    else NodeAccess::copyState(source, target);
+}
+
+} // namespace
+
 // What a node was like. The node itself comes back with its address, so only its content is copied.
 struct NodeState {
     BaseList2D* node;
@@ -53,7 +63,7 @@ struct NodeState {
 
     void RecordContent(Bool children) {
         former = NodeAccess::makePlain(*NodeAccess::classOf(node));
-        NodeAccess::copyState(*node, *former);
+        copyContent(*node, *former);
         const Bool isDocument = node->GetType() == baseType::document; // its lists have entries of their own
         for (NodeList* each = NodeAccess::firstList(node); each; each = NodeAccess::nextList(each)) {
             const NodeListKind kind = each->GetKind();
@@ -81,7 +91,7 @@ struct NodeState {
     void Restore() {
         if (hasPlace) RestorePlace();
         if (!former) return;
-        NodeAccess::copyState(*former, *node);
+        copyContent(*former, *node);
         NodeAccess::raise(node, dirty::dirtyData | dirty::dirtyMatrix);
         for (const Members& members : lists) RestoreMembers(members);
         for (const auto& state : elsewhere) state->Restore();
