@@ -99,7 +99,12 @@ MoDataTag::~MoDataTag() {
 
 Bool MoDataTag::HandleMessage(Int32 type, void* message) {
     if (type != nodeMessage::MSG_GET_MODATA || !message) return false;
-    *static_cast<GetMoDataMessage*>(message) = {data, false};
+    auto& answer = *static_cast<GetMoDataMessage*>(message);
+    answer = {data, GetDataInstance()->GetBool(moDataParam::handsOver)};
+    if (answer.callerOwns) {
+        answer.data = MoData::Alloc();
+        *answer.data->arrays = *data->arrays;
+    }
     return true;
 }
 

@@ -68,6 +68,15 @@ TEST_F(CloneTest, EffectorsChangeClonesInTheirOrder) {
     ASSERT_EQ(message.data->GetCount(), 4);
     EXPECT_EQ(message.data->GetChannel<Matrix>(moChannel::moMatrix)[2].off, Vector(200, 5, 0));
     EXPECT_EQ(message.data->GetChannel<Vector>(moChannel::moColor)[3], Vector(1, 0, 0));
+    tag->GetDataInstance()->SetBool(moDataParam::handsOver, true);
+    GetMoDataMessage given;
+    ASSERT_TRUE(tag->Message(nodeMessage::MSG_GET_MODATA, &given));
+    EXPECT_TRUE(given.callerOwns);
+    AutoFree<MoData> owned(given.data);
+    EXPECT_NE(owned.get(), message.data);
+    EXPECT_EQ(owned->GetCount(), 4);
+    tag->GetDataInstance()->RemoveData(moDataParam::handsOver);
+
     BaseObject* cache = cloner->GetCache();
     EXPECT_EQ(countChildren(cache), 4);
 

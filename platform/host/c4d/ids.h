@@ -125,6 +125,7 @@ namespace clonerParam { enum : std::int32_t {
 }; }
 namespace hairParam { enum : std::int32_t { hairHidden = 1031, count = 1100, guides = 1101, segments = 1102, length = 1103, width = 1104 }; }
 namespace volumeParam { enum : std::int32_t { file = 1000, radius = 1001, voxelSize = 1002 }; }
+namespace moDataParam { enum : std::int32_t { handsOver = 1000 }; } // the caller gets a copy to free
 namespace particleTagParam { enum : std::int32_t { lifeTime = 1000 }; }
 namespace particleGeometryParam { enum : std::int32_t { group = 1001 }; }
 namespace vendorParam { enum : std::int32_t {

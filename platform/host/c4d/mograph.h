@@ -54,7 +54,8 @@ private:
     std::unique_ptr<struct MoArrays> arrays;
 };
 
-// A MoGraph data tag (`ID_MOTAGDATA`). It answers MSG_GET_MODATA with its data, which stays its own.
+// A MoGraph data tag (`ID_MOTAGDATA`). It answers MSG_GET_MODATA with its data, which stays its own unless
+// `moDataParam::handsOver` is set.
 class MoDataTag : public BaseTag {
 public:
     MoData& GetMoData() const { return *data; }
