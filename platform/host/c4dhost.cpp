@@ -130,8 +130,10 @@ private:
 // ---- Listing
 
 void listPlugins() {
-    for (const Registration& each : registrations())
+    for (const Registration& each : registrations()) {
+        if (each.name.IsEmpty() && findCustomGui(each.id)) continue; // the library of a custom GUI is part of it
         std::cout << each.kind << "  " << each.id << "  " << each.name.ToUtf8() << "\n";
+    }
 }
 
 void listObjects(const BaseObject* object, Int32 depth) {

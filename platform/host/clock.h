@@ -4,3 +4,12 @@
 #include "c4d/system.h"
 
 void advanceClock(Float64 milliseconds);
+
+// While one exists the clock stands still, but for advanceClock.
+class ClockHold {
+public:
+    ClockHold();
+    ~ClockHold();
+    ClockHold(const ClockHold&) = delete;
+    ClockHold& operator=(const ClockHold&) = delete;
+};

@@ -10,6 +10,7 @@
 #include "c4d/document.h"
 #include "c4d/system.h"
 #include "platform/host/clipboard.h"
+#include "platform/host/console.h"
 #include "platform/host/events.h"
 #include "platform/host/pictureviewer.h"
 #include "platform/host/registry.h"
@@ -92,6 +93,7 @@ Bool Session::LoadPlugin(const Filename& folder, String& error) {
                         reinterpret_cast<decltype(&PluginEnd)>(dlsym(library, "PluginEnd"))};
     if (!module.start || !module.message || !module.end) return fail(file.string() + " is no plug-in of this host.");
 
+    const std::size_t said = consoleLines().size();
     modules.push_back(module);
     folders.push_back(module.folder);
     Int32 priority = 0;
@@ -102,10 +104,15 @@ Bool Session::LoadPlugin(const Filename& folder, String& error) {
         HostCall call;
         started = module.start();
     }
+    std::string reason = ".";
+    if (const std::vector<String> lines = consoleLines(); lines.size() > said) { // the last one says why
+        reason = ": " + lines.back().ToUtf8();
+        std::replace(reason.begin(), reason.end(), '\n', ' ');
+    }
     send(module, pluginMessage::activityStart);
     send(module, pluginMessage::buildMenus);
     sendCommandLine(module);
-    return started || fail("The plug-in " + file.filename().string() + " refused to start.");
+    return started || fail("The plug-in " + file.filename().string() + " refused to start" + reason);
 }
 
 void Session::End() {

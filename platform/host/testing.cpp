@@ -22,6 +22,7 @@ Bool settle() {
 }
 
 void runFor(Float64 milliseconds) {
+    const ClockHold hold; // a busy machine changes nothing
     const Float64 end = GeGetMilliSeconds() + milliseconds;
     for (;;) {
         settle();

@@ -1,6 +1,8 @@
-#include <atomic>
+#include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <mutex>
+#include <optional>
 #include <thread>
 
 #include "c4d/system.h"
@@ -8,8 +10,14 @@
 
 namespace {
 
-const auto clockStart = std::chrono::steady_clock::now();
-std::atomic<Float64> clockOffset;
+Float64 realMilliseconds() {
+    static const auto start = std::chrono::steady_clock::now();
+    return std::chrono::duration<Float64, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+std::mutex clockMutex;
+Float64 clockOffset = 0;              // to real time
+std::optional<Float64> clockStandsAt; // while it is held
 
 std::tm toTm(const DateTime& time) {
     std::tm result{};
@@ -26,12 +34,25 @@ std::tm toTm(const DateTime& time) {
 } // namespace
 
 Float64 GeGetMilliSeconds() {
-    return std::chrono::duration<Float64, std::milli>(std::chrono::steady_clock::now() - clockStart).count() +
-           clockOffset;
+    std::lock_guard lock(clockMutex);
+    return clockStandsAt ? *clockStandsAt : realMilliseconds() + clockOffset;
 }
 
 void advanceClock(Float64 milliseconds) {
-    if (milliseconds > 0) clockOffset += milliseconds;
+    std::lock_guard lock(clockMutex);
+    (clockStandsAt ? *clockStandsAt : clockOffset) += std::max(milliseconds, 0.0);
+}
+
+ClockHold::ClockHold() {
+    const Float64 now = GeGetMilliSeconds();
+    std::lock_guard lock(clockMutex);
+    clockStandsAt = now;
+}
+
+ClockHold::~ClockHold() {
+    std::lock_guard lock(clockMutex);
+    clockOffset = *clockStandsAt - realMilliseconds();
+    clockStandsAt.reset();
 }
 
 void GeSleep(Int32 milliseconds) {
