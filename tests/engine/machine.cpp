@@ -84,7 +84,9 @@ TEST_F(Machine, SlavesAreReportedAndBound) {
 TEST_F(Machine, UploadsEndOnceAndWindowsAreNoted) {
     static std::atomic<int> ends;
     ends = 0;
-    const auto done = [](bool ok, const char*, const char*, const char*, const char*, const char*, void*) { ends += 1 + ok; };
+    const auto done = [](bool ok, const char*, const char*, const char*, const char*, const char*, void*) {
+        ends += 1 + ok;
+    };
     ApiRenderCloudManager::uploadCurrentProject(nullptr, nullptr, done, nullptr);
     EXPECT_TRUE(waitFor([] { return ends > 0; }));
     EXPECT_EQ(ends, 1);
@@ -92,7 +94,8 @@ TEST_F(Machine, UploadsEndOnceAndWindowsAreNoted) {
     ApiLogManager::openLumoraLogWindow();
     root->showWindow(true, nullptr, false);
     ApiRenderCloudManager::newRenderTask("test1");
-    EXPECT_EQ(Testing::openedWindows(), (std::vector<std::string>{"openLumoraLogWindow", "showWindow", "newRenderTask"}));
+    EXPECT_EQ(Testing::openedWindows(),
+              (std::vector<std::string>{"openLumoraLogWindow", "showWindow", "newRenderTask"}));
 }
 
 TEST_F(Machine, LogLinesGoToTheFileButNotBack) {
@@ -128,10 +131,12 @@ TEST_F(Machine, PassesHaveNamesAndAovNodes) {
     const struct {
         NodeType aov;
         std::int32_t sub, pass;
-    } cases[] = {{NodeType::emittersAov, 0, 1},  {NodeType::lightAov, 0, 22},         {NodeType::lightAov, 1, 21},
-                 {NodeType::lightAov, 9, 30},    {NodeType::lightDirectAov, 2, 58},   {NodeType::lightIndirectAov, 9, 73},
-                 {NodeType::customAov, 0, 501},  {NodeType::globalTextureAov, 19, 1120}, {NodeType::cryptomatteAov, 6, 2005},
-                 {NodeType::cryptomatteAov, 0, 2006}, {NodeType::zDepthAov, 0, 1003}, {NodeType::mesh, 0, 0}};
+    } cases[] = {{NodeType::emittersAov, 0, 1},       {NodeType::lightAov, 0, 22},
+                 {NodeType::lightAov, 1, 21},         {NodeType::lightAov, 9, 30},
+                 {NodeType::lightDirectAov, 2, 58},   {NodeType::lightIndirectAov, 9, 73},
+                 {NodeType::customAov, 0, 501},       {NodeType::globalTextureAov, 19, 1120},
+                 {NodeType::cryptomatteAov, 6, 2005}, {NodeType::cryptomatteAov, 0, 2006},
+                 {NodeType::zDepthAov, 0, 1003},      {NodeType::mesh, 0, 0}};
     for (const auto& [aov, sub, pass] : cases) {
         ApiNode* node = make(aov);
         node->setPinValue(Pin::subIndex, sub);

@@ -54,11 +54,21 @@ TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
                 continue;
             }
             switch (random() % 9) {
-            case 0: any()->connectTo(Pin::texture1, any()); break;
-            case 1: any()->connectTo(Pin::texture2, random() % 3 ? shared : nullptr); break;
-            case 2: any()->createInternal(Pin::amount, NodeType::floatTexture); break;
-            case 3: any()->setPinValue(Pin::amount, float(random() % 100)); break;
-            case 4: material->connectTo(Pin::diffuse, any()); break;
+            case 0:
+                any()->connectTo(Pin::texture1, any());
+                break;
+            case 1:
+                any()->connectTo(Pin::texture2, random() % 3 ? shared : nullptr);
+                break;
+            case 2:
+                any()->createInternal(Pin::amount, NodeType::floatTexture);
+                break;
+            case 3:
+                any()->setPinValue(Pin::amount, float(random() % 100));
+                break;
+            case 4:
+                material->connectTo(Pin::diffuse, any());
+                break;
             case 5: {
                 ApiItemArray items;
                 any()->collectItemTree(items);
@@ -148,7 +158,8 @@ TEST_F(EngineThreads, ToneMappingTakesEffectWithoutRendering) {
                                                           namedColorSpace::linearSRgb, false, exrCompression::zip, 45));
     ImageInfo info;
     EXPECT_TRUE(info.initFromFile(file("c.exr").c_str()));
-    EXPECT_FALSE(ApiRenderEngine::saveImage(12345, file("d.png").c_str(), saveFormat::png8, namedColorSpace::sRgb, 0, 4, 0));
+    EXPECT_FALSE(
+        ApiRenderEngine::saveImage(12345, file("d.png").c_str(), saveFormat::png8, namedColorSpace::sRgb, 0, 4, 0));
     EXPECT_FALSE(std::filesystem::exists(file("d.png")));
 }
 

@@ -33,8 +33,9 @@ ApiNode* findInternal(const NodeRecord& node, NodeType type) {
     return nullptr;
 }
 
-// The item and everything on its inputs, each once, an item before what hangs on it.
-std::vector<Record*> treeOf(Record& root) {
+// The item and everything on its inputs, each once, an item before what hangs on it. With values: also the value nodes
+// that nobody has asked for yet.
+std::vector<Record*> treeOf(Store& store, Record& root, bool withValues) {
     std::vector<Record*> tree, open{&root};
     std::unordered_set<const Record*> seen;
     while (!open.empty()) {
@@ -47,8 +48,9 @@ std::vector<Record*> treeOf(Record& root) {
             for (const auto& owned : static_cast<GraphRecord*>(record)->items)
                 if (owned.item) open.push_back(Store::record(owned.item));
         } else {
-            for (const auto& input : static_cast<NodeRecord*>(record)->inputs)
-                if (input.node) open.push_back(input.node);
+            auto& node = static_cast<NodeRecord&>(*record);
+            for (std::size_t i = 0; i < node.inputs.size(); i++)
+                if (NodeRecord* input = withValues ? store.nodeOn(node, i) : node.inputs[i].node) open.push_back(input);
         }
         std::reverse(open.begin() + std::ptrdiff_t(first), open.end());
     }
@@ -66,7 +68,7 @@ GraphRecord* rootOf(const ApiItem* item) {
 void ApiItem::collectItemTree(ApiItemArray& items) {
     Lock lock;
     if (Record* record = Store::record(this))
-        for (const Record* found : treeOf(*record)) items.append(found->item);
+        for (const Record* found : treeOf(*lock, *record, true)) items.append(found->item);
 }
 
 void ApiItem::deleteUnconnectedItems() {
@@ -198,7 +200,7 @@ void ApiRootNodeGraph::convertAndEvaluate() {
         Lock lock;
         Record* record = Store::record(this);
         if (!record) return;
-        for (const Record* found : treeOf(*record)) items.push_back(found->item);
+        for (const Record* found : treeOf(*lock, *record, false)) items.push_back(found->item);
     }
     for (ApiItem* item : items) evaluateItem(item);
 }
@@ -228,7 +230,7 @@ void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {
             end = std::max(end, time);
         };
         if (record)
-            for (const Record* found : treeOf(*record)) {
+            for (const Record* found : treeOf(*lock, *record, false)) {
                 if (found->isGraph) continue;
                 for (const auto& slot : static_cast<const NodeRecord*>(found)->attributes)
                     for (const float time : slot.value->times) extend(time);

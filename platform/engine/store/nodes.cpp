@@ -122,10 +122,10 @@ void writePin(ApiNode* item, const Key& key, const Value& value) {
 template <class Key>
 ApiNode* nodeOn(const ApiItem* item, const Key& key, bool enterWrappers) {
     Lock lock;
-    const NodeRecord* node = Store::node(item);
+    NodeRecord* node = Store::node(item);
     const std::size_t input = node ? inputOf(*node, key) : kNoInput;
     if (input == kNoInput) return nullptr;
-    const NodeRecord* found = node->inputs[input].node;
+    const NodeRecord* found = lock->nodeOn(*node, input);
     return Store::api(enterWrappers ? behindLinks(found) : found);
 }
 
@@ -136,7 +136,7 @@ void putOn(ApiNode* item, const Key& key, ApiNode* other) {
     NodeRecord* source = Store::node(other);
     if (!node || (other && !source)) return;
     const std::size_t input = inputOf(*node, key);
-    const bool changed = input != kNoInput && node->inputs[input].node != source;
+    const bool changed = input != kNoInput && (node->inputs[input].node != source || node->inputs[input].onDemand);
     if (changed) lock->connect(*node, input, source);
     noteWrite(Call::connectTo, item, node->type->type, idOf(key), std::int32_t(input), changed);
 }

@@ -44,7 +44,10 @@ Package pack(const std::vector<Record*>& roots, const GraphRecord* around) {
             item.owner = indexOf(node.pinOwner);
             item.internal = true;
         }
-        for (const auto& input : node.inputs) item.inputs.push_back(input.node ? indexOf(input.node) : -1);
+        for (const auto& input : node.inputs)
+            item.inputs.push_back(input.node       ? indexOf(input.node)
+                                  : input.onDemand ? Package::Item::kOnDemand
+                                                   : Package::Item::kEmpty);
         for (const auto& slot : node.attributes) item.attributes.emplace_back(slot.attribute, slot.value);
         item.oslPins = node.oslPins;
         item.loaded = node.loaded;
@@ -82,6 +85,10 @@ std::vector<Record*> unpack(Store& store, const Package& package, GraphRecord& i
         node.unread = node.loaded.empty();
         for (std::size_t k = 0; k < std::min(items[i].inputs.size(), node.inputs.size()); k++) {
             const std::int32_t other = items[i].inputs[k];
+            if (other == Package::Item::kOnDemand) {
+                const PinDescription* pin = node.pin(k);
+                node.inputs[k].onDemand = pin && isValueNode(pin->defaultNode);
+            }
             if (other < 0 || records[std::size_t(other)]->isGraph) continue;
             const Package::Item& source = items[std::size_t(other)];
             if (source.internal && source.owner == std::int32_t(i) && !nodeAt(other)->pinOwner) {
@@ -109,7 +116,7 @@ void PackageSteps::add(Package step, float time) {
         target[i] = place->second;
         if (isNew) package.items.emplace_back();
     }
-    const auto translate = [&](std::int32_t i) { return i < 0 ? -1 : target[std::size_t(i)]; };
+    const auto translate = [&](std::int32_t i) { return i < 0 ? i : target[std::size_t(i)]; };
 
     std::unordered_map<std::uint64_t, std::size_t> tracks; // by item and attribute or input
     const auto keyOf = [](const Package::Track& t) {

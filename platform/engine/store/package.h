@@ -15,7 +15,8 @@ struct Package {
         bool internal = false;
         std::uint32_t place = 0; // order among the owner's items
         std::string name, pluginText;
-        std::vector<std::int32_t> inputs; // the item on each input, -1: empty
+        static constexpr std::int32_t kEmpty = -1, kOnDemand = -2; // a value node that nobody has asked for
+        std::vector<std::int32_t> inputs;                          // the item on each input, or one of these
         std::vector<std::pair<Attribute, AttributeRef>> attributes;
         std::shared_ptr<const std::vector<PinDescription>> oslPins;
         std::vector<std::pair<Attribute, AttributeRef>> loaded;

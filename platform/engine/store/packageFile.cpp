@@ -295,7 +295,8 @@ Package read(Reader& in) {
         item.name = in.text();
         item.pluginText = in.text();
         item.inputs = in.array<std::int32_t>();
-        for (const std::int32_t input : item.inputs) itemAt(input);
+        for (const std::int32_t input : item.inputs)
+            if (input != Package::Item::kOnDemand) itemAt(input);
         for (std::uint32_t n = in.get<std::uint32_t>(); n > 0; n--) {
             const auto attribute = Attribute(in.get<std::int32_t>());
             const AttributeRef value = dataAt(in.get<std::uint32_t>());
@@ -317,7 +318,8 @@ Package read(Reader& in) {
             if (!(key.time >= last)) throw Damaged();
             last = key.time;
             const auto value = in.get<std::uint32_t>();
-            key.link = itemAt(in.get<std::int32_t>());
+            key.link = in.get<std::int32_t>();
+            if (key.link != Package::Item::kOnDemand) itemAt(key.link);
             if (track.attribute == Attribute::none) continue;
             key.value = dataAt(value);
             const Package::Item& item = package.items[std::size_t(track.item)];

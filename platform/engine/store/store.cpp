@@ -141,12 +141,11 @@ void Store::clear(GraphRecord& graph) {
 // ---- pins
 
 void Store::dropUser(NodeRecord& node, std::size_t input) {
-    auto& [other, place] = node.inputs[input];
-    auto& users = other->users;
-    users[place] = users.back();
-    users[place].node->inputs[users[place].input].place = place;
+    const NodeRecord::Input dropped = std::exchange(node.inputs[input], {});
+    auto& users = dropped.node->users;
+    users[dropped.place] = users.back();
+    users[dropped.place].node->inputs[users[dropped.place].input].place = dropped.place;
     users.pop_back();
-    other = nullptr;
 }
 
 void Store::release(NodeRecord& node, std::size_t input) {
@@ -159,16 +158,35 @@ void Store::release(NodeRecord& node, std::size_t input) {
         dropUser(node, input);
 }
 
+void Store::link(NodeRecord& node, std::size_t input, NodeRecord& other) {
+    node.inputs[input] = {&other, std::uint32_t(other.users.size())};
+    other.users.push_back({&node, std::uint32_t(input)});
+}
+
 void Store::connect(NodeRecord& node, std::size_t input, NodeRecord* other) {
-    if (input >= node.inputs.size() || node.inputs[input].node == other || other == &node) return;
+    if (input >= node.inputs.size()) return;
+    node.inputs[input].onDemand = false;
+    if (node.inputs[input].node == other || other == &node) return;
     if (other && node.isInternalAt(input))
         for (const NodeRecord* above = other; above; above = above->pinOwner)
             if (above == node.inputs[input].node) return; // it would die with the node that it replaces
     release(node, input);
     if (!other) return;
-    node.inputs[input] = {other, std::uint32_t(other->users.size())};
-    other->users.push_back({&node, std::uint32_t(input)});
+    link(node, input, *other);
     touch(node);
+}
+
+// To its user the pin has had the node all along: nothing changes.
+NodeRecord* Store::nodeOn(NodeRecord& node, std::size_t input) {
+    const PinDescription* pin = node.inputs[input].onDemand ? node.pin(input) : nullptr;
+    if (!pin) return node.inputs[input].node;
+    NodeRecord* made = createNode(*describe(pin->defaultNode));
+    made->attributes.push_back({Attribute::value, pin->defaultValue, pin->defaultValue});
+    made->pinOwner = &node;
+    made->pinIndex = std::uint32_t(input);
+    made->state = pin->defaultState;
+    link(node, input, *made);
+    return made;
 }
 
 NodeRecord* Store::createInternal(NodeRecord& owner, std::size_t input, const NodeDescription& type, bool fill) {
@@ -185,8 +203,10 @@ void Store::configure(NodeRecord& node) {
     for (std::size_t i = 0; i < node.inputs.size(); i++) {
         const PinDescription* pin = node.pin(i);
         if (!pin || node.inputs[i].node || pin->defaultNode == NodeType{}) continue;
-        NodeRecord* made = createInternal(node, i, *describe(pin->defaultNode), true);
-        if (pin->defaultValue) made->attributes.push_back({Attribute::value, pin->defaultValue, pin->defaultValue});
+        if (isValueNode(pin->defaultNode))
+            node.inputs[i].onDemand = true; // most are never looked at
+        else
+            createInternal(node, i, *describe(pin->defaultNode), true);
     }
     if (node.type->type == NodeType::spotLight) { // its material shines
         NodeRecord* material = node.inputs[std::size_t(node.type->indexOf(Pin::spotMaterial))].node;

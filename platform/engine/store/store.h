@@ -28,6 +28,7 @@ struct NodeRecord : Record {
     struct Input {
         NodeRecord* node = nullptr;
         std::uint32_t place = 0; // in that node's users
+        bool onDemand = false;   // the pin's value node is made when somebody asks for it
     };
     struct User {
         NodeRecord* node;
@@ -117,7 +118,8 @@ struct Store {
     // ---- pins
     // Puts a new node that belongs to the pin in place of what is there.
     NodeRecord* createInternal(NodeRecord& owner, std::size_t input, const NodeDescription& type, bool configure);
-    void configure(NodeRecord& node); // default nodes for empty pins
+    void configure(NodeRecord& node);                        // default nodes for empty pins
+    NodeRecord* nodeOn(NodeRecord& node, std::size_t input); // null when the pin is empty
     void connect(NodeRecord& node, std::size_t input, NodeRecord* other);
     void resizeInputs(NodeRecord& node, std::size_t count);
     void setOslPins(NodeRecord& node, std::shared_ptr<const std::vector<PinDescription>> pins);
@@ -135,6 +137,7 @@ struct Store {
 
 private:
     ApiItem* newItem(Record* record, int kind);
+    void link(NodeRecord& node, std::size_t input, NodeRecord& other);
     void dropUser(NodeRecord& node, std::size_t input);
     void release(NodeRecord& node, std::size_t input); // empties an input; its internal node dies
 };
