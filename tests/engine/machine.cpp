@@ -108,7 +108,7 @@ TEST_F(Machine, LogLinesGoToTheFileButNotBack) {
     EXPECT_EQ(lines, 0);
     EXPECT_FALSE(ApiRenderEngine::saveImage(0, "", saveFormat::png8, 1, 0, 0, 0));
     ApiLogManager::unregisterLogCallbackProc(callback);
-    std::ifstream log(folder / "Lumora" / "lumora.log");
+    std::ifstream log(folder / "lumora.log");
     std::string text{std::istreambuf_iterator<char>(log), {}};
     EXPECT_NE(text.find("from the module\n"), std::string::npos);
 }

@@ -18,7 +18,7 @@ protected:
     StartedEngine() {
         std::string name = (std::filesystem::temp_directory_path() / "lumora-test-XXXXXX").string();
         folder = mkdtemp(name.data());
-        setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+        setenv("LUMORA_HOME", folder.c_str(), 1);
         unsetenv("OCIO");
         EXPECT_TRUE(apiMode_Shared_start());
         root = ApiProjectManager::rootNodeGraph();

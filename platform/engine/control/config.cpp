@@ -10,13 +10,17 @@ std::filesystem::path configFolder() {
         const char* value = std::getenv(name);
         return std::filesystem::path(value ? value : "");
     };
+    std::error_code error;
+    if (const std::filesystem::path chosen = variable("LUMORA_HOME"); !chosen.empty()) {
+        std::filesystem::create_directories(chosen, error);
+        return chosen;
+    }
 #ifdef _WIN32
     std::filesystem::path folder = variable("APPDATA");
 #else
     std::filesystem::path folder = variable("XDG_CONFIG_HOME");
     if (folder.empty() && !variable("HOME").empty()) folder = variable("HOME") / ".config";
 #endif
-    std::error_code error;
     if (folder.empty()) folder = std::filesystem::temp_directory_path(error);
     folder /= "Lumora";
     std::filesystem::create_directories(folder, error);
