@@ -17,6 +17,7 @@ set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
 if(LUMORA_SANITIZE)
     add_compile_options(-fsanitize=${LUMORA_SANITIZE} -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${LUMORA_SANITIZE})
+    target_compile_options(lumoraWarnings INTERFACE -Wno-maybe-uninitialized) # false alarms in <regex>
     if(LUMORA_SANITIZE MATCHES "undefined")
         add_compile_options(-fno-sanitize-recover=undefined)
     endif()

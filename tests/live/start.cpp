@@ -143,7 +143,7 @@ TEST_F(LiveEndThreadsTest, EndWaitsForTheSendThatItBreaksOff) {
 
 // ---- When the host refuses something
 
-class RefusedTest : public HostTest, public testing::WithParamInterface<std::pair<Int32, const char*>> {};
+class RefusedTest : public HostTest, public testing::WithParamInterface<std::pair<Int32, std::string>> {};
 INSTANTIATE_TEST_SUITE_P(Ids, RefusedTest,
                          testing::Values(std::pair(1029499, "Lumora Render register ERROR!!!!"),
                                          std::pair(1029770, "Register CONVERT_MATERIALS ERROR!!!!"),
