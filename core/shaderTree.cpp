@@ -39,6 +39,15 @@ void collectLinkedShaders(std::vector<BaseList2D*>& list, BaseList2D* node) {
     forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedShaders(list, target); });
 }
 
+// Takes nodes out of their document. What hangs below one of them goes with it, and stays there.
+void detach(const std::vector<BaseList2D*>& nodes) {
+    for (BaseList2D* node : nodes) {
+        const BaseList2D* owner = node->GetOwner();
+        while (owner && !contains(nodes, owner)) owner = owner->GetOwner();
+        if (!owner) node->Remove();
+    }
+}
+
 std::vector<BaseList2D*> getOwnedShaders(BaseList2D* owner) {
     std::vector<BaseList2D*> shaders;
     collectShaderTree(shaders, owner, true);
@@ -97,12 +106,12 @@ void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
 Bool removeShaderTree(BaseList2D* shader) {
     std::vector<BaseList2D*> shaders;
     if (shader) collectLinkedShaders(shaders, shader);
-    for (BaseList2D* node : shaders) node->Remove();
+    detach(shaders);
     return !shaders.empty();
 }
 
 void removeShaderList(BaseList2D* node) {
-    for (BaseList2D* shader : getOwnedShaders(node)) shader->Remove();
+    detach(getOwnedShaders(node));
 }
 
 void clearShaderList(BaseList2D* node) {

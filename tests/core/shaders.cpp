@@ -41,6 +41,7 @@ TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
     ASSERT_TRUE(value);
     EXPECT_EQ(getPrmFloat(value, floatTextureParam::value, 0), 0.25);
     EXPECT_EQ(image->GetDocument(), nullptr);
+    EXPECT_EQ(projection->GetUp(), image); // goes as it was, for undo
     EXPECT_EQ(getPrmLink(material, kOtherLink), other);
     EXPECT_EQ(linked->GetDocument(), document);
     EXPECT_TRUE(ownsShader(linked, ofLinked));
