@@ -71,10 +71,12 @@ void MeshArrays::addPoints(const PolygonObject& mesh, const Matrix* toWorld, Flo
 
 void MeshArrays::addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld,
                              Int32 objectIndex) {
-    const std::unique_ptr<Vector, void (*)(void*)> phong(mesh.CreatePhongNormals(), FreeMem);
+    const std::unique_ptr<Vector, void (*)(void*)> phong(
+        mesh.GetTag(tagType::phong) ? mesh.CreatePhongNormals() : nullptr, FreeMem);
     const Matrix inverse = toWorld ? toWorld->GetInverse() : Matrix();
     const Polygon* polygons = mesh.GetPolygons();
-    // Points that a damaged mesh lacks become its first one. The host has no normals for such a mesh.
+    // Points that a damaged mesh lacks become its first one. The host has no normals for such a mesh, and without a
+    // phong tag every polygon has its own.
     const auto safe = [count = UInt32(mesh.GetPointCount())](Int32 point) { return UInt32(point) < count ? point : 0; };
     const auto getNormal = [&](Int32 polygon, Int32 corner) {
         if (phong) return phong.get()[polygon * 4 + corner];
@@ -106,11 +108,26 @@ void MeshArrays::finishMesh(const PolygonObject& mesh, const CornerRuns& runs) {
     written.corners += runs.corners;
 }
 
-void MeshArrays::upload(ApiNode& node) const {
-    node.set(Attribute::verticesPerPolygon, vertexCounts, false);
-    node.set(Attribute::pointIndices, pointIndices, false);
-    node.set(Attribute::normals, normals, false);
-    node.set(Attribute::uvwIndices, uvwIndices, false);
-    node.set(Attribute::uvws, uvws, false);
-    node.set(Attribute::normalIndices, normalIndices, false);
+void MeshArrays::upload(ApiNode& node, const Lumora::Elements* meshPoints) const {
+    struct Part {
+        Attribute attribute;
+        Lumora::Elements elements;
+    };
+    std::vector<Part> parts = {
+        {Attribute::normals, normals},
+        {Attribute::uvws, uvws},
+        {Attribute::pointIndices, pointIndices},
+        {Attribute::uvwIndices, uvwIndices},
+        {Attribute::normalIndices, normalIndices},
+        {Attribute::verticesPerPolygon, vertexCounts},
+        {Attribute::materialIndices, materialIndices},
+        {Attribute::objectIndices, objectIndices},
+    };
+    if (meshPoints) parts.push_back({Attribute::points, *meshPoints});
+    const auto send = [&](Int32 i) {
+        node.set(parts[std::size_t(i)].attribute, parts[std::size_t(i)].elements, false);
+    };
+    // The engine copies them.
+    if (written.corners > CornerRuns::kRun) return ParallelFor(0, Int32(parts.size()) - 1, send);
+    for (Int32 i = 0; i < Int32(parts.size()); ++i) send(i);
 }

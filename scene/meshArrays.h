@@ -7,9 +7,10 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <memory>
-#include <new>
 #include <vector>
 
 // Memory that is written once and needs no clearing before.
@@ -17,7 +18,8 @@ template <class T>
 class MeshBuffer {
 public:
     Bool allocate(Int32 size) {
-        items.reset(new (std::nothrow) T[std::size_t(size)]);
+        static_assert(std::is_trivially_copyable_v<T>);
+        items.reset(static_cast<T*>(std::malloc(std::max<std::size_t>(std::size_t(size), 1) * sizeof(T))));
         length = items ? size : 0;
         return items != nullptr;
     }
@@ -29,7 +31,10 @@ public:
     operator Lumora::Elements() const { return {static_cast<const T*>(items.get()), std::size_t(length)}; }
 
 private:
-    std::unique_ptr<T[]> items;
+    struct Free {
+        void operator()(T* memory) const { std::free(memory); }
+    };
+    std::unique_ptr<T[], Free> items;
     Int32 length = 0;
 };
 
@@ -66,7 +71,7 @@ public:
     void finishMesh(const PolygonObject& mesh, const CornerRuns& runs);
     MeshSize written;
 
-    void upload(Lumora::ApiNode& node) const; // but for the points, which may be animated
+    void upload(Lumora::ApiNode& node, const Lumora::Elements* points) const; // null: they are animated
 };
 
 template <class UvwOf>

@@ -150,10 +150,10 @@ private:
             apply(static_cast<TextureTag*>(*whole), {}, Int32(tags.size()));
             return;
         }
-        const AutoFree<TextureTag> plain(TextureTag::Alloc());
-        if (!plain) return;
-        plain->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw), parameterFlag::setPlain);
-        apply(plain.get(), {}, Int32(tags.size()));
+        // The mesh's own coordinates, as they are.
+        const auto* uvws = static_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
+        if (uvws) layers.push_back({uvws, {0, 1, 0}, Vector(1)});
+        std::ranges::fill(polygons, PolygonUvRecord{Int32(tags.size()), uvws ? Int32(layers.size()) - 1 : -1});
     }
 
     const ObjectSettings& record;
@@ -387,18 +387,14 @@ void MeshCollector::upload(Int32 objectCount) {
     triangleCount = arrays.written.corners - 2 * arrays.written.polygons;
     const Bool moving = !pointSamples.empty() && timeSampling;
     meshNode->set(Attribute::animatedPoints, moving, false);
-    if (moving)
-        meshNode->setAnim(Attribute::points, pointSamples, *timeSampling);
-    else
-        meshNode->set(Attribute::points, arrays.points, false);
+    const Lumora::Elements points = arrays.points;
+    if (moving) meshNode->setAnim(Attribute::points, pointSamples, *timeSampling);
+    arrays.upload(*meshNode, moving ? nullptr : &points);
     if (velocities) meshNode->set(Attribute::velocities, velocities, false);
-    arrays.upload(*meshNode);
     if (cloneUvs) {
         meshNode->set(Attribute::cloneUvs, cloneUvs, false);
         meshNode->set(Attribute::cloneUvIndices, cloneUvIndices, false);
     }
-    meshNode->set(Attribute::materialIndices, arrays.materialIndices, false);
-    meshNode->set(Attribute::objectIndices, arrays.objectIndices, false);
 
     std::vector<std::string> objectNames, slotNames{slotMaterials.empty() ? "defaultMat" : "default"};
     for (Int32 i = 0; i < objectCount; ++i) objectNames.push_back("obje" + std::to_string(i));

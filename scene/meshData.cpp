@@ -87,9 +87,7 @@ Bool MeshData::fromObject(BaseObject* object, TextureTag* texture, Float32 scale
 }
 
 void MeshData::upload(ApiNode& mesh, const Lumora::Elements& points) const {
-    mesh.set(Attribute::points, points, false);
-    arrays.upload(mesh);
-    mesh.set(Attribute::materialIndices, arrays.materialIndices, false);
+    arrays.upload(mesh, &points);
     mesh.set(Attribute::materialNames, std::vector<std::string>{"lightmat"}, false);
     mesh.evaluate();
 }

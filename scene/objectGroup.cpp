@@ -102,17 +102,28 @@ void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
 }
 
 Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
-    Bool changed = false;
+    std::vector<ObjectLink*> due;
+    for (const auto& link : linker.links)
+        if (isDue(*link)) due.push_back(link.get());
+    Bool changed = buildGeometry(due);
+
     std::vector<ApiNode*> inputs;
     inputs.reserve(linker.links.size());
     for (const auto& link : linker.links) {
         if (cancelExport || sendAborted) return changed; // the next generation goes on
-        if (!link->settings) continue;
-        changed |= buildObject(*link);
+        if (!link->geometryNode) {
+            destroy(link->placementNode);
+            destroy(link->engineNode);
+            continue;
+        }
+        if (!link->engineNode) link->engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
         if (!link->engineNode) continue;
+        changed |= connect(*link);
+        changed |= place(*link);
         link->input = Int32(inputs.size());
         inputs.push_back(link->engineNode);
     }
+
     const auto count = Int32(inputs.size());
     if (group.getInt(Attribute::inputCount) != count) {
         group.set(Attribute::inputCount, count, true);
@@ -126,67 +137,67 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
     return changed;
 }
 
-Bool ObjectGroup::buildObject(ObjectLink& link) {
-    Bool changed = buildGeometry(link);
-    if (!link.geometryNode) {
-        destroy(link.placementNode);
-        destroy(link.engineNode);
-        return changed;
-    }
-    if (!link.engineNode) link.engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
-    if (!link.engineNode) return changed;
-    changed |= connect(link);
-    changed |= place(link);
-    return changed;
-}
-
 // ---- Geometry
 
-Bool ObjectGroup::buildGeometry(ObjectLink& link) {
+Bool ObjectGroup::isDue(ObjectLink& link) const {
     // Somebody else may have destroyed it, its owner for one when it was shared.
-    if (link.geometryNode && geometryBelow(link.engineNode) != link.geometryNode) {
+    if (link.geometryNode && link.engineNode && geometryBelow(link.engineNode) != link.geometryNode) {
         link.geometryNode = nullptr;
         link.meshDue = true;
     }
-    if (!std::exchange(link.meshDue, false)) return false;
-    const ObjectSettings& record = *link.settings;
-    if (link.moving && link.geometryNode && !liveController->pvRendering) {
-        constexpr Float64 kSameSignature = 1e-7;
-        const Vector difference = MeshCollector::meshSignature(record) - link.signature;
-        if (Dot(difference, difference) <= kSameSignature) return false;
+    if (!link.meshDue || !link.moving || !link.geometryNode || liveController->pvRendering) return link.meshDue;
+    constexpr Float64 kSameSignature = 1e-7;
+    const Vector difference = MeshCollector::meshSignature(*link.settings) - link.signature;
+    return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
+}
+
+// The meshes side by side; the rest one after the other.
+Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
+    std::vector<ObjectLink*> meshes;
+    for (ObjectLink* link : links) {
+        if (link->settings->object->GetType() != objectType::polygon) {
+            buildSpecial(*link);
+        } else if (!takeSharedMesh(*link)) {
+            if (link->sharesMesh) dropGeometry(*link);
+            if (!link->geometryNode) link->geometryNode = ApiNode::create(NodeType::mesh, rootGraph(), true);
+            meshes.push_back(link);
+        }
     }
-    const Bool hadGeometry = link.geometryNode != nullptr;
-    switch (record.object->GetType()) {
+    ParallelFor(0, Int32(meshes.size()) - 1, [&](Int32 i) {
+        if (!cancelExport && !sendAborted) buildMesh(*meshes[std::size_t(i)]);
+    });
+    if (cancelExport || sendAborted) return true; // what is left stays due
+    for (ObjectLink* link : links) {
+        link->meshDue = false;
+        if (link->geometryNode) finishGeometry(*link);
+    }
+    meshCount += Int32(links.size());
+    return !links.empty();
+}
+
+void ObjectGroup::buildSpecial(ObjectLink& link) const {
+    BaseObject* object = link.settings->object;
+    switch (object->GetType()) {
     case objectType::IvexLoader:
         dropGeometry(link);
-        link.geometryNode = buildIvexLoaderNodes(record.object);
+        link.geometryNode = buildIvexLoaderNodes(object);
         link.loadedGraph = link.geometryNode != nullptr;
         break;
     case objectType::GeodexObject:
     case objectType::GeodexOp:
         dropGeometry(link);
-        link.geometryNode = buildGeodexNodes(record.object);
+        link.geometryNode = buildGeodexNodes(object);
         link.isGeodex = true;
         break;
     case objectType::floor:
         if (!link.geometryNode) link.geometryNode = ApiNode::create(NodeType::floorPlane, rootGraph(), true);
         break;
-    case objectType::polygon:
-        if (!takeSharedMesh(link)) buildMesh(link);
-        break;
     default: // hair has a group of its own
-        return false;
+        break;
     }
-    if (!link.geometryNode) return hadGeometry;
-    if (link.geometryNode->hasPin(Pin::material))
-        if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr)
-            connectTo(*link.geometryNode, Pin::material, material->apiMat);
-    if (!link.sharesMesh) link.geometryNode->setName(record.object->GetName().ToUtf8());
-    ++meshCount;
-    return true;
 }
 
-Bool ObjectGroup::takeSharedMesh(ObjectLink& link) {
+Bool ObjectGroup::takeSharedMesh(ObjectLink& link) const {
     const ObjectLink* owner = shared ? shared->findByObject(link.settings->object) : nullptr;
     if (!owner || !owner->geometryNode || owner->material != link.settings->material) return false;
     if (!link.sharesMesh) dropGeometry(link);
@@ -197,28 +208,36 @@ Bool ObjectGroup::takeSharedMesh(ObjectLink& link) {
 }
 
 // An existing mesh node takes the new arrays, so that all that knows it stays right.
-void ObjectGroup::buildMesh(ObjectLink& link) {
+void ObjectGroup::buildMesh(ObjectLink& link) const {
+    if (!link.geometryNode) return;
     const ObjectSettings& record = *link.settings;
-    const Bool blurred = shutter.isOn() && isMoving(record);
-    if (link.sharesMesh) dropGeometry(link);
-    if (link.geometryNode) destroyStackedMaterials(*link.geometryNode);
-
+    destroyStackedMaterials(*link.geometryNode);
     MeshCollector collector;
     collector.meshNode = link.geometryNode;
-    if (blurred) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
-    link.geometryNode = collector.createMeshNode(record, false, blurred, sceneScale);
+    link.moving = shutter.isOn() && isMoving(record);
+    if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
+    link.geometryNode = collector.createMeshNode(record, false, link.moving, sceneScale);
     if (!link.geometryNode) return;
     link.geometryNode->set(Attribute::meshInt161, record.tagValue1291, false);
     link.geometryNode->set(Attribute::meshValue163, record.tagValue1292, false);
     link.geometryNode->set(Attribute::meshInt162, record.tagValue1317, false);
     collector.setNodeAttributes(record);
-    for (const TextureSelection& selection : record.selections)
-        if (selection.layered)
-            createStackedMaterial(record, selection, *link.geometryNode,
-                                  link.geometryNode->staticPinCount() + selection.tagIndex);
     link.triangles = collector.triangleCount;
-    link.moving = blurred;
-    if (blurred) link.signature = MeshCollector::meshSignature(record);
+    if (link.moving) link.signature = MeshCollector::meshSignature(record);
+}
+
+void ObjectGroup::finishGeometry(ObjectLink& link) {
+    if (link.sharesMesh) return;
+    const ObjectSettings& record = *link.settings;
+    ApiNode& geometry = *link.geometryNode;
+    geometry.setName(record.object->GetName().ToUtf8());
+    if (geometry.type() == NodeType::mesh) {
+        for (const TextureSelection& selection : record.selections)
+            if (selection.layered)
+                createStackedMaterial(record, selection, geometry, geometry.staticPinCount() + selection.tagIndex);
+    } else if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr) {
+        connectTo(geometry, Pin::material, material->apiMat);
+    }
 }
 
 Bool ObjectGroup::connect(ObjectLink& link) {

@@ -25,10 +25,12 @@ public:
     static void destroyRemoved(ObjectLinker& linker, NodeSet& nodes);
 
 private:
-    Bool buildObject(ObjectLink& link);
-    Bool buildGeometry(ObjectLink& link);
-    void buildMesh(ObjectLink& link);
-    Bool takeSharedMesh(ObjectLink& link);
+    Bool isDue(ObjectLink& link) const;
+    Bool buildGeometry(const std::vector<ObjectLink*>& links);
+    void buildSpecial(ObjectLink& link) const;
+    void buildMesh(ObjectLink& link) const; // any number at once
+    Bool takeSharedMesh(ObjectLink& link) const;
+    static void finishGeometry(ObjectLink& link);
     Bool connect(ObjectLink& link);
     Bool place(ObjectLink& link);
     void sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames);

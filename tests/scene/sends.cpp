@@ -201,3 +201,33 @@ TEST_F(Sends, MeshesOfTheSceneAreShared) {
     update();
     EXPECT_EQ(shownPoints(), pointsOf({quad, quad}));
 }
+
+// ---- Motion blur
+
+TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
+    document->SetFps(30);
+    document->SetTime(BaseTime(10, 30));
+    liveController->objectMotionBlur = true;
+    liveController->shutter = 1 / 30.0;
+    liveController->shutterAlignment = 2; // around the frame
+    PolygonObject *still = addQuad(nullptr, "still"), *moving = addQuad(nullptr, "moving");
+    BaseObject* instance = addInstance(still);
+    for (BaseObject* object : {static_cast<BaseObject*>(moving), instance}) {
+        addObjectTag(object, 1285, 1);
+        animationTrack(object, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
+        animationTrack(object, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
+    }
+    send();
+    for (const Int32 frame : {9, 10, 11}) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        Points expected = pointsOf({still});
+        for (const PolygonObject* mesh : {still, moving}) {
+            Matrix place = mesh->GetMg().GetInverse();
+            place = MatrixMove(Vector(frame, 0, 0)) * place;
+            const Points at = pointsOf({mesh}, place);
+            expected.insert(expected.end(), at.begin(), at.end());
+        }
+        std::ranges::sort(expected);
+        EXPECT_EQ(shownPoints(), expected) << frame;
+    }
+}

@@ -1,50 +1,21 @@
 // A document that is sent to the engine, and what the engine then shows of it.
 #pragma once
 
-#include "live/lumoraLive.h"
 #include "platform/engine/testing.h"
-#include "scene/environmentLinker.h"
+#include "platform/host/animation.h"
 #include "scene/mainGroup.h"
-#include "scene/sendThread.h"
-#include "settings/settings.h"
 #include "tests/support/engine.h"
+#include "tests/support/sentDocument.h"
 
 #include <algorithm>
 #include <cmath>
 
-class SentScene : public EngineTest {
+class SentScene : public EngineTest, public SentDocument {
 protected:
     void SetUp() override {
         EngineTest::SetUp();
-        document = BaseDocument::Alloc();
-        InsertDocument(document);
-        SetActiveDocument(document);
-        liveController->engineStarted = true;
-        liveController->activeDoc = liveController->sendDoc = document;
-        liveController->envLinker = std::make_unique<EnvironmentLinker>();
-        liveController->envLinker2 = std::make_unique<EnvironmentLinker>();
-        sceneScale = kScale;
+        open();
     }
-
-    // What the start of a send leaves behind, then the send itself.
-    void send(Bool fullSend = false) {
-        Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
-        root->clear();
-        liveController->renderTarget = Lumora::ApiNode::create(Lumora::NodeType::renderTarget, root, true);
-        sendAborted = cancelExport = false;
-        liveController->updateCount = 0;
-        evaluate();
-        liveController->sendSceneToLumoraRender(true, fullSend, *liveSettings);
-    }
-    // A live update: what the look at the scene found, after the engine has followed.
-    Int32 update() {
-        evaluate();
-        ++liveController->updateCount;
-        const Int32 changes = sendThread->checkObjects(document, false, false);
-        if (changes) sendThread->GenerateObjectsNEW(document, true, false, true);
-        return changes;
-    }
-    void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }
 
     BaseObject* add(BaseObject* object, BaseObject* parent = nullptr, const char* name = "") {
         object->SetName(name);
@@ -99,9 +70,6 @@ protected:
             if (mesh->name() == name) return mesh;
         return nullptr;
     }
-
-    static constexpr Float32 kScale = 0.01F;
-    BaseDocument* document = nullptr;
 
 private:
     static std::array<Int32, 3> rounded(const Vector& v) {

@@ -1,0 +1,118 @@
+// What changed in a document, and how a send tells of itself.
+#include "live/dialogs.h"
+#include "live/renderDialog.h"
+#include "live/updateManager.h"
+#include "materials/matManager.h"
+#include "scene/sceneChange.h"
+#include "scene/surroundings.h"
+#include "tests/scene/sentScene.h"
+
+namespace {
+
+class LiveUpdates : public SentScene {
+protected:
+    BaseObject* addLight(Int32 type, Int32 tag = 0, Int32 parameter = 0) {
+        BaseObject* light = add(BaseObject::Alloc(objectType::light));
+        light->SetParameter(lightParam::type, type);
+        if (tag) light->MakeTag(tag)->GetDataInstance()->SetInt32(parameter, 1);
+        return light;
+    }
+};
+
+} // namespace
+
+TEST_F(LiveUpdates, ALookTellsObjectsLightsAndMaterialsApart) {
+    PolygonObject* quad = addQuad();
+    BaseObject* light = addLight(lightType::omni);
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::standardMaterial);
+    document->InsertMaterial(material);
+    SceneChangeState state;
+    const auto look = [&] { return getSceneChangeFlags(state, document); };
+    EXPECT_EQ(look(), updateOfObjects | updateOfLights | updateOfMaterials);
+    EXPECT_EQ(look(), 0);
+    quad->SetRelPos({1, 0, 0});
+    EXPECT_EQ(look(), updateOfObjects);
+    light->SetRelPos({1, 0, 0});
+    EXPECT_EQ(look(), updateOfLights);
+    camera->SetRelPos({1, 0, 0});
+    EXPECT_EQ(look(), 0);
+    material->SetParameter(standardParam::color, Vector(1, 0, 0));
+    EXPECT_EQ(look(), updateOfMaterials);
+    BaseObject::Free(camera);
+    EXPECT_TRUE(look() & updateOfObjects);
+    EXPECT_EQ(getSceneChangeFlags(state, nullptr), 0);
+}
+
+TEST_F(LiveUpdates, EachEnvironmentTakesItsFirstSkyAndSun) {
+    BaseObject* skies[3];
+    for (BaseObject*& sky : skies) sky = add(BaseObject::Alloc(objectType::sky)); // each before the last
+    skies[1]->MakeTag(tagType::LumoraEnvironmentTag)->GetDataInstance()->SetInt32(1162, 1);
+    BaseObject* sun = addLight(lightType::distant);
+    BaseObject* visibleSun = addLight(lightType::distant, tagType::LumoraDayLightTag, 1245);
+    BaseObject* lamp = addLight(lightType::distant, tagType::LumoraLightTag);
+    BaseObject* panel = addLight(lightType::area);
+    addLight(lightType::omni);
+    addLight(lightType::area)->SetParameter(objectParam::enabled, false);
+
+    const Surroundings around(document);
+    EXPECT_EQ(around.skies, (std::array{skies[2], skies[1]}));
+    EXPECT_EQ(around.suns, (std::array{sun, visibleSun}));
+    ASSERT_EQ(around.lights.size(), 2U);
+    EXPECT_EQ(around.lights[0].object, panel);
+    EXPECT_EQ(around.lights[1].object, lamp);
+}
+
+TEST_F(LiveUpdates, TheStatusNamesTheStateAndWhatChanged) {
+    renderDlg = std::make_shared<RenderDialog>();
+    const auto status = [](Int32 state, Int32 flags) {
+        liveController->setExportStatus(state, flags, false);
+        return statusBar().text;
+    };
+    EXPECT_EQ(status(exportUpdating, 0x13), "[CML]  Updating.");
+    for (const char* dots : {"..", "...", "....", ".....", "."})
+        EXPECT_EQ(status(exportUpdating, 0), " Updating" + String(dots));
+    EXPECT_EQ(status(0, 0x100), "[E]  Updating..");
+    EXPECT_EQ(status(exportChecking, 0), " Checking....");
+    EXPECT_EQ(status(exportUpdating, 0), " Updating.");
+    EXPECT_EQ(status(77, 0), " ");
+    renderDlg = nullptr;
+    EXPECT_EQ(status(exportGeometry, 1), " ");
+}
+
+TEST_F(LiveUpdates, MaterialsAreTiedToTheDocumentThatIsSent) {
+    for (const char* name : {"first", "second"}) {
+        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        material->SetName(name);
+        document->InsertMaterial(material);
+    }
+    const AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
+    liveController->sendDoc = copy.get();
+    liveController->createMaterials();
+    ASSERT_EQ(matMngr->getCount(), 2);
+    for (const BaseMaterial *material = document->GetFirstMaterial(), *twin = copy->GetFirstMaterial(); material;
+         material = material->GetNext(), twin = twin->GetNext()) {
+        const MatRecord* record = matMngr->findRecord(material);
+        ASSERT_NE(record, nullptr);
+        EXPECT_EQ(record->activeTwin, twin);
+        EXPECT_EQ(matMngr->findRecord(twin), record);
+        EXPECT_NE(record->apiMat, nullptr);
+    }
+    matMngr->clear();
+}
+
+TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {
+    Lumora::ApiNode* image =
+        Lumora::ApiNode::create(Lumora::NodeType::imageTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    const Filename file("/a/wood.png"), alike("/b/wood.png");
+    liveController->cacheNodeGraph(image, file, false);
+    const Lumora::ApiItem* copy = liveController->findCachedNodeGraph(file, false);
+    EXPECT_NE(copy, nullptr);
+    EXPECT_NE(copy, image);
+    liveController->cacheNodeGraph(image, file, false);
+    EXPECT_EQ(liveController->findCachedNodeGraph(file, false), copy);
+    EXPECT_EQ(liveController->findCachedNodeGraph(alike, false), nullptr);
+    EXPECT_EQ(liveController->findCachedNodeGraph(file, true), nullptr);
+    liveController->clearGraphCache();
+    EXPECT_EQ(liveController->findCachedNodeGraph(file, false), nullptr);
+}

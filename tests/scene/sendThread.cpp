@@ -1,0 +1,72 @@
+// The thread of the sends: what it paces, how it ends, and sends that are broken off from elsewhere.
+#include "core/apiUpdate.h"
+#include "materials/matManager.h"
+#include "tests/scene/sentScene.h"
+
+#include <thread>
+
+namespace {
+
+class SendThreads : public SentScene {
+protected:
+    // Materials and meshes enough for a send to be met at any point.
+    void fill() {
+        for (Int32 i = 0; i < 300; ++i) {
+            addQuad();
+            document->InsertMaterial(BaseMaterial::Alloc(materialType::LumoraMaterial));
+        }
+        addInstance(addQuad());
+    }
+};
+
+} // namespace
+
+TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
+    fill();
+    send();
+    const Points all = shownPoints();
+    ASSERT_EQ(all.size(), 302U * 4);
+    Int32 brokenOff = 0;
+    for (Int32 round = 0; round < 40; ++round) {
+        std::atomic<Bool> done = false;
+        std::thread user([&] {
+            const Float64 until = GeGetMilliSeconds() + round * 0.3;
+            while (!done && GeGetMilliSeconds() < until) std::this_thread::yield();
+            (round % 2 ? sendAborted : cancelExport) = true;
+        });
+        send();
+        done = true;
+        user.join();
+        brokenOff += shownPoints().size() < all.size();
+        EXPECT_TRUE(sendThread->isIdle());
+    }
+    EXPECT_GT(brokenOff, 0);
+    send();
+    EXPECT_EQ(shownPoints(), all);
+    EXPECT_EQ(update(), 0);
+}
+
+TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
+    send();
+    ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
+    pendingUpdateFlags = 1; // the viewer is not done yet
+    for (Int32 i = 0; i < 100; ++i) requestApiUpdate(false, "test");
+    addQuad();
+    update();
+    const auto level = Lumora::ApiRenderEngine::getCurrentChangeLevel();
+    bench::waitUntil([] { return false; }, 200);
+    EXPECT_TRUE(sendThread->needApiUpdate);
+    EXPECT_EQ(Lumora::ApiRenderEngine::getCurrentChangeLevel(), level);
+    pendingUpdateFlags = 0;
+    EXPECT_TRUE(bench::waitUntil([] { return !sendThread->needApiUpdate; }));
+    EXPECT_TRUE(bench::waitUntil([&] { return Lumora::ApiRenderEngine::getCurrentChangeLevel() == level + 1; }));
+}
+
+// Nothing that was asked for may hold up the end of the module.
+TEST_F(SendThreads, TheEndOfTheModuleFindsTheThreadIdle) {
+    sendThread->requestSend(document, nullptr, true); // never served: there is nothing to send
+    sendThread->restartPending = true;
+    EXPECT_FALSE(sendThread->isIdle());
+    moduleClosing = true;
+    EXPECT_TRUE(bench::waitUntil([] { return sendThread->isIdle(); }));
+}
