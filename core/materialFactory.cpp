@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/container.h"
-#include "core/nodeParam.h"
 #include "core/shaderLink.h"
 
 #include <algorithm>
@@ -10,7 +9,7 @@
 
 namespace {
 
-using namespace lumoraMaterialParam;
+using namespace nodes::universalMaterial;
 using namespace nodes::materialKind;
 
 struct Preset {
@@ -28,14 +27,14 @@ struct Preset {
 constexpr Preset kPresets[] = {
     {"diffuse",   materialType::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(diffuse)}}}},
     {"glossy",    materialType::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(glossy)}}}},
-    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(nodes::materialKind::metallic)}, {lumoraMaterialParam::metallic, 1.0}, {albedo, Vector()}}}},
+    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(nodes::materialKind::metallic)}, {nodes::universalMaterial::metallic, 1.0}, {albedoColor, Vector()}}}},
     {"univ",      materialType::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(universal)}}}},
     {"std",       materialType::StandardSurface,       "LmrStdSurface"},
     {"hair",      materialType::HairMaterial,          "LmrHair"},
     {"toon",      materialType::LumoraMaterial,        "LmrToon",       {{{kind, Int32(toon)}}}},
-    {"composite", materialType::LumoraBlendMaterial,   "LmrComposite",  {{{blendMaterialParam::layered, Int32(0)}}}},
-    {"layered",   materialType::LumoraLayeredMaterial, "LmrLayered",    {{{blendMaterialParam::layered, Int32(1)}}}},
-    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(nodes::materialKind::specular)}, {reflection, 1.0}, {roughness, 0.0}, {lumoraMaterialParam::specular, Vector(0.9)}}}},
+    {"composite", materialType::LumoraBlendMaterial,   "LmrComposite",  {{{nodes::blendMaterial::layered, Int32(0)}}}},
+    {"layered",   materialType::LumoraLayeredMaterial, "LmrLayered",    {{{nodes::blendMaterial::layered, Int32(1)}}}},
+    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(nodes::materialKind::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
     {"mix",       materialType::LumoraMixMaterial,     "LmrMix"},
     {"clip",      materialType::ClippingMaterial,      "Clipping"},
     {"portal",    materialType::LumoraPortal,          "LmrPortal"},
@@ -59,7 +58,7 @@ BaseMaterial* createMaterialByType(const String& keyword) {
         if (parameter.value) data->SetData(parameter.id, toData(parameter.value));
     }
     if (preset->type == materialType::LumoraMixMaterial) {
-        addFloatTextureToLink(material, mixMaterialParam::amountLink, 0.5);
+        addFloatTextureToLink(material, nodes::mixMaterial::amountLink, 0.5);
     }
     material->SetName(uniqueMaterialName(preset->name));
     document->InsertMaterial(material);

@@ -1,7 +1,7 @@
 #include "core/materialMaintenance.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/log.h"
-#include "core/nodeParam.h"
 #include "core/objectWalk.h"
 #include "core/parameter.h"
 #include "core/shaderTree.h"
@@ -59,8 +59,8 @@ void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& 
     if (!material || contains(list, material)) return;
     list.push_back(material);
     if (material->GetType() != materialType::LumoraMixMaterial) return;
-    collectMixSubMaterials(getLinkedMaterial(material, mixMaterialParam::first), list);
-    collectMixSubMaterials(getLinkedMaterial(material, mixMaterialParam::second), list);
+    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), list);
+    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), list);
 }
 
 void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates) {
@@ -69,7 +69,7 @@ void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseM
         std::vector<BaseMaterial*> reached;
         collectMixSubMaterials(material, reached);
         if (material && material->GetType() == materialType::ClippingMaterial) {
-            reached.push_back(getLinkedMaterial(material, clippingMaterialParam::material));
+            reached.push_back(getLinkedMaterial(material, nodes::clippingMaterial::material));
         }
         std::erase_if(candidates, [&](const BaseMaterial* candidate) { return contains(reached, candidate); });
     }
@@ -108,8 +108,8 @@ void removeDuplicateMaterials() {
     std::vector<BaseMaterial*> blended;
     for (const BaseMaterial* material : materials) {
         if (material->GetType() != materialType::LumoraMixMaterial) continue;
-        collectMixSubMaterials(getLinkedMaterial(material, mixMaterialParam::first), blended);
-        collectMixSubMaterials(getLinkedMaterial(material, mixMaterialParam::second), blended);
+        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), blended);
+        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), blended);
     }
     // The host takes materials for equal only when their data is, stamps of ours included.
     for (BaseMaterial* material : materials) {

@@ -1,5 +1,6 @@
 #include "core/objectFactory.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/camera.h"
 #include "core/container.h"
 #include "core/log.h"
@@ -58,7 +59,7 @@ Bool finishGreySky(BaseDocument*, NewObject& made, Int32) {
 
 Bool finishImageSky(BaseDocument*, NewObject& made, Int32) {
     BaseShader* image = addImageTextureToLink(made.tag, environmentTagParam::texture, "filename.hdr");
-    if (image) image->GetDataInstance()->SetFloat(imageTextureParam::gamma, 1.0);
+    if (image) image->GetDataInstance()->SetFloat(nodes::imageTexture::gamma, 1.0);
     return true;
 }
 
@@ -84,10 +85,10 @@ Bool finishSpotlight(BaseDocument*, NewObject& made, Int32) {
     linkShader(tag, lightTagParam::distribution, shaderType::RgbSpectrum);
     BaseShader* medium = linkShader(tag, lightTagParam::medium, shaderType::ScatteringMedium);
     if (!medium) return true;
-    addRgbSpectrumToLink(medium, scatteringMediumParam::absorption, Vector());
-    addRgbSpectrumToLink(medium, scatteringMediumParam::scattering, Vector(0.025));
-    medium->SetParameter(scatteringMediumParam::density, 5.0);
-    medium->SetParameter(scatteringMediumParam::stepLength, 4.0);
+    addRgbSpectrumToLink(medium, nodes::scatteringMedium::absorption, Vector());
+    addRgbSpectrumToLink(medium, nodes::scatteringMedium::scattering, Vector(0.025));
+    medium->SetParameter(nodes::scatteringMedium::density, 5.0);
+    medium->SetParameter(nodes::scatteringMedium::stepLength, 4.0);
     return true;
 }
 

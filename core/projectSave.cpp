@@ -1,8 +1,8 @@
 #include "core/projectSave.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/imageSequence.h"
 #include "core/log.h"
-#include "core/nodeParam.h"
 #include "core/objectWalk.h"
 #include "core/parameter.h"
 #include "core/shaderTree.h"
@@ -98,19 +98,19 @@ public:
     }
 
     static Filename get(const BaseList2D* shader) {
-        if (shader->GetType() == shaderType::ImageTexture) return getPrmString(shader, imageTextureParam::file);
+        if (shader->GetType() == shaderType::ImageTexture) return getPrmString(shader, nodes::imageTexture::fileText);
         return getPrmFilename(shader, bitmapShaderParam::file, {});
     }
 
     void set(BaseList2D* shader, const String& name) {
         if (shader->GetType() != shaderType::ImageTexture) return set(shader, bitmapShaderParam::file, Filename(name));
         // The file chooser beside the name follows it; what was found under the old name no longer counts.
-        set(shader, imageTextureParam::file, name);
-        if (!getPrmFilename(shader, imageTextureParam::fileChooser, {}).IsEmpty()) {
-            set(shader, imageTextureParam::fileChooser, Filename(name));
+        set(shader, nodes::imageTexture::fileText, name);
+        if (!getPrmFilename(shader, nodes::imageTexture::file, {}).IsEmpty()) {
+            set(shader, nodes::imageTexture::file, Filename(name));
         }
-        set(shader, imageTextureParam::resolvedPath, String());
-        set(shader, imageTextureParam::resolvedFor, String());
+        set(shader, nodes::imageTexture::cachedPath, String());
+        set(shader, nodes::imageTexture::cachedName, String());
     }
 
     void keep() { changes.clear(); }

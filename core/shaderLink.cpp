@@ -1,6 +1,6 @@
 #include "core/shaderLink.h"
 
-#include "core/nodeParam.h"
+#include "catalogues/nodes/ids.h"
 #include "core/shaderTree.h"
 
 namespace {
@@ -46,16 +46,16 @@ BaseShader* addShaderToLink(BaseList2D* owner, Int32 linkId, Int32 shaderType) {
 }
 
 void addFloatTextureToLink(BaseList2D* owner, Int32 linkId, Float value) {
-    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::FloatTexture, floatTextureParam::value, value));
+    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::FloatTexture, nodes::floatTexture::value, value));
 }
 
 void addRgbSpectrumToLink(BaseList2D* owner, Int32 linkId, const Vector& color) {
-    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::RgbSpectrum, rgbSpectrumParam::color, color));
+    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::RgbSpectrum, nodes::rgbSpectrum::color, color));
 }
 
 BaseShader* addImageTextureToLink(BaseList2D* owner, Int32 linkId, const String& file) {
     if (!owner) return nullptr;
-    return replaceInLink(owner, linkId, makeShader(shaderType::ImageTexture, imageTextureParam::file, file));
+    return replaceInLink(owner, linkId, makeShader(shaderType::ImageTexture, nodes::imageTexture::fileText, file));
 }
 
 BaseShader* addTransformToLink(BaseList2D* owner, Int32 linkId, Bool withUndo) {
@@ -75,13 +75,14 @@ BaseShader* addProjectionToLink(BaseList2D* owner, Int32 linkId) {
 }
 
 void addIesLightTexture(BaseList2D* owner, Int32 linkId) {
-    using namespace textureProjectionParam;
+    using namespace nodes::projectionNode;
     BaseShader* image = addImageTextureToLink(owner, linkId, "filename.ies");
-    BaseShader* projection = addProjectionToLink(image, imageTextureParam::projection);
+    BaseShader* projection = addProjectionToLink(image, nodes::imageTexture::projectionLink);
     if (!projection) return;
-    projection->SetParameter(kind, Int32(spherical));
+    projection->SetParameter(kind, Int32(nodes::projectionKind::spherical));
     BaseContainer* data = projection->GetDataInstance();
     data->SetInt32(space, 2);
     for (const Int32 id : {scaleX, scaleY, scaleZ}) data->SetFloat(id, 1.0);
-    for (const Int32 id : {moveX, moveY, moveZ, rotationX, rotationY, rotationZ}) data->SetFloat(id, 0.0);
+    for (const Int32 id : {translationX, translationY, translationZ, rotationX, rotationY, rotationZ})
+        data->SetFloat(id, 0.0);
 }

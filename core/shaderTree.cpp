@@ -1,6 +1,6 @@
 #include "core/shaderTree.h"
 
-#include "core/nodeParam.h"
+#include "catalogues/nodes/ids.h"
 #include "core/parameter.h"
 
 #include <algorithm>
@@ -73,8 +73,8 @@ Bool canOwnShaders(const BaseList2D* node) {
 Bool materialHasDisplacement(const BaseMaterial* material) {
     if (!material) return false;
     if (material->GetType() == materialType::LumoraMaterial) {
-        return getPrmBool(material, lumoraMaterialParam::opacityOn, true) &&
-               getPrmLink(material, lumoraMaterialParam::opacityLink);
+        return getPrmBool(material, nodes::universalMaterial::opacityOn, true) &&
+               getPrmLink(material, nodes::universalMaterial::opacityLink);
     }
     return material->GetType() == materialType::standardMaterial && material->GetChannelState(materialChannel::alpha) &&
            getPrmLink(material, standardParam::alphaLink);

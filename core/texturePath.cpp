@@ -1,7 +1,7 @@
 #include "core/texturePath.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/log.h"
-#include "core/nodeParam.h"
 #include "core/parameter.h"
 #include "core/pluginPrefs.h"
 #include "core/shaderTree.h"
@@ -56,9 +56,9 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
     if (!imageTexture) return {};
     if (!document) document = GetActiveDocument();
-    const String file = getPrmString(imageTexture, imageTextureParam::file);
-    const String resolvedFor = getPrmString(imageTexture, imageTextureParam::resolvedFor);
-    const String kept = getPrmString(imageTexture, imageTextureParam::resolvedPath);
+    const String file = getPrmString(imageTexture, nodes::imageTexture::fileText);
+    const String resolvedFor = getPrmString(imageTexture, nodes::imageTexture::cachedName);
+    const String kept = getPrmString(imageTexture, nodes::imageTexture::cachedPath);
 
     // The host's search runs only after the name has changed, or to confirm what it found before.
     const Bool search = file != resolvedFor;
@@ -70,8 +70,8 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
     if (path.IsEmpty()) path = resolveTexturePath(document, file, Filename(file).GetDirectory(), search);
 
     BaseContainer* data = imageTexture->GetDataInstance();
-    if (path != kept) data->SetString(imageTextureParam::resolvedPath, path);
-    if (file != resolvedFor) data->SetString(imageTextureParam::resolvedFor, file);
+    if (path != kept) data->SetString(nodes::imageTexture::cachedPath, path);
+    if (file != resolvedFor) data->SetString(nodes::imageTexture::cachedName, file);
     return path;
 }
 
@@ -167,9 +167,10 @@ void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, In
         collectShaderTree(shaders, material, true);
     }
     for (BaseList2D* shader : shaders) {
-        if (shader->GetType() == shaderType::ImageTexture && getPrmString(shader, imageTextureParam::file) == file &&
-            getPrmInt(shader, imageTextureParam::imageType, 0) != imageType) {
-            setPrmInt(shader, imageTextureParam::imageType, imageType);
+        if (shader->GetType() == shaderType::ImageTexture &&
+            getPrmString(shader, nodes::imageTexture::fileText) == file &&
+            getPrmInt(shader, nodes::imageTexture::compression, 0) != imageType) {
+            setPrmInt(shader, nodes::imageTexture::compression, imageType);
         }
     }
 }

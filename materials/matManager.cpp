@@ -7,7 +7,6 @@
 #include "core/enginePin.h"
 #include "core/log.h"
 #include "core/materialMaintenance.h"
-#include "core/nodeParam.h"
 #include "core/parameter.h"
 #include "gui/boxLayout.h"
 
@@ -255,7 +254,7 @@ static void collectParts(BaseMaterial* material, std::vector<BaseMaterial*>& lis
     if (!material || contains(list, material) || contains(mixes, material)) return;
     if (material->GetType() == materialType::LumoraMixMaterial) {
         mixes.push_back(material);
-        for (const Int32 link : {mixMaterialParam::first, mixMaterialParam::second})
+        for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
             collectParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), list, mixes);
         mixes.pop_back();
     }

@@ -1,9 +1,9 @@
 // Keeps the engine's materials in step with the document: new ones, changed ones, and those that are gone.
+#include "catalogues/nodes/ids.h"
 #include "core/document.h"
 #include "core/elapsedTimer.h"
 #include "core/engineGraph.h"
 #include "core/log.h"
-#include "core/nodeParam.h"
 #include "core/parameter.h"
 #include "core/shaderTree.h"
 #include "live/lumoraLive.h"
@@ -185,8 +185,8 @@ void addQueuedMaterials(MatManager& manager) {
 void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
     for (const auto& record : manager.records) {
         const BaseList2D* mix = record->baseLink.GetLink(manager.document, materialType::LumoraMixMaterial);
-        if (mix && (getPrmLink(mix, mixMaterialParam::first) == material ||
-                    getPrmLink(mix, mixMaterialParam::second) == material))
+        if (mix && (getPrmLink(mix, nodes::mixMaterial::first) == material ||
+                    getPrmLink(mix, nodes::mixMaterial::second) == material))
             ++record->dirtySum;
     }
 }

@@ -1,12 +1,12 @@
 #include "plugins/previewedMaterial.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/description.h"
 #include "core/elapsedTimer.h"
 #include "core/log.h"
 #include "core/materialMaintenance.h"
 #include "core/materialPreview.h"
 #include "core/messages.h"
-#include "core/nodeParam.h"
 #include "core/parameter.h"
 #include "core/pluginPrefs.h"
 #include "live/lumoraLive.h"
@@ -60,8 +60,8 @@ Bool reaches(const BaseMaterial* mix, const BaseMaterial* material, std::vector<
     if (mix == material || mix->GetType() != materialType::LumoraMixMaterial || std::ranges::count(path, mix))
         return false;
     path.push_back(mix);
-    const auto linked = {getPrmLinkOfType(mix, mixMaterialParam::first, baseType::material),
-                         getPrmLinkOfType(mix, mixMaterialParam::second, baseType::material)};
+    const auto linked = {getPrmLinkOfType(mix, nodes::mixMaterial::first, baseType::material),
+                         getPrmLinkOfType(mix, nodes::mixMaterial::second, baseType::material)};
     const Bool found = std::ranges::any_of(linked, [&](const BaseList2D* node) {
         return node && (node == material || reaches(static_cast<const BaseMaterial*>(node), material, path));
     });
@@ -236,7 +236,7 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
     if (!isEngineReady()) return true;
     if (!material || !material->GetDataInstance()) return false;
     const BaseContainer& values = *material->GetDataInstance();
-    const Bool plain = values.GetBool(lumoraMaterialParam::plainTexture);
+    const Bool plain = values.GetBool(nodes::universalMaterial::plainTexture);
     if (void* stamp = values.GetPointer(nodeEntry::sourceMaterial)) baseMaterial = static_cast<BaseMaterial*>(stamp);
     if (!isMaterialInDocument(GetActiveDocument(), baseMaterial)) return false;
     materialPreviewHold = 2;

@@ -8,14 +8,16 @@ namespace nodes {
 // clang-format off
 
 namespace imageTexture { enum : Int32 {
-    cachedName = 992, cachedPath = 993, reload = 1004, fileText = 1100, powerLink = 1101, invert = 1104, type = 1105,
-    file = 1108, power = 1109, transformLink = 1110, borderU = 1112, compression = 1116, colorSpace = 1118,
+    cachedName = 992, cachedPath = 993, reload = 1004, fileText = 1100, powerLink = 1101, gamma, invert = 1104, type = 1105,
+    file = 1108, power = 1109, transformLink = 1110, projectionLink, borderU = 1112, compression = 1116, colorSpace = 1118,
     ocioLabel = 1119, ocioName = 1120, borderV = 1122,
     reloadButton = 1124, openFile = 1125, fitTransform = 1128, imageGroup = 1131, detectFrames = 1134, openFolder = 1136,
     compressionButton = 1137, colorSpaceGroup = 1140, ocioButton = 1142, reloadDone = 3000,
     firstFrame = 2000, lastFrame = 2001, extraPasses = 2003, timing = 2004, rangeStart = 2006, rangeEnd = 2007,
     timingRange = 2, ocio = 1000,
 }; }
+namespace floatTexture { enum : Int32 { value = 1080 }; }
+namespace rgbSpectrum { enum : Int32 { color = 1200 }; }
 namespace transformNode { enum : Int32 {
     type = 1264, order, rotationX, rotationY, rotationZ, scaleX, scaleY, scaleZ, translationX,
     translationY, translationZ, scaleLock, ratioXY, ratioXZ,
@@ -37,7 +39,9 @@ namespace projectionKind { enum : Int32 {
     distortedUv, matcap, samplePosition, instancePosition,
 }; }
 namespace triplanar { enum : Int32 { singleTexture = 1139, faces = 1140 }; }
-namespace scatteringMedium { enum : Int32 { shadowStep = 2028, lockSteps = 2029 }; }
+namespace scatteringMedium { enum : Int32 {
+    absorption = 2020, scattering, density = 2024, stepLength = 2027, shadowStep, lockSteps,
+}; }
 namespace volumeMedium { enum : Int32 { step = 2329, shadowStep = 2330, lockSteps = 2331, displacement = 2332, oslButton = 2337 }; }
 namespace randomWalk { enum : Int32 { step = 2356, shadowStep = 2357, lockSteps = 2358 }; }
 namespace blackBody { enum : Int32 {
@@ -57,9 +61,12 @@ namespace universalMaterial { enum : Int32 {
     transmissionColor = 2554, transmission = 2556, albedoOn = 2563, filmOn = 2567, opacityOn = 2571, iorOn = 2573,
     brdf = 2585, metallicOn = 2586, diffuseRamp = 2593, specularRamp, reflectionMode = 2606, ior = 2607, iorEnd = 2610,
     metallic = 2613, albedoGroup = 2642, metallicGroup = 2644, filmGroup = 2648, iorGroup = 2653,
-    addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton,
+    addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton, plainTexture = 2700,
     rgbIor = 2, ward = 3, lastBrdf = 7, // choices
 }; }
+namespace mixMaterial { enum : Int32 { amountLink = 1270, first, second }; }
+namespace blendMaterial { enum : Int32 { layered = 1199 }; }
+namespace clippingMaterial { enum : Int32 { material = 1202 }; }
 namespace toonRamp { enum : Int32 { gradient = 1131, interpolation = 1301 }; }
 namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
 namespace subMaterial { enum : Int32 {

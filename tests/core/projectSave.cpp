@@ -1,6 +1,6 @@
 #include "core/projectSave.h"
 
-#include "core/nodeParam.h"
+#include "catalogues/nodes/ids.h"
 #include "core/parameter.h"
 #include "core/shaderLink.h"
 
@@ -33,7 +33,7 @@ protected:
     static BaseShader* addImage(const std::string& file) {
         BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
         GetActiveDocument()->InsertMaterial(material, nullptr);
-        return addImageTextureToLink(material, lumoraMaterialParam::opacityLink, file);
+        return addImageTextureToLink(material, nodes::universalMaterial::opacityLink, file);
     }
 
     // File names of the image textures in the active document, first material first.
@@ -41,7 +41,7 @@ protected:
         std::vector<std::string> names;
         for (BaseMaterial* material = GetActiveDocument()->GetFirstMaterial(); material;
              material = material->GetNext()) {
-            names.push_back(getPrmString(material->GetFirstShader(), imageTextureParam::file).ToUtf8());
+            names.push_back(getPrmString(material->GetFirstShader(), nodes::imageTexture::fileText).ToUtf8());
         }
         return names;
     }

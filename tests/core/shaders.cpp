@@ -1,4 +1,4 @@
-#include "core/nodeParam.h"
+#include "catalogues/nodes/ids.h"
 #include "core/parameter.h"
 #include "core/shaderLink.h"
 #include "core/shaderTree.h"
@@ -24,11 +24,11 @@ protected:
 
 TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
     BaseShader* image = addImageTextureToLink(material, kLink, "wood.png");
-    BaseShader* projection = addProjectionToLink(image, imageTextureParam::projection);
+    BaseShader* projection = addProjectionToLink(image, nodes::imageTexture::projectionLink);
     BaseShader* other = addShaderToLink(material, kOtherLink, shaderType::ImageTexture);
     ASSERT_TRUE(image && projection && other);
     EXPECT_EQ(projection->GetUp(), image); // texture nodes keep theirs as children
-    EXPECT_EQ(getPrmString(image, imageTextureParam::file), "wood.png");
+    EXPECT_EQ(getPrmString(image, nodes::imageTexture::fileText), "wood.png");
 
     // What a shader links to besides shaders belongs to others.
     BaseMaterial* linked = BaseMaterial::Alloc(materialType::LumoraMaterial);
@@ -39,7 +39,7 @@ TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
     addFloatTextureToLink(material, kLink, 0.25);
     BaseList2D* value = getPrmLink(material, kLink);
     ASSERT_TRUE(value);
-    EXPECT_EQ(getPrmFloat(value, floatTextureParam::value, 0), 0.25);
+    EXPECT_EQ(getPrmFloat(value, nodes::floatTexture::value, 0), 0.25);
     EXPECT_EQ(image->GetDocument(), nullptr);
     EXPECT_EQ(projection->GetUp(), image); // goes as it was, for undo
     EXPECT_EQ(getPrmLink(material, kOtherLink), other);

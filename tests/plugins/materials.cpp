@@ -1,5 +1,5 @@
 // Materials and projections where they lean on other nodes.
-#include "core/nodeParam.h"
+#include "catalogues/nodes/ids.h"
 #include "live/lumoraLive.h"
 #include "plugins/previewedMaterial.h"
 #include "tests/plugins/nodeTest.h"
@@ -15,10 +15,10 @@ TEST_F(Materials, AreFoundInMixesOfMixes) {
     auto* outer = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
     auto* part = static_cast<BaseMaterial*>(make(materialType::LumoraMaterial));
     EXPECT_FALSE(mixUsesMaterial(outer, part));
-    outer->SetParameter(DescID(mixMaterialParam::first), BaseLink(inner));
-    inner->SetParameter(DescID(mixMaterialParam::second), BaseLink(outer)); // a circle
+    outer->SetParameter(DescID(nodes::mixMaterial::first), BaseLink(inner));
+    inner->SetParameter(DescID(nodes::mixMaterial::second), BaseLink(outer)); // a circle
     EXPECT_FALSE(mixUsesMaterial(outer, part));
-    inner->SetParameter(DescID(mixMaterialParam::first), BaseLink(part));
+    inner->SetParameter(DescID(nodes::mixMaterial::first), BaseLink(part));
     EXPECT_TRUE(mixUsesMaterial(outer, part));
     EXPECT_FALSE(mixUsesMaterial(part, outer));
 }
