@@ -71,6 +71,8 @@ inline constexpr Choice kCryptomatteTypes[] = {
     {4, "Object node name"}, {5, "Object pin name"}, {6, "Instance"}, {7, "Geometry node name"}, {8, "Render layer"},
     {9, "User instance ID"},
 };
+inline constexpr Choice kColors[] = {{0, "Red"}, {1, "Green"}, {2, "Blue"}};
+inline constexpr Choice kReflectionModes[] = {{0, "Artistic"}, {1, "IOR + color"}, {2, "RGB IOR"}};
 inline constexpr Choice kChannelMappings[] = {
     {0, "Red"}, {1, "Green"}, {2, "Blue"}, {3, "Red(Inverse)"}, {4, "Green(Inverse)"}, {5, "Blue(Inverse)"},
     {6, "Luminance"}, {7, "Luminance(inverse)"}, {8, "Zero"}, {9, "One"},
@@ -120,6 +122,7 @@ inline constexpr Choice kUnaryOperations[] = {
     {29, "Truncate"},
 };
 inline constexpr Choice kComponents[] = {{0, "X"}, {1, "Y"}, {2, "Z"}, {3, "Maximum"}, {4, "Median"}, {5, "Minimum"}};
+inline constexpr Choice kRotationOrders[] = {{0, "XYZ"}, {1, "XZY"}, {2, "YXZ"}, {3, "YZX"}, {4, "ZXY"}, {5, "ZYX"}};
 inline constexpr Choice kRoundings[] = {{0, "Round"}, {1, "Round down"}, {2, "Round up"}, {3, "Truncate"}};
 inline constexpr Choice kComparisons[] = {
     {0, "Less than [A < B]"}, {1, "Greater than [A > B]"}, {2, "Equal [A == B]"}, {3, "Not equal [A != B]"},

@@ -9,7 +9,6 @@ namespace nodes {
 constexpr Choice kSubMaterialTypes[] = {
     {1, "Diffuse"}, {2, "Glossy"}, {4, "Specular"}, {8, "Metallic"}, {16, "Toon"}, {32, "Universal"},
 };
-constexpr Choice kReflectionModes[] = {{0, "Artistic"}, {1, "IOR + color"}, {2, "RGB IOR"}};
 constexpr Choice kBrdfModels[] = {
     {0, "Lumora"}, {1, "Beckmann"}, {2, "GGX"}, {6, "GGX(energy preserving)"}, {7, "STD"}, {3, "Ward"},
 };
@@ -88,7 +87,7 @@ constexpr Row kLumoraSubMaterial[] = {
     {.kind = link, .label = "1/IOR map", .link = 1466, .pin = Pin::iorMap, .group = 2344, .when = byReader({subUniversal}, {}, {subUniversal}), .box = 25},
     {.kind = floatPair, .label = "Specular map", .value = 1441, .link = 1410, .pin = Pin::metallic, .init = 0.0, .flags = ifPin, .rangeOf = Pin::specularMap, .element = 2318, .add = {1519, Fill::What::shaderMenu}, .group = 2317, .toggle = 1473, .when = boxedFor({subMetallic, subUniversal}), .box = 3},
     {.kind = value, .label = "Dielectric IOR", .value = 1426, .pin = inner(Pin::dielectricIor), .init = 1.5, .missing = 1.0, .flags = ifPin | makeValue, .group = 2344, .when = sentOnly({})},
-    {.kind = choice, .label = "Metallic reflection mode", .value = 1457, .pin = Pin::metallicReflectionMode, .init = 0, .choices = kReflectionModes, .group = 2345, .when = byReader({subMetallic, subUniversal}, {}, {subMetallic, subUniversal})},
+    {.kind = choice, .label = "Metallic reflection mode", .value = 1457, .pin = Pin::metallicReflectionMode, .init = 0, .choices = choices::kReflectionModes, .group = 2345, .when = byReader({subMetallic, subUniversal}, {}, {subMetallic, subUniversal})},
     {.kind = component, .label = "Index of refraction", .value = 1427, .pin = Pin::indexOfRefraction, .init = 0.0, .conversion = x, .group = 2345, .when = byReader({subMetallic, subUniversal}, {}, {subMetallic, subUniversal})},
     {.kind = component, .label = "Index of refraction", .value = 1428, .pin = Pin::indexOfRefraction, .init = 0.0, .conversion = y, .group = 2345, .when = byReader({subMetallic, subUniversal}, {}, {subMetallic, subUniversal})},
     {.kind = component, .label = "Index of refraction (green)", .value = 1453, .pin = Pin::indexOfRefractionGreen, .init = 0.0, .conversion = x, .group = 2345, .when = byReader({subMetallic, subUniversal}, {}, {subMetallic, subUniversal})},
@@ -203,7 +202,7 @@ constexpr Row kMaterialLayer[] = {
     {.kind = floatPair, .label = "Film width", .value = 1449, .link = 1416, .pin = Pin::filmWidth, .init = 0.0, .missing = 0.0, .flags = ifPin | noneClears, .range = {0, 1, 0.001}, .element = 2348, .add = {1525, Fill::What::shaderMenu, "Tex"}, .group = 2347, .when = byReader(kSingleLayers, {metallicLayer, specularLayer}, {metallicLayer, specularLayer}), .box = 8, .back = 6},
     {.kind = value, .label = "Film IOR", .value = 1429, .pin = inner(Pin::filmIor), .init = 1.45, .missing = 0.0, .flags = ifPin | makeValue, .range = {1, 8, 0.001}, .group = 2348, .when = byReader(kSingleLayers, {metallicLayer, specularLayer}, {metallicLayer, specularLayer}), .box = 9, .back = 13},
     {.kind = value, .label = "Anisotropy", .value = 1430, .pin = inner(Pin::anisotropy), .init = 0.0, .flags = ifPin | makeValue, .range = {-1, 1, 0.001}, .group = 2323, .when = byReader(kSingleLayers, {metallicLayer, specularLayer}, {metallicLayer, specularLayer}), .box = 11, .back = 12},
-    {.kind = choice, .label = "Metallic reflection mode", .value = 1457, .pin = Pin::metallicReflectionMode, .missing = 0, .choices = kReflectionModes, .group = 2345, .when = {metallicLayer}, .back = 26},
+    {.kind = choice, .label = "Metallic reflection mode", .value = 1457, .pin = Pin::metallicReflectionMode, .missing = 0, .choices = choices::kReflectionModes, .group = 2345, .when = {metallicLayer}, .back = 26},
     {.kind = component, .label = "Metallic IOR", .value = 1427, .pin = Pin::indexOfRefraction, .missing = 0.0, .conversion = x, .range = {0, 8, 0.001}, .group = 2346, .when = {metallicLayer}, .back = 20},
     {.kind = component, .value = 1428, .pin = Pin::indexOfRefraction, .missing = 0.0, .conversion = y, .range = {0, 8, 0.001}, .group = 2346, .when = {metallicLayer}, .back = 21},
     {.kind = component, .label = "Metallic IOR(green)", .value = 1453, .pin = Pin::indexOfRefractionGreen, .missing = 0.0, .conversion = x, .range = {0, 8, 0.001}, .group = 2346, .when = {metallicLayer}, .back = 22},

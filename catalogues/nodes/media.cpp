@@ -67,7 +67,7 @@ constexpr Row kStandardVolume[] = {
     {.kind = group, .label = "Transparent", .open = true, .element = 2102, .box = 9},
     {.kind = group, .label = "Emission", .open = true, .element = 2103, .box = 12},
     {.kind = floatPair, .label = "Density", .value = 2020, .link = 2021, .pin = Pin::density, .init = 1.0, .group = 2100, .box = 2},
-    {.kind = value, .label = "Interpolation", .value = 2023, .pin = Pin::interpolation, .init = 1, .group = 2100},
+    {.kind = choice, .label = "Interpolation", .value = 2023, .pin = Pin::interpolation, .init = 1, .choices = choices::kInterpolations, .group = 2100},
     {.kind = value, .label = "Density grid", .value = 2022, .pin = Pin::densityGrid, .init = "density", .missing = "", .flags = always, .group = 2100},
     {.kind = value, .label = "Step length", .value = 2024, .pin = Pin::stepLength, .init = 4.0, .missing = 0.0, .group = 2100, .box = 3},
     {.kind = value, .label = "Shadow step length", .value = 2025, .pin = Pin::shadowStepLength, .init = 4.0, .missing = 0.0, .group = 2100},

@@ -51,9 +51,9 @@ constexpr Row kInvertTexture[] = {
 
 constexpr Row kChannelMap[] = {
     {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = value, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .back = 2},
-    {.kind = value, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .back = 3},
-    {.kind = value, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .back = 4},
+    {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors, .back = 2},
+    {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors, .back = 3},
+    {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors, .back = 4},
 };
 
 constexpr Row kChannelMerge[] = {
@@ -65,7 +65,7 @@ constexpr Row kChannelMerge[] = {
 
 constexpr Row kChannelPick[] = {
     {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = value, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .back = 2},
+    {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
     {.kind = value, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0},
 };
 
@@ -89,9 +89,9 @@ constexpr Row kRaySwitch[] = {
 constexpr Row kCompositeTextureLayer[] = {
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .box = 2, .back = 2},
-    {.kind = value, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .back = 3},
+    {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .back = 3},
     {.kind = value, .label = "Layer int 637", .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0, .back = 4},
-    {.kind = value, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .back = 5},
+    {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes, .back = 5},
 };
 
 constexpr Node kNodes[] = {

@@ -134,7 +134,7 @@ constexpr Row kLumoraMaterial[] = {
     {.kind = component, .label = "Index of refraction (blue)", .value = 2609, .pin = Pin::indexOfRefractionBlue, .init = 1.3, .missing = 1.0, .conversion = x, .group = 2691, .when = {metallic, universal}, .back = 21},
     {.kind = component, .label = "Index of refraction (blue)", .value = 2610, .pin = Pin::indexOfRefractionBlue, .init = 0.0, .missing = 1.0, .conversion = y, .group = 2691, .when = {metallic, universal}, .back = 22},
     {.kind = value, .label = "Smooth", .value = 2559, .pin = Pin::smooth, .init = true, .missing = false, .group = 2659, .when = sentFor({diffuse, glossy, diffuse2, specular, metallic, universal}), .back = 41},
-    {.kind = value, .label = "Metallic reflection mode", .value = 2606, .pin = Pin::metallicReflectionMode, .init = 0, .group = 2653, .when = {metallic, universal}, .back = 16},
+    {.kind = choice, .label = "Metallic reflection mode", .value = 2606, .pin = Pin::metallicReflectionMode, .init = 0, .choices = choices::kReflectionModes, .group = 2653, .when = {metallic, universal}, .back = 16},
     {.kind = value, .label = "Dielectric IOR", .value = 2551, .pin = inner(Pin::dielectricIor), .init = 1.3, .missing = 1.0, .flags = makeValue, .group = 2653, .when = sentOnly({universal}), .back = 13},
     {.kind = value, .label = "Dispersion", .value = 2552, .pin = inner(Pin::dispersion), .init = 0.0, .flags = makeValue, .off = Off::zero, .group = 2652, .toggle = 2572, .when = sentOnly({universal}), .back = 1},
     {.kind = value, .label = "Material flag 102", .value = 2558, .pin = Pin::materialFlag102, .init = false, .group = 2654, .when = byReader({diffuse, diffuse2, universal}, {diffuse, diffuse2, toon, universal}, {}), .back = 40},
