@@ -321,18 +321,8 @@ Bool SceneReader::Member(BaseList2D& node, std::string_view keyword) {
             NodeAccess::setLayer(&node, *link);
         else
             Fail("a layer expected");
-    } else if (keyword == "bits") {
-        for (char next = Next(); next >= '0' && next <= '9';) {
-            node.ChangeNBit(Integer(), 1);
-            // An entry may follow: "78 = …" begins one.
-            const std::size_t after = at_;
-            next = Next();
-            if (next >= '0' && next <= '9') {
-                Word();
-                if (Next() == '=') next = 0;
-            }
-            at_ = after;
-        }
+    } else if (keyword == "bit") {
+        node.ChangeNBit(Integer(), 1);
     } else if (keyword == "owned") {
         const Int32 application = Integer();
         Expect("bytes");

@@ -231,11 +231,9 @@ void SceneWriter::Node(const BaseList2D& node) {
 void SceneWriter::Content(const BaseList2D& constNode) {
     auto& node = const_cast<BaseList2D&>(constNode); // read only
     if (const BaseLink& layer = NodeAccess::layer(&node); layer.ForceGetLink()) Line("on").Link(layer);
-    if (const auto& bits = NodeAccess::nBits(&node); bits.any()) {
-        Line("bits");
-        for (std::size_t i = 0; i < bits.size(); ++i)
-            if (bits[i]) Number(Int64(i));
-    }
+    const auto& bits = NodeAccess::nBits(&node);
+    for (std::size_t i = 0; bits.any() && i < bits.size(); ++i)
+        if (bits[i]) Line("bit").Number(Int64(i));
     NodeAccess::write(&node, *this);
     if (node.GetType() == baseType::document) {
         BaseContainer data = node.GetData();
