@@ -72,6 +72,16 @@ Bool setValue(const SubDialog& dialog, Int32 id, const GeData& value) {
     return true;
 }
 
+Bool setNumber(const SubDialog& dialog, Int32 id, const GeData& value, const Gadget::Range& range, Int32 format,
+               Bool tristate) {
+    Gadget* gadget = find(dialog, id);
+    if (!gadget || !setValue(dialog, id, value)) return false;
+    gadget->range = range;
+    gadget->format = format;
+    gadget->tristate = tristate;
+    return true;
+}
+
 Bool getValue(const SubDialog& dialog, Int32 id, GeData& value) {
     const Gadget* gadget = find(dialog, id);
     if (!gadget) return false;
@@ -408,29 +418,13 @@ Bool SubDialog::SetBool(Int32 id, Bool value) {
 
 Bool SubDialog::SetInt32(Int32 id, Int32 value, Int32 minimum, Int32 maximum, Int32 step, Bool tristate, Int32 minimum2,
                          Int32 maximum2) {
-    Gadget* gadget = find(*this, id);
-    if (!gadget || !setValue(*this, id, value)) return false;
-    gadget->minimum = minimum;
-    gadget->maximum = maximum;
-    gadget->step = step;
-    gadget->tristate = tristate;
-    gadget->sliderMinimum = minimum2;
-    gadget->sliderMaximum = maximum2;
-    return true;
+    return setNumber(*this, id, value, {Float(minimum), Float(maximum), Float(step), Float(minimum2), Float(maximum2)},
+                     0, tristate);
 }
 
 Bool SubDialog::SetFloat(Int32 id, Float value, Float minimum, Float maximum, Float step, Int32 format, Float minimum2,
                          Float maximum2, Bool tristate) {
-    Gadget* gadget = find(*this, id);
-    if (!gadget || !setValue(*this, id, value)) return false;
-    gadget->minimum = minimum;
-    gadget->maximum = maximum;
-    gadget->step = step;
-    gadget->format = format;
-    gadget->tristate = tristate;
-    gadget->sliderMinimum = minimum2;
-    gadget->sliderMaximum = maximum2;
-    return true;
+    return setNumber(*this, id, value, {minimum, maximum, step, minimum2, maximum2}, format, tristate);
 }
 
 Bool SubDialog::SetString(Int32 id, const String& value) {
@@ -446,7 +440,7 @@ Bool SubDialog::SetColor(Int32 id, const Vector& color, Float brightness, Float 
     Gadget* gadget = find(*this, id);
     if (!gadget || !setValue(*this, id, color)) return false;
     gadget->brightness = brightness;
-    gadget->maximum = maximumBrightness;
+    gadget->range.maximum = maximumBrightness;
     return true;
 }
 

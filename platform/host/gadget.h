@@ -49,6 +49,10 @@ public:
         Int32 id;
         String text;
     };
+    struct Range {
+        Float minimum = -SubDialog::kNoLimit, maximum = SubDialog::kNoLimit, step = 1;
+        Float sliderMinimum = 0, sliderMaximum = 0;
+    };
 
     Gadget(Layout* layout, Gadget* parent, Kind kind, Int32 id, Int32 flags, Int32 width, Int32 height)
         : layout(layout), parent(parent), kind(kind), id(id), flags(flags), minWidth(width), minHeight(height) {}
@@ -67,8 +71,7 @@ public:
 
     String text;  // caption, label or title
     GeData value; // Int32, Float, String or Vector
-    Float minimum = -SubDialog::kNoLimit, maximum = SubDialog::kNoLimit, step = 1;
-    Float sliderMinimum = 0, sliderMaximum = 0;
+    Range range;
     Float brightness = 1;
     Int32 format = 0, style = 0;
     Bool tristate = false, arrows = false;

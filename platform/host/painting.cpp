@@ -322,9 +322,9 @@ private:
         const Rect& r = gadget.place;
         const Int32 fieldWidth = std::min(60, r.width / 2);
         number(gadget, {r.x, r.y, fieldWidth, r.height});
-        const Bool soft = gadget.sliderMaximum > gadget.sliderMinimum;
-        const Float low = soft ? gadget.sliderMinimum : gadget.minimum;
-        const Float high = soft ? gadget.sliderMaximum : gadget.maximum;
+        const Bool soft = gadget.range.sliderMaximum > gadget.range.sliderMinimum;
+        const Float low = soft ? gadget.range.sliderMinimum : gadget.range.minimum;
+        const Float high = soft ? gadget.range.sliderMaximum : gadget.range.maximum;
         const Float part = high > low ? std::clamp((gadget.value.GetFloat() - low) / (high - low), 0.0, 1.0) : 0;
         const Rect bar{r.x + fieldWidth + 8, r.y + r.height / 2 - 2, std::max(r.width - fieldWidth - 14, 1), 4};
         box(bar, kField);

@@ -149,8 +149,8 @@ GadgetState look(const SubDialog& dialog, Int32 id) {
     if (!gadget) return {};
     GadgetState state{true, gadget->isShown(), gadget->isEnabled(), gadget->text};
     state.value = gadget->gui ? gadget->gui->GetData() : gadget->value;
-    state.minimum = gadget->minimum;
-    state.maximum = gadget->maximum;
+    state.minimum = gadget->range.minimum;
+    state.maximum = gadget->range.maximum;
     for (const Gadget::Choice& choice : gadget->choices) state.choices.emplace_back(choice.id, choice.text);
     return state;
 }
@@ -226,10 +226,10 @@ Bool enter(SubDialog& dialog, Int32 id, const GeData& value, Bool inDrag) {
     bringToFront(*dialog.GetWindow());
     switch (gadget->value.GetType()) {
     case dataType::typeInt32:
-        gadget->value = Int32(std::clamp(Float(value.GetInt32()), gadget->minimum, gadget->maximum));
+        gadget->value = Int32(std::clamp(Float(value.GetInt32()), gadget->range.minimum, gadget->range.maximum));
         break;
     case dataType::typeFloat:
-        gadget->value = std::clamp(value.GetFloat(), gadget->minimum, gadget->maximum);
+        gadget->value = std::clamp(value.GetFloat(), gadget->range.minimum, gadget->range.maximum);
         break;
     default:
         gadget->value = value;
