@@ -5,6 +5,7 @@
 #include "platform/host/attributes.h"
 #include "platform/host/gadget.h"
 #include "platform/host/registry.h"
+#include "platform/host/windows.h"
 
 namespace {
 
@@ -196,4 +197,17 @@ Bool DescriptionGui::Command(Int32 id, const BaseContainer& message) {
 Bool DescriptionGui::CoreMessage(Int32 id, const BaseContainer&) {
     if (id == coreMessage::EVMSG_CHANGE && !shown.empty()) Rebuild();
     return true;
+}
+
+// ---- The host's own attribute view
+
+namespace {
+BaseLink managedNode;
+}
+
+void ShowInAttributeManager(BaseList2D* node) {
+    managedNode.SetLink(node);
+}
+BaseList2D* shownInAttributeManager() {
+    return managedNode.ForceGetLink();
 }

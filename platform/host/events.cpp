@@ -33,6 +33,7 @@ std::atomic<UInt64> messageNumber;
 // What the last turn saw of the active document. The pointers are compared, never followed.
 struct Seen {
     const BaseDocument* document = nullptr;
+    Int32 openDocuments = 0;
     const BaseList2D* material = nullptr;
     BaseTime time;
     const BaseList2D* camera = nullptr;
@@ -42,6 +43,7 @@ Seen seen;
 
 Seen lookAt(const BaseDocument* document) {
     Seen now{document};
+    for (const BaseDocument* each = GetFirstDocument(); each; each = each->GetNext()) ++now.openDocuments;
     if (!document) return now;
     now.material = document->GetActiveMaterial();
     now.time = document->GetTime();
@@ -128,7 +130,7 @@ void updateDocument(BaseDocument* document) {
 Bool noticeChanges() {
     const Seen last = seen;
     seen = lookAt(GetActiveDocument());
-    if (seen.document != last.document) return true;
+    if (seen.document != last.document || seen.openDocuments != last.openDocuments) return true;
     if (!seen.document) return false;
     const Bool newTime = !(seen.time == last.time);
     const Bool newMaterial = seen.material != last.material;

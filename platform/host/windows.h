@@ -7,6 +7,7 @@
 
 #include "c4d/container.h"
 
+class BaseList2D;
 class GeDialog;
 struct Window;
 
@@ -23,3 +24,5 @@ void closeWindows(); // without asking
 
 // What the user does in the next modal window. Without anything prepared the window is closed at once.
 void prepareModal(std::function<void(GeDialog&)> actions);
+
+BaseList2D* shownInAttributeManager(); // by ShowInAttributeManager
