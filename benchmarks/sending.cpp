@@ -24,24 +24,33 @@ Float64 timeOf(const std::function<void()>& run, Int32 runs = 5) {
     return best;
 }
 
-// The host with the module and the engine; there is one in a process.
-SentDocument& scene() {
-    static const std::string home = [] {
-        std::string path = (std::filesystem::temp_directory_path() / "benchmark-XXXXXX").string();
+// A folder for what host and engine write.
+struct Home {
+    Home() {
+        path = (std::filesystem::temp_directory_path() / "benchmark-XXXXXX").string();
         if (!mkdtemp(path.data())) std::abort();
         setenv("LUMORA_HOME", path.c_str(), 1);
-        return path;
-    }();
-    static Session& session = *new Session({.home = Filename(home)}); // ends with the process
-    static SentDocument& document = [&]() -> SentDocument& {
+    }
+    ~Home() {
+        std::error_code error;
+        std::filesystem::remove_all(path, error);
+    }
+    std::string path;
+};
+
+// The host with the module and the engine, and a document without objects. There is one host in a process.
+SentDocument& scene() {
+    static Home home;
+    static std::unique_ptr<Session> session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
+    static SentDocument sent;
+    if (!sent.document) {
         String error;
-        if (!session.LoadPlugin(Filename(LUMORA_PLUGIN), error) || !Lumora::apiMode_Shared_start()) std::abort();
-        auto* opened = new SentDocument;
-        opened->open();
-        return *opened;
-    }();
-    while (BaseObject* object = document.document->GetFirstObject()) BaseObject::Free(object);
-    return document;
+        if (!session->LoadPlugin(Filename(LUMORA_PLUGIN), error) || !Lumora::apiMode_Shared_start()) std::abort();
+        sent.open();
+        std::atexit([] { session = nullptr; }); // before what the host keeps
+    }
+    while (BaseObject* object = sent.document->GetFirstObject()) BaseObject::Free(object);
+    return sent;
 }
 
 // A wavy square of this many quads along each side, smooth and with texture coordinates.

@@ -4,6 +4,8 @@
 #include "live/lumoraLive.h"
 #include "live/renderDialog.h"
 
+#include <mutex>
+
 namespace {
 
 struct FlagLetter {
@@ -62,19 +64,23 @@ String textOf(lumoraLive& live) {
 void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
     logTrace(LOG_RENDER, true, "setExportStatus(st=%d, flg=%d, thr=%d)\n", status, flags, threaded);
     const std::shared_ptr<RenderDialog> viewer = renderDlg; // it may be closed meanwhile
-    if (status != exportStatus) {
-        exportText = {};
-        if (viewer) viewer->setStatusText({});
-    }
-    if (status != 0) exportStatus = status;
-
     String letters, text;
-    if (viewer) {
-        if (flags != 0) exportFlags = flags;
-        letters = lettersOf(flags);
-        text = textOf(*this);
-        viewer->setExportProgress(letters + text, threaded);
+    Bool isNew = false;
+    {
+        static std::mutex texts; // the thread that paces engine updates tells of them too
+        const std::lock_guard lock(texts);
+        isNew = status != exportStatus;
+        if (isNew) exportText = {};
+        if (status != 0) exportStatus = status;
+        if (viewer) {
+            if (flags != 0) exportFlags = flags;
+            letters = lettersOf(flags);
+            text = textOf(*this);
+        }
     }
+    if (viewer && isNew) viewer->setStatusText({});
+    if (viewer) viewer->setExportProgress(letters + text, threaded);
+
     const String line = letters + " " + text;
     const VideoPostStruct* call = vpCallRecord;
     if (call && call->volumeData)

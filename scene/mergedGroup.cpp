@@ -42,12 +42,16 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
 
 } // namespace
 
-ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records) {
+ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles) {
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     for (ObjectSettings& record : records) layers[layerOf(record)].push_back(std::move(record));
     std::vector<ApiNode*> nodes;
-    for (const auto& [layer, members] : layers)
-        if (ApiNode* node = mergeObjects(collector, members)) nodes.push_back(node);
+    for (const auto& [layer, members] : layers) {
+        ApiNode* node = mergeObjects(collector, members);
+        if (!node) continue;
+        nodes.push_back(node);
+        triangles += collector.triangleCount;
+    }
     if (nodes.size() < 2) return nodes.empty() ? nullptr : nodes.front();
 
     ApiNode* group = createNode(NodeType::geometryGroup);

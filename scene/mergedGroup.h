@@ -6,5 +6,5 @@
 
 class MeshCollector;
 
-// One mesh for all objects that share an object layer. Null: there is nothing to show.
-Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records);
+// One mesh for all objects that share an object layer; counts their triangles. Null: there is nothing to show.
+Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles);

@@ -55,10 +55,12 @@ public:
     // For images that are sent once.
     Bool mergeGroups() {
         thread.groupsMerged = true;
+        MeshCollector& collector = *liveController->meshCollector;
         for (Int32 group = 1; group < SendThread::kGroups && !cancelExport && !sendAborted; ++group) {
             thread.linkers[std::size_t(group)].clear();
-            replaceInput(mainGroupInput::firstGroup + group,
-                         buildMergedGroup(*liveController->meshCollector, thread.records.groups[std::size_t(group)]));
+            replaceInput(
+                mainGroupInput::firstGroup + group,
+                buildMergedGroup(collector, thread.records.groups[std::size_t(group)], thread.mergedTriangles));
         }
         return true;
     }
@@ -113,6 +115,7 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup || restartPending) return false;
+    if (cancelExport || sendAborted) return false; // the last check may not have been made
     const Work work(*this);
     if (!work) return false;
     logStatus("Generate mesh data....");

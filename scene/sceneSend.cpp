@@ -108,6 +108,8 @@ void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Setting
     setExportStatus(exportCollecting, 0, threaded);
     sampleMotion(*this);
     logStatus("Collecting objects.....");
+    for (BaseObject* object = sendDoc->GetFirstObject(); object; object = object->GetNext())
+        object->SetBit(bitField::sent);
     const Surroundings around(sendDoc);
     lights = around.lights;
     if (around.background) backgroundImage.link.SetLink(around.background);
@@ -136,7 +138,9 @@ void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
     sendThread->resetGroups();
     for (ObjectLinker& linker : sendThread->linkers) linker.clear();
     if (!sendThread->checkObjects(sendDoc, true, objectMotionBlur)) return; // cancelled
-    group->connectToIx(mainGroupInput::firstGroup, buildMergedGroup(*meshCollector, sendThread->records.groups[0]));
+    logPrint("Collect objects time= " + String::FloatToString(sendThread->collectTimer.elapsed) + " ms");
+    group->connectToIx(mainGroupInput::firstGroup,
+                       buildMergedGroup(*meshCollector, sendThread->records.groups[0], sendThread->mergedTriangles));
     sendThread->GenerateObjectsNEW(sendDoc, !fullSend, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }

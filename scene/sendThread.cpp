@@ -70,7 +70,8 @@ void SendThread::Main() {
         // At the end of the module nobody serves these any more, and everybody waits for an idle thread.
         if (moduleClosing) sendRequested = restartPending = callUpdate = needApiUpdate = false;
 
-        if (sendRequested && requestedDocument && !busy && !liveController->sendBusy) serveSend();
+        if (liveController->sendBusy) continue; // half a scene is no use to the engine
+        if (sendRequested && requestedDocument && !busy) serveSend();
         if (callUpdate.exchange(false)) {
             ApiUpdate(false, "SendThread callUpdate");
             announceImage();
@@ -114,6 +115,7 @@ void SendThread::waitForImage() {
 
 void SendThread::resetGroups() {
     pendingChanges = objectsChanged | instancesReplaced;
+    mergedTriangles = 0;
     restartNeeded = restartPending = false;
 }
 
@@ -128,7 +130,7 @@ BaseObject* SendThread::findObjectByNode(const Lumora::ApiItem* node) {
 }
 
 Int32 SendThread::countTriangles() const {
-    Int32 sum = 0;
+    Int32 sum = mergedTriangles;
     for (Int32 group = 0; group < kGroups; ++group)
         for (const auto& link : linkers[std::size_t(group)].links) sum += link->triangles;
     return sum;

@@ -47,6 +47,7 @@ public:
     ParticleManager particleManager;
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
+    Int32 mergedTriangles = 0; // since the last send
 
     ~SendThread() override;
     void Main() override;

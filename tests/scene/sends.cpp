@@ -34,6 +34,44 @@ TEST_F(Sends, EveryCornerStandsWhereTheHostHasIt) {
     }
 }
 
+TEST_F(Sends, ThePictureShowsMeshesWhereTheHostHasThem) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    group->SetMl(turned());
+    PolygonObject* quad = addQuad(group);
+    quad->SetMl(turned());
+    BaseObject* instance = addInstance(group, {300, 0, 0});
+    send();
+    ApiNode* target = liveController->renderTarget;
+    const ApiNode* film = target->connectedNode(Pin::filmSettings);
+    const auto look = [&](const Matrix& place) {
+        const auto toEngine = [](const Vector& v) {
+            return Lumora::Float3{Float32(v.x * kScale), Float32(v.y * kScale), Float32(-v.z * kScale)};
+        };
+        const Vector* p = quad->GetPoints();
+        const Vector centre = place * ((p[0] + p[2]) * 0.5);
+        const Vector front = Cross(place.TransformVector(p[3] - p[0]), place.TransformVector(p[1] - p[0]));
+        ApiNode* camera = target->connectedNode(Pin::camera);
+        camera->setPinValue(Pin::position, toEngine(centre + front.GetNormalized()));
+        camera->setPinValue(Pin::target, toEngine(centre));
+        Lumora::ApiRenderEngine::setRenderTargetNode(target);
+        Lumora::ApiChangeManager::update();
+        ASSERT_TRUE(bench::waitUntil([] {
+            return Lumora::ApiRenderEngine::getRenderImageChangeLevel() >=
+                   Lumora::ApiRenderEngine::getCurrentChangeLevel();
+        }));
+        const Lumora::Int2 size = film->getPinInt2(Pin::resolution);
+        Lumora::ApiRenderEngine::PickIntersection hit;
+        ASSERT_EQ(Lumora::ApiRenderEngine::pick(size.x / 2, size.y / 2, true, &hit, 1), 1U);
+        EXPECT_EQ(hit.node->name(), "quad");
+        const Lumora::Float3 expected = toEngine(centre);
+        EXPECT_NEAR(hit.position.x, expected.x, 1e-3);
+        EXPECT_NEAR(hit.position.y, expected.y, 1e-3);
+        EXPECT_NEAR(hit.position.z, expected.z, 1e-3);
+    };
+    look(quad->GetMg());
+    look(instance->GetMg() * group->GetMg().GetInverse() * quad->GetMg());
+}
+
 TEST_F(Sends, AnUnchangedSceneChangesNothing) {
     add(BaseObject::Alloc(objectType::cube), nullptr, "cube");
     addInstance(addQuad(), {5, 0, 0});
