@@ -23,5 +23,4 @@ struct DocumentData {
 
 std::unordered_set<BaseList2D*>& documentKeeps(const BaseDocument* document);
 void closeIfOpen(BaseDocument* document); // takes it off the list of open documents
-void closeAllDocuments();                 // at the end of a session, before modules go
 void copyView(const BaseDocument* source, BaseDocument* target);

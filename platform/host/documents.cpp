@@ -1,6 +1,5 @@
 // The open documents.
 #include "c4d/bitmap.h"
-#include "platform/host/clipboard.h"
 #include "platform/host/documentdata.h"
 #include "platform/host/nodeaccess.h"
 
@@ -56,11 +55,6 @@ void closeIfOpen(BaseDocument* document) {
 
 void CloseDocument(BaseDocument* document) {
     BaseDocument::Free(document);
-}
-
-void closeAllDocuments() {
-    clearClipboard();
-    while (!openDocuments.empty()) CloseDocument(openDocuments.back());
 }
 
 BaseContainer* GetWorldPreferences() {
