@@ -6,14 +6,6 @@
 
 // clang-format off
 
-// ---- Tags
-namespace cameraTagParam { enum : std::int32_t { focalDepth = 1418, cameraType = 1439 }; }
-namespace environmentTagParam { enum : std::int32_t { texture = 1150 }; }
-namespace daylightTagParam { enum : std::int32_t { planetary = 1249 }; }
-namespace lightTagParam { enum : std::int32_t {
-    power = 1151, texture = 1154, distribution = 1155, noDistribution = 1160, emitter = 1166, medium = 1176,
-}; }
-
 // ---- Objects
 namespace scatterParam { enum : std::int32_t { surface = 10000 }; }
 namespace volumeParam { enum : std::int32_t { voxelDisplay = 10008, kind = 10031, generator = 1, vdbFile, distanceField }; }

@@ -1,6 +1,6 @@
 #include "core/objectFactory.h"
 
-#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "core/camera.h"
 #include "core/container.h"
 #include "core/log.h"
@@ -53,12 +53,12 @@ BaseShader* linkShader(BaseList2D* owner, Int32 linkId, Int32 type) {
 // ---- Skies
 
 Bool finishGreySky(BaseDocument*, NewObject& made, Int32) {
-    addRgbSpectrumToLink(made.tag, environmentTagParam::texture, Vector(0.8));
+    addRgbSpectrumToLink(made.tag, nodes::environmentTagParam::texture, Vector(0.8));
     return true;
 }
 
 Bool finishImageSky(BaseDocument*, NewObject& made, Int32) {
-    BaseShader* image = addImageTextureToLink(made.tag, environmentTagParam::texture, "filename.hdr");
+    BaseShader* image = addImageTextureToLink(made.tag, nodes::environmentTagParam::texture, "filename.hdr");
     if (image) image->GetDataInstance()->SetFloat(nodes::imageTexture::gamma, 1.0);
     return true;
 }
@@ -73,17 +73,17 @@ Bool finishSun(BaseDocument*, NewObject& made, Int32) {
 
 Bool finishIesLight(BaseDocument*, NewObject& made, Int32) {
     EventAdd();
-    addIesLightTexture(made.tag, lightTagParam::texture);
+    addIesLightTexture(made.tag, nodes::lightTagParam::texture);
     return true;
 }
 
 Bool finishSpotlight(BaseDocument*, NewObject& made, Int32) {
     BaseTag* tag = made.tag;
     if (!tag) return true;
-    tag->SetParameter(lightTagParam::emitter, false);
-    tag->SetParameter(lightTagParam::noDistribution, true);
-    linkShader(tag, lightTagParam::distribution, shaderType::RgbSpectrum);
-    BaseShader* medium = linkShader(tag, lightTagParam::medium, shaderType::ScatteringMedium);
+    tag->SetParameter(nodes::lightTagParam::emitter, false);
+    tag->SetParameter(nodes::lightTagParam::noDistribution, true);
+    linkShader(tag, nodes::lightTagParam::distribution, shaderType::RgbSpectrum);
+    BaseShader* medium = linkShader(tag, nodes::lightTagParam::medium, shaderType::ScatteringMedium);
     if (!medium) return true;
     addRgbSpectrumToLink(medium, nodes::scatteringMedium::absorption, Vector());
     addRgbSpectrumToLink(medium, nodes::scatteringMedium::scattering, Vector(0.025));
@@ -179,11 +179,11 @@ constexpr Int32 kLightTag = tagType::LumoraLightTag, kSkyTag = tagType::LumoraEn
 constexpr Preset kPresets[] = {
     {"env",        objectType::sky,           "LumoraSky",             {}, kSkyTag, {}, finishGreySky},
     {"env2",       objectType::sky,           "LumoraSky",             {}, kSkyTag, {}, finishImageSky},
-    {"daylight",   objectType::light,         "LumoraDayLight",        {kDistant}, kDaylightTag, {daylightTagParam::planetary, Int32(0)}, finishSun},
-    {"planetary",  objectType::light,         "Planetary environment", {kDistant}, kDaylightTag, {daylightTagParam::planetary, Int32(1)}, finishSun},
+    {"daylight",   objectType::light,         "LumoraDayLight",        {kDistant}, kDaylightTag, {nodes::daylightTagParam::planetary, Int32(0)}, finishSun},
+    {"planetary",  objectType::light,         "Planetary environment", {kDistant}, kDaylightTag, {nodes::daylightTagParam::planetary, Int32(1)}, finishSun},
     {"arealight",  objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag},
     {"ieslight",   objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishIesLight},
-    {"spotlight",  objectType::light,         "SpotLight",             {kSpot, kNewLight}, kLightTag, {lightTagParam::power, 100.0}, finishSpotlight},
+    {"spotlight",  objectType::light,         "SpotLight",             {kSpot, kNewLight}, kLightTag, {nodes::lightTagParam::power, 100.0}, finishSpotlight},
     {"tarealight", objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishTargetedLight},
     {"ToonDirect", objectType::light,         "ToonDirectional",       {kDistant}, kLightTag},
     {"ToonOmni",   objectType::light,         "ToonPointLight",        {kOmni}, kLightTag},
@@ -212,7 +212,7 @@ Bool makeCamera(BaseDocument* document, NewObject& made) {
     if (!made.object) return false;
     made.object->SetName("LumoraCamera");
     made.tag = made.object->MakeTag(tagType::LumoraCameraTag);
-    if (made.tag) made.tag->GetDataInstance()->SetInt32(cameraTagParam::cameraType, 0);
+    if (made.tag) made.tag->GetDataInstance()->SetInt32(nodes::cameraTagParam::cameraType, 0);
     return inserted;
 }
 

@@ -43,7 +43,6 @@ Bool RegisterShadowCatcherMaterial() { return addMaterial(materialType::ShadowCa
 Bool RegisterHairMaterial() { return addMaterial(materialType::HairMaterial, "Hair material", "HairMaterial", 0); }
 
 Bool RegisterLumoraLightTag() { return addTag(tagType::LumoraLightTag, 10045, "LumoraLightTag", "lmrLightTag.png", 141); }
-Bool RegisterLumoraCameraTag() { return addTag(tagType::LumoraCameraTag, 10002, "lumoracameraexp", "lmrCameraTag.png", 137); }
 Bool RegisterLumoraEnvironmentTag() { return addTag(tagType::LumoraEnvironmentTag, 10040, "LumoraEnvironmentTag", "lmrEnvTag.png", 9); }
 Bool RegisterLumoraDayLightTag() { return addTag(tagType::LumoraDayLightTag, 10043, "LumoraDayLightTag", "lmrDayLightTag.png", 137); }
 Bool RegisterLumoraObjectTag() { return addTag(tagType::LumoraObjectTag, 10049, "LumoraObjectTag", "lmrObjectTag.png", 133); }

@@ -57,10 +57,6 @@ Float xpGetParticleLifespan(const XpParticle*) { return 0; }
 Matrix xpGetParticleMatrix(const XpParticle*) { return {}; }
 
 
-void lumoraLive::updateCamera(Settings*, Bool) {}
-Bool lumoraLive::checkCameraUpdates(Bool) { return false; }
-void lumoraLive::readMotionBlurSettings(BaseObject*) {}
-void lumoraLive::refreshViewportRender() {}
 void lumoraLive::doVersionConvertion(Int32) {}
 void lumoraLive::markMaterials() {}
 void lumoraLive::processCopyMessages(const DocumentInfoData&, BaseDocument*) {}

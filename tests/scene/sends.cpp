@@ -1,4 +1,5 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
+#include "core/pluginPrefs.h"
 #include "scene/instanceCollector.h"
 #include "tests/scene/sentScene.h"
 
@@ -245,9 +246,13 @@ TEST_F(Sends, MeshesOfTheSceneAreShared) {
 TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
     document->SetFps(30);
     document->SetTime(BaseTime(10, 30));
-    liveController->objectMotionBlur = true;
-    liveController->shutter = 1 / 30.0;
-    liveController->shutterAlignment = 2; // around the frame
+    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+    blur.SetBool(1448, true);
+    blur.SetFloat(1449, 1 / 30.0); // seconds
+    blur.SetInt32(1451, 2);        // around the frame
     PolygonObject *still = addQuad(nullptr, "still"), *moving = addQuad(nullptr, "moving");
     BaseObject* instance = addInstance(still);
     for (BaseObject* object : {static_cast<BaseObject*>(moving), instance}) {

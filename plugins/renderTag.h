@@ -1,0 +1,48 @@
+// The host class of the module's tags: tables say which parameters they have, each tag adds what is special to it.
+#pragma once
+
+#include "c4d.h"
+#include "catalogues/nodes/tags.h"
+
+#include <initializer_list>
+#include <span>
+#include <vector>
+
+class RenderTag : public TagData {
+public:
+    Bool Init(BaseList2D* node) override;
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+
+protected:
+    struct Picture { // a button with a picture
+        Int32 button;
+        const char* file;
+        Int32 size;
+    };
+    static constexpr const char *kHelp = "helpWCmd.png", *kNodeEditor = "ngCmd.png";
+    static constexpr Int32 kSmall = 32, kLarge = 48;
+
+    RenderTag(std::initializer_list<const nodes::Node*> tables, std::initializer_list<Picture> pictures)
+        : tables(tables), pictures(pictures) {}
+
+    virtual Bool isShown(const BaseList2D*, const nodes::Row&) const { return true; }
+    // What no table says, after the tables. False: the host gets what there is, and asks again.
+    virtual Bool describe(BaseList2D*, Description*, const DescID* /*singleId*/) { return true; }
+    virtual Bool press(BaseList2D* node, Int32 button) = 0; // false: it failed
+    static void openNodeEditor(BaseList2D* node);
+
+private:
+    Bool hasPicture(const DescID& id) const;
+    const std::vector<const nodes::Node*> tables;
+    const std::vector<Picture> pictures;
+};
+
+template <class Tag>
+Bool registerTag(Int32 id, Int32 name, Int32 info, const char* description, const char* icon) {
+    return RegisterTagPlugin(
+        id, GeLoadString(name), info, []() -> NodeData* { return new Tag; }, description,
+        AutoFree(LoadIcon(icon)).get(), 0);
+}

@@ -1,0 +1,369 @@
+#include "scene/camera.h"
+
+#include "catalogues/nodes/tags.h"
+#include "core/camera.h"
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/objectWalk.h"
+#include "core/parameter.h"
+#include "core/pluginPrefs.h"
+#include "live/lumoraLive.h"
+#include "materials/nodeTranslation.h"
+#include "materials/osl.h"
+#include "scene/motionProcessor.h"
+#include "settings/oldVersions.h"
+#include "settings/settings.h"
+
+#include <cmath>
+#include <numbers>
+
+using namespace nodes::cameraTagParam;
+using Lumora::ApiNode, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+constexpr Float kDefaultFocus = 1000, kLeastFocus = 0.0001, kNoFarClip = 1e30;
+constexpr Int32 kResponseOffset = 5000; // the tag's choices are apart from those of the settings
+
+const BaseObject* getFocusObject(const BaseObject& camera) {
+    return dynamic_cast<const BaseObject*>(getPrmLink(&camera, cameraParam::focusObject));
+}
+
+// Plain values of the tag on the pins of one node. True: the node held others.
+Bool writeValues(const nodes::Node& table, const BaseTag& tag, ApiNode& node) {
+    Bool changed = false;
+    for (const nodes::Row& row : table.rows) {
+        if (row.kind != nodes::Kind::value && row.kind != nodes::Kind::choice) continue;
+        if (row.toggle >= 0 && !getPrmBool(&tag, row.toggle, false)) continue;
+        const Pin pin = Pin(row.pin.id);
+        const nodes::Val missing = fallback(row);
+        if (missing.type == nodes::Val::Type::boolean)
+            changed |= setPin(node, pin, getPrmBool(&tag, row.value, missing.toBool()));
+        else if (missing.type == nodes::Val::Type::integer)
+            changed |= setPin(node, pin, getPrmInt(&tag, row.value, missing.toInt()));
+        else if (missing.type == nodes::Val::Type::vector)
+            changed |= setPin(node, pin, getPrmVector(&tag, row.value, missing.number));
+        else
+            changed |= setPin(node, pin, getPrmFloat(&tag, row.value, missing.toFloat()));
+    }
+    return changed;
+}
+
+// One calculation of the engine's camera.
+class CameraUpdate {
+public:
+    CameraUpdate(lumoraLive& live, const BaseDocument& document, const BaseObject& camera, Settings& settings,
+                 Bool full)
+        : live(live), state(*live.camera), document(document), camera(camera),
+          tag(camera.GetTag(tagType::LumoraCameraTag)),
+          plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraCameraTag)), settings(settings), full(full) {}
+
+    void run() {
+        live.cameraMotionBlur = live.objectMotionBlur = false;
+        live.readMotionBlurSettings(const_cast<BaseObject*>(&camera));
+        if (live.shutter == 0) live.cameraMotionBlur = false;
+        applyOverrides();
+        if (!checkNode()) return;
+        calculatePose();
+        writeLens();
+        writeTime();
+        writePose();
+        state.time = document.GetTime();
+    }
+
+private:
+    lumoraLive& live;
+    CameraState& state;
+    const BaseDocument& document;
+    const BaseObject& camera;
+    const BaseTag* const tag;
+    const AutoFree<BaseTag> plainTag; // a camera without a tag renders as one with a new tag
+    Settings& settings;
+    Bool full;
+
+    ApiNode* node = nullptr;
+    CameraPose pose;
+    Float focus = 0; // in the unit of the host
+
+    const BaseTag* source() const { return tag ? tag : plainTag.get(); }
+
+    // ---- Imager and post-processing of the camera, in place of the document's
+
+    void applyOverrides() {
+        cameraImagerOverride = getPrmBool(tag, imagerOn, false);
+        cameraPostOverride = getPrmBool(tag, postOn, false);
+        Bool changed = false;
+        if (ApiNode* imager = live.renderTarget->connectedNode(Pin::imager); cameraImagerOverride && imager)
+            changed |= writeImager(*imager);
+        if (!cameraImagerOverride) settings.ApplyCImager();
+        changed |= cameraPostOverride ? writePostProcessing() : switchPostProcessing();
+        if (changed) SpecialEventAdd(privateMessage::postProcessingSwitched);
+    }
+
+    Bool writeImager(ApiNode& imager) const {
+        Bool changed = writeValues(nodes::tags::cameraImager, *tag, imager);
+        Float32 light = Float32(getPrmFloat(tag, exposure, 1));
+        if (hasOldExposure(settings.pluginVersion))
+            light =
+                convertOldExposure(light, Float32(getPrmFloat(tag, fStop, 2.8)), Float32(getPrmFloat(tag, iso, 100)));
+        changed |= setPin(imager, Pin::exposure, light);
+        changed |=
+            setPin(imager, Pin::cameraResponse, getPrmInt(tag, response, kResponseOffset + 99) - kResponseOffset);
+        const Filename lut = getPrmFilename(tag, lutFile, {});
+        changed |= settings.applyCustomLut(lut, &imager, live.activeDoc, getPrmFilename(tag, lutPresetFile, {}),
+                                           lut != live.lastLutFile, Float32(getPrmFloat(tag, lutStrength, 1)));
+        return changed;
+    }
+
+    Bool writePostProcessing() const {
+        ApiNode* post = live.renderTarget->connectedNode(Pin::postProcessing);
+        if (!post) {
+            post = ApiNode::create(NodeType::postProcessing, ApiProjectManager::rootNodeGraph(), true);
+            live.renderTarget->connectTo(Pin::postProcessing, post);
+        }
+        const Bool changed = writeValues(nodes::tags::cameraPostProcessing, *tag, *post);
+        return setPin(*post, Pin::postProcessingEnabled, true) || changed;
+    }
+
+    Bool switchPostProcessing() const { return settings.applyPostProcessing(), false; }
+
+    // ---- The node
+
+    // The engine has a node type for each kind of camera.
+    Bool checkNode() {
+        const Int32 kind = getPrmInt(source(), cameraType, nodes::cameraKind::thinLens);
+        const NodeType type = getSentType(nodes::tags::camera, kind);
+        Lumora::ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
+        node = live.renderTarget->connectedNode(Pin::camera);
+        if (type == NodeType::anyType) return node;
+        const Bool inRoot = node && node->graphOwner() == root;
+        if (node && node->type() == type && (type != NodeType::oslCamera || inRoot)) return true;
+
+        if (node && node->graphOwned()) inRoot ? node->destroy() : node->graphOwner()->destroy();
+        node = ApiNode::create(type, root, true);
+        live.renderTarget->connectTo(Pin::camera, node);
+        full = true;
+        return node;
+    }
+
+    // ---- Lens
+
+    void calculatePose() {
+        const Matrix matrix = camera.GetMg();
+        focus = getPrmFloat(tag, focalDepth, 0);
+        if (focus == 0) focus = getPrmFloat(&camera, cameraParam::focusDistance, kDefaultFocus);
+        const Float distance = focus > kLeastFocus ? focus : 1;
+        pose = {matrix.off * sceneScale, (matrix.off + matrix.v3 * distance) * sceneScale,
+                getCameraUpVector(matrix, false)};
+        if (const BaseObject* target = getFocusObject(camera))
+            focus = std::abs(Dot(target->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
+    }
+
+    Bool isOrthographic() const {
+        return getPrmInt(&camera, cameraParam::projection, 0) != 0 || getPrmBool(source(), orthographic, false);
+    }
+
+    // Degrees, or the width of an orthographic view in metres.
+    Float getFieldOfView() const {
+        constexpr Float kWidth = 29;
+        if (isOrthographic()) {
+            const Float zoom = getPrmFloat(&camera, cameraParam::zoom, 1);
+            return zoom == 0 ? kWidth * 1e9 : kWidth / zoom;
+        }
+        const Float film = getPrmFloat(&camera, cameraParam::filmWidth, 36);
+        return std::atan(0.5 * film / getPrmFloat(&camera, cameraParam::focalLength, 36)) * 360 / std::numbers::pi;
+    }
+
+    Lumora::Float2 getLensShift() const {
+        const Float x = getPrmFloat(&camera, cameraParam::filmOffsetX, 0);
+        const Float y = getPrmFloat(&camera, cameraParam::filmOffsetY, 0);
+        if (x != 0 || y != 0) return {Float32(x), Float32(-y)};
+        const Vector shift = getPrmVector(tag, lensShift, {});
+        return {Float32(shift.x), Float32(shift.y)};
+    }
+
+    Float getNearClip() const {
+        const Float distance = getPrmFloat(tag, nearClip, 0);
+        const Bool ofHost = distance == 0 && getPrmBool(&camera, cameraParam::nearClipOn, true);
+        return sceneScale * (ofHost ? getPrmFloat(&camera, cameraParam::nearClip, 0) : distance);
+    }
+
+    Float getFarClip() const {
+        return sceneScale * (getPrmBool(&camera, cameraParam::farClipOn, true)
+                                 ? getPrmFloat(&camera, cameraParam::farClip, 0)
+                                 : getPrmFloat(source(), farClip, kNoFarClip));
+    }
+
+    void writeLens() {
+        state.inputs.flags = 0;
+        state.inputs.resetUsed();
+        const Int32 kind = getPrmInt(source(), cameraType, nodes::cameraKind::thinLens);
+        NodeTranslation{*matMngr,
+                        state.inputs,
+                        nodes::tags::camera,
+                        const_cast<BaseTag&>(*source()),
+                        *node,
+                        kind,
+                        [](const NodeTranslation& each, const nodes::Row& row) {
+                            if (row.kind != nodes::Kind::linearPair) return false;
+                            setPin(each.node, Pin(row.pin.id), getPrmVector(&each.source, row.value, row.init.number));
+                            return true;
+                        }}
+            .writeRows();
+        if (kind == nodes::cameraKind::osl || kind == nodes::cameraKind::oslBaking) compileScript();
+        state.inputs.purgeUnused(false);
+
+        const auto write = [&](Pin pin, const auto& value) {
+            if (node->hasPin(pin)) setPin(*node, pin, value);
+        };
+        write(Pin::fieldOfView, getFieldOfView());
+        write(Pin::orthographic, isOrthographic());
+        write(Pin::lensShift, getLensShift());
+        write(Pin::nearClipDepth, getNearClip());
+        write(Pin::farClipDepth, getFarClip());
+        write(Pin::focalDepth, focus * sceneScale);
+        if (node->type() == NodeType::bakingCamera) {
+            Vector position = getPrmVector(tag, bakingPosition, {}) * sceneScale;
+            position.z = -position.z;
+            write(Pin::position, position);
+        }
+    }
+
+    void compileScript() const {
+        BaseTag* owner = const_cast<BaseTag*>(tag);
+        const Bool gate =
+            getPrmBool(tag, oslSlot::compileRequest, false) || getPrmBool(tag, oslSlot::autoCompile, true);
+        compileOslNode(*matMngr, state.inputs, owner, node, getPrmString(tag, oslSlot::code), gate,
+                       getPrmBool(tag, oslSlot::reset, false));
+        owner->GetDataInstance()->SetBool(oslSlot::compileRequest, false);
+        owner->GetDataInstance()->SetBool(oslSlot::reset, false);
+    }
+
+    // ---- Time and pose
+
+    void writeTime() const {
+        const Float fps = document.GetFps();
+        Lumora::ApiRenderEngine::setFrameRate(Float32(fps));
+        const Float32 time = Float32(live.shutterOffset / fps + document.GetTime().Get());
+        Lumora::ApiRootNodeGraph* root = ApiProjectManager::rootNodeGraph();
+        if (root->time() != time) root->updateTime(time);
+    }
+
+    void writePose() {
+        ApiNode* settingsNode = live.renderTarget->connectedNode(Pin::animationSettings);
+        const Bool blurs = live.cameraMotionBlur && node->type() != NodeType::bakingCamera;
+        const Bool moves = blurs && !live.exportJobRunning && !getPrmBool(tag, cameraStands, false);
+        if (blurs && settingsNode) {
+            setPin(*settingsNode, Pin::shutterTime, live.shutter * document.GetFps());
+            setPin(*settingsNode, Pin::shutterAlignment, live.shutterAlignment);
+        }
+        const Bool stands = !full && pose == state.pose && state.time == document.GetTime();
+        if (!(moves && ((stands && state.blurred) || writeMotion()))) writeStaticPose(full || state.blurred);
+        if (state.blurred && !blurs && settingsNode) setPin(*settingsNode, Pin::shutterTime, 0.0);
+        state.blurred = blurs;
+        state.pose = pose;
+    }
+
+    static Lumora::Float3 toEngineAxes(const Vector& v) { return toEngine(Vector(v.x, v.y, -v.z)); }
+
+    void writeStaticPose(Bool always) const {
+        if (node->type() == NodeType::bakingCamera) return;
+        const auto write = [&](Pin pin, const Vector& host) {
+            ApiNode* input = node->connectedNode(pin);
+            const Lumora::Float3 value = toEngineAxes(host);
+            if (input && (always || input->getFloat3(Attribute::value) != value))
+                input->set(Attribute::value, value, true);
+        };
+        write(Pin::position, pose.position);
+        write(Pin::target, pose.target);
+        write(Pin::upVector, pose.up);
+    }
+
+    Bool writeMotion() const {
+        const CameraMotion motion = sampleCameraMotion(camera, live.shutterAlignment);
+        if (motion.poses.empty()) return false;
+        const Lumora::ApiTimeSampling sampling(motion.times.data(), UInt32(motion.times.size()), 0,
+                                               Lumora::ApiTimeSampling::endTimeAuto(), Lumora::animationType::standard);
+        const auto write = [&](Pin pin, Vector CameraPose::*part) {
+            std::vector<Lumora::Float3> values;
+            for (const CameraPose& at : motion.poses) values.push_back(toEngineAxes(at.*part));
+            if (ApiNode* input = node->connectedNode(pin)) input->setAnim(Attribute::value, values, sampling);
+        };
+        write(Pin::position, &CameraPose::position);
+        write(Pin::target, &CameraPose::target);
+        write(Pin::upVector, &CameraPose::up);
+        return true;
+    }
+};
+
+} // namespace
+
+void lumoraLive::updateCamera(Settings* settings, Bool full) {
+    writeLog(LOG_RENDER, true, "updateCamera()\n");
+    cameraImagerOverride = cameraPostOverride = false;
+    if (!engineStarted || !activeDoc || !renderTarget) return;
+    const BaseDocument* document = pvRendering ? sendDoc : activeDoc;
+    const BaseObject* view = getRenderCamera(document);
+    if (view) CameraUpdate(*this, *document, *view, settings ? *settings : *liveSettings, full).run();
+}
+
+void lumoraLive::readMotionBlurSettings(BaseObject* view) {
+    if (!engineStarted || !activeDoc) return;
+    if (!view) view = getRenderCamera(activeDoc);
+    if (!view) return;
+    cameraMotionBlur = false;
+    if (pvRendering && pvMotionBlurMode == 0) return;
+    if (const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag)) {
+        cameraMotionBlur = getPrmBool(tag, blurOn, false);
+        shutter = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
+        shutterOffset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
+        shutterAlignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
+        motionKeepWindow = pvRendering ? 0 : getPrmInt(tag, keepWindow, 25);
+        motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);
+    }
+    if (pvRendering) {
+        objectMotionBlur = cameraMotionBlur && pvMotionBlurMode == 2;
+    } else {
+        if (!pluginPrefs->cameraMotionBlur) cameraMotionBlur = false;
+        objectMotionBlur = cameraMotionBlur && pluginPrefs->objectMotionBlur;
+    }
+    if (exportJobRunning) objectMotionBlur = false;
+}
+
+Bool lumoraLive::checkCameraUpdates(Bool remember) {
+    if (!activeDoc || activeDocLink.GetLink(nullptr) != activeDoc) return false;
+    BaseObject* view = getRenderCamera(activeDoc);
+    if (!view) return timeChangeCount != 0;
+    CameraState& last = *camera;
+    const Matrix matrix = view->GetMg();
+    if (view != last.seen) {
+        last.seen = view;
+        last.matrix = matrix;
+        return true;
+    }
+
+    const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag);
+    if (tag) readMotionBlurSettings(view);
+    if (const BaseTime time = activeDoc->GetTime(); getPrmBool(tag, blurOn, false) && !(time == last.seenTime)) {
+        last.seenTime = time;
+        return true;
+    }
+    const Int32 tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1;
+    if (tagChanges != last.tagChanges) {
+        if (remember) last.tagChanges = tagChanges;
+        return true;
+    }
+    Int32 changes = view->GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
+    if (const BaseObject* target = getFocusObject(*view)) changes += target->GetDirty(dirty::dirtyMatrix);
+    if (changes == last.cameraChanges && matrix == last.matrix) return timeChangeCount != 0;
+    if (remember) {
+        last.cameraChanges = changes;
+        last.matrix = matrix;
+    }
+    return true;
+}
+
+void lumoraLive::refreshViewportRender() {
+    if (pluginPrefs->viewportRenderRefresh != 0 && viewportRendering) DrawViews(drawFlag::redrawLive);
+}
