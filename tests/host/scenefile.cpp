@@ -2,6 +2,7 @@
 #include "c4d.h"
 #include "platform/host/animation.h"
 #include "platform/host/containertext.h"
+#include "platform/host/registry.h"
 
 #include <gtest/gtest.h>
 
@@ -133,6 +134,46 @@ TEST_F(HostSceneFile, EverythingComesBack) {
     EXPECT_EQ(loadedData.GetLink(9, loaded.get()), loaded.get());
     for (const Int32 plain : {0, 1, 2, 3, 4, 5, 6, 7, 10, 11, 13, 14})
         EXPECT_EQ(loadedData.GetData(plain), data.GetData(plain)) << plain;
+}
+
+TEST_F(HostSceneFile, EveryKindOfNodeSurvivesSavingCopyingAndUndo) {
+    AutoFree<BaseDocument> document(BaseDocument::Alloc());
+    RenderData* renderData = RenderData::Alloc();
+    document->InsertRenderData(renderData);
+    renderData->InsertMultipass(MultipassObject::Alloc());
+    BaseObject* carrier = inserted(*document, BaseObject::Alloc(objectType::null));
+    for (const NodeClass* each : nodeClasses(baseType::object)) inserted(*document, BaseObject::Alloc(each->type));
+    for (const NodeClass* each : nodeClasses(baseType::tag)) carrier->MakeTag(each->type);
+    for (const NodeClass* each : nodeClasses(baseType::shader)) carrier->InsertShader(BaseShader::Alloc(each->type));
+    for (const NodeClass* each : nodeClasses(baseType::material))
+        document->InsertMaterial(BaseMaterial::Alloc(each->type));
+    ASSERT_TRUE(SaveDocument(document.get(), path("first.scene")));
+    const std::string text = textOf("first.scene");
+    const auto textAfterSaving = [&](BaseDocument* saved) {
+        EXPECT_TRUE(SaveDocument(saved, path("second.scene")));
+        return textOf("second.scene");
+    };
+
+    String error;
+    AutoFree<BaseDocument> loaded(LoadDocument(path("first.scene"), &error));
+    ASSERT_TRUE(loaded) << error.ToUtf8();
+    EXPECT_EQ(textAfterSaving(loaded.get()), text);
+    AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone()));
+    EXPECT_EQ(textAfterSaving(copy.get()), text);
+
+    document->StartUndo();
+    while (BaseObject* object = document->GetFirstObject()) {
+        document->AddUndo(undo::UNDOTYPE_DELETE, object);
+        BaseObject::Free(object);
+    }
+    while (BaseMaterial* material = document->GetFirstMaterial()) {
+        document->AddUndo(undo::UNDOTYPE_DELETE, material);
+        BaseMaterial::Free(material);
+    }
+    document->EndUndo();
+    EXPECT_NE(textAfterSaving(document.get()), text);
+    document->DoUndo();
+    EXPECT_EQ(textAfterSaving(document.get()), text);
 }
 
 TEST_F(HostSceneFile, APersonWritesOnlyWhatMatters) {
