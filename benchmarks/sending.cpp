@@ -9,7 +9,11 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+
+#include <malloc.h>
+#include <unistd.h>
 
 namespace {
 
@@ -117,9 +121,21 @@ void manyObjects(benchmark::State& state) {
     }
 }
 
+Float64 bytesAllocated() {
+    const auto info = mallinfo2();
+    return Float64(info.uordblks + info.hblkhd);
+}
+
+Float64 bytesResident() {
+    Int64 total = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
+    return Float64(resident * sysconf(_SC_PAGESIZE));
+}
+
 void manyInstances(benchmark::State& state) {
     constexpr Int32 kCount = 100000;
     SentDocument& sent = scene();
+    instanceCollector->reuseLinkedMeshes = true; // as the options say at first
     BaseObject* source = makeGrid(10);
     sent.document->InsertObject(source);
     for (Int32 i = 0; i < kCount; ++i) {
@@ -130,9 +146,23 @@ void manyInstances(benchmark::State& state) {
     }
     for (auto _ : state) {
         state.counters["us_each"] = timeOf([&] { sent.send(); }) / kCount * 1e6;
+        Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
         Lumora::ApiNodeArray meshes;
-        Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+        root->findNodes(Lumora::NodeType::mesh, meshes, true);
         state.counters["meshes"] = meshes.size();
+
+        const Float64 full = bytesAllocated();
+        root->clear();
+        Lumora::ApiChangeManager::update();
+        state.counters["store_bytes"] = (full - bytesAllocated()) / kCount;
+
+        sent.send();
+        const Float64 before = bytesResident();
+        Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget);
+        Lumora::ApiChangeManager::update();
+        while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel())
+            GeSleep(1);
+        state.counters["renderer_bytes"] = (bytesResident() - before) / kCount;
     }
 }
 

@@ -154,6 +154,17 @@ TEST_F(Sends, AFullSendMergesObjectsOfOneLayer) {
     EXPECT_EQ(shownPoints().size(), 12U);
 }
 
+// What a generator uses shows only through it.
+TEST_F(Sends, ClonesStandInTheSceneAndTheirSourceDoesNot) {
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner), nullptr, "cloner");
+    cloner->SetParameter(clonerParam::count, 3);
+    cloner->SetParameter(clonerParam::step, Vector(0, 50, 0));
+    addQuad(addQuad(cloner, "source"), "below");
+    send();
+    EXPECT_EQ(shownPoints().size(), 3U * 2 * 4);
+    EXPECT_EQ(update(), 0);
+}
+
 TEST_F(Sends, BrokenObjectsAreLeftOut) {
     PolygonObject* sound = addQuad();
     add(PolygonObject::Alloc(0, 0));
