@@ -328,7 +328,11 @@ TEST_F(Nodes, AnimatedValuesAreReadAtTheGraphsTime) {
     ApiNode* value = make(NodeType::floatValue);
     const float times[] = {1, 2, 4};
     const std::vector<Float3> samples = {{0, 0, 0}, {10, 20, 30}, {10, 0, 0}};
+    ApiChangeManager::update();
+    const std::uint64_t level = ApiRenderEngine::getCurrentChangeLevel();
     value->setAnim(Attribute::value, samples, {times, 3, 0, ApiTimeSampling::endTimeAuto(), animationType::standard});
+    ApiChangeManager::update();
+    EXPECT_GT(ApiRenderEngine::getCurrentChangeLevel(), level);
     float start = 0, end = 0;
     root->animationTimeSpan(start, end);
     EXPECT_EQ(start, 1);

@@ -80,7 +80,9 @@ void ApiItem::set(Attribute attribute, const Elements& elements, bool evaluate) 
 }
 
 void ApiItem::setAnim(Attribute attribute, const Elements& elements, const ApiTimeSampling& sampling) {
-    write(this, attribute, false, [&](Storage storage, NodeType, const AttributeRef& present) {
+    // A mesh waits for the rest of its arrays, other nodes have nothing to wait for.
+    const bool atOnce = attribute != Attribute::points && attribute != Attribute::hairPoints;
+    write(this, attribute, atOnce, [&](Storage storage, NodeType, const AttributeRef& present) {
         return toStored(elements, storage, &sampling, present);
     });
 }

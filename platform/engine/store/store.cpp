@@ -208,8 +208,10 @@ void Store::configure(NodeRecord& node) {
         else
             createInternal(node, i, *describe(pin->defaultNode), true);
     }
-    if (node.type->type == NodeType::spotLight) { // its material shines
-        NodeRecord* material = node.inputs[std::size_t(node.type->indexOf(Pin::spotMaterial))].node;
+    if (node.type->type == NodeType::spotLight) { // its own material shines
+        const auto place = std::size_t(node.type->indexOf(Pin::spotMaterial));
+        if (!node.isInternalAt(place)) return;
+        NodeRecord* material = node.inputs[place].node;
         const int pin = material->type->indexOf(Pin::emission);
         if (pin < 0 || material->inputs[std::size_t(pin)].node) return;
         NodeRecord* emission = createInternal(*material, std::size_t(pin), *describe(NodeType::textureEmission), true);
