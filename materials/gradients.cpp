@@ -1,4 +1,5 @@
 // Colour ramps. Their engine nodes have two inputs for each knot behind the fixed ones: its position and its colour.
+#include "catalogues/nodes/ids.h"
 #include "core/enginePin.h"
 #include "core/parameter.h"
 #include "materials/shaderTranslation.h"
@@ -10,19 +11,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
-namespace param {
-enum : Int32 {
-    input = 1130,
-    gradient = 1131,
-    startLink = 1133,
-    startColor,
-    endLink,
-    endColor,
-    inputsOn = 1138, // of the single knots
-    firstKnotLink = 1141,
-    interpolation = 1301,
-};
-}
+namespace param = nodes::gradientNode;
 
 struct Knot {
     Float position;
@@ -64,7 +53,7 @@ void sendKnots(ApiNode& node, const std::vector<Knot>& knots, NodeType valueType
 }
 
 const Gradient* getGradient(const BaseList2D* node) {
-    return node->GetDataInstance()->GetCustomData<Gradient>(param::gradient);
+    return node->GetDataInstance()->GetCustomData<Gradient>(param::knots);
 }
 
 BaseShader* getShader(const BaseList2D* node, Int32 link) {
@@ -81,7 +70,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
     Vector end = getPrmVector(shader, param::endColor, Vector());
     if (const Gradient* gradient = getGradient(shader)) {
         const std::vector<Knot> knots = sortKnots(*gradient);
-        connectNode(*node, Pin::input, call.passOn(getShader(shader, param::input), Pin::texture));
+        connectNode(*node, Pin::input, call.passOn(getShader(shader, param::inputLink), Pin::texture));
         sendKnots(*node, knots, NodeType::rgbSpectrum, [&](Int32 knot, Int32 index) -> Bool {
             ApiNode* input = call.passOn(getInput(param::firstKnotLink + knot), Pin::none);
             if (input) connectNode(*node, index, input);
@@ -111,7 +100,6 @@ ApiNode* translateToonRamp(const ShaderCall& call) {
 }
 
 ApiNode* translateVolumeGradient(const ShaderCall& call) {
-    constexpr Int32 kMode = 1138, kMaximum = 1139;
     ApiNode* node = call.isDisabled()
                         ? nullptr
                         : call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::volumeGradient);
@@ -121,8 +109,8 @@ ApiNode* translateVolumeGradient(const ShaderCall& call) {
     if (!knots.empty()) sendKnots(*node, knots, NodeType::floatValue);
     setInnerValue(*node, Pin::minimum, NodeType::floatValue, knots.empty() ? Vector() : knots.front().color);
     setInnerValue(*node, Pin::maximum, NodeType::floatValue, knots.empty() ? Vector() : knots.back().color);
-    setInnerValue(*node, Pin::maxValue, NodeType::floatValue, getPrmFloat(call.shader, kMaximum, 0));
-    setPin(*node, Pin::rampInterpolation, getPrmInt(call.shader, kMode, 0) + 1);
+    setInnerValue(*node, Pin::maxValue, NodeType::floatValue, getPrmFloat(call.shader, param::volumeMaximum, 0));
+    setPin(*node, Pin::rampInterpolation, getPrmInt(call.shader, param::volumeInterpolation, 0) + 1);
     return node;
 }
 

@@ -1,4 +1,5 @@
 // Nodes with as many inputs as the user wants: composite textures, displacement mixers, and the layers of materials.
+#include "catalogues/nodes/ids.h"
 #include "core/enginePin.h"
 #include "core/parameter.h"
 #include "materials/shaderTranslation.h"
@@ -13,36 +14,36 @@ static BaseShader* getShader(const BaseList2D* node, Int32 link) {
 
 // The topmost layer is the engine's first.
 static ApiNode* translateComposite(const ShaderCall& call) {
-    constexpr Int32 kCount = 1900, kClamp = 1902, kFirstLayer = 2000;
-    if (call.isDisabled()) return call.passOn(getShader(call.shader, kFirstLayer), Pin::none);
+    using namespace nodes::compositeTexture;
+    if (call.isDisabled()) return call.passOn(getShader(call.shader, firstLayer), Pin::none);
     ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::compositeTexture);
     if (!node) return nullptr;
-    const Int32 count = getPrmInt(call.shader, kCount, 0);
-    if (setAttribute(*node, Attribute::layerInputCount, count)) node->evaluate();
-    const Bool clamp = getPrmBool(call.shader, kClamp, false);
-    if (node->getBoolIx(0) != clamp) node->setPinValueIx(0, clamp);
-    for (Int32 i = 1; i <= count && i < node->pinCount(); ++i)
-        connectNode(*node, i, call.passOn(getShader(call.shader, kFirstLayer + count - i), Pin::none));
+    const Int32 layers = getPrmInt(call.shader, count, 0);
+    if (setAttribute(*node, Attribute::layerInputCount, layers)) node->evaluate();
+    const Bool clamped = getPrmBool(call.shader, clamp, false);
+    if (node->getBoolIx(0) != clamped) node->setPinValueIx(0, clamped);
+    for (Int32 i = 1; i <= layers && i < node->pinCount(); ++i)
+        connectNode(*node, i, call.passOn(getShader(call.shader, firstLayer + layers - i), Pin::none));
     return node;
 }
 
 static ApiNode* translateDisplacementMixer(const ShaderCall& call) {
-    constexpr Int32 kCount = 2000, kFirstWeightLink = 2100, kFirstLink = 2200, kFirstWeight = 2300;
+    using namespace nodes::displacementMixer;
     if (call.isDisabled() || call.manager.isPreviewManager) return nullptr;
     ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::displacementMixer);
     if (!node) return nullptr;
-    const Int32 count = getPrmInt(call.shader, kCount, 0);
-    if (setAttribute(*node, Attribute::mixedLayerCount, count)) node->evaluate();
-    for (Int32 i = 0; i < count && 2 * i + 1 < node->pinCount(); ++i) {
-        connectNode(*node, 2 * i, call.passOn(getShader(call.shader, kFirstLink + i), Pin::none));
+    const Int32 layers = std::min<Int32>(getPrmInt(call.shader, count, 0), most);
+    if (setAttribute(*node, Attribute::mixedLayerCount, layers)) node->evaluate();
+    for (Int32 i = 0; i < layers && 2 * i + 1 < node->pinCount(); ++i) {
+        connectNode(*node, 2 * i, call.passOn(getShader(call.shader, firstLink + i), Pin::none));
         const Int32 weight = 2 * i + 1;
-        if (BaseShader* shader = getShader(call.shader, kFirstWeightLink + i)) {
+        if (BaseShader* shader = getShader(call.shader, firstWeightLink + i)) {
             connectNode(*node, weight, call.passOn(shader, Pin::none));
             continue;
         }
         const ApiNode* former = node->connectedNodeIx(weight);
         if (former && former->graphOwned()) node->createInternalIx(weight, NodeType::floatTexture);
-        const auto value = Float32(getPrmFloat(call.shader, kFirstWeight + i, 0));
+        const auto value = Float32(getPrmFloat(call.shader, firstWeight + i, 0));
         if (node->getPinFloatIx(weight) != value) node->setPinValueIx(weight, value);
     }
     return node;

@@ -25,8 +25,8 @@ void addToonRamp(BaseList2D* node, Int32 link) {
     BaseShader* ramp = addShaderToLink(node, link, shaderType::ToonRampTexture);
     if (!ramp) return;
     BaseContainer& values = *ramp->GetDataInstance();
-    if (auto* gradient = values.GetCustomData<Gradient>(nodes::toonRamp::gradient)) gradient->RemoveKnot(0);
-    values.SetInt32(nodes::toonRamp::interpolation, 0);
+    if (auto* gradient = values.GetCustomData<Gradient>(nodes::gradientNode::knots)) gradient->RemoveKnot(0);
+    values.SetInt32(nodes::gradientNode::interpolation, 0);
 }
 
 void showInNodeEditor(BaseList2D* node) {

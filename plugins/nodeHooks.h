@@ -25,6 +25,8 @@ private:
 struct NodeHooks {
     Int32 type;
 
+    void (*init)(BaseList2D* node) = nullptr; // after the table's defaults
+
     // The colour of the host's previews, from up to three links.
     Vector (*preview)(const PreviewInputs& inputs) = nullptr;
     std::array<Int32, 3> previewLinks = {-1, -1, -1};
@@ -46,4 +48,4 @@ struct NodeHooks {
 const NodeHooks* findNodeHooks(Int32 type); // null: the table says it all
 
 extern const std::span<const NodeHooks> previewHooks, transformHooks, mediumHooks, emissionHooks, textureHooks,
-    partHooks;
+    partHooks, gradientHooks, stackHooks;

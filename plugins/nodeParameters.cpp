@@ -93,6 +93,7 @@ public:
         if (row.kind == Kind::separator) return gui.addSeparator(std::max(row.element, 0), row.group);
         if (row.kind == Kind::group) return addGroup(row);
         if (row.kind == Kind::button) return addButtons(row, row.group);
+        if (row.kind == Kind::ramp) return addRamp(row);
         if (row.label.empty() && row.kind != Kind::component) return; // not for the user
         if (row.flags & valueOnly) return addValue(row, row.group);
         if (row.link < 0) return addValue(row, getGroup(row));
@@ -158,6 +159,14 @@ private:
         gui.addGroup(row.element, row.group, hostLabel(row), columns, row.open);
         if (row.toggle >= 0 && !getPrmBool(node, row.toggle, false))
             hideDescElement(description, singleId, row.element, true);
+    }
+
+    void addRamp(const Row& row) {
+        const DescID element(row.value, dataType::typeGradient);
+        if (singleId && !element.IsPartOf(*singleId)) return;
+        BaseContainer settings = GetCustomDataTypeDefault(dataType::typeGradient);
+        settings.SetString(descKey::name, hostLabel(row));
+        description->SetParameter(element, settings, DescID(row.group));
     }
 
     void addValueSide(const Row& row, Int32 group) {
@@ -305,7 +314,14 @@ void setDefaults(const Node& table, BaseList2D* node) {
     for (const Row& row : table.rows) {
         if (row.init) container->SetData(row.value, toData(row.init));
         if (row.link >= 0) container->SetLink(row.link, nullptr);
+        if (row.kind == Kind::ramp) container->SetData(row.value, GeData::GetDefault(dataType::typeGradient));
     }
+}
+
+Bool isComplete(const Node& table, const BaseList2D* node) {
+    return std::ranges::none_of(table.rows, [&](const Row& row) {
+        return row.kind == Kind::ramp && !node->GetDataInstance()->GetCustomData<Gradient>(row.value);
+    });
 }
 
 Int32 getKind(const Node& table, const BaseList2D* node) {

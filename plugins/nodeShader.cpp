@@ -20,7 +20,8 @@ BaseShader* getLinkedShader(const BaseList2D* node, Int32 link) {
 }
 
 const NodeHooks* findNodeHooks(Int32 type) {
-    for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks, &partHooks})
+    for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks, &partHooks,
+                              &gradientHooks, &stackHooks})
         if (const auto found = std::ranges::find(*hooks, type, &NodeHooks::type); found != hooks->end()) return &*found;
     return nullptr;
 }
@@ -39,6 +40,7 @@ Bool NodeShader::Init(BaseList2D* node) {
     hooks = findNodeHooks(node->GetType());
     if (!table) return false;
     setDefaults(*table, node);
+    if (hooks && hooks->init) hooks->init(node);
     return true;
 }
 
@@ -68,7 +70,7 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
 Bool NodeShader::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
     if (!node || !description->LoadDescription(node->GetType())) return false;
     const DescID* singleId = description->GetSingleDescID();
-    if (table->wholeOnly && singleId) return false;
+    if ((table->wholeOnly && singleId) || !isComplete(*table, node)) return false;
     addElements(*table, node, description, singleId);
     if (hooks) {
         for (const auto& picture : hooks->pictures) addDescBitmapButton(picture.button, description, kPictureSize);

@@ -27,12 +27,7 @@ Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
 Bool RegisterCustomNode() { return addShader(shaderType::CustomNode, "CustomNode", "CustomNode"); }
 Bool RegisterCustomValue() { return addShader(shaderType::CustomValue, "CustomValue", "CustomValue"); }
-Bool RegisterGradientTexture() { return addShader(shaderType::GradientTexture, GeLoadString(10022), "GradientTexture"); }
-Bool RegisterVolumeGradient() { return addShader(shaderType::VolumeGradient, GeLoadString(10070), "VolumeGradient"); }
-Bool RegisterDisplacementMixer() { return addShader(shaderType::DisplacementMixer, GeLoadString(10081), "DisplacementMixer"); }
 Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
-Bool RegisterToonRampTexture() { return addShader(shaderType::ToonRampTexture, GeLoadString(10079), "ToonRampTexture"); }
-Bool RegisterCompositeTexture() { return addShader(shaderType::CompositeTexture, GeLoadString(10088), "CompositeTexture"); }
 
 Bool RegisterStandardSurface() { return addMaterial(materialType::StandardSurface, "Standard surface", "StandardSurface", 0x21); }
 Bool RegisterLumoraMixMaterial() { return addMaterial(materialType::LumoraMixMaterial, GeLoadString(10035), "LumoraMixMaterial", 1); }

@@ -39,6 +39,21 @@ Bool RegisterRefShader() {
 Bool RegisterNodeGraphTexture() {
     return registerNodeShader(shaderType::NodeGraphTexture, nullptr);
 }
+Bool RegisterGradientTexture() {
+    return registerNodeShader(shaderType::GradientTexture, nullptr);
+}
+Bool RegisterToonRampTexture() {
+    return registerNodeShader(shaderType::ToonRampTexture, nullptr);
+}
+Bool RegisterVolumeGradient() {
+    return registerNodeShader(shaderType::VolumeGradient, nullptr);
+}
+Bool RegisterCompositeTexture() {
+    return registerNodeShader(shaderType::CompositeTexture, nullptr);
+}
+Bool RegisterDisplacementMixer() {
+    return registerNodeShader(shaderType::DisplacementMixer, nullptr);
+}
 Bool RegisterLumoraSubMaterial(Int32 id, const String&, const char*) {
     return registerNodeShader(id, nullptr);
 }

@@ -23,7 +23,7 @@ constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 
 namespace family {
 extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, projections, media,
-    emission, customTextures, customPatterns, aovs, materials, universal, layers;
+    emission, customTextures, customPatterns, aovs, materials, universal, layers, gradients, stacks;
 }
 
 } // namespace nodes

@@ -67,7 +67,21 @@ namespace universalMaterial { enum : Int32 {
 namespace mixMaterial { enum : Int32 { amountLink = 1270, first, second }; }
 namespace blendMaterial { enum : Int32 { layered = 1199 }; }
 namespace clippingMaterial { enum : Int32 { material = 1202 }; }
-namespace toonRamp { enum : Int32 { gradient = 1131, interpolation = 1301 }; }
+namespace gradientNode { enum : Int32 {
+    inputLink = 1130, knots, startLink = 1133, startColor, endLink, endColor, inputsOn = 1138, firstKnotLink = 1141,
+    interpolation = 1301, linearButton = 3001, sphericalButton, inputsGroup = 3004, notice = 10001,
+    volumeInterpolation = 1138, volumeMaximum, // of the volume gradient
+}; }
+namespace sineWave { enum : Int32 { kind = 1261, transformLink, projectionLink, saw = 2 }; }
+namespace compositeTexture { enum : Int32 {
+    count = 1900, clamp = 1902, firstLayer = 2000, layersGroup = 3000, addButton = 3004, removeButton,
+    firstLayerGroup = 4000,
+}; }
+namespace displacementMixer { enum : Int32 {
+    firstSeparator = 1800, count = 2000, firstWeightLink = 2100, firstLink = 2200, firstWeight = 2300,
+    layersGroup = 2999, firstGroup, firstButton = 3100,
+    most = 100,
+}; }
 namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
 namespace subMaterial { enum : Int32 {
     kind = 1400, brdf = 1405, emission = 1411, medium, bump = 1414, transmission, normal = 1418, ior = 1426,

@@ -30,6 +30,7 @@ enum class Kind : UInt8 {
     link, // a shader alone
     transform,
     projection,
+    ramp,     // the host's colour gradient; a node without it describes nothing
     material, // a link to a host material
     special,  // every reader does it by hand
     stored,   // kept in documents, never sent

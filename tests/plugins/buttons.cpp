@@ -31,6 +31,7 @@ TEST_F(Buttons, FillTheirLink) {
         {shaderType::LumoraSubMaterial, 1537, 1425, shaderType::LumoraDisplacement, 0, 0, true},
         {shaderType::LumoraSubMaterial, 1544, 1412, shaderType::RandomWalkMedium, 0, 0, true},
         {shaderType::LumoraSubMaterial, 1546, 1460, shaderType::ToonRampTexture},
+        {shaderType::DisplacementMixer, 3101, 2201, shaderType::LumoraDisplacement},
         {shaderType::MaterialLayer, 1532, 1423, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
     };
     for (const auto& each : kAdds) {
@@ -148,6 +149,42 @@ TEST_F(Buttons, StackLayers) {
     press(group, 2062);
     EXPECT_EQ(getPrmInt(group, 1192, 0), 6);
     EXPECT_EQ(getPrmLink(group, 2056), nullptr);
+}
+
+TEST_F(Buttons, StackTextures) {
+    BaseList2D* stack = make(shaderType::CompositeTexture);
+    for (Int32 layer = 1; layer <= 3; ++layer) {
+        press(stack, 3004);
+        BaseList2D* added = getPrmLink(stack, 1999 + layer);
+        ASSERT_TRUE(added) << layer;
+        EXPECT_EQ(added->GetType(), shaderType::CompositeTextureLayer);
+        EXPECT_EQ(added->GetName(), "Layer" + String::IntToString(layer));
+        EXPECT_EQ(getPrmInt(stack, 1900, 0), layer);
+    }
+    AttributeView view({stack});
+    std::vector<Int32> groups;
+    for (const DescriptionElement* element : view.describe().GetMembers(3000)) groups.push_back(element->id.GetId());
+    EXPECT_EQ(groups, (std::vector<Int32>{3001, 4002, 4001, 4000})); // the last lies on top
+
+    for (Int32 i = 0; i < 3; ++i) press(stack, 3005);
+    EXPECT_EQ(getPrmInt(stack, 1900, 0), 1); // one layer stays
+    EXPECT_EQ(getPrmLink(stack, 2001), nullptr);
+    EXPECT_TRUE(getPrmLink(stack, 2000));
+}
+
+TEST_F(Buttons, GiveAGradientItsInput) {
+    BaseList2D* gradient = make(shaderType::GradientTexture);
+    BaseList2D* before = link(gradient, 1130);
+    press(gradient, 3002);
+    BaseList2D* wave = getPrmLink(gradient, 1130);
+    ASSERT_TRUE(wave && wave != before);
+    EXPECT_EQ(getPrmInt(wave, 1261, 0), 2);
+    EXPECT_EQ(getPrmFloat(getPrmLink(wave, 1262), 1267, 0), 90);
+    EXPECT_EQ(getPrmInt(getPrmLink(wave, 1263), 1360, 0), 4);
+    press(gradient, 3001);
+    wave = getPrmLink(gradient, 1130);
+    EXPECT_EQ(getPrmFloat(getPrmLink(wave, 1262), 1267, 1), 0);
+    EXPECT_EQ(getPrmLink(wave, 1263), nullptr);
 }
 
 // ---- Edits

@@ -139,6 +139,13 @@ const NewNode kNewNodes[] = {
     {shaderType::GaussianSpectrum, {{1093, 1.0}, {1094, 0.255}, {1095, 0.9}}},
     {shaderType::RaySwitch,
      {{2001, 1.0}, {2003, 1.0}, {2005, 1.0}, {2007, 1.0}, {2009, 1.0}, {2011, 1.0}, {2013, 1.0}}},
+    {shaderType::GradientTexture, {{1134, Vector(1, 0, 0)}, {1136, Vector(1, 1, 1)}, {1301, 1}}},
+    {shaderType::ToonRampTexture, {{1301, 1}}},
+    {shaderType::VolumeGradient, {{1134, Vector(1, 0, 0)}, {1136, Vector(1, 1, 1)}, {1138, 1}, {1139, 10.0}}},
+    {shaderType::CompositeTexture, {{1900, 0}, {1901, 0}, {1902, true}}},
+    {shaderType::DisplacementMixer,
+     {{2000, 2}, {2001, 2}, {2300, 1.0}, {2301, 1.0}, {2302, 1.0}, {2303, 1.0}, {2304, 1.0}, {2305, 1.0}, {2306, 1.0},
+      {2307, 1.0}}},
     {shaderType::WCoordinate, {}},
     {shaderType::ObjectLayerColor, {}},
     {shaderType::InvertTexture, {}},
@@ -167,7 +174,8 @@ const NewNode kNewNodes[] = {
 // What the host adds to every node of a kind.
 Bool isCommonEntry(Int32 id, const GeData& value) {
     return value.GetType() == dataType::typeLink || value.GetType() == dataType::typePointer ||
-           value.GetType() == dataType::typeMaterialPreview || id == nodeEntry::nodeDisabled;
+           value.GetType() == dataType::typeMaterialPreview || value.GetType() == dataType::typeGradient ||
+           id == nodeEntry::nodeDisabled;
 }
 
 class NewNodes : public DocumentTest {};

@@ -77,6 +77,14 @@ const Shown kShown[] = {
     {shaderType::ImageTexture, {{2004, 2}}, {}, {2003, 2006, 2007}, {}},
     {shaderType::ImageTexture, {{1118, 1000}}, {}, {1142}, {}},
 
+    // As many inputs as there are knots or layers.
+    {shaderType::GradientTexture, {}, {}, {1131, 1301, 10001}, {3004, 1141}},
+    {shaderType::GradientTexture, {{1138, 1}}, {}, {3004, 1141, 1142}, {1143}},
+    {shaderType::ToonRampTexture, {}, {}, {1131, 1301, 10001}, {}},
+    {shaderType::DisplacementMixer, {}, {}, {3100, 3101}, {3102, 2200, 2300}},
+    {shaderType::DisplacementMixer, {{2000, 3}}, {2200, 2202, 2102}, {2200, 2300, 3101, 2202, 2102}, {3100, 2302}},
+    {shaderType::DisplacementMixer, {{2000, 0}}, {}, {2999}, {3100}},
+
     // Many textures in one class.
     {shaderType::CustomTexture, {{1200, 0}}, {}, {1200, 1201, 2012}, {1202, 1206, 2009, 2013}},
     {shaderType::CustomTexture, {{1200, 5}}, {}, {1206, 1221, 1207}, {1201}},

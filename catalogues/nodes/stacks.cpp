@@ -1,0 +1,38 @@
+// Nodes with as many inputs as the user wants. The rows of the single layers are made by hand.
+#include "catalogues/nodes/families.h"
+
+namespace nodes {
+
+// clang-format off
+
+constexpr Row kCompositeTexture[] = {
+    {.kind = value, .label = "Clamp", .value = compositeTexture::clamp, .pin = input(0), .init = true, .missing = false},
+    {.kind = group, .label = "Layers", .open = true, .element = compositeTexture::layersGroup},
+    {.kind = group, .columns = 2, .open = true, .element = 3001, .group = compositeTexture::layersGroup},
+    {.kind = button, .add = {{compositeTexture::addButton, {}, "Add layer"}, {compositeTexture::removeButton, {}, "Remove layer"}}, .group = 3001},
+    {.kind = stored, .value = compositeTexture::count, .init = 0},
+    {.kind = stored, .value = 1901, .init = 0},
+};
+
+constexpr Row kDisplacementMixer[] = {
+    {.kind = value, .label = "Layers", .value = displacementMixer::count, .init = 2, .missing = 0, .range = {1, displacementMixer::most, 1, 1, 8}},
+    {.kind = group, .label = "Layers", .open = true, .element = displacementMixer::layersGroup},
+    {.kind = stored, .value = 2001, .init = 2},
+};
+
+constexpr Node kNodes[] = {
+    {.host = shaderType::CompositeTexture, .className = "CompositeTexture", .nameString = 10088, .helpButton = 3006,
+     .type = NodeType::compositeTexture, .preview = kBlack, .needsData = true, .wholeOnly = true, .boxWidth = 130,
+     .boxHeight = 120, .boxFlags = changingRows | wireRecheck | keepHeight, .category = 0x100000,
+     .icon = iconId::icon1056200, .rows = kCompositeTexture},
+    {.host = shaderType::DisplacementMixer, .className = "DisplacementMixer", .nameString = 10081,
+     .catalogueName = "Vertex displacement mixer", .type = NodeType::displacementMixer, .preview = kBlack,
+     .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight, .category = 0x100,
+     .icon = iconId::icon1055065, .rows = kDisplacementMixer},
+};
+
+// clang-format on
+
+constinit const std::span<const Node> family::stacks = kNodes;
+
+} // namespace nodes
