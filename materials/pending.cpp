@@ -3,7 +3,6 @@
 #include "materials/osl.h"
 #include "materials/preview.h"
 #include "materials/shaderTranslation.h"
-#include "materials/stackedMaterial.h"
 
 // clang-format off
 
@@ -16,4 +15,3 @@ void addScriptCategoryParam(Int32, Int32, Description*, const DescID*) {}
 void addScriptPresetsParam(Int32, Int32, String&, Description*, const DescID*) {}
 Lumora::ApiNode* convertHostShader(const ShaderCall&) { return nullptr; }
 void convertHostMaterial(MatManager&, BaseMaterial*, MatRecord&) {}
-void createStackedMaterial(const ObjectSettings&, const TextureSelection&, Lumora::ApiNode&, Int32) {}

@@ -27,11 +27,16 @@ private:
 };
 
 // A picture whose object went away goes too. True: it did.
-Bool followImageObject(ImageObject& image, BaseObject* found, BaseDocument* document) {
-    const BaseList2D* linked = image.link.GetLink(document);
-    if (linked && !found) return image.reset(), true;
-    if (!linked && found) image.link.SetLink(found);
-    return false;
+Bool followImageObject(ImageObject& image, SharedFlag& loaded, BaseObject* found, BaseDocument* document) {
+    const Bool isLinked = image.link.GetLink(document) != nullptr;
+    if (found) {
+        if (!isLinked) image.link.SetLink(found);
+        return false;
+    }
+    if (!isLinked && !loaded) return false;
+    image.reset();
+    loaded = false;
+    return true;
 }
 
 Int32 updateEnvironments(lumoraLive& live, const Surroundings& around) {
@@ -87,8 +92,8 @@ Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
     const CheckGuard guard(checking);
     Surroundings around(activeDoc);
     lights = std::move(around.lights);
-    imagesChanged = followImageObject(backgroundImage, around.background, document) |
-                    followImageObject(foregroundImage, around.foreground, document);
+    imagesChanged = followImageObject(backgroundImage, backgroundLoaded, around.background, document) |
+                    followImageObject(foregroundImage, foregroundLoaded, around.foreground, document);
 
     const Int32 changes = updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, document);
     timer.stop();

@@ -5,6 +5,7 @@
 #include "core/parameter.h"
 #include "live/lumoraLive.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/sceneWalk.h"
 #include "scene/xParticles.h"
 
 #include <algorithm>
@@ -21,25 +22,17 @@ public:
         records.clear();
         Int32 index = 0;
         for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
-            visit(object, nullptr, ObjectSettings(), index++);
+            visit(object, nullptr, index++, ObjectSettings());
     }
 
 private:
-    void visit(BaseObject* object, BaseObject* generator, ObjectSettings record, Int32 index) {
-        record.object = object;
-        record.globalMatrix = object->GetMg();
-        record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
-        record.pathName += String::IntToString(index) + ".";
-        if (object->GetType() == objectType::emitter || object->GetType() == objectType::particleGeometry)
-            record.generateFlag = false;
-        readObjectTagSettings(document, object, record);
+    void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
+        ObjectSettings record = above;
+        record.globalMatrix = above.globalMatrix * object->GetMl();
+        readWalkedObject(document, object, generator, index, true, record);
         if (object->GetType() != objectType::hairObject || isHairShown(record)) records.push_back(record);
-
-        Int32 child = 0;
-        if (BaseObject* cache = object->GetCache()) visit(cache, object, record, child++);
-        if (BaseObject* deformed = object->GetDeformCache()) visit(deformed, object, record, child++);
-        for (BaseObject* below = object->GetDown(); below; below = below->GetNext())
-            visit(below, nullptr, record, child++);
+        visitBelow(object,
+                   [&](BaseObject* below, BaseObject* from, Int32 place) { visit(below, from, place, record); });
     }
 
     static Bool isHairShown(const ObjectSettings& record) {

@@ -185,7 +185,6 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     if (!document || !liveController->engineStarted || cancelExport || sendAborted || restartPending) return 0;
     const Work work(*this);
     if (!work) return 0;
-    lastDocument = document;
     passId = liveController->updateCount;
     checkTimer.restart();
     logStatus("Check started");
@@ -199,6 +198,7 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     moGraphCache->updateCloneTextures(docLinearWorkflow);
     collectTimer.stop();
 
+    lastDocument = document;
     std::swap(records, found);
     linkMovableObjects();
     markChangedHair();

@@ -11,7 +11,7 @@ Int32 analysedGroup(const String& path) {
     PvAnalysis& analysis = *liveController->pvAnalysis;
     if (analysis.allMoving || analysis.tracked.disabled) return 1;
     const ObjectSettings* seen = findObjectSettingsByName(analysis.tracked, path);
-    return seen ? seen->group : 1;
+    return !seen || seen->group != 0 ? 1 : 0;
 }
 
 Bool isFinite(const Matrix& m) {

@@ -1,4 +1,5 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
+#include "catalogues/nodes/ids.h"
 #include "core/pluginPrefs.h"
 #include "scene/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -181,6 +182,44 @@ TEST_F(Sends, BrokenObjectsAreLeftOut) {
     send();
     EXPECT_EQ(shownPoints(), pointsOf({sound}));
     EXPECT_EQ(update(), 0);
+}
+
+// A material with an opacity texture lies over the one below it, which shows where the upper one lets it through.
+TEST_F(Sends, MaterialsAreLaidOverEachOther) {
+    PolygonObject* quad = addQuad();
+    const auto addMaterial = [&](const char* name) {
+        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        material->SetName(name);
+        document->InsertMaterial(material);
+        auto* tag = static_cast<TextureTag*>(quad->MakeTag(tagType::texture, quad->GetLastTag()));
+        tag->SetMaterial(material);
+        tag->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
+        return material;
+    };
+    addMaterial("below");
+    BaseMaterial* above = addMaterial("above");
+    BaseShader* opacity = BaseShader::Alloc(shaderType::FloatTexture);
+    above->InsertShader(opacity);
+    above->SetParameter(nodes::universalMaterial::opacityLink, GeData(BaseLink(opacity)));
+    send();
+
+    const auto stackOf = [](const ApiNode* mesh) { return mesh->connectedNodeIx(mesh->staticPinCount() + 2); };
+    const ApiNode* output = stackOf(meshNamed("quad"));
+    ASSERT_NE(output, nullptr);
+    const ApiNode* mix = output->connectedNode(Pin::input);
+    ASSERT_NE(mix, nullptr);
+    ASSERT_EQ(mix->type(), NodeType::mixMaterial);
+    const auto nameOn = [&](Pin pin) { return mix->connectedNode(pin, true)->name(); };
+    EXPECT_EQ(nameOn(Pin::material), "above");
+    EXPECT_EQ(nameOn(Pin::secondMaterial), "below");
+    EXPECT_EQ(mix->connectedNode(Pin::amount, true)->type(), NodeType::floatTexture);
+
+    // Without the texture the upper material is all there is, and the stack goes.
+    const std::size_t graphs = nodesOf(NodeType::materialOutput).size();
+    above->SetParameter(nodes::universalMaterial::opacityLink, GeData(BaseLink()));
+    EXPECT_TRUE(update() & objectsChanged);
+    EXPECT_LT(nodesOf(NodeType::materialOutput).size(), graphs);
+    EXPECT_EQ(nodesOf(NodeType::mixMaterial).size(), 0U);
 }
 
 // ---- Instances

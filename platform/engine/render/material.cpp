@@ -180,8 +180,9 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
         break;
     case NodeType::mixMaterial: {
         const Texture amount = largest(c.on(n, Pin::amount, 0.5F));
-        part(n.input(Pin::material), Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
-        part(n.input(Pin::secondMaterial), amount);
+        part(n.input(Pin::material), amount);
+        part(n.input(Pin::secondMaterial),
+             Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
         break;
     }
     case NodeType::compositeMaterial: // displacement, then pairs of material and weight

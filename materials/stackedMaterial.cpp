@@ -1,0 +1,221 @@
+#include "materials/stackedMaterial.h"
+
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/parameter.h"
+#include "live/flags.h"
+#include "materials/matManager.h"
+#include "scene/objectSettings.h"
+
+#include <algorithm>
+#include <numbers>
+
+using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+constexpr Float kQuarterTurn = std::numbers::pi / 2;
+
+Int32 projectionOf(const BaseTag* tag) {
+    return tag ? getPrmInt(tag, textureTagParam::projection, 0) : -1;
+}
+
+// ---- Where a texture tag puts the textures of its material
+
+struct Tiling {
+    Float tilesX = 1, tilesY = 1, offsetX = 0, offsetY = 0;
+
+    Tiling() = default;
+    explicit Tiling(const BaseTag& tag)
+        : tilesX(getPrmFloat(&tag, textureTagParam::tilesX, 1)), tilesY(getPrmFloat(&tag, textureTagParam::tilesY, 1)),
+          offsetX(getPrmFloat(&tag, textureTagParam::offsetX, 0)),
+          offsetY(getPrmFloat(&tag, textureTagParam::offsetY, 0)) {}
+    Bool isValid() const { return tilesX != 0 && tilesY != 0; }
+};
+
+void place(ApiNode& transform, const Vector& angles, const Vector& offset) {
+    const Vector degrees = angles * (180 / std::numbers::pi);
+    setAttribute(transform, Attribute::rotation, Vector(degrees.x, degrees.y, -degrees.z));
+    setAttribute(transform, Attribute::translation, Vector(offset.x, offset.y, -offset.z) * Float(sceneScale));
+}
+
+// The picture is thrown from a camera.
+void projectFromCamera(ApiNode& texture, const BaseTag& tag, const BaseObject& camera) {
+    constexpr Float kFilm = 36, kWidth = 35.4;
+    const Tiling tiling(tag);
+    const Float scaleX = getPrmFloat(&tag, textureTagParam::cameraScaleX, 1),
+                scaleY = getPrmFloat(&tag, textureTagParam::cameraScaleY, 1),
+                focal = getPrmFloat(&camera, cameraParam::focalLength, kFilm);
+    if (!tiling.isValid() || scaleX == 0 || scaleY == 0 || focal == 0) return;
+
+    ApiNode* const before = texture.connectedNode(Pin::projection);
+    if (before && before->graphOwned()) before->destroy();
+    ApiNode* projection = getInnerNode(texture, Pin::projection, NodeType::perspectiveProjection);
+    ApiNode* thrown = projection ? getInnerNode(*projection, Pin::transform, NodeType::transformValue) : nullptr;
+    ApiNode* onPicture = getInnerNode(texture, Pin::transform, NodeType::transformValue);
+    if (!thrown || !onPicture) return;
+    setPin(*projection, Pin::coordinateSpace, 1);
+    const Matrix matrix = camera.GetMg();
+    const Vector angles = MatrixToHPB(matrix, rotationOrder::orderHpb);
+    place(*thrown, {angles.y, angles.x, angles.z}, matrix.off);
+
+    const Float field = getPrmFloat(&camera, cameraParam::filmWidth, kFilm) / kFilm * (kWidth / focal);
+    const Float width = -0.5 * field, height = -0.5 / (scaleX * scaleY) * field;
+    const auto& [tilesX, tilesY, offsetX, offsetY] = tiling;
+    setAttribute(*onPicture, Attribute::scale, Vector(width / tilesX, height / tilesY, 1));
+    setAttribute(
+        *onPicture, Attribute::translation,
+        Vector(-0.25 / tilesX + offsetX * width + 0.25, (0.25 / tilesY - 0.25) / scaleX - offsetY * height, 0));
+}
+
+// The mesh's coordinates follow the lowest tag; the others lie relative to it.
+void tile(ApiNode& transform, const Tiling& tiling, const Tiling& below) {
+    if (!tiling.isValid()) return;
+    const Float scaleX = below.tilesX / tiling.tilesX, scaleY = below.tilesY / tiling.tilesY;
+    const Float moveX = (tiling.offsetX - below.offsetX) * below.tilesX,
+                moveY = (below.offsetY - tiling.offsetY) * below.tilesY;
+    const auto present = [&](Attribute attribute) {
+        const Lumora::Float3 v = transform.getFloat3(attribute);
+        return Vector(v.x, v.y, v.z);
+    };
+    setAttribute(transform, Attribute::translation,
+                 present(Attribute::translation) + Vector(moveX - (1 - scaleX) * 0.5, moveY + (1 - scaleY) * 0.5, 0));
+    setAttribute(transform, Attribute::scale, present(Attribute::scale) * Vector(scaleX, scaleY, 1));
+}
+
+NodeType projectionNodeOf(Int32 projection) {
+    switch (projection) {
+    case textureProjection::spherical:
+        return NodeType::sphericalProjection;
+    case textureProjection::cylindrical:
+        return NodeType::cylindricalProjection;
+    case textureProjection::flat:
+        return NodeType::xyzToUvwProjection;
+    case textureProjection::cubic:
+        return NodeType::boxProjection;
+    case textureProjection::camera:
+        return NodeType::perspectiveProjection;
+    default:
+        return NodeType::anyType; // the mesh's coordinates
+    }
+}
+
+void applyTagProjection(ApiNode& texture, const TextureTag& tag, const TextureTag* lowest) {
+    const Int32 kind = projectionOf(&tag);
+    if (kind == textureProjection::camera)
+        if (const auto* camera =
+                static_cast<const BaseObject*>(getPrmLinkOfType(&tag, textureTagParam::camera, baseType::object)))
+            return projectFromCamera(texture, tag, *camera);
+
+    ApiNode* const transform = texture.connectedNode(Pin::transform);
+    const Bool bothOnMesh = kind == textureProjection::uvw && projectionOf(lowest) == textureProjection::uvw;
+    if (transform && transform->graphOwned()) tile(*transform, Tiling(tag), bothOnMesh ? Tiling(*lowest) : Tiling());
+
+    const NodeType type = projectionNodeOf(kind);
+    ApiNode* const present = texture.connectedNode(Pin::projection);
+    if (type == NodeType::anyType || (present && present->graphOwned())) return;
+    ApiNode* projection = getInnerNode(texture, Pin::projection, type);
+    ApiNode* placed = projection ? getInnerNode(*projection, Pin::transform, NodeType::transformValue) : nullptr;
+    if (!placed) return;
+    const Bool isRound = kind == textureProjection::spherical || kind == textureProjection::cylindrical;
+    const Matrix matrix = isRound ? tag.GetMl() * MatrixRotY(kQuarterTurn) : tag.GetMl();
+    place(*placed, MatrixToHPB(matrix, rotationOrder::orderTextureTag), tag.GetMl().off);
+    setAttribute(*placed, Attribute::scale, tag.GetSize() * Float(sceneScale));
+}
+
+// ---- Layers
+
+// The material of one tag, in a graph of its own.
+struct Layer {
+    ApiNode *output = nullptr, *mask = nullptr;
+};
+
+// How much the layer covers moves from its material into the mask.
+ApiNode* takeMask(ApiNodeGraph& graph, ApiNode& material, const BaseTag& tag) {
+    ApiNode* mask = ApiNode::create(NodeType::textureOutput, &graph, true);
+    if (!mask || !material.hasPin(Pin::opacity)) return mask;
+    ApiNode* const opacity = material.connectedNode(Pin::opacity);
+    if (opacity && opacity->hasPin(Pin::repetitionMode) && !getPrmBool(&tag, textureTagParam::seamless, true))
+        setPin(*opacity, Pin::repetitionMode, 1); // nothing beyond the picture
+    if (opacity && opacity->graphOwned()) {
+        mask->connectTo(Pin::input, opacity);
+        material.connectTo(Pin::opacity, nullptr);
+    } else {
+        mask->setPinValue(Pin::input, material.getPinFloat(Pin::opacity));
+    }
+    return mask;
+}
+
+Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const TextureTag* lowest, Bool masked) {
+    Layer layer;
+    ApiNodeGraph* graph = ApiNodeGraph::create(Lumora::graphType::standard, &stack);
+    if (!graph) return layer;
+    NodeType type{};
+    BaseMaterial* source = tag.GetMaterial();
+    ApiNode* material = matMngr->createMaterialNode(graph, source, type);
+    layer.output = ApiNode::create(NodeType::materialOutput, graph, true);
+    if (!material || !layer.output) return {};
+    MatRecord record; // for this conversion
+    record.init(source, material, type, false);
+    record.graph = graph;
+    record.outputNode = layer.output;
+    matMngr->convertMat(source, record);
+    layer.output->connectTo(Pin::input, record.apiMat);
+    if (!masked) return layer;
+
+    layer.mask = takeMask(*graph, *record.apiMat, tag);
+    for (const NodeCacheEntry& entry : record.nodes) {
+        ApiNode* node = entry.item ? entry.item->toNode() : nullptr;
+        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, lowest);
+    }
+    return layer;
+}
+
+// The graph that holds the stack, connected to the mesh.
+ApiNode* openStack(ApiNode& mesh, Int32 pin) {
+    ApiNode* present = mesh.connectedNodeIx(pin);
+    ApiNodeGraph* graph = present ? present->graphOwner() : nullptr;
+    if (graph && present->type() == NodeType::materialOutput && graph->pluginData() == kStackedGraphMark)
+        return present;
+    graph = ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+    ApiNode* output = graph ? ApiNode::create(NodeType::materialOutput, graph, true) : nullptr;
+    if (!output) return nullptr;
+    graph->setName("Stacked");
+    graph->setPluginData(kStackedGraphMark);
+    mesh.connectToIx(pin, output);
+    return output;
+}
+
+} // namespace
+
+void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, ApiNode& mesh, Int32 pin) {
+    if (pin >= mesh.pinCount()) {
+        const auto number = [](Int32 value) { return String::IntToString(value); };
+        return logPrint("Failed stacked material, OP:" + record.object->GetName() + " pinIx:" + number(pin) +
+                        " pin:" + number(pin) + "/" + number(mesh.pinCount()));
+    }
+    ApiNode* output = openStack(mesh, pin);
+    if (!output) return;
+    ApiNodeGraph& stack = *output->graphOwner();
+    ApiNode* top = nullptr;
+    const TextureTag* lowest = nullptr;
+    for (std::size_t i = 0; i < selection.tags.size(); ++i) {
+        const auto& tag = *static_cast<const TextureTag*>(selection.tags[i]);
+        BaseMaterial* material = tag.GetMaterial();
+        if (!material) continue;
+        if (MatRecord* known = matMngr->findRecord(material)) known->stacked = true;
+        const Bool masked = selection.tagLayered[i] || projectionOf(&tag) == textureProjection::camera;
+        if (!lowest && !masked) lowest = &tag;
+        const Layer layer = makeLayer(stack, tag, lowest, masked);
+        if (!layer.output) continue;
+        ApiNode* mix = layer.mask && top ? ApiNode::create(NodeType::mixMaterial, &stack, true) : nullptr;
+        if (mix) {
+            mix->connectTo(Pin::amount, layer.mask);
+            mix->connectTo(Pin::material, layer.output);
+            mix->connectTo(Pin::secondMaterial, top);
+        }
+        top = mix ? mix : layer.output;
+    }
+    output->connectTo(Pin::input, top);
+    stack.unfold(true);
+}
