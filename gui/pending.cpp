@@ -2,6 +2,7 @@
 #include "core/registrations.h"
 #include "gui/animManager.h"
 #include "gui/guiPrefs.h"
+#include "gui/nodeEditorDialog.h"
 
 #include <array>
 #include <memory>
@@ -30,3 +31,12 @@ Bool RegisterLumoraFloat3Slider() { return addGui<customGui::LumoraFloat3Slider>
 cAnimManager* animManagerRef = nullptr;
 std::atomic<Int32> floatSliderPref = 10;
 std::atomic<Int32> colorGuiPref = 1;
+
+void NodeEditorDialog::setDocument(BaseDocument*) {}
+void NodeEditorDialog::showObjectGraph(BaseList2D*, Bool, Bool) {}
+void NodeEditorDialog::updateControls() {}
+void NodeEditorDialog::checkConnections() {}
+void NodeEditorDialog::disableSolo() {}
+void NodeEditorDialog::suspend() {}
+void NodeEditorDialog::resume() {}
+void NodeEditorDialog::stopPreviews() {}

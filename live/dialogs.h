@@ -1,9 +1,12 @@
 // The module's windows: each has one instance, and none while it was not opened.
 #pragma once
 
+#include "c4d/types.h"
+
 #include <memory>
 
 class BaseDocument;
+class String;
 class ExportDialog;
 class HelpDialog;
 class LayerDialog;
@@ -32,3 +35,10 @@ extern std::shared_ptr<HelpDialog> helpDlg;
 extern std::shared_ptr<ExportDialog> exportDlg;
 
 void setWindowsDocument(BaseDocument* document); // whose materials and textures the open windows list
+
+// Windows that are made when they are first shown.
+void openLightManager();
+void openAovManager();
+void showHelpPage(const String& page, const String& extra);
+void showHelpTopic(Int32 pluginId);
+void closeHelp();

@@ -14,5 +14,15 @@ public:
     BaseBitmap* getBitmap() const { return bitmap.get(); }
 
 private:
+    struct State {
+        const BaseObject* object = nullptr;
+        const BaseMaterial* material = nullptr;
+        Int32 changes = 0, frame = 0;
+        Bool operator==(const State&) const = default;
+    };
+    Int32 sumChanges(const BaseObject* object) const;
+
+    State seen; // at the last look
+    Bool isSequence = false;
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
 };

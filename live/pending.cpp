@@ -5,7 +5,6 @@
 #include "live/imageManager.h"
 #include "live/lumoraLive.h"
 #include "live/materialPreview.h"
-#include "live/messageLoop.h"
 #include "live/renderDialog.h"
 #include "live/updateManager.h"
 
@@ -28,53 +27,18 @@ std::unique_ptr<MatPreviewThread> matPreviewThread;
 void setWindowsDocument(BaseDocument*) {}
 void RenderDialog::setStatusText(const String&) {}
 void RenderDialog::setExportProgress(const String&, Bool) {}
-Bool registerSceneHook() { return RegisterSceneHook(1030798, "Lumora X", pluginFlag::sceneHookFlags, []() -> NodeData* { return new SceneHookData; }, 5000, 0); }
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
 }
 Bool convertMaterials() { return true; }
-Bool LiveMessageData::CoreMessage(Int32, const BaseContainer&) { return true; }
 Bool RequestUpdate(Int32, Bool, Bool) { return false; }
 void MatPreviewThread::Main() {}
 Bool MatPreviewThread::isIdle() const { return true; }
 PreviewRequest* MatPreviewThread::findRequest(const BaseMaterial*, Int32, Bool) { return nullptr; }
-Bool ImageObject::isUpdated(BaseDocument*, Float64) { return false; }
-Bool ImageObject::reload(BaseDocument*) { return false; }
-void ImageObject::reset() {}
 
-void lumoraLive::initLumoraLive() {}
 Bool lumoraLive::Execute(BaseDocument*, GeDialog*) { return true; }
 Bool lumoraLive::RestoreLayout(LayoutRecord*) { return true; }
-Bool lumoraLive::processPrivateMessage(const BaseContainer&) { return true; }
-void lumoraLive::setRenderState(Int32 state) { renderState = state; }
-void lumoraLive::logRenderStatistics(Int32) {}
-Bool lumoraLive::showGpuInfo() { return true; }
-void lumoraLive::SendAndStartRender(BaseDocument*, BaseDocument*, Bool, Bool, Settings*) {}
-void lumoraLive::StopRender() {}
-void lumoraLive::PauseRender(Bool) {}
-void lumoraLive::StopAndResetRender() {}
-void lumoraLive::ResetAndInit(Bool, Bool) {}
-void lumoraLive::ResetCaches(Bool) {}
-void lumoraLive::createLumoraDefaults() {}
-void lumoraLive::setInteractive(Bool on) { interactive = on, notInteractive = !on; }
-void lumoraLive::bindNetSlaves() {}
-void lumoraLive::setResolution(Int32 w, Int32 h) { width = w, height = h; }
-void lumoraLive::setResFromRndSettings(BaseDocument*) {}
-Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer*) { return false; }
-Bool lumoraLive::processRegions(Float64) { return false; }
-void lumoraLive::setDocuments(BaseDocument*, BaseDocument*) {}
-void lumoraLive::checkDocs() {}
-void lumoraLive::removeCopyedDoc() {}
-void lumoraLive::loadOcioConfig() {}
-Bool lumoraLive::updateOcioView() { return false; }
-String lumoraLive::showColorSpaceMenu(String&) { return {}; }
-Lumora::ApiOutputColorSpaceInfo* lumoraLive::createOcioColorSpace(const String&, Bool, const String&) { return nullptr; }
-Bool lumoraLive::copyRenderToBitmap(BaseBitmap*, Bool, Int32, Int32, Int32, Float64, Int32, Int32, Bool&) { return false; }
-Bool lumoraLive::copyRenderToViewport(BaseBitmap*) { return false; }
-Bool lumoraLive::sendImageToCallback() { return false; }
-void lumoraLive::setDisplayPass(Int32, Lumora::Pin) {}
-Int32 lumoraLive::getPremultipliedAlphaType() { return 1; }
 Int32 lumoraLive::pickItems(std::vector<PickedItem>&, Int32, Bool, Float64, Float64) { return 0; }
 Int32 lumoraLive::getPickIntersection(Lumora::ApiRenderEngine::PickIntersection&, Float64, Float64) { return 0; }
 BaseMaterial* lumoraLive::pickMaterial(Int32, Float64, Float64) { return nullptr; }
@@ -110,3 +74,18 @@ Bool lumoraLive::initVpRender(BaseDocument*, const BaseContainer*, Int32, Int32,
 Bool lumoraLive::startVpRender(BaseDocument*, const BaseContainer*, VideoPostStruct*, Settings&, Int32, Float64, Float64, Bool) { return false; }
 Bool lumoraLive::stepVpSamples(const BaseContainer*, Settings&, Bool) { return false; }
 void lumoraLive::VpRenderFinished() {}
+
+void RenderDialog::getViewSize(Int32& width, Int32& height) const { width = height = 0; }
+void RenderDialog::setResolution(Int32, Int32) {}
+void RenderDialog::setDocuments(BaseDocument*, BaseDocument*) {}
+void RenderDialog::redrawView() {}
+void RenderDialog::updateMenuStates() {}
+void ToolbarDialog::setDocuments(BaseDocument*, BaseDocument*) {}
+void ToolbarDialog::setExportingState(Bool) {}
+void updateViewerToolbar(GeDialog*) {}
+void setViewerTimers(Int32) {}
+void openLightManager() {}
+void openAovManager() {}
+void showHelpPage(const String&, const String&) {}
+void showHelpTopic(Int32) {}
+void closeHelp() {}

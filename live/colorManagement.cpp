@@ -1,0 +1,153 @@
+// OCIO: the configuration in force, the lists that the windows show of it, and the colour spaces of images.
+#include "core/log.h"
+#include "core/pluginPrefs.h"
+#include "live/lumoraLive.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+
+using Lumora::ApiOcioConfig, Lumora::ApiOutputColorSpaceInfo;
+
+namespace {
+
+constexpr const char* kNoView = "None (sRGB)";
+enum MenuId : Int32 { firstFamily = 200, familiesMenu = 999, firstSpace = 1000 };
+
+String getConfigPath() {
+    if (pluginPrefs->ocioOptions.GetBool(ocioUseOtherFile)) return pluginPrefs->ocioOptions.GetString(ocioConfigFile);
+    const char* variable = std::getenv("OCIO");
+    return variable ? variable : "";
+}
+
+void guessIntermediateSpace(lumoraLive& live) {
+    constexpr Int32 kLinearSrgb = 2;
+    if (!pluginPrefs->ocioOptions.GetBool(ocioAutomatic)) return;
+    std::string name;
+    if (!Lumora::ApiOcioContextManager::guessIntermediateColorSpace(live.ocioConfig, live.intermediateSpace, name))
+        live.intermediateSpace = kLinearSrgb;
+    live.intermediateSpaceName = name;
+}
+
+// The colour spaces below one step of their families.
+struct Family {
+    std::map<std::string, Family> families;
+    std::vector<std::pair<Int32, std::string>> spaces;
+
+    BaseContainer getMenu(const std::string& title) const {
+        BaseContainer menu;
+        menu.SetString(popup::popupTitle, title);
+        Int32 id = firstFamily;
+        for (const auto& [name, family] : families) menu.SetContainer(id++, family.getMenu(name));
+        for (const auto& [space, name] : spaces) menu.SetString(space, name);
+        return menu;
+    }
+};
+
+void listConfig(lumoraLive& live, const ApiOcioConfig& config) {
+    live.ocioViews = {kNoView};
+    for (const auto& display : config.displays())
+        for (const std::string& view : display.views) live.ocioViews.emplace_back(display.name + ": " + view);
+    live.ocioLooks.assign(config.looks().begin(), config.looks().end());
+
+    live.colorSpaceMenu.Clear();
+    const auto addSpace = [&](const std::string& label, const std::string& name) {
+        live.ocioLabels.emplace_back(label);
+        live.ocioSpaces.emplace_back(name);
+        return firstSpace + Int32(live.ocioSpaces.size()) - 1;
+    };
+    for (const auto& role : config.roles())
+        live.colorSpaceMenu.SetString(addSpace(role.name, role.colorSpace), role.name + "(" + role.colorSpace + ")");
+    Family top;
+    for (const auto& space : config.colorSpaces()) {
+        Family* family = &top;
+        for (const std::string& step : space.family) family = &family->families[step];
+        const Int32 id = addSpace("/" + (space.family.empty() ? "" : space.family.front()), space.name);
+        if (family != &top) family->spaces.emplace_back(id, space.name);
+    }
+    live.colorSpaceMenu.SetContainer(familiesMenu, top.getMenu("Color spaces"));
+}
+
+Bool hasView(const ApiOcioConfig& config, const std::string& name) {
+    return std::ranges::any_of(config.displays(), [&](const auto& display) {
+        return std::ranges::find(display.views, name) != display.views.end();
+    });
+}
+
+Bool hasLook(const ApiOcioConfig& config, const std::string& name) {
+    return std::ranges::find(config.looks(), name) != config.looks().end();
+}
+
+template <class EngineObject>
+void destroy(EngineObject*& object) {
+    if (object) object->destroy();
+    object = nullptr;
+}
+
+} // namespace
+
+void lumoraLive::loadOcioConfig() {
+    for (auto* list : {&ocioViews, &ocioLabels, &ocioSpaces, &ocioLooks}) list->clear();
+    ocioLoaded = false;
+    const String path = getConfigPath();
+    if (path.IsEmpty()) return;
+    const auto fail = [&](const char* what) { logPrint("Error OCIO config file:\"" + path + "\" " + what); };
+    if (!GeFExist(path)) return fail("is not available!");
+
+    Lumora::ApiOcioConfigLoader* loader = Lumora::ApiOcioConfigLoader::create();
+    destroy(ocioConfig);
+    if (loader->load(path.ToUtf8().c_str())) ocioConfig = loader->createConfig(true);
+    loader->destroy();
+    if (!ocioConfig) return fail("failed to load!");
+    ocioConfigPath = path;
+    ocioLoaded = true;
+    logPrint("OCIO config file:" + path + " loaded.");
+    listConfig(*this, *ocioConfig);
+    guessIntermediateSpace(*this);
+}
+
+Bool lumoraLive::updateOcioView() {
+    const String path = getConfigPath();
+    destroy(ocioOutputSpace);
+    ocioLoaded = false;
+    if (path != ocioConfigPath) destroy(ocioConfig);
+    if (path.IsEmpty() || !GeFExist(path)) return false;
+    if (!ocioConfig) ocioConfig = ApiOcioConfig::create(path.ToUtf8().c_str());
+    ocioConfigPath = path;
+    if (!ocioConfig) return false;
+    ocioLoaded = true;
+    guessIntermediateSpace(*this);
+
+    const std::string chosen = liveSettings->ocioViewName.ToUtf8(), look = liveSettings->ocioLookName.ToUtf8();
+    const std::size_t colon = chosen.find(": ");
+    if (chosen == kNoView || colon == std::string::npos) return true;
+    const std::string display = chosen.substr(0, colon), view = chosen.substr(colon + 2);
+    if (!hasView(*ocioConfig, view)) return true;
+    const Bool ownLook = hasLook(*ocioConfig, look);
+    ocioOutputSpace = ApiOutputColorSpaceInfo::createOcioView(display.c_str(), view.c_str(), !ownLook,
+                                                              ownLook ? look.c_str() : nullptr,
+                                                              liveSettings->Ci.ocioTnmap, Lumora::curveType::view);
+    return true;
+}
+
+String lumoraLive::showColorSpaceMenu(String& label) {
+    const Int32 id = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, colorSpaceMenu);
+    const auto index = std::size_t(id - firstSpace);
+    if (id < firstSpace || index >= ocioSpaces.size()) return {};
+    label = ocioLabels[index];
+    logPrint("res=" + String::IntToString(id) + " " + label + " " + ocioSpaces[index]);
+    return ocioSpaces[index];
+}
+
+ApiOutputColorSpaceInfo* lumoraLive::createOcioColorSpace(const String& name, Bool forceToneMapping,
+                                                          const String& look) {
+    const String path = getConfigPath();
+    if (path.IsEmpty() || !GeFExist(path)) return nullptr;
+    ApiOcioConfig* config = ApiOcioConfig::create(path.ToUtf8().c_str());
+    if (!config) return nullptr;
+    config->destroy();
+    const std::string space = name.ToUtf8(), ownLook = look.ToUtf8();
+    return ApiOutputColorSpaceInfo::createOcioColorSpace(space.c_str(), ownLook.empty() ? nullptr : ownLook.c_str(),
+                                                         forceToneMapping, Lumora::curveType::colorSpace);
+}

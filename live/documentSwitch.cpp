@@ -1,0 +1,59 @@
+#include "live/documentSwitch.h"
+
+#include "gui/nodeEditorDialog.h"
+#include "live/dialogs.h"
+#include "live/lumoraLive.h"
+#include "live/renderDialog.h"
+#include "materials/matManager.h"
+#include "scene/environmentLinker.h"
+#include "settings/settings.h"
+#include "settings/settingsDialog.h"
+
+namespace {
+
+// The document that was watched is closed: nothing of it may stay.
+void forgetDocument(lumoraLive& live) {
+    for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
+    live.ivexRootGraphs.clear();
+    prevMatMngr->cancel = true;
+    for (MatManager* manager : {prevMatMngr.get(), matMngr.get()}) {
+        while (manager->busy || manager->previewBusy) GeSleep(10);
+        manager->clear();
+    }
+}
+
+void showDocument(lumoraLive& live) {
+    if (settingsDlg) settingsDlg->setDocument(live.watchedDoc);
+    for (EnvironmentLinker* linker : {live.envLinker.get(), live.envLinker2.get()})
+        if (linker) linker->setDocument(live.watchedDoc);
+    if (toolbarDlg) toolbarDlg->setDocuments(live.watchedDoc, live.sendDoc);
+    if (renderDlg) {
+        renderDlg->setDocuments(live.watchedDoc, live.sendDoc);
+        renderDlg->updateMenuStates();
+    }
+    updateViewerToolbar(renderDlg.get());
+    updateViewerToolbar(toolbarDlg.get());
+    if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
+    liveSettings->fillDialog(settingsDlg.get());
+}
+
+} // namespace
+
+Bool followActiveDocument(lumoraLive& live) {
+    if (!live.engineStarted) return false;
+    BaseDocument* document = GetActiveDocument();
+    if (!document || document == live.watchedDoc) return true;
+    matMngr->stampMaterialAddresses();
+    live.clearGraphCache();
+    if (!live.watchedDocLink.ForceGetLink()) forgetDocument(live);
+    matMngr->setDocument(document, document);
+    live.watchedDocLink.SetLink(document);
+    live.watchedDoc = document;
+
+    liveSettings->resetDefaults();
+    liveSettings->setDoc(document, live.engineStarted);
+    liveSettings->readPrmsFrScn(false);
+    live.viewportRendering = false;
+    showDocument(live);
+    return true;
+}

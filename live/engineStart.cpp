@@ -1,0 +1,209 @@
+// The engine comes up with its first use, and calls back from then on.
+#include "core/engineGraph.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/numberText.h"
+#include "core/pluginPrefs.h"
+#include "live/dialogs.h"
+#include "live/lumoraLive.h"
+#include "live/renderDialog.h"
+#include "scene/environmentLinker.h"
+#include "scene/sendThread.h"
+#include "settings/deviceManager.h"
+
+#include <algorithm>
+
+using Lumora::ApiNetRenderManager, Lumora::ApiRenderEngine;
+
+// ---- Callbacks, on the engine's threads
+
+namespace {
+
+Bool showsImages(const lumoraLive& live) {
+    return live.renderState >= stateRendering;
+}
+
+void onNewImage(const Lumora::ApiRenderImages&, void*) {
+    newImageFlag = true;
+    if (!liveController || liveController->pvRendering) return;
+    lumoraLive& live = *liveController;
+    if (showsImages(live) && firstImagePending.exchange(false)) live.logRenderStatistics(2);
+    SpecialEventAdd(privateMessage::newImage);
+    if (showsImages(live) && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0) {
+        viewportImagePending = true;
+        SpecialEventAdd(privateMessage::redrawViewportImage);
+    }
+}
+
+void adviseOnMemory(const lumoraLive& live) {
+    constexpr UInt64 kLittle = 100ULL << 20;
+    if (live.vramFree >= kLittle) return;
+    logPrint("VRAM used/free/max:" + formatBytes(live.vramUsed) + "/" + formatBytes(live.vramFree) + "/" +
+             formatBytes(live.vramLargest));
+    logPrint("Free VRAM is too low!\nTry to decrease polygon counts and use out-of-core for textures.\nUse 'render "
+             "instances' when it's possible.' ");
+}
+
+// Once for each failure; the main loop stops the render and opens the logs.
+void onRenderFailure(void*) {
+    if (!liveController || renderFailureFlag) return;
+    lumoraLive& live = *liveController;
+    logMask |= LOG_RENDER;
+    logMsg(LOG_RENDER, String(88, '-'));
+    logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
+    if (!live.pvRendering) live.logRenderStatistics(1);
+    live.logDevices();
+    adviseOnMemory(live);
+    if (live.pvRendering)
+        logPrint("Check geometry subdivisons.\n Picture viewer uses 'Render' subdivisions. But Live Viewer uses "
+                 "'Editor' subdivision values.\n   Try to decrease 'render/editor' subdivison values.");
+    renderErrorFlag = false;
+    renderFailureFlag = true;
+}
+
+// ---- Other machines
+
+String describe(std::size_t index, const NetDaemon& slave) {
+    String address;
+    for (Int32 shift = 24; shift >= 0; shift -= 8)
+        address += (shift < 24 ? "." : "") + String::IntToString(Int32(slave.address >> shift & 0xff));
+    return String::IntToString(Int32(index)) + ":" + slave.name + " state:" + String::IntToString(slave.state) +
+           "  IP:" + address;
+}
+
+void onNetStatus(const Lumora::NetRenderStatus& status, void*) {
+    if (!liveController) return;
+    const std::lock_guard lock(liveController->netLock);
+    liveController->netStatus = status;
+}
+
+void onDaemonUpdate(const Lumora::NetDaemonInfo* daemons, std::uint32_t count, void*) {
+    if (!liveController) return;
+    std::vector<NetDaemon> slaves;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        slaves.push_back({daemons[i].address, daemons[i].name, daemons[i].state});
+        logMsg(LOG_RENDER, "Daemon listener -> slave" + describe(i, slaves.back()));
+    }
+    {
+        const std::lock_guard lock(liveController->netLock);
+        liveController->netDaemons = std::move(slaves);
+    }
+    if (liveController->pvRendering) liveController->bindNetSlaves();
+}
+
+} // namespace
+
+void lumoraLive::bindNetSlaves() {
+    using namespace Lumora::slaveState;
+    std::vector<NetDaemon> slaves;
+    {
+        const std::lock_guard lock(netLock);
+        slaves = netDaemons;
+    }
+    if (slaves.empty() || !netBindAll || !ApiNetRenderManager::isEnabled()) return;
+    logPrint("Bind to all slaves...");
+    struct Action {
+        Int32 state;
+        Bool binds;
+        const char* text;
+    };
+    constexpr Action kActions[] = {
+        {unknown, false, " *Unknown state on slave:"},
+        {wrongVersion, false, " ***Invalid version on slave:"},
+        {Lumora::slaveState::free, true, " Connecting to slave:"},
+        {boundElsewhere, false, " *Bound to other master slave:"},
+        {authenticating, true, " **Slave is authenticating:"},
+        {running, false, "Slave is running:"},
+        {crashed, false, " **Crashed slave:"},
+    };
+    for (std::size_t i = 0; i < slaves.size(); ++i) {
+        const auto action = std::ranges::find(kActions, slaves[i].state, &Action::state);
+        if (action == std::end(kActions)) continue;
+        if (action->binds)
+            netStealSlaves ? ApiNetRenderManager::stealDaemon(slaves[i].address)
+                           : ApiNetRenderManager::bindDaemon(slaves[i].address);
+        logPrint(action->text + describe(i, slaves[i]));
+    }
+}
+
+// ---- Start
+
+// After a crash the engine's texture cache may be damaged. Only a folder that can be nothing else is deleted.
+static void deleteTextureCache() {
+    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
+    const Bool isCache = !folder.GetDirectory().IsEmpty() && folder.GetFileString().ToLower().Contains("cache");
+    if (!isCache || !GeFExist(folder, true)) return;
+    GeFDelete(folder);
+    GePrint("Deleting texCache folder... " + folder.GetString());
+}
+
+static Bool startEngine(lumoraLive& live) {
+    logStatus("Init LumoraLive...");
+    if (!Lumora::apiMode_Shared_start()) return false;
+    live.loadOcioConfig();
+    if (lastSessionCrashed.exchange(false)) deleteTextureCache();
+    DeviceManager& devices = *live.deviceManager;
+    if (!devices.readDone) {
+        devices.useRtx = getAppPreference352();
+        devices.compositeAovsOnGpu = getAppPreference433();
+        devices.readDeviceSettings();
+    }
+    ApiRenderEngine::setOnNewImageCallback(onNewImage, nullptr);
+    ApiRenderEngine::setOnRenderFailureCallback(onRenderFailure, nullptr);
+    ApiNetRenderManager::setNetStatusListener(onNetStatus, nullptr);
+    ApiNetRenderManager::setDaemonListener(onDaemonUpdate, nullptr);
+    devices.disableAllDevices(); // until something renders
+    return true;
+}
+
+void lumoraLive::initLumoraLive() {
+    writeLog(LOG_RENDER, true, "initLumoraLive()\n");
+    if (activityEnded || moduleClosing) return;
+    {
+        const EngineGuard guard(engineLock);
+        if (!guard) return; // another thread is at it
+        if (!engineStarted) engineStarted = startEngine(*this);
+        if (!engineStarted) return logPrint("Initialization error!!!!");
+        deviceManager->readDeviceSettings();
+        logDevices();
+        for (auto* linker : {&envLinker, &envLinker2})
+            if (!*linker) *linker = std::make_unique<EnvironmentLinker>();
+    }
+    logRenderStatistics(2);
+    if (renderState == stateNotInit) setRenderState(stateReady);
+}
+
+Bool lumoraLive::showGpuInfo() {
+    return true;
+}
+
+// ---- Figures
+
+void lumoraLive::logRenderStatistics(Int32 flags) {
+    const auto join = [](auto... numbers) {
+        String text;
+        ((text += (text.IsEmpty() ? "" : "/") + String::IntToString(Int64(numbers))), ...);
+        return text;
+    };
+    geometryStatistics = ApiRenderEngine::getGeometryStatistics();
+    const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
+    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
+    vramUsed = memory.used;
+    vramFree = memory.free;
+    vramLargest = memory.total;
+    if (flags & 1) {
+        const auto links = [](Int32 group) { return sendThread ? sendThread->linkers[std::size_t(group)].count() : 0; };
+        logPrint(" MB:" + join(cameraMotionBlur, objectMotionBlur) + "  ST/MOV:" + join(links(0), links(1)) +
+                 "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" + formatCount(geometryStatistics.triangles) +
+                 "  DispTris:" + formatCount(geometryStatistics.displacedTriangles) + "  Hairs:" +
+                 formatCount(geometryStatistics.hairs) + "  Meshes:" + formatCount(geometryStatistics.meshes));
+        logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +
+                 "  Rgb32/64:" + join(textures.rgb32, textures.rgb64));
+    }
+    if (flags & 2) {
+        const Lumora::OutOfCoreMemoryUsage outOfCore = ApiRenderEngine::getOutOfCoreMemoryUsage();
+        logPrint("VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
+                 formatBytes(memory.total) + "  Out-of-core used:" + formatBytes(outOfCore.used) +
+                 "  RAM used:" + formatBytes(outOfCore.systemUsed) + " total:" + formatBytes(outOfCore.systemTotal));
+    }
+}

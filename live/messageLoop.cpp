@@ -1,0 +1,483 @@
+#include "live/messageLoop.h"
+
+#include "core/apiUpdate.h"
+#include "core/container.h"
+#include "core/document.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/objectWalk.h"
+#include "core/parameter.h"
+#include "core/pluginPrefs.h"
+#include "core/renderStats.h"
+#include "gui/nodeEditorDialog.h"
+#include "live/commands.h"
+#include "live/dialogs.h"
+#include "live/documentSwitch.h"
+#include "live/lumoraLive.h"
+#include "live/region.h"
+#include "live/renderDialog.h"
+#include "live/sceneHook.h"
+#include "live/updateManager.h"
+#include "materials/matManager.h"
+#include "scene/hairManager.h"
+#include "scene/instanceCollector.h"
+#include "scene/objectSettings.h"
+#include "scene/sendThread.h"
+#include "settings/deviceManager.h"
+#include "settings/settings.h"
+#include "settings/settingsDialog.h"
+
+#include <algorithm>
+#include <cmath>
+
+using Lumora::ApiRenderEngine;
+
+namespace {
+
+using Value = UInt64;
+
+// ---- Start of a render
+
+// The viewer shows the render, unless it goes into the host's viewport.
+void prepareViewer(lumoraLive& live, Bool intoViewport, Bool keepSize) {
+    if (renderDlg ? !renderDlg->IsOpen() : !intoViewport) {
+        if (renderDlg) live.closeRenderDialog();
+        live.openRenderDialog();
+    }
+    if (keepSize || !renderDlg || liveSettings->lockRes) return;
+    Int32 width = 0, height = 0;
+    renderDlg->getViewSize(width, height);
+    if (width > 0 && height > 0) live.setResolution(width, height);
+}
+
+void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
+    const BaseDraw* view = document.GetRenderBaseDraw();
+    if (!view) return;
+    const ViewFrame frame = view->GetFrame();
+    live.setResolution(frame.right - frame.left, frame.bottom - frame.top);
+}
+
+Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
+    if (live.renderState == stateExporting) return true;
+    if (!live.engineStarted || live.pvRendering || !sendThread || !sendThread->isIdle()) return true;
+    BaseDocument* document = GetActiveDocument();
+    if (!document) return true;
+    if (g_nodeEditorDialog) {
+        g_nodeEditorDialog->disableSolo();
+        g_nodeEditorDialog->suspend();
+    }
+    live.pvRegion = {};
+    prepareViewer(live, intoViewport != 0, keepSize != 0);
+    live.setExportStatus(exportCopying, 0, false);
+    live.setRenderState(stateExporting);
+    setViewerTimers(pluginPrefs->liveRefreshMs);
+    live.setInteractive(false);
+    if (live.copiedDocument) live.removeCopyedDoc();
+    live.viewportRendering = intoViewport != 0;
+
+    disablePerfectSpheres(document);
+    live.sendDocLink.SetLink(document);
+    live.copiedDocument = false;
+    if (const BaseVideoPost* videoPost = findRenderVideoPost(document)) {
+        liveSettings->readPrmsBC(*videoPost->GetDataInstance(), false, false, false, false, true);
+        liveSettings->writeToDoc(false, false, false, true);
+    }
+    if (intoViewport)
+        takeViewportSize(live, *document);
+    else if (liveSettings->lockRes)
+        live.setResFromRndSettings(document);
+    live.setDocuments(document, document);
+    if (toolbarDlg) toolbarDlg->setDocuments(document, document);
+    if (renderDlg) renderDlg->setDocuments(document, document);
+    forgetHookView();
+    hairManager->clear();
+    live.deviceManager->restoreDeviceStates(live.renderState);
+
+    live.SendAndStartRender(document, document, true, false, nullptr);
+    if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
+    liveSettings->applySubSampleMode();
+    const Float64 start = GeGetMilliSeconds();
+    ApiUpdate(false, "STARTRENDER");
+    logPrint("Api update time: " + String::FloatToString(GeGetMilliSeconds() - start) + " ms.");
+    live.setRenderState(stateRendering);
+    live.expectedLevel = ApiRenderEngine::getCurrentChangeLevel();
+    live.setInteractive(true);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    return true;
+}
+
+Bool restartRender(lumoraLive& live, Value, Value) {
+    if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
+    ApiRenderEngine::restartRendering();
+    live.setInteractive(true);
+    live.setRenderState(stateRendering);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    return true;
+}
+
+// ---- Size of the image
+
+Bool resizeImage(lumoraLive& live, Value width, Value height) {
+    if (live.imageCallback) return true;
+    if (liveSettings->lockRes) {
+        live.setResFromRndSettings(GetActiveDocument());
+        live.setResolution(live.width, live.height);
+    } else {
+        live.setResolution(live.viewerWidth = Int32(width), live.viewerHeight = Int32(height));
+    }
+    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+    return true;
+}
+
+Bool lockResolution(lumoraLive& live, Value, Value) {
+    if (liveSettings->lockRes) {
+        live.setResFromRndSettings(GetActiveDocument());
+        live.setResolution(live.width, live.height);
+    } else {
+        if (renderDlg) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
+        live.setResolution(live.viewerWidth, live.viewerHeight);
+    }
+    if (live.renderState != stateExporting) requestApiUpdate(false, "LOCK_RES");
+    return true;
+}
+
+Bool rescaleRegions(lumoraLive& live, Value oldScale, Value newScale) {
+    if (oldScale == 0) return true;
+    const Float factor = Float(newScale) / Float(oldScale);
+    for (RegionRecord& region : live.regionList)
+        for (Int32* value : {&region.x, &region.y, &region.width, &region.height, &region.startX, &region.startY})
+            *value = Int32(*value * factor);
+    if (renderDlg) live.processRegions(renderDlg->GetPixelRatio());
+    return true;
+}
+
+// ---- Kernel
+
+Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
+    liveSettings->setKernelType(Int32(kernel));
+    if (Int32(channel) != -1) liveSettings->setByName("Ic", "type", false, Int32(channel));
+    liveSettings->writeToDoc(true, true, true, true);
+    liveSettings->fillDialog(settingsDlg.get());
+    if (live.renderState == stateNotInit || !live.interactive) return true;
+    liveSettings->checkKernel();
+    liveSettings->applyKernelParams();
+    liveSettings->ApplyCImager();
+    liveSettings->applyPostProcessing();
+    live.updateCamera(liveSettings.get(), false);
+    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_KERNELCHANGED");
+    return true;
+}
+
+// The viewer's list: four kernels, colour and alpha with the kernel as it was, and information channels.
+Bool setRenderMode(lumoraLive& live, Value index, Value) {
+    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kInfo = 0;
+    struct Mode {
+        Int32 kernel, channel = kNoChannel;
+        Bool alpha = false;
+    };
+    constexpr Mode kModes[] = {
+        {1},        {2},        {3},        {4},        {kAsBefore}, {kAsBefore, kNoChannel, true},
+        {kInfo, 3}, {kInfo, 4}, {kInfo, 5}, {kInfo, 1}, {kInfo, 7},  {kInfo, 14}};
+    if (live.renderState == stateNotInit || !live.interactive) return true;
+    if (liveSettings->kernelType != kInfo) live.lastKernelType = liveSettings->kernelType;
+    if (index < std::size(kModes)) {
+        const Mode& mode = kModes[index];
+        live.showAlphaChannel = mode.alpha;
+        SpecialEventAdd(privateMessage::kernelChanged,
+                        UInt64(mode.kernel == kAsBefore ? live.lastKernelType : mode.kernel), UInt64(mode.channel));
+    }
+    SpecialEventAdd(privateMessage::engineUpdate);
+    return true;
+}
+
+Bool setClayMode(lumoraLive& live, Value mode, Value) {
+    clayMode = Int32(mode);
+    ApiRenderEngine::setClayMode(Int32(mode));
+    live.checkMaterialUpdates();
+    SpecialEventAdd(privateMessage::engineUpdate);
+    return true;
+}
+
+// ---- Devices
+
+Bool readDevices(lumoraLive& live, Value, Value) {
+    live.deviceManager->readFromContainer(settingsDlg.get());
+    live.deviceManager->restoreDeviceStates(live.renderState);
+    return true;
+}
+
+Bool changeDevices(lumoraLive& live, Value, Value) {
+    readDevices(live, 0, 0);
+    SpecialEventAdd(privateMessage::newImage);
+    return true;
+}
+
+// ---- Materials
+
+Bool addMaterial(lumoraLive& live, Value address, Value) {
+    if (materialConvertBusy) return true;
+    if (live.renderState == stateNotInit) return false;
+    if (matMngr->busy) return true;
+    auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
+    BaseDocument* document = GetActiveDocument();
+    if (!live.engineStarted || !material || !MatManager::isMaterialInDoc(document, material)) return false;
+    if (matMngr->findRecord(material)) return true;
+    if (!live.sendDoc) live.sendDoc = document;
+    matMngr->addNewMaterial(material, document);
+    matMngr->setDocument(document, live.sendDoc);
+    EventAdd();
+    return true;
+}
+
+Bool convertSelected(lumoraLive& live, Value, Value) {
+    live.setInteractive(false);
+    convertMaterials();
+    live.setInteractive(true);
+    return true;
+}
+
+// A stream of these keeps pushing the previews out.
+Bool holdPreviews(lumoraLive& live, Value milliseconds, Value) {
+    constexpr Float64 kLongest = 5000;
+    const Float64 now = GeGetMilliSeconds(), hold = Float64(Int32(milliseconds));
+    Float64 until = live.previewHoldUntil;
+    if (now >= until) until = now + hold;
+    if (until - now < kLongest) until += hold;
+    live.previewHoldUntil = until;
+    return true;
+}
+
+// ---- Settings of the document
+
+BaseContainer settingsClipboard;
+
+Bool resetSettings(lumoraLive& live, Value, Value) {
+    liveSettings->setDoc(GetActiveDocument(), live.engineStarted);
+    liveSettings->reset();
+    liveSettings->fillDialog(settingsDlg.get());
+    return true;
+}
+
+Bool copySettings(lumoraLive&, Value, Value) {
+    if (const BaseContainer* settings = liveSettings->getContainer()) settingsClipboard = *settings;
+    return true;
+}
+
+Bool pasteSettings(lumoraLive&, Value, Value) {
+    BaseContainer* settings = liveSettings->getContainer();
+    if (!settings || settingsClipboard.GetCount() == 0) return true;
+    *settings = settingsClipboard;
+    EventAdd();
+    liveSettings->readPrmsFrScn(true);
+    liveSettings->fillDialog(settingsDlg.get());
+    return true;
+}
+
+Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
+    constexpr Int32 kFirst = 3000, kLast = 4000;
+    BaseVideoPost* videoPost = findRenderVideoPost(GetActiveDocument());
+    const BaseContainer* settings = liveSettings->getContainer();
+    if (!videoPost || !settings) return true;
+    copyContainerRange(settings, videoPost->GetDataInstance(), kFirst, kLast);
+    videoPost->SetDirty(dirty::dirtyData);
+    EventAdd();
+    return true;
+}
+
+// ---- Scene
+
+Bool reloadPackage(lumoraLive& live, Value address, Value) {
+    constexpr Int32 kFile = 10001, kLoader = 1050418;
+    auto* loader = reinterpret_cast<BaseObject*>(std::uintptr_t(address));
+    if (!loader) return true;
+    if (Lumora::ApiRootNodeGraph* graph = live.loadIvexGraph(loader, getPrmFilename(loader, kFile, {}))) {
+        std::erase(live.ivexRootGraphs, graph);
+        graph->destroy();
+    }
+    std::vector<ObjectSettings> objects;
+    collectObjectSettings(GetActiveDocument(), objects, kLoader);
+    for (const ObjectSettings& record : objects)
+        if (record.object) record.object->SetDirty(dirty::dirtyAll);
+    RequestUpdate(updateOfObjects);
+    EventAdd();
+    return true;
+}
+
+Bool reloadImages(lumoraLive& live, Value, Value) {
+    if (!live.imagesChanged.exchange(false)) return false;
+    auto* document = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
+    live.backgroundLoaded = live.backgroundImage.reload(document);
+    live.foregroundLoaded = live.foregroundImage.reload(document);
+    SpecialEventAdd(privateMessage::newImage);
+    return false;
+}
+
+// ---- Windows
+
+void endLiveRender(lumoraLive& live) {
+    if (!engineIsPaused(live.engineLock)) engineStop(live.engineLock);
+    live.ResetAndInit(false, false);
+    ApiRenderEngine::stopRendering();
+    Lumora::ApiProjectManager::resetProject();
+    matMngr->clear();
+    live.setRenderState(stateClosed);
+    live.deviceManager->disableAllDevices();
+}
+
+Bool viewerClosed(lumoraLive& live, Value, Value) {
+    if (!renderDlg || renderDlg->IsOpen()) return true;
+    live.closeRenderDialog();
+    if (!live.pvRendering) endLiveRender(live);
+    return true;
+}
+
+Bool toolbarClosed(lumoraLive& live, Value, Value) {
+    live.closeLumoraDialog();
+    if (!live.pvRendering && !renderDlg) endLiveRender(live);
+    return true;
+}
+
+Bool openSettings(lumoraLive& live, Value mainPage, Value innerPage) {
+    live.openSettingsDialog();
+    if (settingsDlg) settingsDlg->showPage(Int32(mainPage), Int32(innerPage));
+    updateViewerToolbar(renderDlg.get());
+    return true;
+}
+
+Bool showGraph(lumoraLive& live, Value node, Value select) {
+    live.openNodeviewDialog();
+    if (g_nodeEditorDialog)
+        g_nodeEditorDialog->showObjectGraph(reinterpret_cast<BaseList2D*>(std::uintptr_t(node)), true, select != 0);
+    return true;
+}
+
+Bool openHelpPage(lumoraLive&, Value page, Value extra) {
+    const auto text = [](Value value) { return reinterpret_cast<const char*>(std::uintptr_t(value)); };
+    if (page) showHelpPage(text(page), extra ? text(extra) : "");
+    return true;
+}
+
+template <auto operation>
+Bool call(lumoraLive& live, Value, Value) {
+    if constexpr (std::is_member_function_pointer_v<decltype(operation)>)
+        (live.*operation)();
+    else
+        operation();
+    return true;
+}
+
+// ---- What is served
+
+struct Handler {
+    Int32 id;
+    Bool (*run)(lumoraLive& live, Value first, Value second);
+    Bool always = false; // while the picture viewer renders too
+};
+
+using Live = lumoraLive;
+constexpr Handler kHandlers[] = {
+    {privateMessage::viewerClosed, viewerClosed, true},
+    {privateMessage::toolbarClosed, toolbarClosed, true},
+    {privateMessage::holdPreviews, holdPreviews, true},
+    {privateMessage::redrawViews, [](Live&, Value, Value) { return DrawViews(0x8000); }, true},
+    {privateMessage::redrawViewportImage, [](Live&, Value, Value) { return DrawViews(0x3402); }, true},
+
+    {privateMessage::startRender, startRender},
+    {privateMessage::restartRender, restartRender},
+    {privateMessage::viewerSized, resizeImage},
+    {privateMessage::resolutionLock, lockResolution},
+    {privateMessage::rescaleRegions, rescaleRegions},
+    {privateMessage::kernelChanged, setKernel},
+    {privateMessage::renderMode, setRenderMode},
+    {privateMessage::clayMode, setClayMode},
+    {privateMessage::devicesChanged, changeDevices},
+    {privateMessage::devicesChanged2, changeDevices},
+    {privateMessage::devicesChanged3, changeDevices},
+    {privateMessage::readDevices, readDevices},
+    {privateMessage::startEngine, call<&Live::initLumoraLive>},
+    {privateMessage::reloadPackage, reloadPackage},
+    {privateMessage::sceneInfo, call<&Live::showSceneInfo>},
+    {coreMessage::imagesChanged, reloadImages},
+    {coreMessage::documentRecalculated, [](Live& live, Value, Value) { return followActiveDocument(live); }},
+    {coreMessage::EVMSG_CHANGE, call<&Live::markMaterials>},
+
+    {privateMessage::materialAdded, addMaterial},
+    {privateMessage::convertMaterials, convertSelected},
+    {privateMessage::markSceneMaterials, call<&Live::markMaterials>},
+
+    {privateMessage::resetSettings, resetSettings},
+    {privateMessage::copySettings, copySettings},
+    {privateMessage::pasteSettings, pasteSettings},
+    {privateMessage::settingsToVideoPost, copySettingsToVideoPost},
+
+    {privateMessage::helpByName, openHelpPage},
+    {privateMessage::helpById, [](Live&, Value id, Value) { return showHelpTopic(Int32(id)), true; }},
+    {privateMessage::showGraph, showGraph},
+    {privateMessage::openNodeEditor, call<&Live::openNodeviewDialog>},
+    {privateMessage::openTextureManager, call<&Live::openTextureDialog>},
+    {privateMessage::openTextureList, call<&Live::openLayerDialog>},
+    {privateMessage::openSettings, openSettings},
+    {privateMessage::openLightManager, call<openLightManager>},
+    {privateMessage::openAovManager, call<openAovManager>},
+    {privateMessage::closeSettings, call<&Live::closeSettingsDialog>},
+    {privateMessage::lightManagerClosed, call<&Live::closeLightMngr>},
+    {privateMessage::helpClosed, call<closeHelp>},
+    {privateMessage::versionCheckerClosed, call<&Live::closeVersionDialog>},
+    {privateMessage::exportClosed, call<&Live::closeExportDialog>},
+    {privateMessage::oslEditorClosed, call<&Live::closeOslCodeDialog>},
+    {privateMessage::textureManagerClosed, call<&Live::closeTextureDialog>},
+    {privateMessage::nodeEditorClosed, call<&Live::closeNodeviewDialog>},
+    {privateMessage::gpuWindowClosed, call<&Live::closeGpuDialog>},
+};
+
+// ---- Before any message
+
+// An engine that failed renders nothing more until the next send, and the user is told once.
+Bool hasFailed(lumoraLive& live) {
+    if (!renderFailureFlag || renderErrorFlag.exchange(true)) return false;
+    logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
+    if (live.pvRendering) {
+        ApiRenderEngine::stopRendering();
+        matMngr->clear();
+    }
+    live.setRenderState(stateIdle);
+    Lumora::ApiLogManager::openLumoraLogWindow();
+    CallCommand(hostCommand::openConsole);
+    return true;
+}
+
+void exportPackage(lumoraLive& live) {
+    if (!live.ivexExportPending.exchange(false)) return;
+    GePrint("2-Start Ivex Export....");
+    live.exportAnimatedIVEX(live.ivexExportPath, "ivex", true, true, false);
+}
+
+// The engine still adds samples to an image that the viewer took for finished.
+void followSamples(lumoraLive& live) {
+    Float32 done = 0;
+    if (live.renderState == stateFinished && live.interactive && !renderErrorFlag && !live.pvRendering &&
+        !getPassProgress(Lumora::renderPass::beauty, done))
+        live.setRenderState(stateRendering);
+}
+
+} // namespace
+
+Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (!liveController || moduleClosing || id == coreMessage::message1040060 || id == coreMessage::messageUpdc)
+        return false;
+    if (id == coreMessage::imagesChanged && !renderDlg && !toolbarDlg) return false;
+    lumoraLive& live = *liveController;
+    if (!live.engineStarted && live.ivexExportPending) {
+        live.initLumoraLive();
+        if (!live.engineStarted) return false;
+    }
+    if (hasFailed(live)) return true;
+    if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);
+    followSamples(live);
+    live.showStateName();
+
+    const auto handler = std::ranges::find(kHandlers, id, &Handler::id);
+    if (handler == std::end(kHandlers)) return !live.pvRendering;
+    if (live.pvRendering && !handler->always) return false;
+    return handler->run(live, GetCoreValue(message, 1), GetCoreValue(message, 2));
+}

@@ -1,0 +1,254 @@
+// Starting, pausing, stopping and resetting the render.
+#include "core/apiUpdate.h"
+#include "core/document.h"
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/pluginPrefs.h"
+#include "gui/nodeEditorDialog.h"
+#include "live/dialogs.h"
+#include "live/lumoraLive.h"
+#include "live/materialPreview.h"
+#include "live/region.h"
+#include "live/renderDialog.h"
+#include "materials/matManager.h"
+#include "scene/environmentLinker.h"
+#include "scene/hairManager.h"
+#include "scene/instanceCollector.h"
+#include "scene/lightCollector.h"
+#include "scene/moGraphCache.h"
+#include "scene/motionProcessor.h"
+#include "scene/sendThread.h"
+#include "settings/deviceManager.h"
+#include "settings/settings.h"
+
+using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+// ---- State
+
+// Windows belong to the GUI thread.
+static void refreshToolbars() {
+    if (IsMainThread())
+        updateViewerToolbar(renderDlg.get());
+    else
+        SpecialEventAdd(privateMessage::refreshToolbars);
+}
+
+void lumoraLive::setRenderState(Int32 state) {
+    if (renderState.exchange(state) != state && !pvRendering) refreshToolbars();
+}
+
+void lumoraLive::setInteractive(Bool on) {
+    writeLog(LOG_RENDER, true, "setInteractive(" + String::IntToString(Int32(on)) + ")");
+    interactive = on;
+    notInteractive = !on;
+    if (!IsMainThread()) {
+        SpecialEventAdd(privateMessage::refreshToolbars);
+    } else {
+        if (toolbarDlg) toolbarDlg->setExportingState(!on);
+        if (g_nodeEditorDialog) g_nodeEditorDialog->resume();
+    }
+    writeLog(LOG_RENDER, false, "[OK] ");
+}
+
+// ---- Send
+
+namespace {
+
+void setNetRendering(Bool on) {
+    if (Lumora::ApiNetRenderManager::isEnabled() != on) Lumora::ApiNetRenderManager::enable(on);
+}
+
+void prepareNetRendering(lumoraLive& live) {
+    setNetRendering(live.pvRendering ? live.netRenderEnabled.load() : pluginPrefs->netRenderEnabled);
+    if (!live.pvRendering) return;
+    if (Lumora::ApiNetRenderManager::isEnabled()) {
+        const std::lock_guard lock(live.netLock);
+        logPrint("NetRender enabled. Slave count is " + String::IntToString(Int32(live.netDaemons.size())) + ".");
+    }
+    live.bindNetSlaves();
+}
+
+void loadImages(lumoraLive& live, BaseDocument* document) {
+    for (const auto& [image, loaded] : {std::pair(&live.foregroundImage, &live.foregroundLoaded),
+                                        std::pair(&live.backgroundImage, &live.backgroundLoaded)}) {
+        image->targetWidth = live.width;
+        image->targetHeight = live.height;
+        *loaded = image->reload(document);
+    }
+}
+
+// Clears the flag on every way out.
+class SendGuard {
+public:
+    explicit SendGuard(lumoraLive& live) : live(live) { live.sendBusy = true; }
+    ~SendGuard() { live.sendBusy = false; }
+
+private:
+    lumoraLive& live;
+};
+
+} // namespace
+
+void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool renderMode, Bool fullSend,
+                                    Settings* settings) {
+    if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
+    if (fumeFxState < 0) {
+        fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
+        logPrint(fumeFxState ? "FumeFX library initialised." : "FumeFx library initialisation error!");
+    }
+    const SendGuard sending(*this);
+    setRenderState(stateExporting);
+    renderFailureFlag = renderErrorFlag = cancelExport = false;
+    inDragEnabled = true;
+    initLumoraLive();
+    if (!engineStarted) {
+        CallCommand(hostCommand::command430000731);
+        setInteractive(true);
+        return setRenderState(stateFinished);
+    }
+    Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
+    if (!pvRendering) updateOcioView();
+    if (!deviceManager->checkSupportedDevice()) {
+        renderErrorFlag = true;
+        return setRenderState(stateFinished);
+    }
+    updateCount = 0;
+    if (!settings) settings = liveSettings.get();
+    prepareNetRendering(*this);
+    if (!pvRendering) {
+        firstImagePending = true;
+        if (renderDlg && renderDlg->IsOpen()) processRegions(renderDlg->GetPixelRatio());
+    }
+    if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
+    exportTimer.restart();
+    if (liveSettings->lockRes && (width == 0 || height == 0)) setResFromRndSettings(active);
+
+    setDocuments(active, sent);
+    if (sent) sceneScale = Float32(getDocUnitScale(sent));
+    docLinearWorkflow = getDocLinearWorkflow(sent);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    sendSceneToLumoraRender(renderMode, fullSend, *settings);
+    if (sendAborted) {
+        logStatus("Render Breaked....");
+        setInteractive(true);
+        return setRenderState(stateFinished);
+    }
+    loadImages(*this, sent);
+    updateCamera(settings, true);
+    if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
+        logPrint("renderTarget FALSE");
+        cancelExport = renderErrorFlag = renderFailureFlag = true;
+    }
+    logStatus("Update started");
+    if (renderErrorFlag) logStatus("Render Error");
+    exportTimer.stop();
+    const String time = "Total export Time = " + String::FloatToString(exportTimer.elapsed) + " ms";
+    logMsg(LOG_RENDER, time);
+    logStatus(time);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+}
+
+// ---- Stop, pause, reset
+
+void lumoraLive::StopRender() {
+    if (renderState == stateExporting) return;
+    ApiRenderEngine::stopRendering();
+    setInteractive(false);
+    setNetRendering(false);
+    setRenderState(stateIdle);
+}
+
+void lumoraLive::PauseRender(Bool pause) {
+    if (renderState == stateExporting) return;
+    if (engineIsPaused(engineLock) != pause) {
+        if (pause)
+            enginePause(engineLock);
+        else
+            engineContinue(engineLock);
+        setRenderState(pause ? stateIdle : stateRendering);
+    }
+    updateViewerToolbar(toolbarDlg.get());
+}
+
+void lumoraLive::StopAndResetRender() {
+    if (pvRendering || (renderState == stateExporting && exportStatus < exportUpdating)) return;
+    ApiRenderEngine::stopRendering();
+    matMngr->clear();
+    ResetAndInit(false, false);
+    setInteractive(false);
+    viewportRendering = apiUpdateRunning = false;
+    setRenderState(stateIdle);
+    setExportStatus(exportUpdated, 0, false);
+    SpecialEventAdd(privateMessage::newImage);
+    deviceManager->disableAllDevices();
+    setRenderState(stateClosed);
+    clearGraphCache();
+    setNetRendering(false);
+}
+
+void lumoraLive::clearGraphCache() {
+    if (graphCache) graphCache->clear();
+}
+
+// Previews hold nodes of the project that is about to go.
+static void flushPreviews() {
+    constexpr Float64 kLongest = 30000;
+    const Float64 start = GeGetMilliSeconds();
+    matPreviewThread->flush = true;
+    while (!matPreviewThread->isIdle() && GeGetMilliSeconds() - start < kLongest) GeSleep(20);
+    if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
+}
+
+void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
+    logMsg(LOG_RENDER, "ResetAndInit " + String::IntToString(Int32(createDefaults)));
+    flushPreviews();
+    ApiRenderEngine::setRenderTargetNode(nullptr);
+    renderTarget = nullptr;
+    setMaterialPreviewMode(false, nullptr);
+    sendAborted = moduleClosing.load();
+    resetMatIdCounter();
+    lastLutFile = lastCustomLut = Filename();
+    backgroundImage.reset();
+    foregroundImage.reset();
+    for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
+        if (!linker) continue;
+        linker->setTargetPin(isSecond);
+        linker->reset();
+        linker->setDocument(sendDoc);
+    }
+    instanceCollector->clear();
+    if (!keepGraph) lightCollector->clear();
+    sendThread->particleManager.clear();
+    moGraphCache->clear();
+    matMngr->setSoloObject(nullptr);
+    logStatus("RESET PROJECT");
+    if (!keepGraph) Lumora::ApiProjectManager::rootNodeGraph()->clear();
+    logStatus("Init defaults");
+    if (createDefaults) createLumoraDefaults();
+    ResetCaches(keepGraph);
+    logMsg(LOG_RENDER, "ResetAndInit [OK]\n");
+}
+
+void lumoraLive::ResetCaches(Bool keepLights) {
+    objectLinker->clear();
+    for (auto& group : groupObjects) group.clear();
+    for (auto* list : {&instances, &skies, &suns, &lights, &hairs}) list->clear();
+    if (!keepLights) lightCollector->clear();
+    motionProcessor->clear();
+}
+
+void lumoraLive::createLumoraDefaults() {
+    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
+    renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
+    if (!renderTarget) return;
+    animationSettingsNode = renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
+    matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
+    MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
+    if (ApiNode* camera = renderTarget->inputNode(Pin::camera)) {
+        setPin(*camera, Pin::target, Vector());
+        setPin(*camera, Pin::position, Vector(4, 1, 0));
+    }
+    if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings))
+        setPin(*film, Pin::resolution, Lumora::Int2{width, height});
+}

@@ -1,0 +1,140 @@
+// What engine and document must agree on: the size of the image, its regions, and the documents themselves.
+#include "core/document.h"
+#include "core/engineGraph.h"
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/renderRegion.h"
+#include "live/dialogs.h"
+#include "live/lumoraLive.h"
+#include "live/region.h"
+#include "live/renderDialog.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Int2, Lumora::Pin, Lumora::UInt2;
+
+// ---- Resolution
+
+static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
+    if (ApiNode* film = target ? target->connectedNode(Pin::filmSettings) : nullptr)
+        setPin(*film, Pin::resolution, Int2{width, height});
+}
+
+void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
+    width = newWidth;
+    height = newHeight;
+    if (!renderTarget) return;
+    if (renderDlg) renderDlg->setResolution(width, height);
+    setFilmSize(renderTarget, width, height);
+    if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
+}
+
+void lumoraLive::setResFromRndSettings(BaseDocument* document) {
+    const RenderData* data = document ? document->GetActiveRenderData() : nullptr;
+    if (!data) return;
+    const Float scale = liveSettings && liveSettings->lockRes ? resolutionScale : 1;
+    width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
+    height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
+}
+
+// ---- Regions
+
+// The part of the final image that the render settings name, by its borders.
+Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
+    enum Entry : Int32 { regionOn = 1017, leftBorder, topBorder, rightBorder, bottomBorder };
+    constexpr Float kNarrow = 16; // of a region whose borders meet
+    if (!videoPost) return false;
+    pvRegionOn = videoPost->GetBool(regionOn);
+    Bool isOn = false;
+    Int2 start, end;
+    UInt32 value = 0;
+    getFilmRegion(isOn, start, end, value);
+    if (!pvRegionOn) {
+        if (isOn) setFilmRegion(false, {0, 0}, {65536, 65536}, value);
+        return isOn;
+    }
+    const auto span = [&](Int32 firstBorder, Int32 lastBorder, Int32 size, Int32& from, Int32& to) {
+        Float low = videoPost->GetFloat(firstBorder) * size, high = size - videoPost->GetFloat(lastBorder) * size;
+        if (low >= high) {
+            low = high - kNarrow;
+            high += kNarrow;
+        }
+        from = Int32(std::max(low, 0.0));
+        to = Int32(std::min<Float>(high, size));
+        return to > from;
+    };
+    Int2 wantedStart, wantedEnd;
+    if (!span(leftBorder, rightBorder, width, wantedStart.x, wantedEnd.x) ||
+        !span(topBorder, bottomBorder, height, wantedStart.y, wantedEnd.y) ||
+        (isOn && start == wantedStart && end == wantedEnd))
+        return false;
+    setFilmRegion(true, wantedStart, wantedEnd, value);
+    return true;
+}
+
+// In image pixels, whichever way it was drawn.
+static std::pair<UInt2, UInt2> getCorners(const RegionRecord& region, Float pixelRatio) {
+    const auto pixel = [&](Int32 place) { return UInt32(std::max(0, Int32(place * pixelRatio))); };
+    const auto [left, right] = std::minmax(region.x, region.x + region.width);
+    const auto [top, bottom] = std::minmax(region.y, region.y + region.height);
+    return {{pixel(left), pixel(top)}, {pixel(right), pixel(bottom)}};
+}
+
+static Bool applyRegion(const lumoraLive& live, const RegionRecord& region, UInt2 start, UInt2 end) {
+    Bool isOn = false;
+    UInt32 value = 0;
+    if (region.filmRegion) {
+        Int2 oldStart, oldEnd;
+        const Int2 newStart{Int32(start.x), Int32(start.y)}, newEnd{Int32(end.x), Int32(end.y)};
+        getFilmRegion(isOn, oldStart, oldEnd, value);
+        if (live.filmRegionOn ? isOn && oldStart == newStart && oldEnd == newEnd : !isOn) return false;
+        setFilmRegion(live.filmRegionOn, newStart, newEnd, value);
+    } else {
+        UInt2 oldStart, oldEnd;
+        getEngineRenderRegion(isOn, oldStart, oldEnd, value);
+        if (live.renderRegionOn ? isOn && oldStart == start && oldEnd == end : !isOn) return false;
+        setEngineRenderRegion(live.renderRegionOn, start, end, value);
+    }
+    return true;
+}
+
+Bool lumoraLive::processRegions(Float64 pixelRatio) {
+    Bool changed = false;
+    for (auto region = regionList.rbegin(); region != regionList.rend(); ++region) {
+        const auto [start, end] = getCorners(*region, pixelRatio);
+        if (!applyRegion(*this, *region, start, end)) continue;
+        changed = true;
+        if (!findRenderVideoPost(static_cast<BaseDocument*>(activeDocLink.ForceGetLink()))) continue;
+        // The render settings show the borders.
+        const Float half = frameBarsHeight / 2, shown = std::max(1, height - frameBarsHeight);
+        regionBorders.left = Float(start.x) / std::max(1, width);
+        regionBorders.right = (width - Float(end.x)) / std::max(1, width);
+        regionBorders.top = std::max(0.0, (start.y - half) / shown);
+        regionBorders.bottom = std::max(0.0, (height - half - end.y) / shown);
+        EventAdd();
+    }
+    return changed;
+}
+
+// ---- Documents
+
+void lumoraLive::setDocuments(BaseDocument* active, BaseDocument* sent) {
+    activeDocLink.SetLink(active);
+    activeDoc = active;
+    sendDoc = sent;
+}
+
+void lumoraLive::checkDocs() {
+    activeDoc = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
+    sendDoc = static_cast<BaseDocument*>(sendDocLink.ForceGetLink());
+}
+
+void lumoraLive::removeCopyedDoc() {
+    auto* copy = static_cast<BaseDocument*>(sendDocLink.ForceGetLink());
+    if (!copy || copy == GetActiveDocument() || !copiedDocument) return;
+    if (sendDoc == copy) sendDoc = nullptr;
+    BaseDocument::Free(copy);
+    sendDocLink.Clear();
+    copiedDocument = false;
+}

@@ -1,0 +1,231 @@
+#include "live/sceneHook.h"
+
+#include "core/apiUpdate.h"
+#include "core/bitmapTools.h"
+#include "core/camera.h"
+#include "core/engineGraph.h"
+#include "core/pluginPrefs.h"
+#include "core/registrations.h"
+#include "core/renderStats.h"
+#include "gui/nodeEditorDialog.h"
+#include "live/dialogs.h"
+#include "live/lumoraLive.h"
+#include "live/renderDialog.h"
+#include "live/updateManager.h"
+#include "materials/matManager.h"
+#include "scene/sceneChange.h"
+#include "scene/sendThread.h"
+
+namespace {
+
+enum Pass : Int32 { imagePass = 1, deferredPass = 4, checkPass = 8 };
+
+// The view that the user last worked in; the host makes a hook for each document, which all share it.
+BaseDraw* lastHookView = nullptr;
+
+class LiveSceneHook : public SceneHookData {
+public:
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help, BaseThread* thread,
+              Int32 passes) override;
+
+    // Hovering marks a view and holds checks back; input lets them go.
+    Bool MouseInput(BaseList2D*, BaseDocument*, BaseDraw* view, EditorWindow*, const BaseContainer&) override {
+        lastHookView = view;
+        return hover(false);
+    }
+    Bool KeyboardInput(BaseList2D*, BaseDocument*, BaseDraw*, EditorWindow*, const BaseContainer&) override {
+        return hover(false);
+    }
+    Bool GetCursorInfo(BaseList2D*, BaseDocument*, BaseDraw* view, Float, Float, BaseContainer&) override {
+        lastHookView = view;
+        return hover(true);
+    }
+
+private:
+    AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
+
+    static Bool hover(Bool on) {
+        if (liveController) liveController->cursorInViewport = on;
+        return false;
+    }
+    void drawImage(lumoraLive& live, BaseDraw& view);
+};
+
+// ---- Messages of the document
+
+Bool startPendingExport(Int32 messageType) {
+    constexpr Int32 kDocumentReady = 7;
+    lumoraLive& live = *liveController;
+    if (!live.ivexExportPending) return false;
+    if (!live.engineStarted) live.initLumoraLive();
+    const BaseDocument* document = GetActiveDocument();
+    if (!live.engineStarted || (messageType != kDocumentReady && !live.noGui) || !document ||
+        !document->GetFirstObject())
+        return false;
+    live.ivexExportPending = false;
+    GePrint("1-Start Ivex Export....");
+    live.exportAnimatedIVEX(live.ivexExportPath, "ivex", true, true, false);
+    return true;
+}
+
+// None: the host's own answer.
+std::optional<Bool> serveDocumentInfo(const DocumentInfoData& info) {
+    using namespace documentInfo;
+    BaseDocument* active = GetActiveDocument();
+    switch (info.type) {
+    case infoQuery1012:
+        return info.element && info.document == active;
+    case infoRefresh1013:
+    case infoRefresh1014:
+        if (g_nodeEditorDialog) {
+            g_nodeEditorDialog->updateControls();
+            g_nodeEditorDialog->checkConnections();
+        }
+        return std::nullopt;
+    case infoPaste:
+        liveController->processPasteMessages(info, active);
+        return true;
+    case infoCopy:
+        if (matMngr) matMngr->stampMaterialAddresses();
+        liveController->processCopyMessages(info, active);
+        return true;
+    default:
+        return std::nullopt;
+    }
+}
+
+Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
+    constexpr Int32 kDocumentSaved = 11;
+    if (node && data && liveController && !moduleClosing) {
+        if (startPendingExport(type)) return true;
+        if (type == nodeMessage::MSG_DOCUMENTINFO)
+            if (const auto answer = serveDocumentInfo(*static_cast<DocumentInfoData*>(data))) return *answer;
+        if (type == kDocumentSaved && matMngr) matMngr->stampMaterialAddresses();
+    }
+    return SceneHookData::Message(node, type, data);
+}
+
+// ---- Edits
+
+void countDown(SharedInt& hold) {
+    if (hold > 0) --hold;
+}
+
+Int32 findChanges(lumoraLive& live, BaseDocument* sent) {
+    constexpr Int32 kWithTime = updateOfCamera | updateOfLights | updateOfObjects;
+    const Bool sameTime = timeChangeCount == 0 && sent == sendThread->lastDocument;
+    Int32 changes = getSceneChangeFlags(*live.sceneChanges, sent) | (sameTime ? updateOfCamera : kWithTime);
+    if (matMngr && matMngr->stackedChanged.exchange(false)) changes |= updateOfObjects;
+    if (materialPreviewHold <= 0 && materialMessageHold <= 0) changes |= updateOfMaterials;
+    return changes;
+}
+
+void checkScene(lumoraLive& live, const BaseDraw& view, BaseDocument* sent) {
+    if (&view == lastHookView && sent == GetActiveDocument()) {
+        const Int32 changes = findChanges(live, sent), all = pendingUpdateFlags | changes;
+        RequestUpdate(all, changes & (updateOfLights | updateOfObjects), true);
+        live.cursorInViewport = false;
+        // While updates are slow their flags are served once more, when the user lets go.
+        live.deferredUpdatePending = !inDragEnabled;
+        if (!inDragEnabled) live.deferredUpdateFlags |= all;
+    }
+    countDown(materialMessageHold);
+    countDown(materialPreviewHold);
+    objectCheckDue = false;
+}
+
+// True: nothing more in this pass.
+Bool followEdits(lumoraLive& live, const BaseDraw& view, Int32 passes) {
+    const Int32 state = live.renderState;
+    if (state != stateIdle && state != stateRendering && state != stateFinished) return false;
+    auto* sent = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
+    if (sent && sendThread->isNewDocument(sent)) {
+        sendThread->checkObjects(sent, false, false);
+        return true;
+    }
+    if (live.deferredUpdatePending && passes & deferredPass && &view == lastHookView) {
+        RequestUpdate(live.deferredUpdateFlags.exchange(0) | pendingUpdateFlags, true, true);
+        live.deferredUpdatePending = false;
+        if (pluginPrefs->perfTimerMs > live.checkOthersMs + sendThread->checkTimer.elapsed) inDragEnabled = true;
+        return true;
+    }
+    if (pluginPrefs->syncGeometryUpdates && passes & checkPass && (!live.cursorInViewport || objectCheckDue))
+        checkScene(live, view, sent);
+    return false;
+}
+
+// ---- The engine's image in the view
+
+String describeExport(const lumoraLive& live) {
+    const Int32 status = live.exportStatus, meshes = sendThread->meshCount;
+    const String meshText = meshes ? " Mesh:" + String::IntToString(meshes) : String();
+    const String generation = " MeshGen:" + formatDuration(sendThread->meshTimer.elapsed);
+    if (status == exportMaterials) return " Mats";
+    if (status == exportGeometry) return " Meshing" + meshText;
+    if (status == exportUpdating) return generation + " Updating" + meshText;
+    if (status < exportUpdated) return {};
+    return generation + " Update" + formatDuration(live.updateTimer.elapsed) + meshText +
+           " Nodes:" + String::IntToString(itemArraySize(live.rootItems));
+}
+
+void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
+    constexpr Int32 kDepth = 32, kAlphaMode = 10, kLineHeight = 24;
+    BaseDocument* document = GetActiveDocument();
+    if (live.activeDoc != document) return;
+    view.SetScreenMatrix();
+    viewportImagePending = false;
+    if (view.GetSceneCamera(document) != getRenderCamera(document)) return;
+
+    const ViewFrame frame = view.GetSafeFrame();
+    const Int32 width = frame.right - frame.left, height = frame.bottom - frame.top;
+    if (!bitmap || width <= 0 || height <= 0) return;
+    bitmap->Init(width, height, kDepth);
+    if (live.width != width || live.height != height) {
+        live.setResolution(width, height);
+        requestApiUpdate(false, "resize0");
+    }
+    live.copyRenderToViewport(bitmap.get());
+    const Float left = frame.left, right = frame.right, top = frame.top, bottom = frame.bottom;
+    const Vector corners[] = {{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}};
+    const Vector places[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    view.DrawTexture(bitmap.get(), corners, places, 4, nullptr, nullptr, kAlphaMode);
+
+    const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
+    view.DrawHudText(frame.left, frame.top,
+                     " Check:" + formatDuration(live.checkOthersMs) + "/" +
+                         formatDuration(sendThread->checkTimer.elapsed) + describeExport(live) +
+                         " Movable:" + String::IntToString(sendThread->linkers[1].count()));
+    view.DrawHudText(frame.left, frame.bottom - kLineHeight,
+                     "Rendering:" + status.percent + " Ms/sec:" + status.speed + " Time:" + status.time +
+                         " Spp/maxspp:" + status.samples);
+}
+
+Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help,
+                         BaseThread* thread, Int32 passes) {
+    if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !sendThread) return true;
+    lumoraLive& live = *liveController;
+    if (moduleClosing || live.pvRendering || sendThread->callUpdate) return true;
+    if (!lastHookView) lastHookView = view;
+    const Float refresh = pluginPrefs->viewportRenderRefresh;
+    if (refresh == 0) viewportImagePending = false;
+    // A new image is drawn before the next look at the scene.
+    if (!viewportImagePending && live.renderState != stateClosed && followEdits(live, *view, passes)) return true;
+
+    const Int32 state = live.renderState, mode = Int32(refresh);
+    if (mode != 0 && (mode != 1 || passes & imagePass) && (state == stateRendering || state == stateFinished))
+        drawImage(live, *view);
+    return true;
+}
+
+} // namespace
+
+void forgetHookView() {
+    lastHookView = nullptr;
+}
+
+Bool registerSceneHook() {
+    constexpr Int32 kId = 1030798, kPriority = 5000;
+    return RegisterSceneHook(
+        kId, "Lumora X", pluginFlag::sceneHookFlags, []() -> NodeData* { return new LiveSceneHook; }, kPriority, 0);
+}
