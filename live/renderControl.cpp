@@ -187,10 +187,6 @@ void lumoraLive::StopAndResetRender() {
     setNetRendering(false);
 }
 
-void lumoraLive::clearGraphCache() {
-    if (graphCache) graphCache->clear();
-}
-
 // Previews hold nodes of the project that is about to go.
 static void flushPreviews() {
     constexpr Float64 kLongest = 30000;
@@ -232,8 +228,7 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
 
 void lumoraLive::ResetCaches(Bool keepLights) {
     objectLinker->clear();
-    for (auto& group : groupObjects) group.clear();
-    for (auto* list : {&instances, &skies, &suns, &lights, &hairs}) list->clear();
+    lights.clear();
     if (!keepLights) lightCollector->clear();
     motionProcessor->clear();
 }
