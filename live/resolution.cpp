@@ -76,8 +76,8 @@ Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
 // In image pixels, whichever way it was drawn.
 static std::pair<UInt2, UInt2> getCorners(const RegionRecord& region, Float pixelRatio) {
     const auto pixel = [&](Int32 place) { return UInt32(std::max(0, Int32(place * pixelRatio))); };
-    const auto [left, right] = std::minmax(region.x, region.x + region.width);
-    const auto [top, bottom] = std::minmax(region.y, region.y + region.height);
+    const auto [left, right] = std::minmax({region.x, region.x + region.width});
+    const auto [top, bottom] = std::minmax({region.y, region.y + region.height});
     return {{pixel(left), pixel(top)}, {pixel(right), pixel(bottom)}};
 }
 

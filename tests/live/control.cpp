@@ -1,0 +1,172 @@
+// The live render from its start to its end, as messages of windows and other plug-ins drive it.
+#include "core/apiUpdate.h"
+#include "core/messages.h"
+#include "live/flags.h"
+#include "live/lumoraLive.h"
+#include "live/region.h"
+#include "lumora.h"
+#include "settings/settings.h"
+#include "tests/support/host.h"
+
+using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
+
+namespace {
+
+class LiveControlTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        BaseObject* cube = BaseObject::Alloc(objectType::cube);
+        cube->SetName("cube");
+        document->InsertObject(cube);
+        InsertDocument(document);
+        SetActiveDocument(document);
+        bench::settle();
+    }
+    lumoraLive& live() const { return *liveController; }
+
+    static void send(Int32 message, UInt64 first = 0, UInt64 second = 0) {
+        SpecialEventAdd(message, first, second);
+        bench::settle();
+    }
+    void start() {
+        send(privateMessage::startEngine);
+        ASSERT_TRUE(live().engineStarted);
+        send(privateMessage::startRender, 1, 1);
+        ASSERT_EQ(live().renderState, stateRendering);
+        send(privateMessage::viewerSized, 40, 30);
+    }
+    // The engine's image once it has this size.
+    AutoFree<BaseBitmap> waitForImage(Int32 width, Int32 height) {
+        AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        EXPECT_TRUE(bench::waitUntil([&] {
+            Bool resized = false;
+            return live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, width, height, resized) &&
+                   image->GetBw() == width && image->GetBh() == height;
+        }));
+        return image;
+    }
+    static void broadcast(Int32 command, const GeData& first = {}, const GeData& second = {}) {
+        BaseContainer message;
+        message.SetInt32(11, command);
+        message.SetData(12, first);
+        message.SetData(13, second);
+        liveController->processPrivateMessage(message);
+        bench::settle();
+    }
+
+    BaseDocument* document = nullptr;
+};
+
+} // namespace
+
+TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
+    start();
+    waitForImage(40, 30);
+    Lumora::ApiNodeArray meshes;
+    Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+    EXPECT_EQ(meshes.size(), 1u);
+
+    live().PauseRender(true);
+    EXPECT_EQ(live().renderState, stateIdle);
+    live().PauseRender(false);
+    EXPECT_EQ(live().renderState, stateRendering);
+    live().StopRender();
+    EXPECT_EQ(live().renderState, stateIdle);
+    EXPECT_FALSE(live().interactive);
+
+    live().StopAndResetRender();
+    EXPECT_EQ(live().renderState, stateClosed);
+    Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+    EXPECT_EQ(meshes.size(), 0u);
+
+    start(); // and begins anew
+    waitForImage(40, 30);
+}
+
+TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
+    static Int32 images, state;
+    images = state = 0;
+    const ExternalCallback callback = [](Int32 message, BaseContainer* data) {
+        if (message == 2) state = data->GetInt32(1);
+        if (message == 1) ++images;
+    };
+    const auto pointer = [&] {
+        BaseContainer message;
+        message.SetPointer(0, reinterpret_cast<void*>(callback));
+        return message.GetData(0);
+    }();
+    start();
+    broadcast(100, GeData(64), GeData(48));
+    EXPECT_EQ(std::pair(live().width, live().height), std::pair(64, 48));
+    broadcast(108, pointer);
+    EXPECT_EQ(state, stateRendering);
+
+    requestApiUpdate(false, "test");
+    waitForImage(64, 48);
+    broadcast(104, pointer);
+    EXPECT_TRUE(bench::waitUntil([&] { return live().sendImageToCallback() && images > 0; }));
+    broadcast(104);
+    broadcast(103);
+    EXPECT_EQ(live().renderState, stateIdle);
+    broadcast(102);
+    EXPECT_EQ(live().renderState, stateRendering);
+}
+
+TEST_F(LiveControlTest, SettingsFollowTheDocument) {
+    start();
+    liveSettings->setKernelType(2);
+    liveSettings->writeToDoc(true, true, true, true);
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    SetActiveDocument(other);
+    bench::settle();
+    EXPECT_EQ(live().watchedDoc, other);
+    EXPECT_NE(liveSettings->kernelType, 2);
+    SetActiveDocument(document);
+    bench::settle();
+    EXPECT_EQ(live().watchedDoc, document);
+    EXPECT_EQ(liveSettings->kernelType, 2);
+}
+
+TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
+    start();
+    const struct {
+        UInt64 index;
+        Int32 kernel;
+        Bool alpha;
+    } cases[] = {{1, 2, false}, {7, 0, false}, {4, 2, false}, {5, 2, true}, {0, 1, false}};
+    for (const auto& [index, kernel, alpha] : cases) {
+        send(privateMessage::renderMode, index);
+        EXPECT_EQ(liveSettings->kernelType, kernel) << index;
+        EXPECT_EQ(live().showAlphaChannel, alpha) << index;
+    }
+}
+
+TEST_F(LiveControlTest, RegionsReachTheEngineWhicheverWayTheyWereDrawn) {
+    start();
+    live().renderRegionOn = live().filmRegionOn = true;
+    RegionRecord region;
+    region.x = 30, region.y = 20, region.width = -20, region.height = -10;
+    live().regionList = {region};
+    EXPECT_TRUE(live().processRegions(1));
+    EXPECT_FALSE(live().processRegions(1));
+    Bool isOn = false;
+    Lumora::UInt2 from, to;
+    std::uint32_t feather = 0;
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_TRUE(isOn);
+    EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}), (std::array{10u, 10u, 30u, 20u}));
+}
+
+TEST_F(LiveControlTest, AFailedRenderEndsOnceAndTheNextSendGoesOn) {
+    start();
+    renderFailureFlag = true;
+    send(privateMessage::engineUpdate);
+    EXPECT_EQ(live().renderState, stateIdle);
+    EXPECT_TRUE(renderErrorFlag);
+    send(privateMessage::startRender, 1, 1);
+    EXPECT_EQ(live().renderState, stateRendering);
+    EXPECT_FALSE(renderFailureFlag);
+}
