@@ -11,7 +11,9 @@
 struct PlainGui : CustomGuiData {
     explicit PlainGui(Int32 id) : id(id) {}
     Int32 GetId() override { return id; }
-    iCustomGui* Alloc(const BaseContainer& settings, CustomGuiPlugin* plugin) override { return new iCustomGui(settings, plugin); }
+    iCustomGui* Alloc(const BaseContainer& settings, CustomGuiPlugin* plugin) override {
+        return new iCustomGui(settings, plugin);
+    }
     void Free(iCustomGui* gui) override { delete gui; }
     Int32 id;
 };
@@ -20,7 +22,8 @@ static Bool addGui(const char* name, Int32 info) {
     alignas(16) static std::array<char, kCustomGuiLibrarySize> library{};
     FillCustomGuiLibrary(library.data());
     auto gui = std::make_unique<PlainGui>(id);
-    if (!InstallLibrary(id, library.data(), 1000, kCustomGuiLibrarySize) || !RegisterCustomGui(name, info, gui.get())) return false;
+    if (!InstallLibrary(id, library.data(), 1000, kCustomGuiLibrarySize) || !RegisterCustomGui(name, info, gui.get()))
+        return false;
     return gui.release();
 }
 

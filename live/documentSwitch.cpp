@@ -29,7 +29,7 @@ void showDocument(lumoraLive& live) {
     if (toolbarDlg) toolbarDlg->setDocuments(live.watchedDoc, live.sendDoc);
     if (renderDlg) {
         renderDlg->setDocuments(live.watchedDoc, live.sendDoc);
-        renderDlg->updateMenuStates();
+        updateMenuStates(renderDlg.get());
     }
     updateViewerToolbar(renderDlg.get());
     updateViewerToolbar(toolbarDlg.get());

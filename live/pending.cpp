@@ -2,15 +2,11 @@
 #include "core/registrations.h"
 #include "live/commands.h"
 #include "live/dialogs.h"
-#include "live/imageManager.h"
 #include "live/lumoraLive.h"
 #include "live/materialPreview.h"
 #include "live/renderDialog.h"
-#include "live/updateManager.h"
 
 // clang-format off
-std::shared_ptr<RenderDialog> renderDlg;
-std::shared_ptr<ToolbarDialog> toolbarDlg;
 std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
 std::shared_ptr<SettingsDialog> settingsDlg;
 std::shared_ptr<TextureDialog> textureDlg;
@@ -21,24 +17,18 @@ std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<HelpDialog> helpDlg;
 std::shared_ptr<ExportDialog> exportDlg;
-std::unique_ptr<ImageManager> imageManager;
 std::unique_ptr<MatPreviewThread> matPreviewThread;
 
 void setWindowsDocument(BaseDocument*) {}
-void RenderDialog::setStatusText(const String&) {}
-void RenderDialog::setExportProgress(const String&, Bool) {}
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
 }
 Bool convertMaterials() { return true; }
-Bool RequestUpdate(Int32, Bool, Bool) { return false; }
 void MatPreviewThread::Main() {}
 Bool MatPreviewThread::isIdle() const { return true; }
 PreviewRequest* MatPreviewThread::findRequest(const BaseMaterial*, Int32, Bool) { return nullptr; }
 
-Bool lumoraLive::Execute(BaseDocument*, GeDialog*) { return true; }
-Bool lumoraLive::RestoreLayout(LayoutRecord*) { return true; }
 Int32 lumoraLive::pickItems(std::vector<PickedItem>&, Int32, Bool, Float64, Float64) { return 0; }
 Int32 lumoraLive::getPickIntersection(Lumora::ApiRenderEngine::PickIntersection&, Float64, Float64) { return 0; }
 BaseMaterial* lumoraLive::pickMaterial(Int32, Float64, Float64) { return nullptr; }
@@ -49,9 +39,6 @@ void lumoraLive::setMaterialPreviewMode(Bool, BaseMaterial*) {}
 BaseMaterial* lumoraLive::getPreviewMaterial() { return nullptr; }
 Lumora::ApiNode* lumoraLive::getPreviewRenderTarget() { return nullptr; }
 Lumora::ApiNodeGraph* lumoraLive::findPreviewGraph() { return nullptr; }
-Bool lumoraLive::InitFromRestoreLayout() { return true; }
-Bool lumoraLive::openRenderDialog() { return true; }
-Bool lumoraLive::openToolbarDialog() { return false; }
 Bool lumoraLive::openNodeviewDialog() { return true; }
 Bool lumoraLive::openTextureDialog() { return true; }
 Bool lumoraLive::openLayerDialog() { return true; }
@@ -59,8 +46,6 @@ Bool lumoraLive::openVersionDialog() { return true; }
 Bool lumoraLive::openOslCodeDialog(BaseList2D*) { return true; }
 Bool lumoraLive::openSettingsDialog() { return false; }
 Bool lumoraLive::openQuillDbEditor() { return false; }
-void lumoraLive::closeRenderDialog() {}
-void lumoraLive::closeLumoraDialog() {}
 void lumoraLive::closeSettingsDialog() {}
 void lumoraLive::closeVersionDialog() {}
 void lumoraLive::closeOslCodeDialog() {}
@@ -75,15 +60,8 @@ Bool lumoraLive::startVpRender(BaseDocument*, const BaseContainer*, VideoPostStr
 Bool lumoraLive::stepVpSamples(const BaseContainer*, Settings&, Bool) { return false; }
 void lumoraLive::VpRenderFinished() {}
 
-void RenderDialog::getViewSize(Int32& width, Int32& height) const { width = height = 0; }
-void RenderDialog::setResolution(Int32, Int32) {}
-void RenderDialog::setDocuments(BaseDocument*, BaseDocument*) {}
-void RenderDialog::redrawView() {}
-void RenderDialog::updateMenuStates() {}
-void ToolbarDialog::setDocuments(BaseDocument*, BaseDocument*) {}
-void ToolbarDialog::setExportingState(Bool) {}
-void updateViewerToolbar(GeDialog*) {}
-void setViewerTimers(Int32) {}
+void buildViewerMenus(ViewerWindow&, Bool) {}
+void updateMenuStates(ViewerWindow*) {}
 void openLightManager() {}
 void openAovManager() {}
 void showHelpPage(const String&, const String&) {}

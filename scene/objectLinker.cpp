@@ -71,7 +71,7 @@ BaseObject* ObjectLinker::findObjectOfNode(const Lumora::ApiItem* node) {
 }
 
 Bool ObjectLinker::updateLinks(Float64 divisor) {
-    Bool anyChange = links.size() != lastCount;
+    Bool anyChange = std::exchange(changed, false) || links.size() != lastCount;
     for (const auto& link : links) {
         auto* object = static_cast<BaseObject*>(link->link.GetLink(document));
         if (!object) {

@@ -1,0 +1,73 @@
+// What the module's own canvases share: the drawing context, the mouse, and the base of their widgets.
+#pragma once
+
+#include "blend2d.h"
+#include "c4d.h"
+
+// A control on a canvas that its owner paints itself. The owner feeds it the mouse and frees it.
+class GuiWidget {
+public:
+    enum Kind : Int32 { checkBox = 1, slider, dropDown, colorSwatch };
+
+    explicit GuiWidget(Kind kind) : kind(kind) {}
+    virtual ~GuiWidget() = default;
+    virtual void SetState(Bool on) { active = on; } // an active widget draws its frame and receives keys
+
+    void setRect(Float newX, Float newY, Float newLabelWidth, Float newWidth, Float newHeight);
+    Bool hitTest(const BLPoint& point, Float margin) const; // the label on the left does not count
+
+    Bool active = false;
+    const Kind kind;
+    Int32 parameterId = 0; // of the host parameter that it edits, 0: none
+    Float x = 0, y = 0, w = 0, h = 0, labelWidth = 0;
+    Float scale = 1; // of coordinates that are drawn through the host
+    BaseList2D* object = nullptr;
+};
+
+// Draws with Blend2D, or into the host's user area while `area` is set. Texts are measured by Blend2D alone.
+struct blHelper {
+    Float scale = 1; // the owner's zoom
+    GeUserArea* area = nullptr;
+    BLContext context;
+    BLFont font;
+    BLFontFace face;
+    BLGlyphBuffer glyphs;
+
+    void setFillColor(const Vector& color);
+    void setStrokeColor(const Vector& color);
+    void setTextColor(const Vector& color, const GuiColor& background = hostColor::colorTransparent);
+    void fillRect(Float x1, Float y1, Float x2, Float y2);
+    void strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2); // an areaBorder of the host
+    void drawLine(Float x1, Float y1, Float x2, Float y2, Float width);
+    void drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags = 0);
+    void drawTextSized(const String& text, Float x, Float y, Float size);
+    Float32 textWidth(const String& text);
+
+    static BLResult loadImage(BLImage& image, const String& path);
+    static BLImage toHostPixels(const BLImage& image); // red, green, blue and alpha in the order of the bytes
+    static void fromBitmap(const BaseBitmap& bitmap, BLImage& image); // opaque; an empty bitmap changes nothing
+};
+
+// The mouse over a canvas. The owner turns each input message into local coordinates and sets `released` itself.
+struct MouseState {
+    struct Button {
+        Bool pressed = false, dragging = false, released = false;
+    };
+    Int32 button = 0, previousButton = 0; // held: a mouseCode of the host
+    Int32 buttonNumber = 0;               // 1 left, 2 middle, 3 right
+    BLPoint position, previous, last;
+    Button left, right, middle;
+    Bool doubleClick = false;
+    Int32 wheel = 0;
+    BLPoint press, drag, dragSum; // of the left button
+    Float dragCount = 0, dragStart = 0;
+    Float dragSpeed = 0; // the highest of this drag, downwards or upwards, a millisecond
+    Bool control = false, alt = false, shift = false;
+    Bool moved = false;
+
+    void update(const BaseContainer& message, Float x, Float y);
+
+private:
+    void clearButtons();
+    void followDrag();
+};

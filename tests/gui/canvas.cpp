@@ -1,0 +1,130 @@
+// The module's own controls: drawing, mouse, buttons and the one-line fields.
+#include "gui/dropDownArea.h"
+#include "gui/pushButton.h"
+#include "tests/support/host.h"
+
+namespace {
+
+using GuiCanvasTest = ModuleTest;
+
+BaseContainer mouse(Int32 channel, Int32 value = 1) {
+    BaseContainer message;
+    message.SetInt32(inputEntry::BFM_INPUT_DEVICE, inputDevice::mouse);
+    message.SetInt32(inputEntry::BFM_INPUT_CHANNEL, channel);
+    message.SetInt32(inputEntry::BFM_INPUT_VALUE, value);
+    return message;
+}
+
+template <class Area>
+struct Window : GeDialog { // with one area
+    Area area;
+    std::vector<BaseContainer> actions;
+    Bool CreateLayout() override {
+        AddUserArea(10, layoutFlag::fillBoth, 200, 24);
+        return AttachUserArea(area, 10);
+    }
+    Bool Command(Int32, const BaseContainer& message) override {
+        actions.push_back(message);
+        return true;
+    }
+};
+
+} // namespace
+
+TEST_F(GuiCanvasTest, MouseStateTellsPressesFromDrags) {
+    MouseState state;
+    state.update(mouse(mouseChannel::mouseLeft), 10, 10);
+    EXPECT_TRUE(state.left.pressed);
+    state.update(mouse(mouseChannel::mouseLeft), 10, 20);
+    EXPECT_FALSE(state.left.pressed);
+    EXPECT_TRUE(state.left.dragging && state.moved);
+    EXPECT_EQ(state.press.y, 10);
+    state.update(mouse(mouseChannel::mouseWheel, -3), 10, 20);
+    EXPECT_TRUE(state.left.dragging);
+    EXPECT_EQ(state.wheel, -3);
+    state.update(mouse(mouseChannel::mouseRight), 10, 20); // another button ends the drag
+    EXPECT_FALSE(state.left.dragging || state.right.pressed || state.right.dragging);
+}
+
+TEST_F(GuiCanvasTest, ButtonsDrawAndSwitch) {
+    BLImage image(100, 40, BL_FORMAT_PRGB32);
+    blHelper canvas;
+    ASSERT_EQ(canvas.face.createFromFile(LUMORA_RESOURCES "/NotoSans-Regular.ttf"), BL_SUCCESS);
+    canvas.font.createFromFace(canvas.face, 12);
+    EXPECT_EQ(canvas.textWidth({}), 0);
+    EXPECT_GT(canvas.textWidth("wide text"), canvas.textWidth("text"));
+
+    cButton button("Go", 7, 10, 5, 40, 10);
+    button.setFillColor({200, 0, 0});
+    button.toggles = true;
+    canvas.context.begin(image);
+    button.drawBL(canvas, 2, 0, 0); // twice as large
+    canvas.context.end();
+    BLImageData data;
+    image.getData(&data);
+    const auto pixel = [&](Int32 x, Int32 y) {
+        return BLRgba32(*reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixelData) + y * data.stride + x * 4));
+    };
+    EXPECT_EQ(pixel(80, 25).r(), 200u);
+    EXPECT_EQ(pixel(5, 25).a(), 0u);
+
+    MouseState press;
+    press.update(mouse(mouseChannel::mouseLeft), 90, 25);
+    EXPECT_TRUE(button.mouseInput(press));
+    EXPECT_TRUE(button.active);
+    EXPECT_TRUE(button.mouseInput(press));
+    EXPECT_FALSE(button.active);
+    button.visible = false;
+    EXPECT_FALSE(button.mouseInput(press));
+}
+
+TEST_F(GuiCanvasTest, PixelsKeepTheirColorsOnTheWay) {
+    const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+    bitmap->Init(3, 2);
+    bitmap->SetPixel(2, 1, 10, 20, 30);
+    BLImage image;
+    blHelper::fromBitmap(*bitmap, image);
+    const BLImage host = blHelper::toHostPixels(image);
+    BLImageData data;
+    host.getData(&data);
+    const UInt8* pixel = static_cast<UInt8*>(data.pixelData) + data.stride + 8;
+    EXPECT_EQ((std::array{pixel[0], pixel[1], pixel[2], pixel[3]}), (std::array<UInt8, 4>{10, 20, 30, 255}));
+}
+
+TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {
+    Window<DropDownArea> window;
+    window.area.entries = {{0, "first"}, {1, "second"}, {2, "third"}};
+    window.Open(dialogType::DLG_TYPE_ASYNC, 1029499);
+    bench::choosePopup("third");
+    EXPECT_TRUE(bench::click(window.area, {5, 5}));
+    EXPECT_EQ(window.area.selected, 2);
+    ASSERT_EQ(window.actions.size(), 1u);
+    EXPECT_EQ(window.actions[0].GetInt32(actionEntry::BFM_ACTION_VALUE), 2);
+    bench::wheel(window.area, {5, 5}, 1);
+    EXPECT_EQ(window.area.selected, 1);
+}
+
+TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
+    Window<SuggestionListArea> window;
+    SuggestionListArea& area = window.area;
+    for (const char* name : {"Composite mix", "Mix", "Remix", "Mixed"})
+        area.catalogue.push_back({.name = name, .pluginId = 1, .category = 1});
+    area.catalogue.push_back({.name = "mix of others", .pluginId = 1, .category = 2});
+    area.categoryMask = 1;
+    window.Open(dialogType::DLG_TYPE_ASYNC, 1029499);
+    area.setFilter("mix", 3, true);
+    EXPECT_EQ(area.matches, (std::vector{1, 3, 2, 0})); // of equals the later one first
+    EXPECT_EQ(area.getSuggestionText(), "Mix");
+
+    bench::click(area, {5, 5});
+    bench::pressKey(window, key::keyDown);
+    EXPECT_EQ(area.getSuggestionText(), "Mixed");
+    bench::pressKey(window, key::keyEnd);
+    bench::pressKey(window, 'e');
+    EXPECT_EQ(area.filter, "mixe");
+    EXPECT_EQ(area.matches, std::vector{3});
+    window.actions.clear();
+    bench::pressKey(window, key::keyEnter);
+    ASSERT_EQ(window.actions.size(), 1u);
+    EXPECT_EQ(window.actions[0].GetInt32(actionEntry::BFM_ACTION_VALUE), 3);
+}

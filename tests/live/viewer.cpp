@@ -1,0 +1,186 @@
+// The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
+#include "live/dialogs.h"
+#include "live/imageManager.h"
+#include "live/lumoraLive.h"
+#include "live/renderDialog.h"
+#include "live/viewerCommand.h"
+#include "live/viewerState.h"
+#include "lumora.h"
+#include "settings/settings.h"
+#include "tests/support/host.h"
+
+using Lumora::ApiRenderEngine;
+
+namespace {
+
+class LiveViewerTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        cube = BaseObject::Alloc(objectType::cube);
+        document->InsertObject(cube);
+        InsertDocument(document);
+        SetActiveDocument(document);
+        CallCommand(1029499);
+        bench::settle();
+        ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+    }
+    void sendScene() {
+        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
+        bench::settle();
+        ASSERT_EQ(liveController->renderState, stateRendering);
+    }
+    static Bool waitForLevel() {
+        return bench::waitUntil([] {
+            return !isLagging() && liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), false, 0, 0,
+                                                                      0, 1, 1, 1, resized);
+        });
+    }
+    static Bool isLagging() {
+        return ApiRenderEngine::getCurrentChangeLevel() != ApiRenderEngine::getRenderImageChangeLevel();
+    }
+    static inline Bool resized = false;
+    BaseDocument* document = nullptr;
+    BaseObject* cube = nullptr;
+};
+
+} // namespace
+
+TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
+    sendScene();
+    EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
+    EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), liveController->width);
+}
+
+TEST_F(LiveViewerTest, FollowsEditsAndTheirUndo) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_CHANGE, cube);
+    cube->SetRelPos({100, 0, 0});
+    document->EndUndo();
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+    ASSERT_TRUE(waitForLevel());
+    const UInt64 moved = ApiRenderEngine::getCurrentChangeLevel();
+    EventAdd(); // nothing changed
+    bench::runFor(1000);
+    EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), moved);
+    document->DoUndo();
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > moved; }));
+}
+
+TEST_F(LiveViewerTest, ClosingEndsTheRender) {
+    sendScene();
+    ASSERT_TRUE(bench::closeWindow(*renderDlg));
+    bench::settle();
+    EXPECT_EQ(renderDlg, nullptr);
+    EXPECT_EQ(liveController->renderState, stateClosed);
+}
+
+// ---- Commands
+
+TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
+    const struct {
+        Int32 command;
+        const Bool* value;
+    } cases[] = {{viewerCommand::checkCamera, &viewerState.updateCheckCamera},
+                 {viewerCommand::checkLights, &viewerState.updateCheckLights},
+                 {viewerCommand::checkMaterials, &viewerState.updateCheckMaterials},
+                 {viewerCommand::lockResolution, &liveSettings->lockRes}};
+    for (const auto& [command, value] : cases) {
+        const Bool before = *value;
+        EXPECT_TRUE(bench::press(*renderDlg, command));
+        EXPECT_NE(*value, before) << command;
+        EXPECT_TRUE(bench::press(*renderDlg, command));
+        EXPECT_EQ(*value, before) << command;
+    }
+    for (const Int32 mode : {1, 2, 0}) {
+        EXPECT_TRUE(bench::press(*renderDlg, viewerCommand::clayModes));
+        EXPECT_EQ(clayMode, mode);
+    }
+}
+
+TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
+    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, 1000}};
+    DropDownArea& area = renderDlg->displayArea;
+    area.selected = 0;
+    for (Int32 i = 1; i < 6; ++i) {
+        bench::wheel(area, {5, 5}, -1);
+        bench::settle();
+        EXPECT_EQ(std::pair(liveSettings->bufferType, liveSettings->colorSpace), choices[i]);
+        EXPECT_EQ(area.selected, i);
+    }
+    bench::wheel(area, {5, 5}, -1); // no further entry
+    EXPECT_EQ(area.selected, 5);
+}
+
+TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
+    liveController->pvRendering = true;
+    const BaseContainer message;
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::sendScene, message));
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::copyToClipboard, message));
+    EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::holdUpdates, message));
+    EXPECT_TRUE(liveController->holdUpdates);
+    liveController->pvRendering = false;
+    liveController->notInteractive = true;
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
+}
+
+TEST_F(LiveViewerTest, HeldUpdatesAreServedTogether) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    liveController->holdUpdates = true;
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    cube->SetRelPos({0, 50, 0});
+    EventAdd();
+    bench::runFor(500);
+    EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), before);
+    liveController->holdUpdates = false;
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+}
+
+TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const BaseContainer message;
+    for (Int32 i = 0; i < 3; ++i) renderDlg->commandDispatch(viewerCommand::storeBuffer, message);
+    EXPECT_EQ(imageManager->count(), 3);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 2);
+    EXPECT_TRUE(viewerState.abCompareOn);
+    renderDlg->commandDispatch(viewerCommand::removeBuffer, message);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 1);
+    renderDlg->commandDispatch(viewerCommand::removeAllBuffers, message);
+    EXPECT_EQ(imageManager->count(), 0);
+    EXPECT_EQ(viewerState.selectedBufferIndex, -1);
+}
+
+TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::renderRegion));
+    RenderView& view = renderDlg->view;
+    const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
+    EXPECT_TRUE(bench::drag(view, {{x + 20, y + 10}, {x, y}, {x - 20, y - 10}}));
+    Bool isOn = false;
+    Lumora::UInt2 from, to;
+    std::uint32_t feather = 0;
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_TRUE(isOn);
+    const BLPoint start = view.viewToImage(x - 20, y - 10);
+    EXPECT_EQ((std::array{from.x, from.y, to.x - from.x, to.y - from.y}),
+              (std::array{UInt32(start.x), UInt32(start.y), 40u, 20u}));
+}
+
+TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
+    bench::closeWindow(*renderDlg);
+    bench::settle();
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999, .x = 10, .y = 10, .width = 300, .height = 200}));
+    EXPECT_TRUE(renderDlg && renderDlg->IsOpen());
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992}));
+    EXPECT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
+}
