@@ -16,7 +16,7 @@ BaseContainer mouse(Int32 channel, Int32 value = 1) {
 }
 
 template <class Area>
-struct Window : GeDialog { // with one area
+struct AreaWindow : GeDialog { // with one area
     Area area;
     std::vector<BaseContainer> actions;
     Bool CreateLayout() override {
@@ -92,10 +92,10 @@ TEST_F(GuiCanvasTest, PixelsKeepTheirColorsOnTheWay) {
 }
 
 TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {
-    Window<DropDownArea> window;
+    AreaWindow<DropDownArea> window;
     window.area.entries = {{0, "first"}, {1, "second"}, {2, "third"}};
     window.Open(dialogType::DLG_TYPE_ASYNC, 1029499);
-    bench::choosePopup("third");
+    answerPopup(12);
     EXPECT_TRUE(bench::click(window.area, {5, 5}));
     EXPECT_EQ(window.area.selected, 2);
     ASSERT_EQ(window.actions.size(), 1u);
@@ -105,7 +105,7 @@ TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {
 }
 
 TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
-    Window<SuggestionListArea> window;
+    AreaWindow<SuggestionListArea> window;
     SuggestionListArea& area = window.area;
     for (const char* name : {"Composite mix", "Mix", "Remix", "Mixed"})
         area.catalogue.push_back({.name = name, .pluginId = 1, .category = 1});

@@ -48,6 +48,7 @@ protected:
 } // namespace
 
 TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
+    liveSettings->setByName("DL", "maxsamples", false, 4);
     sendScene();
     EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
     EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), liveController->width);
