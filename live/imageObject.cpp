@@ -1,15 +1,14 @@
 #include "live/imageObject.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/bitmapTools.h"
 #include "core/imageSequence.h"
 #include "core/log.h"
-#include "core/nodeParam.h"
+
 #include "core/parameter.h"
 #include "core/texturePath.h"
 
 namespace {
-
-constexpr Int32 kUniversalColorLink = 2517;
 
 const BaseMaterial* getMaterial(const BaseObject* object) {
     const BaseTag* tag = object ? object->GetTag(tagType::texture) : nullptr;
@@ -18,14 +17,15 @@ const BaseMaterial* getMaterial(const BaseObject* object) {
 
 const BaseList2D* getShader(const BaseMaterial* material) {
     if (!material) return nullptr;
-    return getPrmLink(material, material->GetType() == materialType::standardMaterial ? standardParam::colorLink
-                                                                                      : kUniversalColorLink);
+    return getPrmLink(material, material->GetType() == materialType::standardMaterial
+                                    ? standardParam::colorLink
+                                    : Int32(nodes::universalMaterial::albedoLink));
 }
 
 Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
     const Filename name = shader->GetType() == shaderType::bitmapShader
                               ? getPrmFilename(shader, bitmapShaderParam::file, {})
-                              : Filename(getPrmString(shader, imageTextureParam::file));
+                              : Filename(getPrmString(shader, nodes::imageTexture::fileText));
     return getSequenceFrameFile(document, shader, resolveTexturePath(document, name, {}, true));
 }
 

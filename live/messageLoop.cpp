@@ -107,6 +107,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 }
 
 Bool restartRender(lumoraLive& live, Value, Value) {
+    if (!live.renderTarget) return true; // nothing was sent yet
     if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
     ApiRenderEngine::restartRendering();
     live.setInteractive(true);

@@ -1,8 +1,8 @@
 // Files that are dropped on the viewer's image.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "core/imageSequence.h"
 #include "core/materialFactory.h"
-#include "core/nodeParam.h"
 #include "core/objectFactory.h"
 #include "core/objectWalk.h"
 #include "core/parameter.h"
@@ -20,7 +20,7 @@ void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
         texture = nullptr;
     }
     if (!texture) texture = addImageTextureToLink(owner, link, file.GetString());
-    if (texture) texture->SetParameter(imageTextureParam::file, GeData(file.GetString()), 0);
+    if (texture) texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
     EventAdd();
 }
 
@@ -53,7 +53,7 @@ void RenderView::createHdrEnvironment(const Filename& file) {
     if (!sky) return;
     BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag);
     if (!tag) tag = sky->MakeTag(tagType::LumoraEnvironmentTag);
-    if (tag) setImageTexture(tag, environmentTagParam::texture, file);
+    if (tag) setImageTexture(tag, nodes::environmentTagParam::texture, file);
 }
 
 void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLPoint& editorPoint) {

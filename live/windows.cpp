@@ -65,6 +65,7 @@ Bool lumoraLive::openRenderDialog() {
     renderDlg->setResolution(width, height);
     renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC,
                     liveCommand::openViewer, kPlace, kPlace, width, height, viewerWindow);
+    notInteractive = false; // until a send begins
     deviceManager->restoreDeviceStates(renderState);
     return true;
 }
