@@ -147,6 +147,49 @@ TEST_F(PluginTest, ATurnAfterAChangeEvaluatesThenTellsThenDraws) {
     EXPECT_EQ(calls.front(), "message.CoreMessage 1952671847");
 }
 
+TEST_F(PluginTest, InputOverAViewReachesHooksAndHandles) {
+    BaseDocument* document = openDocument();
+    BaseObject* object = BaseObject::Alloc(sample::objectId);
+    document->InsertObject(object);
+    sample::takeCalls();
+    BaseContainer input;
+    input.SetFloat(inputEntry::BFM_INPUT_X, 40);
+    input.SetFloat(inputEntry::BFM_INPUT_Y, 30);
+    for (ViewInput kind : {ViewInput::pointer, ViewInput::mouse, ViewInput::keyboard})
+        EXPECT_FALSE(sendViewInput(document, kind, input));
+    EXPECT_EQ(sample::takeCalls(), (Calls{"hook.GetCursorInfo 40 30", "hook.MouseInput", "hook.KeyboardInput"}));
+
+    // The handle's own direction comes back with the point.
+    EXPECT_TRUE(dragHandle(object, 0, Vector(5, 0, 0)));
+    EXPECT_EQ(sample::takeCalls("object.SetHandle"), Calls{"object.SetHandle 0 5 1"});
+    EXPECT_FALSE(dragHandle(object, 1, Vector()));
+}
+
+TEST_F(PluginTest, ShadersAndVideoPostsArePreparedAndReleased) {
+    BaseDocument* document = openDocument();
+    const AutoFree<BaseShader> shader(BaseShader::Alloc(sample::shaderId));
+    sample::takeCalls();
+    EXPECT_EQ(shader->InitRender(InitRenderStruct(document)), renderResult::ok);
+    EXPECT_EQ(shader->Sample(ChannelData()), Vector(0.25, 0.5, 1));
+    shader->FreeRender();
+    EXPECT_EQ(sample::takeCalls(), (Calls{"shader.InitRender", "shader.FreeRender"}));
+
+    RenderData* settings = RenderData::Alloc();
+    document->InsertRenderData(settings);
+    document->SetActiveRenderData(settings);
+    settings->InsertVideoPost(BaseVideoPost::Alloc(sample::videoPostId));
+    sample::takeCalls();
+    ASSERT_TRUE(startPictureViewerRender(document));
+    EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
+    Calls calls = sample::takeCalls("videoPost.");
+    std::erase_if(calls, [](const std::string& call) {
+        return call.find("Allocate") == std::string::npos && call.find("Execute") == std::string::npos;
+    });
+    EXPECT_EQ(calls, (Calls{"videoPost.AllocateBuffers", "videoPost.Execute 1 opens", "videoPost.Execute 2 opens",
+                            "videoPost.Execute 5 opens", "videoPost.Execute 5 closes", "videoPost.Execute 2 closes",
+                            "videoPost.Execute 1 closes"}));
+}
+
 TEST_F(PluginTest, CommandsAskForTheirStateFirst) {
     openDocument();
     CallCommand(sample::commandId);

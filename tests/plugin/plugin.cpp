@@ -159,6 +159,18 @@ public:
         note("hook.Draw" + text(passes) + (node && document && view && help && thread ? "" : " incomplete"));
         return true;
     }
+    Bool MouseInput(BaseList2D*, BaseDocument*, BaseDraw*, EditorWindow*, const BaseContainer&) override {
+        note("hook.MouseInput");
+        return false;
+    }
+    Bool KeyboardInput(BaseList2D*, BaseDocument*, BaseDraw*, EditorWindow*, const BaseContainer&) override {
+        note("hook.KeyboardInput");
+        return false;
+    }
+    Bool GetCursorInfo(BaseList2D*, BaseDocument*, BaseDraw*, Float x, Float y, BaseContainer&) override {
+        note("hook.GetCursorInfo" + text(Int32(x)) + text(Int32(y)));
+        return false;
+    }
 };
 
 class Command : public CommandData {
