@@ -73,7 +73,7 @@ Bool finishSun(BaseDocument*, NewObject& made, Int32) {
 
 Bool finishIesLight(BaseDocument*, NewObject& made, Int32) {
     EventAdd();
-    addIesLightTexture(made.tag, nodes::lightTagParam::texture);
+    addIesLightTexture(made.tag, nodes::lightTagParam::distribution);
     return true;
 }
 
@@ -81,8 +81,8 @@ Bool finishSpotlight(BaseDocument*, NewObject& made, Int32) {
     BaseTag* tag = made.tag;
     if (!tag) return true;
     tag->SetParameter(nodes::lightTagParam::emitter, false);
-    tag->SetParameter(nodes::lightTagParam::noDistribution, true);
-    linkShader(tag, nodes::lightTagParam::distribution, shaderType::RgbSpectrum);
+    tag->SetParameter(nodes::lightTagParam::useHostColor, true);
+    linkShader(tag, nodes::lightTagParam::texture, shaderType::RgbSpectrum);
     BaseShader* medium = linkShader(tag, nodes::lightTagParam::medium, shaderType::ScatteringMedium);
     if (!medium) return true;
     addRgbSpectrumToLink(medium, nodes::scatteringMedium::absorption, Vector());
@@ -179,8 +179,8 @@ constexpr Int32 kLightTag = tagType::LumoraLightTag, kSkyTag = tagType::LumoraEn
 constexpr Preset kPresets[] = {
     {"env",        objectType::sky,           "LumoraSky",             {}, kSkyTag, {}, finishGreySky},
     {"env2",       objectType::sky,           "LumoraSky",             {}, kSkyTag, {}, finishImageSky},
-    {"daylight",   objectType::light,         "LumoraDayLight",        {kDistant}, kDaylightTag, {nodes::daylightTagParam::planetary, Int32(0)}, finishSun},
-    {"planetary",  objectType::light,         "Planetary environment", {kDistant}, kDaylightTag, {nodes::daylightTagParam::planetary, Int32(1)}, finishSun},
+    {"daylight",   objectType::light,         "LumoraDayLight",        {kDistant}, kDaylightTag, {nodes::daylightTagParam::kind, nodes::daylightTagParam::daylight}, finishSun},
+    {"planetary",  objectType::light,         "Planetary environment", {kDistant}, kDaylightTag, {nodes::daylightTagParam::kind, nodes::daylightTagParam::planetary}, finishSun},
     {"arealight",  objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag},
     {"ieslight",   objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishIesLight},
     {"spotlight",  objectType::light,         "SpotLight",             {kSpot, kNewLight}, kLightTag, {nodes::lightTagParam::power, 100.0}, finishSpotlight},

@@ -15,9 +15,6 @@ static Bool addMaterial(Int32 id, const String& name, const char* description, I
     if (info && pluginPrefs->glPreviewAlpha) info |= pluginFlag::viewportAlpha;
     return RegisterMaterialPlugin(id, name, info, make<MaterialData>, description, 0);
 }
-static Bool addTag(Int32 id, Int32 name, const char* description, const char* icon, Int32 info) {
-    return RegisterTagPlugin(id, GeLoadString(name), info, make<TagData>, description, AutoFree(LoadIcon(icon)).get(), 0);
-}
 static Bool addObject(Int32 id, const char* name, const char* description, const char* icon) {
     return RegisterObjectPlugin(id, name, pluginFlag::generator, make<ObjectData>, description, AutoFree(LoadIcon(icon)).get(), 0);
 }
@@ -37,10 +34,6 @@ Bool RegisterClippingMaterial() { return addMaterial(materialType::ClippingMater
 Bool RegisterShadowCatcherMaterial() { return addMaterial(materialType::ShadowCatcherMaterial, GeLoadString(10126), "ShadowCatcherMaterial", 0); }
 Bool RegisterHairMaterial() { return addMaterial(materialType::HairMaterial, "Hair material", "HairMaterial", 0); }
 
-Bool RegisterLumoraLightTag() { return addTag(tagType::LumoraLightTag, 10045, "LumoraLightTag", "lmrLightTag.png", 141); }
-Bool RegisterLumoraEnvironmentTag() { return addTag(tagType::LumoraEnvironmentTag, 10040, "LumoraEnvironmentTag", "lmrEnvTag.png", 9); }
-Bool RegisterLumoraDayLightTag() { return addTag(tagType::LumoraDayLightTag, 10043, "LumoraDayLightTag", "lmrDayLightTag.png", 137); }
-Bool RegisterLumoraObjectTag() { return addTag(tagType::LumoraObjectTag, 10049, "LumoraObjectTag", "lmrObjectTag.png", 133); }
 
 Bool RegisterVolumeObject() { return addObject(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
 Bool RegisterScatterObject() { return addObject(objectType::ScatterObject, "Lumora Scatter", "ScatterObject", "sctrObj.tif"); }

@@ -23,8 +23,12 @@ Bool RenderTag::GetDDescription(BaseList2D* node, Description* description, Int3
     const DescID* singleId = description->GetSingleDescID();
     for (const nodes::Node* table : tables) {
         std::vector<nodes::Row> rows;
-        std::ranges::copy_if(table->rows, std::back_inserter(rows),
-                             [&](const nodes::Row& row) { return isShown(node, row); });
+        std::vector<Int32> hidden; // groups, which take their members along
+        for (const nodes::Row& row : table->rows)
+            if (std::ranges::find(hidden, row.group) == hidden.end() && isShown(node, row))
+                rows.push_back(row);
+            else if (row.kind == nodes::Kind::group)
+                hidden.push_back(row.element);
         nodes::Node shown = *table;
         shown.rows = rows;
         addElements(shown, node, description, singleId);

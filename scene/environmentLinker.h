@@ -1,8 +1,11 @@
 // Sky, sun and environment on one of the render target's two environment pins.
 #pragma once
 
-#include "c4d.h"
-#include "lumora.h"
+#include "materials/matRecord.h"
+
+namespace nodes {
+struct Node;
+}
 
 class Settings;
 
@@ -10,12 +13,42 @@ class EnvironmentLinker {
 public:
     void setTargetPin(Bool second);
     void setDocument(BaseDocument* document);
-    void setSettings(Settings* settings);
+    void setSettings(Settings* live) { settings = live; }
     void reset();
 
     // The objects that make the environment; null: none does.
-    void setSky(BaseObject* sky);
-    void setSun(BaseObject* sun);
-    // Not 0: something changed in the engine.
+    void setSky(BaseObject* sky) { skyLink.SetLink(sky); }
+    void setSun(BaseObject* sun) { sunLink.SetLink(sun); }
+    // Not 0: something changed in the engine. The first two looks at a document build in silence.
     Int64 Update(Bool force, Lumora::ApiNode* renderTarget, Bool withAmbientOcclusion);
+
+private:
+    // What the environment was made from; another one makes it again.
+    struct Source {
+        const BaseObject *sky = nullptr, *sun = nullptr;
+        Int64 changes = 0;
+        Matrix sunMatrix;
+        Vector color;
+        BaseTime time; // of moving images
+        friend Bool operator==(const Source&, const Source&) = default;
+    };
+    Source readSource() const;
+    Bool checkNode(Lumora::ApiNode& target, Lumora::NodeType type); // true: it is a new one
+    void remove(Lumora::ApiNode& target) const;
+    void updateSun(const BaseObject& sun);
+    void updateTexture(const BaseObject* sky, Bool noSun);
+    Bool updateOcclusion(Lumora::ApiNode& target, const BaseObject* sky, Bool force);
+    void writeTag(const nodes::Node& table, BaseTag& tag, Int32 kind);
+
+    Bool secondEnvironment = false, busy = false;
+    BaseDocument* document = nullptr;
+    Settings* settings = nullptr;
+    BaseLink skyLink, sunLink;
+    Source source;
+    Int64 updateCount = 0;
+    Int32 occlusionChanges = -1;
+
+    Lumora::ApiNodeGraph* graph = nullptr;
+    Lumora::ApiNode* node = nullptr; // the environment itself, in the graph
+    MatRecord texture, medium, occlusion, planet;
 };

@@ -1,11 +1,8 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "core/log.h"
 #include "live/lumoraLive.h"
-#include "scene/camera.h"
-#include "scene/environmentLinker.h"
 #include "scene/hairManager.h"
 #include "scene/instanceCollector.h"
-#include "scene/lightCollector.h"
 #include "scene/meshCollector.h"
 #include "scene/moGraphCache.h"
 #include "scene/motionProcessor.h"
@@ -19,7 +16,6 @@ static void skip(const BaseObject* object) {
 }
 
 // clang-format off
-std::unique_ptr<LightCollector> lightCollector;
 std::unique_ptr<HairManager> hairManager;
 std::unique_ptr<MoGraphCache> moGraphCache;
 
@@ -30,17 +26,6 @@ void ParticleManager::addObject(const ObjectSettings& source, Int64) { skip(sour
 Bool ParticleManager::checkChanges(BaseDocument*, Int64) { return false; }
 void ParticleManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Bool, Int64) {}
 BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem*) { return nullptr; }
-void EnvironmentLinker::setTargetPin(Bool) {}
-void EnvironmentLinker::setDocument(BaseDocument*) {}
-void EnvironmentLinker::reset() {}
-void EnvironmentLinker::setSettings(Settings*) {}
-void EnvironmentLinker::setSky(BaseObject*) {}
-void EnvironmentLinker::setSun(BaseObject*) {}
-Int64 EnvironmentLinker::Update(Bool, Lumora::ApiNode*, Bool) { return 0; }
-void LightCollector::clear() {}
-Lumora::ApiNode* LightCollector::createLightMeshes(BaseDocument*, Lumora::ApiNode* group, const std::vector<ObjectSettings>&, Int32&, Float32) { return group; }
-void LightCollector::createShapeMeshes(Float64) {}
-Bool LightCollector::isEmpty() const { return true; }
 void HairManager::clear() {}
 Lumora::ApiNode* HairManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Float32, const std::vector<ObjectSettings>& sources, Bool) { return skip(sources.front().object), nullptr; }
 void MoGraphCache::clear() {}

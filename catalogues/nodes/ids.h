@@ -40,7 +40,7 @@ namespace projectionKind { enum : Int32 {
 }; }
 namespace triplanar { enum : Int32 { singleTexture = 1139, faces = 1140 }; }
 namespace scatteringMedium { enum : Int32 {
-    absorption = 2020, scattering, density = 2024, stepLength = 2027, shadowStep, lockSteps,
+    absorption = 2020, scattering, phase, density = 2024, stepLength = 2027, shadowStep, lockSteps,
 }; }
 namespace volumeMedium { enum : Int32 { step = 2329, shadowStep = 2330, lockSteps = 2331, displacement = 2332, oslButton = 2337 }; }
 namespace randomWalk { enum : Int32 { step = 2356, shadowStep = 2357, lockSteps = 2358 }; }

@@ -39,6 +39,25 @@ enum : int {
     customAovChannel = 1341,
     randomColor = 1342,
     curvatureVisible = 1343,
+    placedByGroup = 1344,    // of particles
+
+    firstChannel = 1311,     // of a fluid
+    secondChannel = 1312,
+    fluidStep = 1299,
+
+    help = 1345,
+    visibilityGroup = 1347,
+    particleGroup = 1349,
+    instanceGroup = 1350,
+    volumeGroup = 1351,
+    mediumGroup = 1352,
+    plainGroup = 1353,
+    layerGroup = 1354,
+    velocityGroup = 1356,
+    lightPassGroup = 1357,
+    addVolumeMedium = 1358,
+    addStandardVolume = 1359,
+    nodeEditor = 1360,
 };
 enum : int { blurByVertices = 2, blurByVelocity = 3 };
 constexpr int kNoCustomAov = 4096;

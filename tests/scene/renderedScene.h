@@ -9,6 +9,9 @@ protected:
 
     void SetUp() override {
         SentScene::SetUp();
+        for (EnvironmentLinker* linker : {liveController->envLinker.get(), liveController->envLinker2.get()})
+            linker->setDocument(document);
+        liveController->envLinker2->setTargetPin(true);
         camera = add(BaseObject::Alloc(objectType::camera), nullptr, "camera");
         document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     }

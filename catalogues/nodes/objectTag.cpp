@@ -1,0 +1,111 @@
+// The object tag. The send reads it into the settings of each object, so that no row has a pin.
+#include "catalogues/nodes/families.h"
+#include "catalogues/nodes/tags.h"
+#include "res/description/LumoraObjectTag.h"
+
+namespace nodes {
+
+namespace {
+
+using namespace objectTagParam;
+
+// clang-format off
+
+constexpr Choice kGroups[] = {{0, "Static"}, {1, "Movable"}, {2, "Movable 2"}, {3, "Movable 3"}};
+constexpr Choice kBlurModes[] = {
+    {0, "None"}, {1, "Transform"}, {blurByVertices, "Transform and vertices"}, {blurByVelocity, "Vertex velocity"},
+};
+constexpr Choice kPassModes[] = {{lightPassesAll, "All"}, {lightPassesChosen, "Custom"}};
+constexpr Choice kCustomAovsOfTag[] = {
+    {kNoCustomAov, "None"}, {0, "Custom AOV 1"}, {1, "Custom AOV 2"}, {2, "Custom AOV 3"}, {3, "Custom AOV 4"},
+    {4, "Custom AOV 5"}, {5, "Custom AOV 6"}, {6, "Custom AOV 7"}, {7, "Custom AOV 8"}, {8, "Custom AOV 9"},
+    {9, "Custom AOV 10"}, {10, "Custom AOV 11"}, {11, "Custom AOV 12"}, {12, "Custom AOV 13"}, {13, "Custom AOV 14"},
+    {14, "Custom AOV 15"}, {15, "Custom AOV 16"}, {16, "Custom AOV 17"}, {17, "Custom AOV 18"}, {18, "Custom AOV 19"},
+    {19, "Custom AOV 20"},
+};
+constexpr Choice kParticleModes[] = {{0, "Disabled"}, {1, "Spheres or objects"}, {2, "Volume"}, {3, "Distance field"}};
+constexpr Choice kFluidChannels[] = {
+    {0, "Density"}, {1, "Temperature"}, {2, "Fuel"}, {3, "Burn"}, {4, "None"}, {5, "Velocity U"}, {6, "Velocity V"},
+    {7, "Velocity W"},
+};
+
+constexpr Row kObjectRows[] = {
+    {.kind = group, .hostLabel = "Object", .open = true, .element = 1348},
+    {.kind = stored, .label = "Object group", .value = objectTagParam::group, .init = 1, .choices = kGroups, .group = 1348},
+    {.kind = stored, .label = "Motion blur", .value = motionBlurMode, .init = 1, .choices = kBlurModes, .group = 1348},
+    {.kind = group, .hostLabel = "Velocity maps", .open = true, .element = velocityGroup, .group = 1348},
+    {.kind = link, .label = "Velocity X", .link = velocityX, .group = velocityGroup},
+    {.kind = link, .label = "Velocity Y", .link = velocityY, .group = velocityGroup},
+    {.kind = link, .label = "Velocity Z", .link = velocityZ, .group = velocityGroup},
+    {.kind = stored, .label = "Find by identity", .value = ignorePaths, .missing = false, .group = 1348},
+
+    {.kind = group, .hostLabel = "Visibility", .open = true, .element = visibilityGroup},
+    {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}, .group = visibilityGroup},
+    {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true, .group = visibilityGroup},
+    {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true, .group = visibilityGroup},
+    {.kind = stored, .label = "Dirt visibility", .value = dirtVisible, .init = true, .group = visibilityGroup},
+    {.kind = stored, .label = "Curvature visibility", .value = curvatureVisible, .init = true, .group = visibilityGroup},
+
+    {.kind = group, .hostLabel = "Object layer", .open = true, .element = layerGroup},
+    {.kind = stored, .label = "Render layer ID", .value = renderLayer, .init = 1, .range = {1, 255, 1}, .group = layerGroup},
+    {.kind = stored, .label = "Baking group ID", .value = bakingGroup, .init = 1, .range = {1, 65535, 1}, .group = layerGroup},
+    {.kind = stored, .label = "Random color", .value = randomColor, .init = false, .group = layerGroup},
+    {.kind = stored, .label = "Layer color", .value = layerColor, .init = kBlack, .group = layerGroup},
+    {.kind = stored, .label = "Object ID", .value = objectId, .init = 0, .range = {0, 65535, 1}, .group = layerGroup},
+    {.kind = stored, .label = "Custom AOV", .value = customAov, .init = kNoCustomAov, .choices = kCustomAovsOfTag, .group = layerGroup},
+    {.kind = stored, .label = "Custom AOV channel", .value = customAovChannel, .init = 0, .choices = choices::kColorChannels, .group = layerGroup},
+    {.kind = stored, .label = "Light passes", .value = lightPassMode, .init = lightPassesAll, .choices = kPassModes, .group = layerGroup},
+    {.kind = group, .hostLabel = "Light passes", .columns = 5, .open = true, .element = lightPassGroup, .group = layerGroup},
+    {.kind = stored, .label = "Sun", .value = firstLightPass, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "Environment", .value = firstLightPass + 1, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "1", .value = firstLightPass + 2, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "2", .value = firstLightPass + 3, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "3", .value = firstLightPass + 4, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "4", .value = firstLightPass + 5, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "5", .value = firstLightPass + 6, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "6", .value = firstLightPass + 7, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "7", .value = firstLightPass + 8, .init = true, .group = lightPassGroup},
+    {.kind = stored, .label = "8", .value = firstLightPass + 9, .init = true, .group = lightPassGroup},
+
+    {.kind = group, .hostLabel = "Geometry", .element = plainGroup},
+    {.kind = stored, .label = "Subdivision levels", .value = count1291, .init = 0, .range = {0, 10, 1}, .group = plainGroup},
+    {.kind = stored, .label = "Subdivision sharpness", .value = value1292, .init = 0.0, .range = {0, 10, 0.001}, .group = plainGroup},
+    {.kind = stored, .label = "Subdivision boundary", .value = value1317, .missing = 1, .range = {0, 3, 1}, .group = plainGroup},
+    {.kind = stored, .label = "Rebuild mode", .value = rebuildMode, .init = 0, .range = {0, 3, 1}, .group = plainGroup},
+    {.kind = stored, .label = "Render lines as hair", .value = renderLines, .init = false, .group = plainGroup},
+    {.kind = stored, .label = "Root width", .value = hairRootWidth, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = plainGroup},
+    {.kind = stored, .label = "Tip width", .value = hairTipWidth, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = plainGroup},
+
+    {.kind = group, .hostLabel = "Particles and volumes", .open = true, .element = particleGroup},
+    {.kind = stored, .label = "Render as", .value = particleMode, .missing = 0, .choices = kParticleModes, .group = particleGroup},
+    {.kind = stored, .label = "Size", .value = particleSize, .init = 4.0, .range = {0, 1e6, 0.001, 0, 100}, .group = particleGroup},
+    {.kind = group, .hostLabel = "Particles", .open = true, .element = instanceGroup, .group = particleGroup},
+    {.kind = special, .label = "Objects", .value = particleObjects, .group = instanceGroup},
+    {.kind = stored, .label = "Placed by group", .value = placedByGroup, .init = false, .group = instanceGroup},
+    {.kind = group, .hostLabel = "Volume", .open = true, .element = volumeGroup, .group = particleGroup},
+    {.kind = stored, .label = "Absorption and scattering", .value = firstChannel, .init = 0, .choices = kFluidChannels, .group = volumeGroup},
+    {.kind = stored, .label = "Emission", .value = secondChannel, .init = 1, .choices = kFluidChannels, .group = volumeGroup},
+    {.kind = stored, .label = "Use shading channels", .value = 1308, .init = false, .group = volumeGroup},
+    {.kind = stored, .label = "Use velocity", .value = 1314, .init = false, .group = volumeGroup},
+    {.kind = stored, .label = "Step factor", .value = 1315, .init = 1.0, .range = {0.001, 1000, 0.001, 0.1, 10}, .group = volumeGroup},
+    {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium, .group = particleGroup},
+    {.kind = group, .columns = 2, .open = true, .element = mediumGroup, .group = particleGroup},
+    {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium}, .group = mediumGroup},
+    {.kind = button, .label = "Add standard volume", .add = {addStandardVolume}, .group = mediumGroup},
+
+    {.kind = stored, .value = stored1280, .init = true},
+    {.kind = stored, .value = stored1287, .init = false},
+    {.kind = stored, .value = stored1289, .init = 0},
+    {.kind = stored, .value = 1299, .init = 20.0},
+    {.kind = stored, .value = 1309, .init = 0.0},
+    {.kind = stored, .value = 1316, .init = false},
+};
+
+// clang-format on
+
+} // namespace
+
+const Node tags::object = {
+    .host = tagType::LumoraObjectTag, .className = "LumoraObjectTag", .nameString = 10049, .rows = kObjectRows};
+
+} // namespace nodes

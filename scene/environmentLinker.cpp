@@ -1,0 +1,254 @@
+#include "scene/environmentLinker.h"
+
+#include "catalogues/nodes/tags.h"
+#include "core/document.h"
+#include "core/enginePin.h"
+#include "core/log.h"
+#include "core/parameter.h"
+#include "core/shaderTree.h"
+#include "live/flags.h"
+#include "materials/nodeTranslation.h"
+#include "scene/shaderInput.h"
+#include "settings/settings.h"
+
+#include <numbers>
+
+using namespace nodes;
+using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
+    Lumora::Pin;
+
+namespace {
+
+enum Change : Int64 { none, occlusionChanged, removed, lookChanged, sourceChanged };
+
+BaseShader* getShader(const BaseList2D* owner, Int32 link) {
+    return static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader));
+}
+
+// The last texture tag that has a material.
+const TextureTag* getTextureTag(const BaseObject* sky) {
+    const TextureTag* found = nullptr;
+    for (const BaseTag* tag = sky ? sky->GetFirstTag() : nullptr; tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::texture && static_cast<const TextureTag*>(tag)->GetMaterial())
+            found = static_cast<const TextureTag*>(tag);
+    return found;
+}
+
+Int64 countChanges(BaseObject* object) {
+    std::vector<BaseList2D*> linked;
+    if (object) collectLinkedNodes(linked, object, 0);
+    Int64 sum = object ? object->GetHDirty(dirty::dirtyAll) : 0;
+    for (const BaseList2D* node : linked) sum += node->GetHDirty(dirty::dirtyAll);
+    return sum;
+}
+
+// Turns of the texture around the sky.
+void turnTexture(ApiNode& texture, const Vector& turns) {
+    if (!texture.hasPin(Pin::transform) || (turns.x == 0 && turns.y == 0)) return;
+    ApiNode* transform = texture.connectedNode(Pin::transform);
+    if (!transform) transform = texture.createInternal(Pin::transform, NodeType::transformValue);
+    if (transform) setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
+}
+
+} // namespace
+
+void EnvironmentLinker::setTargetPin(Bool second) {
+    secondEnvironment = second;
+}
+
+void EnvironmentLinker::setDocument(BaseDocument* scene) {
+    document = scene;
+    updateCount = 0;
+}
+
+void EnvironmentLinker::reset() {
+    document = nullptr;
+    skyLink.Clear();
+    sunLink.Clear();
+    source = {};
+    occlusionChanges = -1;
+    updateCount = 0;
+    busy = false;
+}
+
+EnvironmentLinker::Source EnvironmentLinker::readSource() const {
+    auto* sky = static_cast<BaseObject*>(skyLink.ForceGetLink());
+    auto* sun = static_cast<BaseObject*>(sunLink.ForceGetLink());
+    Source found{.sky = sky, .sun = sun, .changes = countChanges(sky) + countChanges(sun)};
+    if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
+    if (sun) found.sunMatrix = sun->GetMg();
+    if (settings) found.color = settings->envClr;
+    if ((texture.flags | planet.flags) & MatRecord::animatedImage) found.time = document->GetTime();
+    return found;
+}
+
+Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcclusion) {
+    if (!document || !target || busy) return none;
+    busy = true;
+    const Source now = readSource();
+    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
+    Int64 changed = none;
+    if (secondEnvironment && !now.sky && !now.sun) {
+        if (target->connectedNode(pin)) remove(*target), changed = removed;
+    } else {
+        const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
+        const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
+        const Bool isNew =
+            checkNode(*target, now.sun ? getSentType(tags::daylight, kind) : NodeType::textureEnvironment);
+        if (isNew || now.sky != source.sky || now.sun != source.sun)
+            changed = sourceChanged;
+        else if (force || !(now == source))
+            changed = lookChanged;
+        if (changed && node) {
+            if (now.sun) updateSun(*now.sun);
+            const Bool textured = !now.sun || (node->type() == NodeType::daylightEnvironment &&
+                                               getPrmBool(tag, daylightTagParam::mixTexture, false));
+            if (textured)
+                updateTexture(now.sky, !now.sun);
+            else if (node->hasPin(Pin::texture))
+                connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, nullptr);
+        }
+    }
+    if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed)
+        changed = occlusionChanged;
+    source = readSource(); // the conversion tells whether images move
+    if (logMask) logMsg(LOG_ENV, "ENV updated=" + String::IntToString(changed));
+    busy = false;
+    return updateCount++ < 2 ? Int64(none) : changed;
+}
+
+// ---- Nodes
+
+// The pin may hold a node that belongs to it, or the output of a graph.
+void EnvironmentLinker::remove(ApiNode& target) const {
+    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
+    ApiNode* present = target.connectedNode(pin);
+    if (!present) return;
+    ApiNodeGraph* owner = present->graphOwner();
+    const Bool ownGraph = present->type() == NodeType::environmentOutput && owner != ApiProjectManager::rootNodeGraph();
+    ownGraph ? owner->destroy() : present->destroy();
+    if (target.connectedNode(pin)) target.connectTo(pin, nullptr);
+}
+
+Bool EnvironmentLinker::checkNode(ApiNode& target, NodeType type) {
+    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
+    ApiNode* output = target.connectedNode(pin);
+    if (output && output->type() == NodeType::environmentOutput) {
+        node = output->connectedNode(Pin::input);
+        graph = output->graphOwner();
+        if (node && node->type() == type) return false;
+    }
+    remove(target);
+    graph = ApiNodeGraph::create(Lumora::graphType::standard, ApiProjectManager::rootNodeGraph());
+    output = ApiNode::create(NodeType::environmentOutput, graph, false);
+    node = ApiNode::create(type, graph, true);
+    if (node) node->setName(type == NodeType::textureEnvironment ? "Texture" : "Sunny");
+    output->connectTo(Pin::input, node);
+    target.connectTo(pin, output);
+    planet.nodes.clear();
+    return true;
+}
+
+void EnvironmentLinker::writeTag(const Node& table, BaseTag& tag, Int32 kind) {
+    planet.graph = graph;
+    planet.flags = 0;
+    planet.resetUsed();
+    NodeTranslation translation{*matMngr, planet, table, tag, *node, kind};
+    // What the second environment shows of itself.
+    if (!secondEnvironment)
+        translation.hook = [](const NodeTranslation&, const Row& row) {
+            return row.group == environmentTagParam::placeGroup || row.group == daylightTagParam::placeGroup;
+        };
+    translation.writeRows();
+    planet.purgeUnused(false);
+}
+
+// ---- The sun
+
+void EnvironmentLinker::updateSun(const BaseObject& sun) {
+    using namespace daylightTagParam;
+    if (sun.GetType() != objectType::light || getPrmInt(&sun, lightParam::type, -1) != lightType::distant) return;
+    // Towards the sun, in the engine's axes.
+    Vector direction = -sun.GetMg().v3;
+    direction.z = -direction.z;
+    setPin(*node, Pin::direction, direction);
+
+    BaseTag* tag = sun.GetTag(tagType::LumoraDayLightTag);
+    AutoFree<BaseTag> plain;
+    if (!tag) { // the light is a sun all the same
+        plain.reset(BaseTag::Alloc(tagType::LumoraDayLightTag));
+        if (!plain) return;
+        BaseContainer& values = *plain->GetDataInstance();
+        values.SetFloat(power, getPrmFloat(&sun, lightParam::brightness, 1));
+        values.SetFloat(groundBlend, 1);
+        values.SetVector(groundColor, Vector(0, 0.1, 0));
+        values.SetFloat(mediumThickness, 1 / sceneScale);
+    }
+    BaseTag& source = tag ? *tag : *plain;
+    const Bool isPlanet = node->type() == NodeType::planetaryEnvironment;
+    writeTag(tags::daylight, source, isPlanet ? planetary : daylightTagParam::daylight);
+    if (!isPlanet)
+        setAttribute(*node, Attribute::compatibilityVersion,
+                     getPrmInt(&source, model, ownModel) == ownModel
+                         ? getPrmInt(&source, modelVersion, Lumora::kVersion)
+                         : Lumora::kVersion);
+    if (!tag) return;
+    const Bool useIt = isPlanet || getPrmBool(tag, useMedium, false);
+    connectShader(*matMngr, medium, graph, *node, Pin::medium, NodeType::mediumOutput,
+                  useIt ? getShader(tag, daylightTagParam::medium) : nullptr, "EnvMedium");
+}
+
+// ---- The sky
+
+void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
+    BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
+    BaseShader* shader = nullptr;
+    Vector color, turns;
+    if (tag) {
+        shader = getShader(tag, environmentTagParam::texture);
+        turns = sky->GetRelRot() * (1 / (2 * std::numbers::pi)) +
+                Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
+                       getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
+    } else if (textureTag) {
+        const BaseMaterial* material = textureTag->GetMaterial();
+        if (material->GetChannelState(materialChannel::color)) {
+            shader = getShader(material, standardParam::colorLink);
+            color = getPrmVector(material, standardParam::color, {}) *
+                    getPrmFloat(material, standardParam::colorBrightness, 1);
+        }
+        turns = Vector(getPrmFloat(textureTag, textureTagParam::offsetX, 0),
+                       getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
+    } else if (settings && !secondEnvironment) {
+        color = getDocLinearWorkflow(document) ? settings->envClr
+                                               : TransformColor(settings->envClr, colorCode::srgbToLinear);
+    }
+
+    if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
+        turnTexture(*node->connectedNode(Pin::texture)->connectedNode(Pin::input), turns);
+    } else if (ApiNode* plain = getInnerNode(*node, Pin::texture, NodeType::rgbSpectrum)) {
+        setAttribute(*plain, Attribute::value, color);
+    }
+    if (!noSun) return;
+    AutoFree<BaseTag> plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraEnvironmentTag));
+    if (BaseTag* values = tag ? tag : plainTag.get()) writeTag(tags::environment, *values, 0);
+    if (!tag) setPin(*node, Pin::mediumThickness, 1.0);
+    connectShader(*matMngr, medium, graph, *node, Pin::medium, NodeType::mediumOutput,
+                  getShader(tag, environmentTagParam::medium), "EnvMedium");
+}
+
+// The direct-lighting kernel takes a texture for what its short rays do not hit.
+Bool EnvironmentLinker::updateOcclusion(ApiNode& target, const BaseObject* sky, Bool force) {
+    ApiNode* kernel = target.connectedNode(Pin::kernel);
+    if (!kernel || kernel->type() != NodeType::directLightingKernel) return false;
+    const BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    BaseShader* shader = getShader(tag, environmentTagParam::occlusion);
+    const ApiNode* present = kernel->connectedNode(Pin::aoTexture);
+    const Bool connected = present && present->type() == NodeType::textureOutput;
+    const Int32 changes = shader ? shader->GetHDirty(dirty::dirtyAll) : -1;
+    if (changes == occlusionChanges && connected == (shader != nullptr) && !(force && shader)) return false;
+    occlusionChanges = changes;
+    const Bool connects = connectShader(*matMngr, occlusion, ApiProjectManager::rootNodeGraph(), *kernel,
+                                        Pin::aoTexture, NodeType::textureOutput, shader, "ao_tex");
+    return connects || connected;
+}

@@ -1,0 +1,265 @@
+// Lights, skies and suns: their nodes, and what the picture shows of them.
+#include "core/shaderLink.h"
+#include "scene/lightCollector.h"
+#include "tests/scene/renderedScene.h"
+
+#include <numbers>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::Float2, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class Lights : public RenderedScene {
+protected:
+    static void set(BaseList2D* node, Int32 id, const GeData& value) { node->SetParameter(id, value); }
+    BaseObject* addLight(Int32 type, Bool withTag, const char* name = "light") {
+        BaseObject* light = add(BaseObject::Alloc(objectType::light), nullptr, name);
+        set(light, lightParam::type, type);
+        set(light, lightParam::color, Vector(1));
+        set(light, lightParam::brightness, 1.0);
+        if (withTag) light->MakeTag(tagType::LumoraLightTag);
+        return light;
+    }
+    // A wall across the view of the camera, 400 units away.
+    void addWall() {
+        BaseObject* wall = add(BaseObject::Alloc(objectType::cube), nullptr, "wall");
+        set(wall, primitiveParam::cubeSize, Vector(1000, 1000, 10));
+        wall->SetRelPos({0, 0, 405});
+    }
+    void darken() { // by a black sky
+        BaseTag* tag = add(BaseObject::Alloc(objectType::sky))->MakeTag(tagType::LumoraEnvironmentTag);
+        addRgbSpectrumToLink(tag, 1150, Vector());
+    }
+
+    static Float32 brightness(const Float3& p) { return (p.x + p.y + p.z) / 3; }
+    // The middle of the light in the picture, from -1 to 1 to the right and up.
+    static std::pair<Float, Float> center(const Picture& picture) {
+        Float sum = 0, x = 0, y = 0;
+        for (Int32 row = 0; row < kSize; ++row)
+            for (Int32 column = 0; column < kSize; ++column) {
+                const Float light = brightness(picture.at(column, row));
+                sum += light, x += light * (column + 0.5), y += light * (row + 0.5);
+            }
+        EXPECT_GT(sum, 0.5);
+        return {2 * x / sum / kSize - 1, 1 - 2 * y / sum / kSize};
+    }
+    // Of all that the engine renders.
+    static std::vector<ApiNode*> reached(NodeType type) {
+        Lumora::ApiItemArray items;
+        liveController->renderTarget->collectItemTree(items);
+        std::vector<ApiNode*> nodes;
+        for (Lumora::ApiItem* item : items)
+            if (ApiNode* node = item->toNode(); node && node->type() == type) nodes.push_back(node);
+        return nodes;
+    }
+    static ApiNode* only(NodeType type) {
+        const auto nodes = reached(type);
+        EXPECT_EQ(nodes.size(), 1U) << Int32(type);
+        return nodes.empty() ? nullptr : nodes.front();
+    }
+    Int32 look() {
+        evaluate();
+        return liveController->checkOtherUpdates(document);
+    }
+};
+
+// Light from each kind falls where the host's light looks.
+TEST_F(Lights, ShineWhereTheHostsDo) {
+    addWall();
+    darken();
+    const struct {
+        Int32 type;
+        Int32 shape;
+        Bool withTag;
+    } kCases[] = {
+        {lightType::spot, 0, true},
+        {lightType::omni, 0, true},
+        {lightType::area, lightShape::rectangle, false},
+        {lightType::area, lightShape::disc, true},
+        {lightType::area, lightShape::rectangle, true}, // a plain surface of the engine
+        {lightType::area, lightShape::sphere, true},
+    };
+    for (const auto& each : kCases) {
+        BaseObject* light = addLight(each.type, each.withTag);
+        set(light, lightParam::areaShape, each.shape);
+        set(light, lightParam::areaX, 40.0);
+        set(light, lightParam::areaY, 40.0);
+        set(light, lightParam::areaZ, 40.0);
+        set(light, lightParam::areaVisible, false);
+        set(light, lightParam::outerAngle, 60.0);
+        if (each.withTag) set(light->GetTag(tagType::LumoraLightTag), 1163, false);
+        light->SetMl(MatrixMove({100, 100, 320})); // looks along z at the wall
+        send();
+        const auto [x, y] = center(render());
+        EXPECT_NEAR(x, 0.45, 0.3) << each.type << " " << each.shape;
+        EXPECT_NEAR(y, 0.45, 0.3) << each.type << " " << each.shape;
+        light->Remove();
+        BaseList2D::Free(light);
+    }
+}
+
+// A box is lit on the side that looks towards the light.
+TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
+    darken();
+    BaseObject* box = add(BaseObject::Alloc(objectType::cube), nullptr, "box");
+    set(box, primitiveParam::cubeSize, Vector(100));
+    box->SetMl(MatrixMove({0, 0, 400}) * MatrixRotY(std::numbers::pi / 4)); // two sides show
+    for (const Bool sun : {false, true})
+        for (const Float side : {-1.0, 1.0}) {
+            BaseObject* light = addLight(lightType::distant, !sun);
+            if (sun) light->MakeTag(tagType::LumoraDayLightTag);
+            // From the camera's side, and from the left or right.
+            light->SetMl(HPBToMatrix(VectorToHPB(Vector(-side, sun ? -0.3 : 0, 1)), rotationOrder::orderHpb));
+            send();
+            const Picture picture = render();
+            const Float32 left = brightness(picture.at(kSize / 2 - 2, kSize / 2)),
+                          right = brightness(picture.at(kSize / 2 + 2, kSize / 2));
+            EXPECT_GT(side < 0 ? left : right, 1.5 * (side < 0 ? right : left)) << sun << " " << side;
+            light->Remove();
+            BaseList2D::Free(light);
+        }
+}
+
+TEST_F(Lights, TakeTheirLookFromTagOrHost) {
+    BaseObject* light = addLight(lightType::area, false);
+    set(light, lightParam::areaShape, lightShape::rectangle);
+    set(light, lightParam::areaX, 200.0);
+    set(light, lightParam::areaY, 300.0);
+    set(light, lightParam::color, Vector(0.5, 0.25, 1));
+    set(light, lightParam::brightness, 3.0);
+    send();
+    const ApiNode* emission = only(NodeType::textureEmission);
+    EXPECT_EQ(emission->getPinFloat(Pin::power), 3);
+    EXPECT_EQ(emission->connectedNode(Pin::emissionTexture)->getFloat3(Attribute::value), (Float3{0.5F, 0.25F, 1}));
+
+    BaseTag* tag = light->MakeTag(tagType::LumoraLightTag);
+    set(tag, 1151, 40.0);
+    set(tag, 1152, 3000.0);
+    set(tag, 1165, 4);
+    EXPECT_NE(look(), 0);
+    const ApiNode* quad = only(NodeType::quadLight);
+    EXPECT_EQ(quad->connectedNode(Pin::size)->getFloat2(Attribute::value), (Float2{2, 3}));
+    emission = only(NodeType::blackBodyEmission);
+    EXPECT_EQ(emission->getPinFloat(Pin::power), 40);
+    EXPECT_EQ(emission->getPinFloat(Pin::temperature), 3000);
+    EXPECT_EQ(emission->getPinInt(Pin::lightPassId), 4);
+    EXPECT_EQ(quad->connectedNode(Pin::objectLayer)->getPinBool(Pin::cameraVisibility), true);
+
+    set(tag, 1160, true); // the host's colour, and its brightness on top
+    set(tag, 1163, false);
+    look();
+    EXPECT_EQ(emission->getPinFloat(Pin::power), 120);
+    EXPECT_EQ(emission->connectedNode(Pin::emissionTexture)->getFloat3(Attribute::value), (Float3{0.5F, 0.25F, 1}));
+    EXPECT_EQ(quad->connectedNode(Pin::objectLayer)->getPinBool(Pin::cameraVisibility), false);
+}
+
+TEST_F(Lights, HaveTheConeOfTheHost) {
+    BaseObject* light = addLight(lightType::spot, true);
+    set(light, lightParam::outerAngle, 40.0);
+    set(light, lightParam::innerAngle, 30.0);
+    send();
+    const ApiNode* spot = only(NodeType::spotLight);
+    EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::innerAngleRatio), 0.75);
+    EXPECT_FLOAT_EQ(only(NodeType::spotlightDistribution)->getPinFloat(Pin::outerAngle), 40);
+    EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::spotValue521), 0.08F);
+}
+
+TEST_F(Lights, ComeGoAndStayAsTheyAre) {
+    BaseObject* first = addLight(lightType::area, false, "first");
+    BaseObject* second = addLight(lightType::omni, true, "second");
+    send();
+    look(), look();
+    Lumora::Testing::recordWrites(true);
+    EXPECT_EQ(look(), 0);
+    Lumora::Testing::recordWrites(false);
+    for (const auto& write : Lumora::Testing::recordedWrites()) EXPECT_FALSE(write.changed) << write.id;
+
+    const ApiNode* kept = only(NodeType::omniLight);
+    EXPECT_EQ(lightCollector->findObjectOfNode(kept), second);
+    first->Remove();
+    BaseList2D::Free(first);
+    EXPECT_NE(look(), 0);
+    EXPECT_EQ(only(NodeType::omniLight), kept);
+    EXPECT_TRUE(reached(NodeType::textureEmission).empty());
+    const ApiNode* group = getMainGroup()->connectedNodeIx(mainGroupInput::lights);
+    EXPECT_EQ(group->getInt(Attribute::inputCount), 1);
+    EXPECT_EQ(look(), 0);
+}
+
+// ---- Environments
+
+TEST_F(Lights, OfTheSkyFillTheirPins) {
+    const auto environment = [](Pin pin) {
+        const ApiNode* output = liveController->renderTarget->connectedNode(pin);
+        return output ? output->connectedNode(Pin::input) : nullptr;
+    };
+    send();
+    look(), look();
+    const ApiNode* first = environment(Pin::environment);
+    ASSERT_EQ(first->type(), NodeType::textureEnvironment);
+    EXPECT_GT(first->connectedNode(Pin::texture)->getFloat3(Attribute::value).x, 0.1);
+    EXPECT_EQ(environment(Pin::visibleEnvironment), nullptr);
+    EXPECT_EQ(look(), 0);
+
+    BaseObject* sun = addLight(lightType::distant, false, "sun");
+    BaseTag* tag = sun->MakeTag(tagType::LumoraDayLightTag);
+    set(tag, 1249, 1);
+    EXPECT_NE(look(), 0);
+    EXPECT_EQ(environment(Pin::environment)->type(), NodeType::planetaryEnvironment);
+    set(tag, 1249, 0);
+    set(tag, 1230, 5.0);
+    EXPECT_NE(look(), 0);
+    first = environment(Pin::environment);
+    ASSERT_EQ(first->type(), NodeType::daylightEnvironment);
+    EXPECT_EQ(first->getPinFloat(Pin::daylightValue246), 5);
+    Lumora::Testing::recordWrites(true);
+    sun->SetRelRot({0, -1, 0});
+    EXPECT_NE(look(), 0);
+    Lumora::Testing::recordWrites(false);
+    for (const auto& write : Lumora::Testing::recordedWrites())
+        EXPECT_TRUE(!write.changed || write.id == Int32(Pin::direction)) << write.id;
+    EXPECT_EQ(look(), 0);
+
+    set(tag, 1245, 1); // for the camera only
+    EXPECT_NE(look(), 0);
+    EXPECT_EQ(environment(Pin::visibleEnvironment)->type(), NodeType::daylightEnvironment);
+    EXPECT_EQ(environment(Pin::environment)->type(), NodeType::textureEnvironment);
+    sun->Remove();
+    EXPECT_NE(look(), 0);
+    EXPECT_EQ(liveController->renderTarget->connectedNode(Pin::visibleEnvironment), nullptr);
+}
+
+TEST_F(Lights, OfASkyShowItsTexture) {
+    BaseObject* sky = add(BaseObject::Alloc(objectType::sky), nullptr, "sky");
+    BaseTag* tag = sky->MakeTag(tagType::LumoraEnvironmentTag);
+    BaseShader* image = BaseShader::Alloc(shaderType::ImageTexture);
+    tag->InsertShader(image);
+    set(tag, 1150, BaseLink(image));
+    set(tag, 1151, 2.0);
+    set(tag, 1155, 0.25);
+    set(tag, 1158, 7.0);
+    sky->SetRelRot({std::numbers::pi, 0, 0});
+    send();
+    const ApiNode* environment = only(NodeType::textureEnvironment);
+    EXPECT_EQ(environment->getPinFloat(Pin::power), 2);
+    EXPECT_EQ(environment->getPinFloat(Pin::mediumThickness), 7);
+    const Float3 turns = only(NodeType::imageTexture)->connectedNode(Pin::transform)->getFloat3(Attribute::translation);
+    EXPECT_NEAR(turns.x, 0.5, 1e-6);
+    EXPECT_NEAR(turns.y, 0.25, 1e-6);
+
+    // The short rays of direct lighting take a texture of their own.
+    ApiNode* kernel = liveController->renderTarget->createInternal(Pin::kernel, NodeType::directLightingKernel);
+    BaseShader* number = BaseShader::Alloc(shaderType::FloatTexture);
+    tag->InsertShader(number);
+    set(tag, 1163, BaseLink(number));
+    look(), look();
+    ASSERT_NE(kernel->connectedNode(Pin::aoTexture), nullptr);
+    EXPECT_EQ(kernel->connectedNode(Pin::aoTexture)->connectedNode(Pin::input)->type(), NodeType::floatTexture);
+    EXPECT_EQ(look(), 0);
+    set(tag, 1163, BaseLink());
+    EXPECT_NE(look(), 0);
+    const ApiNode* left = kernel->connectedNode(Pin::aoTexture);
+    EXPECT_TRUE(!left || left->type() != NodeType::textureOutput);
+}
+
+} // namespace
