@@ -1,6 +1,7 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 
 #include "scene/instanceCollector.h"
+#include "tests/support/home.h"
 #include "tests/support/sentDocument.h"
 
 #include <benchmark/benchmark.h>
@@ -8,7 +9,6 @@
 #include <chrono>
 #include <cmath>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <functional>
 
@@ -28,28 +28,15 @@ Float64 timeOf(const std::function<void()>& run, Int32 runs = 5) {
     return best;
 }
 
-// A folder for what host and engine write.
-struct Home {
-    Home() {
-        path = (std::filesystem::temp_directory_path() / "benchmark-XXXXXX").string();
-        if (!mkdtemp(path.data())) std::abort();
-        setenv("LUMORA_HOME", path.c_str(), 1);
-    }
-    ~Home() {
-        std::error_code error;
-        std::filesystem::remove_all(path, error);
-    }
-    std::string path;
-};
-
 // The host with the module and the engine, and a document without objects. There is one host in a process.
 SentDocument& scene() {
-    static Home home;
+    static TestHome home;
     static std::unique_ptr<Session> session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
     static SentDocument sent;
     if (!sent.document) {
         String error;
-        if (!session->LoadPlugin(Filename(LUMORA_PLUGIN), error) || !Lumora::apiMode_Shared_start()) std::abort();
+        if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error) || !Lumora::apiMode_Shared_start())
+            std::abort();
         sent.open();
         std::atexit([] { session = nullptr; }); // before what the host keeps
     }

@@ -16,7 +16,5 @@ function(add_folder_tests folder)
     target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gtest_main lumoraWarnings)
     target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR})
     add_dependencies(test_${name} hostimages)
-    target_compile_definitions(test_${name} PRIVATE LUMORA_RESOURCES="${CMAKE_BINARY_DIR}/res"
-                               LUMORA_PLUGIN="${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27")
     gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES LABELS ${name} TIMEOUT 120)
 endfunction()

@@ -56,7 +56,7 @@ protected:
 
     Bool save() { return saveProjectWithTextures(GetActiveDocument(), Filename(project)); }
 
-    const std::string project = home.path + "/work/MyScene";
+    const std::string project = home.path + "/saved/MyScene";
 };
 
 TEST_F(ProjectSaveTest, SceneAndTexturesMoveIntoTheFolder) {

@@ -7,6 +7,8 @@
 #include <unistd.h>
 #include <vector>
 
+#include "tests/support/home.h"
+
 namespace {
 
 std::uint32_t pixel(const BLImage& image, int x, int y) {
@@ -19,7 +21,7 @@ std::uint32_t pixel(const BLImage& image, int x, int y) {
 
 BLFont makeFont(float size) {
     BLFontFace face;
-    EXPECT_EQ(face.createFromFile(LUMORA_RESOURCES "/NotoSans-Regular.ttf"), BL_SUCCESS);
+    EXPECT_EQ(face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
     BLFont font;
     EXPECT_EQ(font.createFromFace(face, size), BL_SUCCESS);
     return font;

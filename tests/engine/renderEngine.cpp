@@ -1,6 +1,7 @@
 // From nodes to a picture, the way callers of the engine go.
 
 #include "startedEngine.h"
+#include "tests/support/enginePicture.h"
 
 using namespace Lumora;
 
@@ -46,23 +47,6 @@ struct EngineImageThreads : StartedEngine {
         group->connectToIx(squares - 1, placement);
     }
 
-    std::vector<float> image() {
-        ApiRenderEngine::setRenderTargetNode(target);
-        ApiChangeManager::update();
-        EXPECT_TRUE(waitFor([] {
-            return ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel() &&
-                   ApiRenderEngine::getRenderResultStatistics().state == resultState::finished;
-        }));
-        ApiRenderImages images;
-        const std::int32_t beauty = renderPass::beauty;
-        EXPECT_TRUE(ApiRenderEngine::synchronousTonemap(&beauty, 1, bufferType::floats, false,
-                                                        namedColorSpace::linearSRgb, premultipliedAlpha::none, images));
-        const auto* first = static_cast<const float*>(images[0].pixels);
-        std::vector<float> pixels(first, first + 4 * images[0].pitch * images[0].height);
-        ApiRenderEngine::freeRenderImages(images);
-        return pixels;
-    }
-
     ApiNode *target = nullptr, *group = nullptr;
     std::int32_t squares = 0;
 };
@@ -70,13 +54,13 @@ struct EngineImageThreads : StartedEngine {
 TEST_F(EngineImageThreads, ShowsWhatTheNodesSay) {
     addSquare({0.8F, 0.1F, 0.1F}, -1);
     addSquare({0.1F, 0.1F, 0.8F}, 1);
-    const std::vector<float> pixels = image();
-    const float *left = &pixels[4 * (8 * 16 + 3)], *right = &pixels[4 * (8 * 16 + 12)];
-    EXPECT_NEAR(left[0], 0.8, 0.02);
-    EXPECT_NEAR(left[2], 0.1, 0.02);
-    EXPECT_NEAR(right[0], 0.1, 0.02);
-    EXPECT_NEAR(right[2], 0.8, 0.02);
-    EXPECT_NEAR(pixels[0], 1, 0.01); // the surroundings
+    const EnginePicture picture = renderPicture(target, [](const auto& done) { return waitFor(done); });
+    const Float3 left = picture.at(3, 8), right = picture.at(12, 8);
+    EXPECT_NEAR(left.x, 0.8, 0.02);
+    EXPECT_NEAR(left.z, 0.1, 0.02);
+    EXPECT_NEAR(right.x, 0.1, 0.02);
+    EXPECT_NEAR(right.z, 0.8, 0.02);
+    EXPECT_NEAR(picture.at(0, 0).x, 1, 0.01); // the surroundings
 }
 
 } // namespace

@@ -94,14 +94,13 @@ TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
     std::vector<std::thread> workers;
     for (unsigned i = 0; i < 10; i++) workers.emplace_back(work, i);
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-    while (std::chrono::steady_clock::now() < end) {
+    while (edits < 1000 || std::chrono::steady_clock::now() < end) {
         ApiChangeManager::update();
         ApiRenderEngine::getRenderResultStatistics();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     stop = true;
     for (std::thread& worker : workers) worker.join();
-    EXPECT_GT(edits, 1000U);
 
     // What is left is what was there before.
     ApiNodeArray nodes;

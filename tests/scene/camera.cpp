@@ -229,7 +229,7 @@ TEST_F(Cameras, ShowTheSceneAsTheHostDoes) {
     surroundings->createInternal(Pin::texture, NodeType::rgbSpectrum)->set(Attribute::value, Float3{1, 1, 1}, true);
     liveController->renderTarget->connectTo(Pin::environment, surroundings);
 
-    const Picture picture = render();
+    const EnginePicture picture = render();
     // 60 units aside at a distance of 400 with an angle of 53 degrees: 0.3 of half the width.
     const Int32 middle = kSize / 2, aside = Int32(0.3 * kSize / 2);
     const auto shows = [&](Int32 x, Int32 y, const Vector& color) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tests/scene/sentScene.h"
+#include "tests/support/enginePicture.h"
 
 class RenderedScene : public SentScene {
 protected:
@@ -23,33 +24,12 @@ protected:
         liveController->updateCamera(liveSettings.get(), true);
     }
 
-    struct Picture {
-        std::vector<Lumora::Float3> pixels;
-        const Lumora::Float3& at(Int32 x, Int32 y) const { return pixels[y * kSize + x]; } // from the upper left
-    };
-    Picture render() {
+    EnginePicture render() {
         using namespace Lumora;
         ApiNode* target = liveController->renderTarget;
         target->connectedNode(Pin::filmSettings)->setPinValue(Pin::resolution, Int2{kSize, kSize});
         target->createInternal(Pin::kernel, NodeType::pathTracingKernel)->setPinValue(Pin::maxSamples, 64);
-        ApiRenderEngine::setRenderTargetNode(target);
-        ApiChangeManager::update();
-        EXPECT_TRUE(bench::waitUntil([] {
-            return ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel() &&
-                   ApiRenderEngine::getRenderResultStatistics().state == resultState::finished;
-        }));
-        ApiRenderImages images;
-        const std::int32_t beauty = renderPass::beauty;
-        EXPECT_TRUE(ApiRenderEngine::synchronousTonemap(&beauty, 1, bufferType::floats, false,
-                                                        namedColorSpace::linearSRgb, premultipliedAlpha::none, images));
-        Picture picture;
-        for (Int32 y = 0; y < kSize; ++y)
-            for (Int32 x = 0; x < kSize; ++x) {
-                const auto* p = static_cast<const float*>(images[0].pixels) + 4 * (y * images[0].pitch + x);
-                picture.pixels.push_back({p[0], p[1], p[2]});
-            }
-        ApiRenderEngine::freeRenderImages(images);
-        return picture;
+        return renderPicture(target, [](const auto& done) { return bench::waitUntil(done); });
     }
 
     BaseObject* camera = nullptr;

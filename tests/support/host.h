@@ -3,30 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
-#include <string>
-
 #include "platform/host/testing.h"
-
-const std::string kPlugins = LUMORA_PLUGIN "/../"; // the plug-in folders of the build
-
-class TestHome {
-public:
-    TestHome() {
-        path = (std::filesystem::temp_directory_path() / "test-XXXXXX").string();
-        if (!mkdtemp(path.data())) std::abort();
-        setenv("LUMORA_HOME", path.c_str(), 1); // where the engine keeps its files
-    }
-    ~TestHome() {
-        std::error_code error;
-        std::filesystem::remove_all(path, error);
-    }
-    TestHome(const TestHome&) = delete;
-    TestHome& operator=(const TestHome&) = delete;
-
-    std::string path;
-};
+#include "tests/support/home.h"
 
 // The host without a plug-in.
 class HostTest : public testing::Test {
