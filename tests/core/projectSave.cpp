@@ -75,7 +75,7 @@ TEST_F(ProjectSaveTest, SceneAndTexturesMoveIntoTheFolder) {
 TEST_F(ProjectSaveTest, DifferentFilesOfOneNameStayApart) {
     addImage(put("oak/wood.png", "oak"));
     addImage(put("elm/wood.png", "elm"));
-    put("work/MyScene/tex/wood.png", "from an earlier project");
+    put("saved/MyScene/tex/wood.png", "from an earlier project");
     ASSERT_TRUE(save());
     const std::vector<std::string> names = getNames();
     ASSERT_EQ(names.size(), 2u);
@@ -86,7 +86,7 @@ TEST_F(ProjectSaveTest, DifferentFilesOfOneNameStayApart) {
 
 TEST_F(ProjectSaveTest, AllFramesOfASequenceAreCopiedUnderOneName) {
     for (const char* frame : {"0001", "0002", "0003", "0004"}) put(std::string("seq/tex.") + frame + ".png", frame);
-    put("work/MyScene/tex/tex.0002.png", "another picture");
+    put("saved/MyScene/tex/tex.0002.png", "another picture");
     BaseShader* shader = addImage(home.path + "/seq/tex.0000.png"); // which is no file itself
     shader->SetParameter(bitmapShaderParam::firstFrame, 1);
     shader->SetParameter(bitmapShaderParam::lastFrame, 3);
@@ -97,7 +97,7 @@ TEST_F(ProjectSaveTest, AllFramesOfASequenceAreCopiedUnderOneName) {
 }
 
 TEST_F(ProjectSaveTest, AnotherSceneInTheFolderIsKept) {
-    put("work/MyScene/MyScene.c4d", "years of work");
+    put("saved/MyScene/MyScene.c4d", "years of work");
     ASSERT_TRUE(save());
     EXPECT_EQ(read(project + "/MyScene_2.c4d"), "years of work");
 }
@@ -107,7 +107,7 @@ TEST_F(ProjectSaveTest, TexturesThatCannotBeCopiedKeepTheirPath) {
     const std::string found = put("old/tex/wood.png", "wood");
     addImage("/gone/stone.png");
     addImage("wood.png");
-    put("work/MyScene/tex", "a file where the folder should be");
+    put("saved/MyScene/tex", "a file where the folder should be");
     ASSERT_TRUE(save());
     EXPECT_EQ(getNames(), (std::vector<std::string>{found, "/gone/stone.png"}));
 }
