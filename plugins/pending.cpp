@@ -23,7 +23,6 @@ static Bool addObject(Int32 id, const char* name, const char* description, const
 Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
 Bool RegisterCustomNode() { return addShader(shaderType::CustomNode, "CustomNode", "CustomNode"); }
-Bool RegisterCustomValue() { return addShader(shaderType::CustomValue, "CustomValue", "CustomValue"); }
 Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
 
 Bool RegisterStandardSurface() { return addMaterial(materialType::StandardSurface, "Standard surface", "StandardSurface", 0x21); }

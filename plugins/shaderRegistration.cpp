@@ -54,6 +54,9 @@ Bool RegisterCompositeTexture() {
 Bool RegisterDisplacementMixer() {
     return registerNodeShader(shaderType::DisplacementMixer, nullptr);
 }
+Bool RegisterCustomValue() {
+    return registerNodeShader(shaderType::CustomValue, nullptr);
+}
 Bool RegisterLumoraSubMaterial(Int32 id, const String&, const char*) {
     return registerNodeShader(id, nullptr);
 }

@@ -7,7 +7,7 @@ namespace nodes {
 // clang-format off
 
 constexpr Choice kBlendColorSpaces[] = {{0, "Linear"}, {1, "Perceptual"}};
-constexpr Choice kCompatibilityModes[] = {
+constexpr Choice kLayerCompatibilityModes[] = {
     {12000007, "2022.1-RC1-[r2]"}, {11000299, "2021.1.2 compatibility mode"},
     {11000298, "2021.1.2 compatibility mode(with 2021.1 opacity)"},
     {11000297, "2021.1.2 compatibility mode(with 2021.1 blend)"}, {11000296, "2021.1 compatibility mode"},
@@ -63,7 +63,7 @@ constexpr Row kAOVNode[] = {
     {.kind = value, .label = "Force premultiply opacity", .value = 1844, .pin = Pin::forcePremultiplyOpacity, .init = false, .group = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Blend mode", .value = 1828, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .group = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Blend color space", .value = 1845, .pin = Pin::blendColorSpace, .init = 0, .choices = kBlendColorSpaces, .group = 5004, .when = {layerOutput}},
-    {.kind = choice, .label = "Compatibility mode", .value = 988, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityModes, .group = 5004, .when = {layerOutput}},
+    {.kind = choice, .label = "Compatibility mode", .value = 988, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kLayerCompatibilityModes, .group = 5004, .when = {layerOutput}},
     {.kind = choice, .label = "Alpha operation", .value = 1829, .pin = Pin::alphaOperation, .init = 0, .choices = choices::kLayerModes, .group = 5004, .when = {layerOutput}},
     {.kind = group, .open = true, .element = 5010, .group = 5000},
     {.kind = link, .label = "Input", .link = 1830, .pin = Pin::input, .accepts = Accepts::aov, .group = 5010, .when = {clampAov, mapRange, correction}, .box = 2},

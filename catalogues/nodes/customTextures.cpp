@@ -8,7 +8,6 @@ namespace nodes {
 constexpr Choice kRangeModes[] = {
     {0, "Linear"}, {1, "Steps"}, {2, "Smoothsteps"}, {3, "Smoothersteps"}, {4, "Posterize"},
 };
-constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 constexpr Choice kNormalTypes[] = {{0, "Geometric"}, {1, "Smooth"}, {2, "Shading"}};
 constexpr Choice kSystems[] = {{0, "World"}, {2, "Object"}, {1, "Camera"}, {3, "Tangent"}};
 constexpr Choice kPositionSystems[] = {{0, "World"}, {1, "Camera"}, {2, "Object"}};

@@ -21,9 +21,12 @@ constexpr Float kAnyInt = INT_MAX;
 constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {imageTexture::timingRange, "Range"}};
 constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 
+// Versions of the engine that a node can behave like.
+constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
+
 namespace family {
 extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, projections, media,
-    emission, customTextures, customPatterns, aovs, materials, universal, layers, gradients, stacks;
+    emission, customTextures, customPatterns, aovs, materials, universal, layers, gradients, stacks, customValues;
 }
 
 } // namespace nodes

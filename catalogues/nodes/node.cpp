@@ -7,10 +7,10 @@ namespace nodes {
 namespace {
 
 constexpr const std::span<const Node>* kFamilies[] = {
-    &family::values,         &family::images,         &family::procedural,  &family::geometry,  &family::mixing,
-    &family::colors,         &family::transforms,     &family::projections, &family::media,     &family::emission,
-    &family::customTextures, &family::customPatterns, &family::aovs,        &family::materials, &family::universal,
-    &family::layers,         &family::gradients,      &family::stacks,
+    &family::values,         &family::images,         &family::procedural,  &family::geometry,     &family::mixing,
+    &family::colors,         &family::transforms,     &family::projections, &family::media,        &family::emission,
+    &family::customTextures, &family::customPatterns, &family::aovs,        &family::materials,    &family::universal,
+    &family::layers,         &family::gradients,      &family::stacks,      &family::customValues,
 };
 
 std::vector<const Node*> sorted() {

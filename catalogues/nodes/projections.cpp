@@ -20,7 +20,6 @@ constexpr Variant kTypes[] = {
 };
 constexpr Mapping kSpaceTypes[] = {{0, 1}, {1, 3}, {2, 4}};
 constexpr Choice kSpaces[] = {{0, "World"}, {1, "Object"}, {2, "Normal"}};
-constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 constexpr Choice kTransforms[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
 
 constexpr When kPlaced{box, cylindrical, perspective, spherical, xyzToUvw};

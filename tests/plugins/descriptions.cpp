@@ -96,6 +96,10 @@ const Shown kShown[] = {
     {shaderType::CustomPattern, {{1200, 9}}, {1272}, {1234, 1272, 1236}, {1271, 1235, 1273}},
     {shaderType::CustomPattern, {{1200, 6}}, {1219}, {1218, 1222}, {1219}},
 
+    {shaderType::CustomValue, {{1200, 0}}, {}, {1200, 1222, 1223, 1224, 2012}, {22, 1258}},
+    {shaderType::CustomValue, {{1200, 14}}, {}, {22, 23, 24}, {1222}},
+    {shaderType::CustomValue, {{1200, 15}}, {}, {1200, 2012}, {1222, 22}},
+
     // Materials by their type.
     {materialType::LumoraMaterial, {{2509, 2510}}, {}, {2563, 2565, 2569, 2570, 2571, 2574, 2575, 2576, 2578},
      {2564, 2566, 2597, 2567, 2604, 2614, 2573, 2644, 2661}},
