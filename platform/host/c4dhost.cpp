@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <iostream>
 #include <optional>
+#include <unistd.h>
 
 #include "platform/host/resources.h"
 #include "platform/host/testing.h"
@@ -160,7 +161,11 @@ void listScene(const BaseDocument& document) {
 // Where the module keeps the number of samples of each of its kernels.
 constexpr Int32 kMaxSamples[] = {3003, 3024, 3063, 3086, 3904};
 
+// Without a kernel the module would take the first of its list, which shows no light.
+constexpr Int32 kKernel = 3001, kDirectLighting = 1;
+
 void setSamples(BaseContainer& settings, Int32 samples) {
+    if (!settings.Has(kKernel)) settings.SetInt32(kKernel, kDirectLighting);
     for (Int32 id : kMaxSamples) settings.SetInt32(id, samples);
 }
 
@@ -205,16 +210,28 @@ void save(const BaseBitmap& image, const std::string& path) {
     if (image.Save(Filename(path), fileFormat::FILTER_PNG, nullptr, saveFlag::SAVEBIT_ALPHA) !=
         imageResult::IMAGERESULT_OK)
         throw Failure{"The picture cannot be written to " + path + "."};
-    std::cout << path << "\n";
 }
 
-// Shows a line of progress, in place when somebody looks on.
-void showProgress(const String& text) {
-    static String last;
-    if (text.IsEmpty() || text == last) return;
-    last = text;
-    std::cerr << text.ToUtf8() << "\n";
-}
+// One line that changes in place; where nobody looks on, a new one now and then.
+class Progress {
+public:
+    ~Progress() {
+        if (inPlace && !last.IsEmpty()) std::cerr << "\r\33[K";
+    }
+    void show(const String& text) {
+        constexpr Float64 kPause = 10000; // milliseconds
+        const Float64 now = GeGetMilliSeconds();
+        if (text.IsEmpty() || text == last || (!inPlace && !last.IsEmpty() && now - shown < kPause)) return;
+        last = text;
+        shown = now;
+        std::cerr << (inPlace ? "\r\33[K" : "") << text.ToUtf8() << (inPlace ? "" : "\n") << std::flush;
+    }
+
+private:
+    const Bool inPlace = isatty(STDERR_FILENO);
+    String last;
+    Float64 shown = 0;
+};
 
 // ---- Picture viewer
 
@@ -223,9 +240,10 @@ void renderFrame(BaseDocument& document, const Options& options) {
     if (options.samples) setSamples(*videoPost.GetDataInstance(), *options.samples);
     String error;
     if (!startPictureViewerRender(&document, &error)) throw Failure{"The render did not start: " + error.ToUtf8()};
+    Progress progress;
     bench::waitUntil(
-        [] {
-            showProgress(viewerStatus().text);
+        [&] {
+            progress.show(viewerStatus().text);
             return !pictureViewerBusy();
         },
         1e12);
@@ -235,6 +253,7 @@ void renderFrame(BaseDocument& document, const Options& options) {
         throw Failure{"No picture came: " + (status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8())};
     if (pictures.back().byHost) throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
     save(*pictures.back().image, options.render);
+    std::cout << options.render << "\n";
 }
 
 // ---- Live viewer, driven through the module's broadcast messages
@@ -243,7 +262,7 @@ namespace live {
 
 enum : Int32 { command = 11, first = 12, second = 13 }; // entries of the message
 enum : Int32 { setResolution = 100, start = 101, closeViewer = 107, takeImages = 104, reportState = 108 };
-enum : Int32 { idle = 3, exporting = 4, rendering = 5, finished = 6 };
+enum : Int32 { ready = 2, exporting = 4, rendering = 5, finished = 6 };
 enum : Int32 { openViewer = 1029499, startRender = 1031193 }; // commands of the host's menu
 
 AutoFree<BaseBitmap> image;
@@ -282,7 +301,7 @@ void renderLive(BaseDocument& document, const Options& options) {
     CallCommand(live::startRender);
     CallCommand(live::openViewer);
     bench::settle();
-    if (live::askState() < live::idle) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
+    if (live::askState() < live::ready) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
     const BaseContainer& size = *renderDataOf(document).GetDataInstance();
     live::send(live::setResolution, nullptr, size.GetInt32(renderDataParam::width),
                size.GetInt32(renderDataParam::height));
@@ -295,19 +314,34 @@ void renderLive(BaseDocument& document, const Options& options) {
                          kStartTime) ||
         live::state == live::exporting;
     if (!started) throw Failure{"The live render did not start."};
-    bench::waitUntil(
-        [] {
-            showProgress(statusBar().text);
-            const Int32 state = live::askState();
-            return state != live::exporting && state != live::rendering;
-        },
-        1e12);
+    // The picture grows on the disk too.
+    constexpr Float64 kSavePause = 5000;
+    const Float64 start = GeGetMilliSeconds();
+    Float64 saved = start;
+    {
+        Progress progress;
+        bench::waitUntil(
+            [&] {
+                const Int32 state = live::askState();
+                const Float64 now = GeGetMilliSeconds();
+                progress.show(state == live::exporting
+                                  ? String("Sending the scene")
+                                  : "Rendering, " + String::IntToString(Int32((now - start) / 1000)) + " s");
+                if (live::image && now - saved > kSavePause) {
+                    save(*live::image, options.live);
+                    saved = now;
+                }
+                return state != live::exporting && state != live::rendering;
+            },
+            1e12);
+    }
     if (live::state == live::finished)
         live::send(live::takeImages, reinterpret_cast<const void*>(&live::answer)); // the last
     bench::settle();
     live::send(live::closeViewer);
     if (live::state != live::finished || !live::image) throw Failure{"No picture came from the live viewer."};
     save(*live::image, options.live);
+    std::cout << options.live << "\n";
     live::image.reset();
 }
 
