@@ -24,7 +24,7 @@ TEST_P(LiveClosingThreads, AnyMomentOfASendIsGoodForClosing) {
     ASSERT_TRUE(liveController->engineStarted);
 
     sendThread->requestSend(document, document, true);
-    std::mt19937 random(UInt32(GetParam()));
+    std::mt19937 random{UInt32(GetParam())};
     GeSleep(Int32(std::uniform_real_distribution<Float64>(0, kLongestSend)(random)));
     const Float64 start = GeGetMilliSeconds();
     session.End();
