@@ -150,7 +150,13 @@ void RenderDialog::followRenderSize() {
 
 void RenderDialog::Timer(const BaseContainer&) {
     if (!liveController) return;
-    const lumoraLive& live = *liveController;
+    lumoraLive& live = *liveController;
+    // The engine's last image may come before it counts itself as done.
+    Float32 done = 0;
+    if (live.renderState == stateRendering && !live.pvRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
+        live.setRenderState(stateFinished);
+        redrawPending = true;
+    }
     if (!toolbarDlg && !live.sendBusy && !live.pvRendering && live.renderState >= stateIdle && redrawPending)
         redrawView();
     followRenderSize();

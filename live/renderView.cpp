@@ -250,7 +250,6 @@ void RenderView::drawPan() {
 
 void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (!liveController || !liveSettings || !pluginPrefs || liveController->pvRendering) return;
-    lumoraLive& live = *liveController;
     if (pluginPrefs->viewportRenderRefresh != 0) { // the image shows in the host's view
         SetPen(Vector());
         return FillRect(x1, y1, x2, y2);
@@ -266,9 +265,6 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     const Placement place = drawImage();
     if (viewerState.abCompareOn) drawCompare(place);
     getRenderStats(stats, Lumora::renderPass::beauty);
-    Float32 progress = 0;
-    if (live.renderState == stateRendering && getPassProgress(Lumora::renderPass::beauty, progress))
-        live.setRenderState(stateFinished);
     drawStatus();
     drawLabels(x1, y1, x2, bottom);
     drawRegions(place);

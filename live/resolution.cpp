@@ -22,6 +22,7 @@ static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
 }
 
 void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
+    if (newWidth <= 0 || newHeight <= 0) return; // a folded window
     width = newWidth;
     height = newHeight;
     if (!renderTarget) return;

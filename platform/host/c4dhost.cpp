@@ -303,8 +303,8 @@ void renderLive(BaseDocument& document, const Options& options) {
     bench::settle();
     if (live::askState() < live::ready) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
     const BaseContainer& size = *renderDataOf(document).GetDataInstance();
-    live::send(live::setResolution, nullptr, size.GetInt32(renderDataParam::width),
-               size.GetInt32(renderDataParam::height));
+    live::send(live::setResolution, nullptr, Int32(size.GetFloat(renderDataParam::width)),
+               Int32(size.GetFloat(renderDataParam::height)));
     live::send(live::takeImages, reinterpret_cast<const void*>(&live::answer));
     live::send(live::start);
 
