@@ -197,11 +197,6 @@ void prepare(BaseDocument& document, const Options& options) {
     }
     if (options.frame) document.SetTime(BaseTime(*options.frame, document.GetFps()));
     settings.SetInt32(renderDataParam::frameMode, frameMode::current);
-    if (options.samples) {
-        BaseContainer own = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
-        setSamples(own, *options.samples);
-        document.GetDataInstance()->SetContainer(documentParam::renderSettings, own);
-    }
     EventAdd();
     bench::settle();
 }
@@ -302,6 +297,11 @@ void renderLive(BaseDocument& document, const Options& options) {
     CallCommand(live::openViewer);
     bench::settle();
     if (live::askState() < live::ready) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
+    if (options.samples) { // the module has given the document its settings by now
+        BaseContainer own = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
+        setSamples(own, *options.samples);
+        document.GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+    }
     const BaseContainer& size = *renderDataOf(document).GetDataInstance();
     live::send(live::setResolution, nullptr, Int32(size.GetFloat(renderDataParam::width)),
                Int32(size.GetFloat(renderDataParam::height)));

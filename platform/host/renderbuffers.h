@@ -29,7 +29,12 @@ struct RenderAccess {
     // The host's nodes of this area.
     static BaseList2D* makeVideoPost(Int32 type) { return new BaseVideoPost(type); }
     static BaseList2D* makeMultipass(Int32 type) { return new MultipassObject(type); }
-    static BaseList2D* makeRenderData(Int32 type) { return new RenderData(type); }
+    static BaseList2D* makeRenderData(Int32 type) {
+        auto* data = new RenderData(type);
+        data->GetDataInstance()->SetFloat(renderDataParam::width, 800);
+        data->GetDataInstance()->SetFloat(renderDataParam::height, 600);
+        return data;
+    }
     static BaseList2D* makeTake(Int32 type) { return new BaseTake(type); }
     static std::shared_ptr<BaseTakeData> makeTakeData();
 
