@@ -60,6 +60,7 @@ public:
           plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraCameraTag)), settings(settings), full(full) {}
 
     void run() {
+        logTrace(LOG_RENDER, true, "calculateCamera(c4dCam=%x,set=%x,full=%d)\n", &camera, &settings, full);
         live.cameraMotionBlur = live.objectMotionBlur = false;
         live.readMotionBlurSettings(const_cast<BaseObject*>(&camera));
         if (live.shutter == 0) live.cameraMotionBlur = false;

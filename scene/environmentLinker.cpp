@@ -19,7 +19,7 @@ using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::
 
 namespace {
 
-enum Change : Int64 { none, occlusionChanged, removed, lookChanged, sourceChanged };
+enum Change : Int64 { none, nodesChanged, lookChanged = 3, sourceChanged };
 
 BaseShader* getShader(const BaseList2D* owner, Int32 link) {
     return static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader));
@@ -71,6 +71,13 @@ void EnvironmentLinker::reset() {
     busy = false;
 }
 
+void EnvironmentLinker::setSky(BaseObject* sky) {
+    const BaseList2D* last = skyLink.ForceGetLink();
+    if (last == sky) return;
+    if (logMask) logMsg(LOG_ENV, "SET SKY=" + String::PointerToString(last));
+    skyLink.SetLink(sky);
+}
+
 EnvironmentLinker::Source EnvironmentLinker::readSource() const {
     auto* sky = static_cast<BaseObject*>(skyLink.ForceGetLink());
     auto* sun = static_cast<BaseObject*>(sunLink.ForceGetLink());
@@ -78,7 +85,7 @@ EnvironmentLinker::Source EnvironmentLinker::readSource() const {
     if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
-    if ((texture.flags | planet.flags) & MatRecord::animatedImage) found.time = document->GetTime();
+    if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document->GetTime();
     return found;
 }
 
@@ -86,48 +93,49 @@ Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcc
     if (!document || !target || busy) return none;
     busy = true;
     const Source now = readSource();
-    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
-    Int64 changed = none;
-    if (secondEnvironment && !now.sky && !now.sun) {
-        if (target->connectedNode(pin)) remove(*target), changed = removed;
-    } else {
-        const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
-        const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
-        const Bool isNew =
-            checkNode(*target, now.sun ? getSentType(tags::daylight, kind) : NodeType::textureEnvironment);
-        if (isNew || now.sky != source.sky || now.sun != source.sun)
-            changed = sourceChanged;
-        else if (force || !(now == source))
-            changed = lookChanged;
-        if (changed && node) {
-            if (now.sun) updateSun(*now.sun);
-            const Bool textured = !now.sun || (node->type() == NodeType::daylightEnvironment &&
-                                               getPrmBool(tag, daylightTagParam::mixTexture, false));
-            if (textured)
-                updateTexture(now.sky, !now.sun);
-            else if (node->hasPin(Pin::texture))
-                connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, nullptr);
-        }
-    }
-    if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed)
-        changed = occlusionChanged;
+    const Bool empty = secondEnvironment && !now.sky && !now.sun;
+    Int64 changed = empty ? remove(*target) ? nodesChanged : none : updateNode(*target, now, force);
+    if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed) changed = nodesChanged;
     source = readSource(); // the conversion tells whether images move
-    if (logMask) logMsg(LOG_ENV, "ENV updated=" + String::IntToString(changed));
+    if (logMask)
+        logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
+                            " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
+                            " force=" + String::IntToString(Int32(force)) + " updated=" + String::IntToString(changed));
     busy = false;
-    return updateCount++ < 2 ? Int64(none) : changed;
+    const Bool silent = updateCount++ < 2 && !empty;
+    return silent ? Int64(none) : changed;
+}
+
+Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool force) {
+    const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
+    const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
+    const Bool isNew = checkNode(target, now.sun ? getSentType(tags::daylight, kind) : NodeType::textureEnvironment);
+    if (!node || (!isNew && !force && now == source)) return none;
+
+    if (now.sun) updateSun(*now.sun);
+    const Bool mixed =
+        node->type() == NodeType::daylightEnvironment && getPrmBool(tag, daylightTagParam::mixTexture, false);
+    if (!now.sun || mixed) {
+        updateTexture(now.sky, !now.sun);
+    } else if (node->hasPin(Pin::texture)) {
+        connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, nullptr);
+        connectNode(*node, Pin::texture, nullptr);
+    }
+    return isNew || now.sky != source.sky || now.sun != source.sun ? sourceChanged : lookChanged;
 }
 
 // ---- Nodes
 
 // The pin may hold a node that belongs to it, or the output of a graph.
-void EnvironmentLinker::remove(ApiNode& target) const {
+Bool EnvironmentLinker::remove(ApiNode& target) const {
     const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
     ApiNode* present = target.connectedNode(pin);
-    if (!present) return;
+    if (!present) return false;
     ApiNodeGraph* owner = present->graphOwner();
     const Bool ownGraph = present->type() == NodeType::environmentOutput && owner != ApiProjectManager::rootNodeGraph();
     ownGraph ? owner->destroy() : present->destroy();
     if (target.connectedNode(pin)) target.connectTo(pin, nullptr);
+    return true;
 }
 
 Bool EnvironmentLinker::checkNode(ApiNode& target, NodeType type) {
@@ -145,22 +153,22 @@ Bool EnvironmentLinker::checkNode(ApiNode& target, NodeType type) {
     if (node) node->setName(type == NodeType::textureEnvironment ? "Texture" : "Sunny");
     output->connectTo(Pin::input, node);
     target.connectTo(pin, output);
-    planet.nodes.clear();
+    tagInputs.nodes.clear();
     return true;
 }
 
 void EnvironmentLinker::writeTag(const Node& table, BaseTag& tag, Int32 kind) {
-    planet.graph = graph;
-    planet.flags = 0;
-    planet.resetUsed();
-    NodeTranslation translation{*matMngr, planet, table, tag, *node, kind};
+    tagInputs.graph = graph;
+    tagInputs.flags = 0;
+    tagInputs.resetUsed();
+    NodeTranslation translation{*matMngr, tagInputs, table, tag, *node, kind};
     // What the second environment shows of itself.
     if (!secondEnvironment)
         translation.hook = [](const NodeTranslation&, const Row& row) {
             return row.group == environmentTagParam::placeGroup || row.group == daylightTagParam::placeGroup;
         };
     translation.writeRows();
-    planet.purgeUnused(false);
+    tagInputs.purgeUnused(false);
 }
 
 // ---- The sun
@@ -203,6 +211,7 @@ void EnvironmentLinker::updateSun(const BaseObject& sun) {
 void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
     const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
+    BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
     BaseShader* shader = nullptr;
     Vector color, turns;
     if (tag) {
@@ -210,8 +219,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
         turns = sky->GetRelRot() * (1 / (2 * std::numbers::pi)) +
                 Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
                        getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
-    } else if (textureTag) {
-        const BaseMaterial* material = textureTag->GetMaterial();
+    } else if (material) {
         if (material->GetChannelState(materialChannel::color)) {
             shader = getShader(material, standardParam::colorLink);
             color = getPrmVector(material, standardParam::color, {}) *
@@ -225,7 +233,12 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     }
 
     if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
-        turnTexture(*node->connectedNode(Pin::texture)->connectedNode(Pin::input), turns);
+        ApiNode& output = *node->connectedNode(Pin::texture);
+        ApiNode* image = output.connectedNode(Pin::input);
+        turnTexture(*image, turns);
+        if (material)
+            connectNode(output, Pin::input,
+                        matMngr->mixColorOver(material, texture, standardParam::color, standardParam::colorMix, image));
     } else if (ApiNode* plain = getInnerNode(*node, Pin::texture, NodeType::rgbSpectrum)) {
         setAttribute(*plain, Attribute::value, color);
     }

@@ -17,7 +17,7 @@ public:
     void reset();
 
     // The objects that make the environment; null: none does.
-    void setSky(BaseObject* sky) { skyLink.SetLink(sky); }
+    void setSky(BaseObject* sky);
     void setSun(BaseObject* sun) { sunLink.SetLink(sun); }
     // Not 0: something changed in the engine. The first two looks at a document build in silence.
     Int64 Update(Bool force, Lumora::ApiNode* renderTarget, Bool withAmbientOcclusion);
@@ -33,8 +33,9 @@ private:
         friend Bool operator==(const Source&, const Source&) = default;
     };
     Source readSource() const;
+    Int64 updateNode(Lumora::ApiNode& target, const Source& now, Bool force);
     Bool checkNode(Lumora::ApiNode& target, Lumora::NodeType type); // true: it is a new one
-    void remove(Lumora::ApiNode& target) const;
+    Bool remove(Lumora::ApiNode& target) const;                     // false: there was none
     void updateSun(const BaseObject& sun);
     void updateTexture(const BaseObject* sky, Bool noSun);
     Bool updateOcclusion(Lumora::ApiNode& target, const BaseObject* sky, Bool force);
@@ -50,5 +51,5 @@ private:
 
     Lumora::ApiNodeGraph* graph = nullptr;
     Lumora::ApiNode* node = nullptr; // the environment itself, in the graph
-    MatRecord texture, medium, occlusion, planet;
+    MatRecord texture, medium, occlusion, tagInputs;
 };

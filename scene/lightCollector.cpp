@@ -34,8 +34,11 @@ struct LightRecord {
     ApiNode *output = nullptr, *placement = nullptr, *light = nullptr;
     MatRecord material;
 
-    explicit LightRecord(BaseObject* object) : link(object), object(object) {}
+    explicit LightRecord(BaseObject* object) : link(object), object(object) {
+        if (logMask) logMsg(LOG_LGHT, "new Light:" + String::PointerToString(this));
+    }
     ~LightRecord() {
+        if (logMask) logMsg(LOG_LGHT, "del Light:" + String::PointerToString(this));
         if (isBuilt()) graph->destroy();
     }
     Bool isBuilt() const { return output && output->type() == NodeType::geometryOutput; } // a dead node has no type

@@ -200,7 +200,7 @@ constexpr Row kImagerRows[] = {
     {.kind = value, .label = "Vignetting", .value = 1429, .pin = Pin::vignetting, .init = 0.0, .missing = 0.3, .range = {0, 1, 0.001}, .group = imagerGroup},
     {.kind = value, .label = "Saturation", .value = 1430, .pin = Pin::saturation, .init = 1.0, .range = {0, 4, 0.001}, .group = imagerGroup},
     {.kind = value, .label = "Hot pixel removal", .value = 1431, .pin = Pin::hotPixelRemoval, .init = 1.0, .range = {0, 1, 0.001}, .group = imagerGroup},
-    {.kind = stored, .label = "Premultiplied alpha", .value = 1432, .init = false, .group = imagerGroup},
+    {.kind = stored, .value = 1432, .init = false},
     {.kind = value, .label = "Disable partial alpha", .value = 1460, .pin = Pin::disablePartialAlpha, .init = false, .group = imagerGroup},
     {.kind = value, .label = "Dithering", .value = 1434, .pin = Pin::dithering, .init = true, .group = imagerGroup},
     {.kind = value, .label = "Saturate to white", .value = 1435, .pin = Pin::saturateToWhite, .init = 0.0, .range = {0, 1, 0.001}, .group = imagerGroup},
@@ -216,7 +216,7 @@ constexpr Row kImagerRows[] = {
     {.kind = value, .label = "Enable AI up-sampling", .value = 1535, .pin = Pin::upSampling, .init = true, .missing = false, .group = imagerGroup},
     {.kind = value, .label = "Up-sampling on completion", .value = 1536, .pin = Pin::upSamplingOnCompletion, .init = true, .missing = false, .group = imagerGroup},
     {.kind = value, .label = "Min. up-sampler samples", .value = 1537, .pin = Pin::minUpSamplerSamples, .init = 10, .range = {1, 1000, 1}, .group = imagerGroup},
-    {.kind = stored, .label = "Max. up-sampler interval", .value = 1538, .init = 10, .range = {0, 120, 1}, .group = imagerGroup},
+    {.kind = stored, .value = 1538, .init = 10},
     {.kind = special, .value = lutPreset, .init = 0},
     {.kind = special, .value = lutPresetFile, .init = table::Val::emptyFile()},
 };

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/pluginPrefs.h"
 #include "platform/host/animation.h"
+#include "scene/motionProcessor.h"
 #include "tests/scene/renderedScene.h"
 
 #include <numbers>
@@ -200,6 +201,36 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
         root->updateTime(Float32(frame) / 25);
         EXPECT_NEAR(position->getFloat3(Attribute::value).x, 4, 1e-3);
     }
+}
+
+// A final frame has the samples of the whole scene.
+TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
+    AnimationTrack& way = animationTrack(camera, animatedMember::position);
+    way.SetKey(BaseTime(0, 25), Vector());
+    way.SetKey(BaseTime(10, 25), Vector(1000, 0, 0));
+    document->SetFps(25);
+    document->SetTime(BaseTime(2, 25));
+    BaseTag* tag = addTag();
+    set(tag, 1448, true);
+    set(tag, 1449, 4.0 / 25);
+    set(tag, 1451, 3);
+    liveController->pvRendering = true;
+    liveController->readMotionBlurSettings(camera);
+    MotionProcessor& processor = *liveController->motionProcessor;
+    ASSERT_TRUE(processor.prepareDocument(document, document));
+    ASSERT_TRUE(processor.calculate(3, 2, 4, 0, kScale));
+    update(true);
+    EXPECT_TRUE(liveController->objectMotionBlur);
+    Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    for (const Int32 frame : {2, 4, 6}) {
+        root->updateTime(Float32(frame) / 25);
+        EXPECT_NEAR(node().connectedNode(Pin::position)->getFloat3(Attribute::value).x, frame, 1e-3);
+    }
+
+    liveController->pvMotionBlurMode = 0;
+    update(true);
+    EXPECT_FALSE(liveController->cameraMotionBlur);
+    liveController->pvRendering = false;
 }
 
 TEST_F(Cameras, ShowTheSceneAsTheHostDoes) {

@@ -33,7 +33,7 @@ protected:
 
     static Float32 brightness(const Float3& p) { return (p.x + p.y + p.z) / 3; }
     // The middle of the light in the picture, from -1 to 1 to the right and up.
-    static std::pair<Float, Float> center(const Picture& picture) {
+    static std::pair<Float, Float> center(const EnginePicture& picture) {
         Float sum = 0, x = 0, y = 0;
         for (Int32 row = 0; row < kSize; ++row)
             for (Int32 column = 0; column < kSize; ++column) {
@@ -111,7 +111,7 @@ TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
             // From the camera's side, and from the left or right.
             light->SetMl(HPBToMatrix(VectorToHPB(Vector(-side, sun ? -0.3 : 0, 1)), rotationOrder::orderHpb));
             send();
-            const Picture picture = render();
+            const EnginePicture picture = render();
             const Float32 left = brightness(picture.at(kSize / 2 - 2, kSize / 2)),
                           right = brightness(picture.at(kSize / 2 + 2, kSize / 2));
             EXPECT_GT(side < 0 ? left : right, 1.5 * (side < 0 ? right : left)) << sun << " " << side;
@@ -260,6 +260,29 @@ TEST_F(Lights, OfASkyShowItsTexture) {
     EXPECT_NE(look(), 0);
     const ApiNode* left = kernel->connectedNode(Pin::aoTexture);
     EXPECT_TRUE(!left || left->type() != NodeType::textureOutput);
+}
+
+// Without a tag the material on the sky counts.
+TEST_F(Lights, OfASkyShowTheColorOfItsMaterial) {
+    BaseObject* sky = add(BaseObject::Alloc(objectType::sky), nullptr, "sky");
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::standardMaterial);
+    document->InsertMaterial(material);
+    set(material, standardParam::color, Vector(0.8, 0.4, 0));
+    set(material, standardParam::colorBrightness, 0.5);
+    static_cast<TextureTag*>(sky->MakeTag(tagType::texture))->SetMaterial(material);
+    send();
+    const ApiNode* environment = only(NodeType::textureEnvironment);
+    EXPECT_EQ(environment->connectedNode(Pin::texture)->getFloat3(Attribute::value), (Float3{0.4F, 0.2F, 0}));
+
+    BaseShader* image = BaseShader::Alloc(shaderType::ImageTexture);
+    material->InsertShader(image);
+    set(material, standardParam::colorLink, BaseLink(image));
+    set(material, standardParam::colorMix, 0.25);
+    look(), look();
+    EXPECT_EQ(only(NodeType::textureEnvironment), environment);
+    EXPECT_EQ(reached(NodeType::mixTexture).size(), 1U);
+    EXPECT_EQ(reached(NodeType::imageTexture).size(), 1U);
+    EXPECT_EQ(look(), 0);
 }
 
 } // namespace
