@@ -80,4 +80,15 @@ add_custom_command(OUTPUT ${resources}/.stamp
             -P ${CMAKE_SOURCE_DIR}/cmake/NodeDescriptions.cmake
     COMMAND ${CMAKE_COMMAND} -E touch ${resources}/.stamp
     DEPENDS ${resourceSources} ${nodeTables} ${CMAKE_SOURCE_DIR}/cmake/NodeDescriptions.cmake)
-add_custom_target(moduleResources ALL DEPENDS ${resources}/.stamp ${icons})
+
+# The preview scene is a package of the engine, which writes it.
+add_executable(previewScene ${CMAKE_SOURCE_DIR}/cmake/previewScene.cpp)
+target_link_libraries(previewScene PRIVATE lumora lumoraWarnings)
+set(previewScene ${resources}/preview_scenes/material_preview_scene.ivex)
+add_custom_command(OUTPUT ${previewScene}
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${resources}/preview_scenes
+    COMMAND ${CMAKE_COMMAND} -E env LUMORA_HOME=${CMAKE_CURRENT_BINARY_DIR}/previewScene $<TARGET_FILE:previewScene>
+            ${previewScene}
+    DEPENDS previewScene)
+
+add_custom_target(moduleResources ALL DEPENDS ${resources}/.stamp ${icons} ${previewScene})

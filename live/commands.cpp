@@ -3,6 +3,7 @@
 #include "core/commands.h"
 #include "core/log.h"
 #include "live/lumoraLive.h"
+#include "materials/matConverter.h"
 
 #include <memory>
 
@@ -32,6 +33,15 @@ constexpr Command kCommands[] = {
 // clang-format on
 
 } // namespace
+
+Bool convertMaterials() {
+    materialConvertBusy = true;
+    logStatus("Material convert started...");
+    std::vector<BaseMaterial*> before, after;
+    MatConverter().convertSelectedMaterials(GetActiveDocument(), before, after);
+    materialConvertBusy = false;
+    return true;
+}
 
 void registerControllerCommands() {
     for (const Command& command : kCommands) {

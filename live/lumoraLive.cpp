@@ -52,7 +52,7 @@ void lumoraLive::createLogFile() {
 void lumoraLive::showStateName() {
     static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
                                              "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
-    if (!engineStarted || !renderDlg) return;
+    if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
     if (const Int32 state = renderState; state != shownState) {
         shownState = state;
         if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];

@@ -6,13 +6,32 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
+#include <vector>
 
 // A picture that was asked for.
 struct PreviewRequest {
-    std::atomic<Bool> done = false;
-    AutoFree<BaseBitmap> bitmap; // none: it failed
-    Int32 notifyCount = 0;       // the material was told, or has looked itself
+    // ---- The order
+    Lumora::ApiNodeGraph* graph = nullptr; // made for this picture alone; holds the material's node
+    Lumora::ApiNode* node = nullptr;
+    Lumora::NodeType nodeType = Lumora::NodeType::anyType;
+    BaseLink material;
+    Int32 size = 0, previewType = 0, samples = 0, colorConversion = 0;
+    Bool viewport = false; // for the host's views: waits for a pause in the edits, and the material is told
+    Bool isMix = false;
+    Float64 queuedAt = 0;               // host clock, as all times
+    std::atomic<Int32> dirtySum = 0;    // how the material was
+    std::atomic<Bool> done = false;     // the bitmap is read from then on
+    AutoFree<BaseBitmap> bitmap;        // none: it failed
+    std::atomic<Int32> notifyCount = 0; // the material was told, or has looked itself
+
+    // ---- Under the thread's lock
+    Bool rendering = false, obsolete = false, told = false;
+    Float64 finishedAt = 0;
 };
+
+// The state of a material that a picture belongs to.
+Int32 getPreviewDirtySum(const BaseMaterial& material);
 
 class MatPreviewThread : public C4DThread {
 public:
@@ -21,9 +40,23 @@ public:
 
     void Main() override;
     const char* GetThreadName() override { return "MatPreviewThread"; }
-    Bool isIdle() const;
-    // The newest request for the material that is at least as new as this dirty sum.
-    PreviewRequest* findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport);
+    Bool isIdle() const; // no request is left
+
+    // Takes the graph over. A newer request for the same material and kind replaces those that still wait.
+    void addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
+                    const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion, Bool viewport);
+    // The newest request for the material that is at least as new as this dirty sum; -1: however old.
+    std::shared_ptr<PreviewRequest> findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport) const;
+    void tellMaterials(); // whose pictures for the views are there; on the GUI thread, after each change event
+
+private:
+    using Request = std::shared_ptr<PreviewRequest>;
+    Request takeNext();
+    void render(PreviewRequest& request);
+    void cleanUp(Bool all);
+
+    mutable std::mutex lock;
+    std::vector<Request> queue; // oldest first
 };
 
 extern std::unique_ptr<MatPreviewThread> matPreviewThread;

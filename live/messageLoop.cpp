@@ -14,6 +14,7 @@
 #include "live/dialogs.h"
 #include "live/documentSwitch.h"
 #include "live/lumoraLive.h"
+#include "live/materialPreview.h"
 #include "live/region.h"
 #include "live/renderDialog.h"
 #include "live/sceneHook.h"
@@ -304,6 +305,12 @@ Bool reloadPackage(lumoraLive& live, Value address, Value) {
     return true;
 }
 
+Bool followChanges(lumoraLive& live, Value, Value) {
+    live.markMaterials();
+    matPreviewThread->tellMaterials();
+    return true;
+}
+
 Bool reloadImages(lumoraLive& live, Value, Value) {
     if (!live.imagesChanged.exchange(false)) return false;
     auto* document = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
@@ -400,7 +407,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::sceneInfo, call<&Live::showSceneInfo>},
     {coreMessage::imagesChanged, reloadImages},
     {coreMessage::documentRecalculated, [](Live& live, Value, Value) { return followActiveDocument(live); }},
-    {coreMessage::EVMSG_CHANGE, call<&Live::markMaterials>},
+    {coreMessage::EVMSG_CHANGE, followChanges},
 
     {privateMessage::materialAdded, addMaterial},
     {privateMessage::convertMaterials, convertSelected},
@@ -437,10 +444,7 @@ constexpr Handler kHandlers[] = {
 Bool hasFailed(lumoraLive& live) {
     if (!renderFailureFlag || renderErrorFlag.exchange(true)) return false;
     logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
-    if (live.pvRendering) {
-        ApiRenderEngine::stopRendering();
-        matMngr->clear();
-    }
+    if (live.pvRendering) ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
     live.setRenderState(stateIdle);
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);

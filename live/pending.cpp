@@ -3,7 +3,6 @@
 #include "live/commands.h"
 #include "live/dialogs.h"
 #include "live/lumoraLive.h"
-#include "live/materialPreview.h"
 #include "live/renderDialog.h"
 
 // clang-format off
@@ -17,28 +16,12 @@ std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<HelpDialog> helpDlg;
 std::shared_ptr<ExportDialog> exportDlg;
-std::unique_ptr<MatPreviewThread> matPreviewThread;
 
 void setWindowsDocument(BaseDocument*) {}
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
 }
-Bool convertMaterials() { return true; }
-void MatPreviewThread::Main() {}
-Bool MatPreviewThread::isIdle() const { return true; }
-PreviewRequest* MatPreviewThread::findRequest(const BaseMaterial*, Int32, Bool) { return nullptr; }
-
-Int32 lumoraLive::pickItems(std::vector<PickedItem>&, Int32, Bool, Float64, Float64) { return 0; }
-Int32 lumoraLive::getPickIntersection(Lumora::ApiRenderEngine::PickIntersection&, Float64, Float64) { return 0; }
-BaseMaterial* lumoraLive::pickMaterial(Int32, Float64, Float64) { return nullptr; }
-BaseObject* lumoraLive::pickObject(Bool, Vector&, Float64, Float64, Float64, Float64) { return nullptr; }
-void lumoraLive::assignMaterialAtPoint(BaseMaterial*, Float64, Float64, Float64, Float64) {}
-Bool lumoraLive::pickFocus(Float64, Float64) { return false; }
-void lumoraLive::setMaterialPreviewMode(Bool, BaseMaterial*) {}
-BaseMaterial* lumoraLive::getPreviewMaterial() { return nullptr; }
-Lumora::ApiNode* lumoraLive::getPreviewRenderTarget() { return nullptr; }
-Lumora::ApiNodeGraph* lumoraLive::findPreviewGraph() { return nullptr; }
 Bool lumoraLive::openNodeviewDialog() { return true; }
 Bool lumoraLive::openTextureDialog() { return true; }
 Bool lumoraLive::openLayerDialog() { return true; }
@@ -55,10 +38,6 @@ void lumoraLive::closeLightMngr() {}
 void lumoraLive::closeLayerDialog() {}
 void lumoraLive::closeGpuDialog() {}
 void lumoraLive::closeDbMaterialDialog() {}
-Bool lumoraLive::initVpRender(BaseDocument*, const BaseContainer*, Int32, Int32, Int32) { return false; }
-Bool lumoraLive::startVpRender(BaseDocument*, const BaseContainer*, VideoPostStruct*, Settings&, Int32, Float64, Float64, Bool) { return false; }
-Bool lumoraLive::stepVpSamples(const BaseContainer*, Settings&, Bool) { return false; }
-void lumoraLive::VpRenderFinished() {}
 
 void buildViewerMenus(ViewerWindow&, Bool) {}
 void updateMenuStates(ViewerWindow*) {}

@@ -1,4 +1,5 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
+#include "materials/matConverter.h"
 #include "materials/matManager.h"
 #include "materials/osl.h"
 #include "materials/preview.h"
@@ -6,6 +7,7 @@
 
 // clang-format off
 
+void MatConverter::convertSelectedMaterials(BaseDocument*, std::vector<BaseMaterial*>&, std::vector<BaseMaterial*>&) {}
 Bool createApiMatForPreview(MatManager&, BaseMaterial*, BaseBitmap*, Int32, Int32, Int32, Bool, Bool) { return false; }
 
 void compileOslNode(MatManager&, MatRecord&, BaseList2D*, Lumora::ApiNode*, const String&, Bool, Bool) {}

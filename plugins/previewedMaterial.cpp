@@ -42,10 +42,6 @@ void fillGrey(BaseBitmap* bitmap) {
     bitmap->Clear(200, 200, 200);
 }
 
-Int32 getDirtySum(const BaseMaterial* material) {
-    return material->GetDirty(dirty::dirtyAll) + material->GetHDirty(dirty::dirtyAll);
-}
-
 String describe(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
     return what + material->GetName() + "  size:" + String::IntToString(bitmap->GetBw()) + "*" +
            String::IntToString(bitmap->GetBh());
@@ -275,7 +271,7 @@ PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial
     timer.restart();
 
     if (threaded && matPreviewThread)
-        if (PreviewRequest* request = matPreviewThread->findRequest(target, getDirtySum(target), true);
+        if (const auto request = matPreviewThread->findRequest(target, getPreviewDirtySum(*target), true);
             request && request->done) {
             ++request->notifyCount;
             if (!request->bitmap) return Texture::none;

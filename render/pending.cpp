@@ -12,6 +12,5 @@ AovInfo lumoraLive::findAovInfo(Lumora::NodeType) const { return {}; }
 Lumora::NodeType lumoraLive::showAovMenu() { return Lumora::NodeType::anyType; }
 void lumoraLive::convertOldRenderPasses(BaseVideoPost*) {}
 
-Bool RegisterVPrenderer() { return RegisterVideoPostPlugin(videoPostType::VPrenderer, GeLoadString(10005), pluginFlag::renderEngine | pluginFlag::multipass, []() -> NodeData* { return new VideoPostData; }, "VPrenderer", 0, 0); }
 Bool RegisterRenderPassAOV() { return RegisterShaderPlugin(shaderType::RenderPassAOV, "RenderPassAOV", 0, []() -> NodeData* { return new ShaderData; }, "RenderPassAOV", 0); }
 Bool RegisterAOVNode() { return RegisterShaderPlugin(shaderType::AOVNode, "AOV group", 0, []() -> NodeData* { return new ShaderData; }, "AOVNode", 0); }

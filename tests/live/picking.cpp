@@ -1,0 +1,123 @@
+// What a click into the live image leads to.
+#include "scene/sendThread.h"
+#include "tests/live/liveScene.h"
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+using Hit = Lumora::ApiRenderEngine::PickIntersection;
+
+namespace {
+
+class Picking : public LiveScene {
+protected:
+    void SetUp() override {
+        LiveScene::SetUp();
+        startLive();
+        answerPick({}); // the host's view shows nothing
+    }
+    static ApiNode* meshOf(const char* name) {
+        Lumora::ApiNodeArray meshes;
+        Lumora::ApiProjectManager::rootNodeGraph()->findNodes(NodeType::mesh, meshes, true);
+        for (ApiNode* mesh : meshes)
+            if (mesh->name().find(name) != std::string::npos) return mesh;
+        return nullptr;
+    }
+    static constexpr Float64 kMiddleX = kWidth / 2, kMiddleY = kHeight / 2;
+};
+
+} // namespace
+
+TEST_F(Picking, TheImageLeadsToObjectAndMaterial) {
+    Hit hit;
+    EXPECT_EQ(live().getPickIntersection(hit, kMiddleX, kMiddleY), 1);
+    EXPECT_EQ(live().pickMaterial(2, kMiddleX, kMiddleY), material);
+    EXPECT_EQ(document->GetActiveObject(), cube);
+    std::vector<PickedItem> items;
+    ASSERT_EQ(live().pickItems(items, 0xffff, false, kMiddleX, kMiddleY), 1);
+    EXPECT_EQ(items[0].label, String("[Geo]"));
+    EXPECT_EQ(items[0].material, material);
+
+    Lumora::ApiProjectManager::rootNodeGraph()->clear();
+    EXPECT_EQ(live().getPickIntersection(hit, kMiddleX, kMiddleY), 0);
+    EXPECT_EQ(live().pickMaterial(2, kMiddleX, kMiddleY), nullptr);
+}
+
+TEST_F(Picking, FiltersSayWhatIsTaken) {
+    Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    Hit near, far, hair, volume;
+    near.node = far.node = hair.node = ApiNode::create(NodeType::mesh, root, true);
+    volume.node = ApiNode::create(NodeType::volume, root, true);
+    hair.kind = Lumora::hitKind::hair;
+    volume.kind = Lumora::hitKind::volume;
+    Lumora::Testing::setPickHits({volume, near, hair, far});
+    const struct {
+        Int32 filter;
+        Bool firstOnly;
+        const char* labels;
+    } cases[] = {{0, false, "[Hair]"},
+                 {1, false, "[Geo][Hair]"},
+                 {8, false, "[Volume][Geo][Hair]"},
+                 {0xffff, false, "[Volume][Geo][Hair]"},
+                 {0xffff, true, "[Volume]"},
+                 {2, false, "[Geo]"}};
+    for (const auto& [filter, firstOnly, labels] : cases) {
+        std::vector<PickedItem> items;
+        live().pickItems(items, filter, firstOnly, 0, 0);
+        String found;
+        for (const PickedItem& item : items) found += item.label;
+        EXPECT_EQ(found, String(labels)) << filter;
+    }
+}
+
+TEST_F(Picking, OneOfSeveralIsChosenAndSelected) {
+    Hit volume, box;
+    volume.node = ApiNode::create(NodeType::volume, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    volume.kind = Lumora::hitKind::volume;
+    box.node = meshOf("");
+    box.distance = 1.25F;
+    box.position = {1, 2, 3};
+    Lumora::Testing::setPickHits({volume, box});
+    Vector position;
+    EXPECT_EQ(live().pickObject(true, position, 0, 0, 0, 0), nullptr); // dismissed
+    EXPECT_EQ(document->GetActiveObject(), nullptr);
+
+    answerPopup(101);
+    EXPECT_EQ(live().pickObject(true, position, 0, 0, 0, 0), cube);
+    EXPECT_EQ(position, Vector(1, 2, -3));
+    EXPECT_EQ(document->GetActiveObject(), cube);
+    EXPECT_TRUE(askedQuestions().back().entries.GetString(101).Contains("[Geo] distance:1.25"));
+
+    BaseObject* seen = BaseObject::Alloc(objectType::null);
+    document->InsertObject(seen);
+    answerPick({seen});
+    answerPopup(101);
+    EXPECT_EQ(live().pickObject(false, position, 0, 0, 0, 0), seen);
+    EXPECT_EQ(document->GetActiveObject(), cube);
+}
+
+TEST_F(Picking, ADroppedMaterialReplacesTheOneBelow) {
+    BaseMaterial* blue = addMaterial("blue", {0, 0, 1});
+    live().assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    auto* tag = static_cast<TextureTag*>(cube->GetTag(tagType::texture));
+    EXPECT_EQ(tag->GetMaterial(), blue);
+    EXPECT_EQ(cube->GetTag(tagType::texture, 1), nullptr);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial(), material);
+}
+
+TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
+    constexpr Int32 kFocalDepth = 1418;
+    BaseTag* tag = camera->MakeTag(tagType::LumoraCameraTag);
+    Hit hit;
+    hit.node = meshOf("");
+    hit.distance = 2.5F;
+    Lumora::Testing::setPickHits({hit});
+
+    EXPECT_TRUE(live().pickFocus(0, 0));
+    const ApiNode* lens = live().renderTarget->connectedNode(Pin::camera);
+    EXPECT_FALSE(lens->getPinBool(Pin::autoFocus));
+    EXPECT_EQ(lens->getPinFloat(Pin::focalDepth), 2.5F);
+    GeData value;
+    ASSERT_TRUE(camera->GetParameter(cameraParam::focusDistance, value));
+    EXPECT_NEAR(value.GetFloat(), 250, 0.01); // metres to centimetres
+    EXPECT_NEAR(tag->GetDataInstance()->GetFloat(kFocalDepth), 250, 0.01);
+}
