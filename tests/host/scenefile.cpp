@@ -199,20 +199,6 @@ material 5703 "Red" @red { 2100 = (1 0 0) }
     EXPECT_EQ(light->GetNext()->GetDataInstance()->GetLink(instanceParam::reference, document.get()), ball);
 }
 
-TEST_F(HostSceneFile, EveryExampleLoads) {
-    Int32 count = 0;
-    for (const auto& file : fs::directory_iterator(LUMORA_EXAMPLES)) {
-        if (file.path().extension() != ".c4d") continue;
-        ++count;
-        String error;
-        AutoFree<BaseDocument> document(LoadDocument(file.path().string(), &error));
-        ASSERT_TRUE(document) << error.ToUtf8();
-        document->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
-        EXPECT_NE(document->GetFirstObject(), nullptr);
-    }
-    EXPECT_GT(count, 0);
-}
-
 TEST_F(HostSceneFile, DamageIsNamedWithItsLine) {
     const struct {
         const char *text, *reason;

@@ -1,0 +1,42 @@
+// The scenes that a newcomer tries first.
+#include "core/apiUpdate.h"
+#include "core/messages.h"
+#include "live/lumoraLive.h"
+#include "tests/support/host.h"
+
+#include <set>
+
+class ExamplesTest : public ModuleTest {};
+
+TEST_F(ExamplesTest, EachShowsSomething) {
+    constexpr Int32 kWidth = 64, kHeight = 36;
+    Int32 count = 0;
+    for (const auto& file : std::filesystem::directory_iterator(LUMORA_EXAMPLES)) {
+        if (file.path().extension() != ".c4d") continue;
+        SCOPED_TRACE(file.path());
+        ++count;
+        String error;
+        ASSERT_TRUE(LoadFile(Filename(file.path().string()), &error)) << error.ToUtf8();
+        for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
+            SpecialEventAdd(message, 0, 1);
+            bench::settle();
+        }
+        liveController->setResolution(kWidth, kHeight);
+        requestApiUpdate(false, "examples");
+
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        ASSERT_TRUE(bench::waitUntil([&] {
+            Bool resized = false;
+            return liveController->copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized) &&
+                   image->GetBw() == kWidth;
+        }));
+        std::set<Int32> tones; // a picture of anything has many
+        for (Int32 i = 0; i < kWidth * kHeight; ++i) {
+            Int32 red = 0, green = 0, blue = 0;
+            image->GetPixel(i % kWidth, i / kWidth, red, green, blue);
+            tones.insert(green);
+        }
+        EXPECT_GT(tones.size(), 50u);
+    }
+    EXPECT_GE(count, 4);
+}
