@@ -21,6 +21,7 @@ namespace {
 Float64 timeOf(const std::function<void()>& run, Int32 runs = 5) {
     Float64 best = INFINITY;
     for (Int32 i = 0; i < runs; ++i) {
+        Lumora::ApiRenderEngine::setRenderTargetNode(nullptr); // it would go on rendering meanwhile
         const auto start = std::chrono::steady_clock::now();
         run();
         best = std::min(best, std::chrono::duration<Float64>(std::chrono::steady_clock::now() - start).count());
@@ -35,8 +36,7 @@ SentDocument& scene() {
     static SentDocument sent;
     if (!sent.document) {
         String error;
-        if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error) || !Lumora::apiMode_Shared_start())
-            std::abort();
+        if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error)) std::abort();
         sent.open();
         std::atexit([] { session = nullptr; }); // before what the host keeps
     }
@@ -144,6 +144,7 @@ void manyInstances(benchmark::State& state) {
         state.counters["store_bytes"] = (full - bytesAllocated()) / kCount;
 
         sent.send();
+        malloc_trim(0);
         const Float64 before = bytesResident();
         Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget);
         Lumora::ApiChangeManager::update();

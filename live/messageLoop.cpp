@@ -92,6 +92,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     if (renderDlg) renderDlg->setDocuments(document, document);
     forgetHookView();
     hairManager->clear();
+    instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
     live.deviceManager->restoreDeviceStates(live.renderState);
 
     live.SendAndStartRender(document, document, true, false, nullptr);

@@ -1,9 +1,13 @@
-// Cloners and their clones.
+// The colours of clones. All clones are numbered in one row; the engine gets their colours as an image with a pixel for
+// each, which materials look up by the clone's number.
 #pragma once
 
 #include "c4d.h"
+#include "lumora.h"
 
+#include <array>
 #include <memory>
+#include <vector>
 
 struct ObjectSettings;
 
@@ -12,9 +16,23 @@ public:
     Int32 totalClones = 0; // of all cloners whose colours count
 
     void clear();
-    Bool hasActiveCloners() const;
-    void addCloner(ObjectSettings& record);         // clones inherit from the record where their numbers begin
+    // Clones inherit from the record where their numbers begin. Nothing happens unless something colours the clones.
+    void addCloner(ObjectSettings& record);
+    Bool hasActiveCloners() const { return !cloners.empty(); }
     void updateCloneTextures(Int32 linearWorkflow); // the colours of all clones, for the engine
+
+    static constexpr Int32 kImageWidth = 100;
+    using Pixel = std::array<Float32, 4>;
+    static std::vector<Pixel> toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height);
+    static void uploadCloneColors(Lumora::ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height);
+
+private:
+    struct Cloner {
+        BaseObject* object = nullptr;
+        Int32 offset = 0; // number of its first clone
+        std::vector<Vector> colors;
+    };
+    std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
 };
 
 extern std::unique_ptr<MoGraphCache> moGraphCache;

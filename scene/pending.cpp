@@ -4,7 +4,6 @@
 #include "scene/hairManager.h"
 #include "scene/instanceCollector.h"
 #include "scene/meshCollector.h"
-#include "scene/moGraphCache.h"
 #include "scene/motionProcessor.h"
 #include "scene/ownGeometry.h"
 #include "scene/sceneChange.h"
@@ -17,7 +16,6 @@ static void skip(const BaseObject* object) {
 
 // clang-format off
 std::unique_ptr<HairManager> hairManager;
-std::unique_ptr<MoGraphCache> moGraphCache;
 
 
 void ParticleManager::activate() {}
@@ -28,12 +26,8 @@ void ParticleManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Bool, Int
 BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem*) { return nullptr; }
 void HairManager::clear() {}
 Lumora::ApiNode* HairManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Float32, const std::vector<ObjectSettings>& sources, Bool) { return skip(sources.front().object), nullptr; }
-void MoGraphCache::clear() {}
-void MoGraphCache::addCloner(ObjectSettings&) {}
-void MoGraphCache::updateCloneTextures(Int32) {}
 Lumora::ApiNode* buildGeodexNodes(BaseObject* object) { return skip(object), nullptr; }
 Lumora::ApiNode* buildIvexLoaderNodes(BaseObject* object) { return skip(object), nullptr; }
-Bool MoGraphCache::hasActiveCloners() const { return false; }
 void MotionData::addHairSample(BaseDocument*, Float32, Float64 frame) { addVertexSample(nullptr, 0, frame); }
 Int32 xpGetParticleCount(const BaseObject*) { return 0; }
 const XpParticle* xpGetParticle(const BaseObject*, Int32) { return nullptr; }

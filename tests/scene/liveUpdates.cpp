@@ -3,6 +3,7 @@
 #include "live/renderDialog.h"
 #include "live/updateManager.h"
 #include "materials/matManager.h"
+#include "scene/moGraphCache.h"
 #include "scene/sceneChange.h"
 #include "scene/surroundings.h"
 #include "tests/scene/sentScene.h"
@@ -87,7 +88,7 @@ TEST_F(LiveUpdates, MaterialsAreTiedToTheDocumentThatIsSent) {
         document->InsertMaterial(material);
     }
     const AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
-    liveController->sendDoc = copy.get();
+    liveController->setDocuments(document, copy.get());
     liveController->createMaterials();
     ASSERT_EQ(matMngr->getCount(), 2);
     for (const BaseMaterial *material = document->GetFirstMaterial(), *twin = copy->GetFirstMaterial(); material;
@@ -115,4 +116,38 @@ TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {
     EXPECT_EQ(liveController->findCachedNodeGraph(file, true), nullptr);
     liveController->clearGraphCache();
     EXPECT_EQ(liveController->findCachedNodeGraph(file, false), nullptr);
+}
+
+TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+    effector->GetDataInstance()->SetVector(effectorParam::color, Vector(-0.5, 2, 0.25));
+    effector->GetDataInstance()->SetInt32(effectorParam::effectorColors, 1);
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    BaseShader* shader = BaseShader::Alloc(shaderType::moGraphColorShader);
+    material->InsertShader(shader);
+    for (const Int32 count : {150, 80}) {
+        BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+        cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+        cloner->GetDataInstance()->SetInt32(clonerParam::count, count);
+        static_cast<TextureTag*>(addQuad(cloner)->MakeTag(tagType::texture))->SetMaterial(material);
+    }
+    send();
+    Lumora::ApiNode* image =
+        Lumora::ApiNode::create(Lumora::NodeType::imageTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    matMngr->findRecord(material)->addNode(shader, 0, image);
+    update();
+
+    EXPECT_EQ(moGraphCache->totalClones, 230);
+    EXPECT_EQ(image->getInt2(Lumora::Attribute::pixelSize), (Lumora::Int2{100, 3}));
+    // The clones of the second cloner are numbered on.
+    const std::vector<ObjectSettings>& clones = sendThread->records.groups[1];
+    ASSERT_EQ(clones.size(), 230U);
+    EXPECT_EQ(*clones.front().idOffsetSource, 0);
+    EXPECT_EQ(*clones.back().idOffsetSource, 80);
+
+    const auto pixels = MoGraphCache::toPixels({{-0.5, 2, 0.25}}, 2, 1);
+    EXPECT_EQ(pixels, (std::vector<MoGraphCache::Pixel>{{0, 2, 0.25F, 1}, {0, 0, 0, 1}}));
 }

@@ -1,6 +1,7 @@
 // A sent scene and its picture.
 #pragma once
 
+#include "settings/settings.h"
 #include "tests/scene/sentScene.h"
 #include "tests/support/enginePicture.h"
 
@@ -10,19 +11,11 @@ protected:
 
     void SetUp() override {
         SentScene::SetUp();
-        for (EnvironmentLinker* linker : {liveController->envLinker.get(), liveController->envLinker2.get()})
-            linker->setDocument(document);
-        liveController->envLinker2->setTargetPin(true);
         camera = add(BaseObject::Alloc(objectType::camera), nullptr, "camera");
         document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     }
 
-    void send() {
-        SentScene::send(true);
-        liveController->renderTarget->createInternal(Lumora::Pin::animationSettings,
-                                                     Lumora::NodeType::animationSettings);
-        liveController->updateCamera(liveSettings.get(), true);
-    }
+    void send() { SentScene::send(true); }
 
     EnginePicture render() {
         using namespace Lumora;

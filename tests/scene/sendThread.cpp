@@ -46,6 +46,16 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
     EXPECT_EQ(update(), 0);
 }
 
+TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
+    PolygonObject* quad = addQuad();
+    prepare();
+    sendThread->requestSend(document, document, true);
+    EXPECT_FALSE(sendThread->isIdle());
+    ASSERT_TRUE(bench::waitUntil([] { return liveController->interactive && sendThread->isIdle(); }));
+    EXPECT_EQ(shownPoints(), pointsOf({quad}));
+    EXPECT_EQ(update(), 0);
+}
+
 TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     send();
     ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));

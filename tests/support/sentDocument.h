@@ -3,35 +3,25 @@
 
 #include "live/lumoraLive.h"
 #include "platform/host/testing.h"
-#include "scene/environmentLinker.h"
-#include "scene/instanceCollector.h"
 #include "scene/sendThread.h"
-#include "settings/settings.h"
+#include "settings/deviceManager.h"
 
 class SentDocument {
 public:
-    // The module is loaded and the engine runs.
-    void open() {
+    void open() { // once the module is loaded
         document = BaseDocument::Alloc();
         InsertDocument(document);
         SetActiveDocument(document);
-        liveController->engineStarted = true;
-        liveController->activeDoc = liveController->sendDoc = document;
-        liveController->envLinker = std::make_unique<EnvironmentLinker>();
-        liveController->envLinker2 = std::make_unique<EnvironmentLinker>();
-        sceneScale = kScale;
+        liveController->initLumoraLive();
     }
 
-    // What the start of a send leaves behind, then the send itself.
-    void send(Bool fullSend = false) {
-        Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
-        root->clear();
-        instanceCollector->clear();
-        liveController->renderTarget = Lumora::ApiNode::create(Lumora::NodeType::renderTarget, root, true);
-        sendAborted = cancelExport = false;
-        liveController->updateCount = 0;
+    void prepare() const {
         evaluate();
-        liveController->sendSceneToLumoraRender(true, fullSend, *liveSettings);
+        liveController->deviceManager->restoreDeviceStates(stateExporting); // a send asks for devices
+    }
+    void send(Bool fullSend = false) {
+        prepare();
+        liveController->SendAndStartRender(document, document, true, fullSend, nullptr);
     }
     Int32 check() {
         ++liveController->updateCount;
@@ -46,6 +36,6 @@ public:
     }
     void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }
 
-    static constexpr Float32 kScale = 0.01F;
+    static constexpr Float32 kScale = 0.01F; // of a new document
     BaseDocument* document = nullptr;
 };
