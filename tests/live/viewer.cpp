@@ -1,4 +1,8 @@
 // The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
+#include "catalogues/nodes/ids.h"
+#include "core/materialFactory.h"
+#include "core/materialMaintenance.h"
+#include "core/shaderLink.h"
 #include "live/dialogs.h"
 #include "live/imageManager.h"
 #include "live/lumoraLive.h"
@@ -25,6 +29,14 @@ protected:
         CallCommand(1029499);
         bench::settle();
         ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+        // A small image: the resolution comes from the document.
+        RenderData* data = RenderData::Alloc();
+        document->InsertRenderData(data);
+        document->SetActiveRenderData(data);
+        BaseContainer& settings = *data->GetDataInstance();
+        settings.SetFloat(renderDataParam::width, 80);
+        settings.SetFloat(renderDataParam::height, 60);
+        liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
     }
     void sendScene() {
         ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
@@ -80,6 +92,56 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     bench::settle();
     EXPECT_EQ(renderDlg, nullptr);
     EXPECT_EQ(liveController->renderState, stateClosed);
+}
+
+// Each edit names what was sent again, and the engine's nodes hold it.
+TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
+    BaseObject* light = BaseObject::Alloc(objectType::light);
+    light->SetParameter(lightParam::type, GeData(lightType::area), 0);
+    BaseObject* camera = BaseObject::Alloc(objectType::camera);
+    document->InsertObject(light);
+    document->InsertObject(camera);
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    BaseMaterial* material = createMaterialByType("diffuse");
+    auto* mix = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InvertTexture);
+    auto* color = addShaderToLink(mix, 1110, shaderType::RgbSpectrum);
+    assignMaterialToObject(document, cube, nullptr, material);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    bench::settle();
+
+    const struct {
+        const char* edit;
+        std::function<void()> make;
+        Int32 flags;
+    } cases[] = {
+        {"object",
+         [&] {
+             cube->SetRelPos({70, 0, 0});
+         },
+         4},
+        {"camera",
+         [&] {
+             camera->SetRelPos({0, 0, -900});
+         },
+         16},
+        {"light",
+         [&] {
+             light->SetRelPos({0, 500, 0});
+         },
+         2},
+        {"color", [&] { color->SetParameter(nodes::rgbSpectrum::color, GeData(Vector(0.1, 0.2, 0.3)), 0); }, 1},
+    };
+    for (const auto& [edit, make, flags] : cases) {
+        SCOPED_TRACE(edit);
+        const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+        make();
+        EventAdd();
+        ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+        EXPECT_EQ(liveController->exportFlags, flags);
+        ASSERT_TRUE(waitForLevel());
+        bench::settle();
+    }
 }
 
 // ---- Commands
