@@ -308,6 +308,7 @@ Bool reloadPackage(lumoraLive& live, Value address, Value) {
 
 Bool followChanges(lumoraLive& live, Value, Value) {
     live.markMaterials();
+    noteMarkedMaterials();
     matPreviewThread->tellMaterials();
     return true;
 }
@@ -388,8 +389,8 @@ constexpr Handler kHandlers[] = {
     {privateMessage::viewerClosed, viewerClosed, true},
     {privateMessage::toolbarClosed, toolbarClosed, true},
     {privateMessage::holdPreviews, holdPreviews, true},
-    {privateMessage::redrawViews, [](Live&, Value, Value) { return DrawViews(0x8000); }, true},
-    {privateMessage::redrawViewportImage, [](Live&, Value, Value) { return DrawViews(0x3402); }, true},
+    {privateMessage::redrawViews, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawAll); }, true},
+    {privateMessage::redrawViewportImage, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawInDrag); }, true},
 
     {privateMessage::startRender, startRender},
     {privateMessage::restartRender, restartRender},
