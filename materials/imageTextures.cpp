@@ -109,7 +109,8 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     const Bool isMovie = isSequence && isMovieFile(path);
     if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
     const Bool isThere = !path.IsEmpty() && GeFExist(path);
-    if (!isThere && !path.IsEmpty()) logPrint("FILE is not found:" + path);
+    if (const String wanted = path.IsEmpty() ? chosen.GetString() : path; !isThere && !wanted.IsEmpty())
+        record.tellOnce("FILE is not found:" + wanted);
     const Bool isOpenInPaint = manager.paintTexture && manager.paintTexture->file == chosen;
     const Bool isPainted = isOpenInPaint && record.material && record.material == manager.updateChannelMaterial;
     const Bool fromHost = isMovie || !isThere || usesLayerSelection(shader) || isOpenInPaint;

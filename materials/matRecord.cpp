@@ -3,6 +3,7 @@
 #include "core/apiUpdate.h"
 #include "core/engineGraph.h"
 #include "core/imageSequence.h"
+#include "core/log.h"
 
 #include <algorithm>
 #include <array>
@@ -117,6 +118,12 @@ Bool MatRecord::purgeUnused(Bool keep) {
         entry = nodes.erase(entry);
     }
     return destroyed;
+}
+
+void MatRecord::tellOnce(const String& line) {
+    if (std::ranges::find(told, line) != told.end()) return;
+    told.push_back(line);
+    logPrint(line);
 }
 
 String MatRecord::dumpNodes() const {

@@ -56,6 +56,7 @@ struct MatRecord {
     std::vector<BaseLink> linkedObjects; // their changes convert the material again
     std::vector<NodeCacheEntry> nodes;
     RunningConversion running;
+    std::vector<String> told; // to the user, about what is wrong with the material
 
     // `stamp`: draws a new key and writes it into the material; otherwise the key is read from it.
     void init(BaseMaterial* material, Lumora::ApiNode* apiMat, Lumora::NodeType matType, Bool stamp);
@@ -70,6 +71,7 @@ struct MatRecord {
     Bool purgeUnused(Bool keep);
     void beginConversion();
 
+    void tellOnce(const String& line); // edits convert a material again and again
     String dumpNodes() const;
 };
 

@@ -6,6 +6,8 @@
 #include "core/parameter.h"
 #include "materials/shaderTranslation.h"
 
+#include <algorithm>
+
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 using namespace materialType;
 
@@ -68,6 +70,15 @@ static void convertByTable(MatManager& manager, BaseMaterial* material, MatRecor
     if (material->GetType() == LumoraPortal) setPin(*record.apiMat, Pin::enabled, true);
 }
 
+// ---- Materials of the host and of other plug-ins
+
+static void convertOther(MatManager& manager, BaseMaterial* material, MatRecord& record) {
+    constexpr Int32 kKnown[] = {standardMaterial, type1017730, type1020295, type1022115, type1022116, type1024192};
+    if (std::ranges::find(kKnown, material->GetType()) != std::end(kKnown))
+        return convertHostMaterial(manager, material, record);
+    record.tellOnce("The type of the material \"" + material->GetName() + "\" is unknown; it stays a plain one.");
+}
+
 // ---- The way in
 
 void MatManager::convertMat(BaseMaterial* material, MatRecord& record) {
@@ -93,7 +104,7 @@ void MatManager::convertMat(BaseMaterial* material, MatRecord& record) {
     else if (const nodes::Node* table = nodes::findByHost(type))
         convertByTable(*this, material, record, *table);
     else
-        convertHostMaterial(*this, material, record);
+        convertOther(*this, material, record);
     record.apiMat->evaluate();
     record.lock = true;
     logMsg(LOG_MAT, "  convert done in:" + elapsedMsText(timer, true));

@@ -72,7 +72,7 @@ private:
     }
 
     const BaseDocument* document;
-    UInt64 sum = 0;
+    UInt64 sum = 1; // 0 stands for a material that was never looked at
     std::unordered_set<const BaseList2D*> seen;
 };
 
@@ -95,6 +95,12 @@ UInt64 sumLinkedObjects(const MatManager& manager, const MatRecord& record) {
     return sum.get();
 }
 
+// What the material shows of other nodes of the document.
+UInt64 sumSources(const MatManager& manager, const MatRecord& record, const BaseMaterial* material) {
+    const UInt64 sum = record.flags & MatRecord::tracksObjects ? sumLinkedObjects(manager, record) : 0;
+    return record.hasInstanceColor ? sum + UInt64(manager.sumInstanceColorSources(material)) : sum;
+}
+
 // The counts tell that something may have changed, the parameters whether it did.
 Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* material) {
     if (MatManager::getMatDirty(material) != record.dirtySum) {
@@ -105,9 +111,7 @@ Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* mate
     }
     const Bool newFrame = manager.frame != manager.lastFrame;
     Bool changed = newFrame && (record.flags & MatRecord::animatedImage || record.hasInstanceColor);
-    UInt64 sum = record.flags & MatRecord::tracksObjects ? sumLinkedObjects(manager, record) : 0;
-    if (record.hasInstanceColor) sum += UInt64(manager.sumInstanceColorSources(material));
-    changed |= replace(record.linkedSum, sum);
+    changed |= replace(record.linkedSum, sumSources(manager, record, material));
     if (record.trackChecksum) changed |= replace(record.checksum, manager.calcMatChecksum(material));
     return changed;
 }
@@ -209,6 +213,8 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
         record.purgeUnused(manager.keepUnusedNodes);
         touchMixesOf(manager, material);
     }
+    record.linkedSum = sumSources(manager, record, material);
+    if (record.trackChecksum) record.checksum = manager.calcMatChecksum(material);
 }
 
 void removeRecord(MatManager& manager, std::size_t index) {

@@ -200,9 +200,28 @@ void NodeTranslation::writeChannel(const Row& row, Pin pin) const {
     }
 }
 
+// Materials are made of others through their links.
+static Bool contains(const BaseList2D* material, const BaseList2D* part, std::vector<const BaseList2D*>& seen) {
+    if (material == part) return true;
+    const Node* table = findByHost(material->GetType());
+    if (!table || std::ranges::find(seen, material) != seen.end()) return false;
+    seen.push_back(material);
+    return std::ranges::any_of(table->rows, [&](const Row& row) {
+        const BaseList2D* linked =
+            row.kind == Kind::material ? getPrmLinkOfType(material, row.link, baseType::material) : nullptr;
+        return linked && contains(linked, part, seen);
+    });
+}
+
 // Another material of the document; one that the engine does not have yet changes nothing.
 void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
     const auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(&source, row.link, baseType::material));
+    std::vector<const BaseList2D*> seen;
+    if (material && contains(material, &source, seen)) {
+        record.tellOnce("The material \"" + source.GetName() + "\" is a part of itself; this link is left out.");
+        record.trackChecksum = true; // another material's edit may end it
+        material = nullptr;
+    }
     if (!material) return connectNode(node, pin, nullptr);
     if (const MatRecord* other = manager.findRecord(material))
         connectNode(node, pin, other->outputNode ? other->outputNode : other->apiMat);

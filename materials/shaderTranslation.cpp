@@ -109,7 +109,7 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
     }
     auto& path = record->running.path;
     if (std::ranges::find(path, shader) != path.end()) {
-        logPrint("The shader \"" + shader->GetName() + "\" leads back to itself; this link is left out.");
+        record->tellOnce("The shader \"" + shader->GetName() + "\" leads back to itself; this link is left out.");
         return nullptr;
     }
     path.push_back(shader);

@@ -1,6 +1,10 @@
 // Host materials as engine materials, and what an edit costs.
 #include "core/engineGraph.h"
+#include "core/pluginPrefs.h"
+#include "live/lumoraLive.h"
 #include "tests/materials/scene.h"
+
+#include <fstream>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -110,23 +114,53 @@ TEST_F(Materials, UnusualValuesOfTheUniversalMaterial) {
     EXPECT_TRUE(node->connectedNode(Pin(34)));
 }
 
-TEST_F(Materials, AnEditReachesItsMaterialOnlyAndOnce) {
+TEST_F(Materials, AnEditOfAnyShaderReachesItsMaterialOnlyAndOnce) {
     BaseMaterial* others[3];
-    for (BaseMaterial*& other : others) other = addMaterial();
-    BaseShader *mix = addShader(shaderType::MixTexture), *noise = addShader(shaderType::NoiseTexture);
+    for (BaseMaterial*& other : others) {
+        other = addMaterial();
+        set(other, 2517, addShader(shaderType::NoiseTexture, other));
+    }
+    BaseShader *mix = addShader(shaderType::MixTexture), *noise = addShader(shaderType::NoiseTexture),
+               *place = addShader(shaderType::Transform), *gradient = addShader(shaderType::GradientTexture),
+               *color = addShader(shaderType::RgbSpectrum), *projection = addShader(shaderType::TextureProjection);
+    auto* cube = BaseObject::Alloc(objectType::null);
+    document->InsertObject(cube);
     set(material, 2517, mix);
     set(mix, 1131, noise);
+    set(mix, 1132, gradient);
+    set(noise, 1223, place);
+    set(gradient, 1130, color);
+    set(noise, 1224, projection);
+    set(projection, 1387, cube);
     const MatRecord* record = update(material);
-    ApiNode* node = record->getNodeOfShader(noise)->toNode();
     EXPECT_EQ(manager.getCount(), 4);
     EXPECT_FALSE(checkAndUpdate(manager, items));
 
-    set(noise, 1226, 2);
-    Lumora::Testing::recordWrites(true);
+    const auto convertedNodes = [&] { // each conversion ends with its material's evaluation
+        std::vector<const Lumora::ApiItem*> nodes;
+        for (const Lumora::Testing::Write& write : Lumora::Testing::recordedWrites())
+            if (write.call == Lumora::Testing::Call::evaluate && manager.findRecordByNode(write.item))
+                nodes.push_back(write.item);
+        return nodes;
+    };
+    const std::pair<BaseShader*, std::pair<Int32, GeData>> edits[] = {{mix, {1133, GeData(0.25)}},
+                                                                      {noise, {1226, GeData(2)}},
+                                                                      {place, {1269, GeData(3.0)}},
+                                                                      {gradient, {1301, GeData(0)}},
+                                                                      {color, {1200, GeData(Vector(1, 0, 0))}}};
+    for (const auto& [shader, edit] : edits) {
+        SCOPED_TRACE(shader->GetTypeName().ToUtf8());
+        shader->SetParameter(DescID(edit.first), edit.second);
+        Lumora::Testing::recordWrites(true);
+        EXPECT_TRUE(checkAndUpdate(manager, items));
+        EXPECT_EQ(convertedNodes(), std::vector<const Lumora::ApiItem*>{record->apiMat});
+        const auto writes = Lumora::Testing::recordedWrites();
+        EXPECT_TRUE(std::ranges::count(writes, true, &Lumora::Testing::Write::changed));
+        EXPECT_FALSE(checkAndUpdate(manager, items));
+    }
+
+    cube->SetRelPos({1, 0, 0});
     EXPECT_TRUE(checkAndUpdate(manager, items));
-    for (const Lumora::Testing::Write& write : Lumora::Testing::recordedWrites())
-        EXPECT_TRUE(!write.changed || write.item == node);
-    EXPECT_EQ(node->getPinInt(Pin(117)), 2);
     EXPECT_FALSE(checkAndUpdate(manager, items));
 
     // A count that moves without an edit is no edit.
@@ -151,6 +185,53 @@ TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
     getRootGraphItems(items);
     EXPECT_EQ(items.size(), before - 1);
     EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse)->type(), NodeType::rgbSpectrum);
+}
+
+TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
+    const auto countLines = [](const char* text) {
+        return std::ranges::count_if(consoleLines(), [&](const String& line) { return line.Contains(text); });
+    };
+    BaseShader *add = addShader(shaderType::AddTexture), *invert = addShader(shaderType::InvertTexture),
+               *image = addShader(shaderType::ImageTexture);
+    set(material, 2517, add);
+    set(add, 1140, invert);
+    set(add, 1141, image);
+    set(invert, 1110, add);
+    set(image, 1100, String("no/such/wood.png"));
+    BaseShader* reference = addShader(shaderType::RefShader);
+    set(material, 2524, reference);
+    set(reference, 1400, reference);
+    const MatRecord* record = update(material);
+    const ApiNode* node = record->apiMat->connectedNode(Pin::diffuse);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->type(), NodeType::addTexture);
+    EXPECT_EQ(node->connectedNode(Pin::texture1)->type(), NodeType::invertTexture);
+    EXPECT_FALSE(node->connectedNode(Pin::texture1)->connectedNode(Pin::texture));
+    EXPECT_EQ(node->connectedNode(Pin::texture2)->getString(Attribute::fileName), "unavailable.file");
+    set(material, 2518, 0.5);
+    update(material);
+    EXPECT_EQ(countLines("leads back to itself"), 2); // one for each circle
+    EXPECT_EQ(countLines("FILE is not found:"), 1);
+
+    BaseMaterial *first = addMaterial(materialType::LumoraMixMaterial),
+                 *second = addMaterial(materialType::LumoraMixMaterial);
+    set(first, 1271, material);
+    set(first, 1272, second);
+    set(second, 1271, first);
+    for (Int32 i = 0; i < 3; ++i) update(first); // they connect when they know each other
+    const ApiNode *mix = manager.getApiMat(first), *other = manager.getApiMat(second);
+    EXPECT_EQ(mix->connectedNode(Pin::material), record->outputNode);
+    EXPECT_FALSE(mix->connectedNode(Pin::secondMaterial) == other && other->connectedNode(Pin::material) == mix);
+    EXPECT_EQ(countLines("is a part of itself"), 2);
+    set(first, 1272, static_cast<BaseMaterial*>(nullptr));
+    update(second);
+    EXPECT_EQ(other->connectedNode(Pin::material), mix);
+
+    constexpr Int32 kForeign = 1099999;
+    ASSERT_TRUE(RegisterMaterialPlugin(
+        kForeign, "Other", 0, []() -> NodeData* { return new MaterialData; }, "", 0));
+    EXPECT_EQ(update(addMaterial(kForeign))->apiMat->type(), NodeType::diffuseMaterial);
+    EXPECT_EQ(countLines("The type of the material"), 1);
 }
 
 TEST_F(Materials, ChangedTypesStayConnected) {
@@ -196,47 +277,55 @@ TEST_F(Materials, MixesHoldTheMaterialsThatTheyMix) {
 
 // ---- Side by side
 
-std::string describe(const ApiNode* node, int depth = 0) {
-    if (!node || depth > 12) return "-";
-    std::string text = std::to_string(Int32(node->type())) + "[" + std::to_string(node->getFloat3(Attribute::value).x);
-    for (Int32 i = 0; i < node->pinCount(); ++i) {
-        const ApiNode* input = node->connectedNodeIx(i);
-        text += "," + (input ? describe(input, depth + 1) : std::to_string(node->getPinFloatIx(i)));
+class MaterialThreads : public MaterialTest {
+protected:
+    void SetUp() override {
+        MaterialTest::SetUp();
+        liveController->engineStarted = true;
+        liveController->activeDoc = liveController->sendDoc = document;
     }
-    return text + "]";
-}
 
-TEST_F(Materials, ThreadsGiveTheSameNodesAsOneAfterTheOther) {
-    std::vector<BaseMaterial*> all;
+    static std::string describe(const ApiNode* node, int depth = 0) {
+        if (!node || depth > 12) return "-";
+        std::string text = std::to_string(Int32(node->type())) + "[" + node->getString(Attribute::fileName) + " " +
+                           std::to_string(node->getFloat3(Attribute::value).x);
+        for (Int32 i = 0; i < node->pinCount(); ++i) {
+            const ApiNode* input = node->connectedNodeIx(i);
+            text += "," + (input ? describe(input, depth + 1) : std::to_string(node->getFloat3Ix(i).x));
+        }
+        return text + "]";
+    }
+    static std::vector<std::string> send(Bool sideBySide) {
+        pluginPrefs->multiThreadMaterials = sideBySide;
+        liveController->createMaterials();
+        std::vector<std::string> nodes;
+        for (Int32 i = 0; i < matMngr->getCount(); ++i) nodes.push_back(describe(matMngr->getRecord(i)->outputNode));
+        return nodes;
+    }
+};
+
+TEST_F(MaterialThreads, GiveTheNodesThatOneAfterTheOtherGives) {
+    const std::string picture = home.path + "/wood.png"; // all materials show it
+    std::ofstream(picture) << "no picture";
     for (Int32 i = 0; i < 8; ++i) {
-        BaseMaterial* own = all.emplace_back(addMaterial());
+        BaseMaterial* own = addMaterial();
         set(own, 2509, 2511 + i % 6);
         set(own, 2515, Vector(0.1 * i));
         for (const Int32 link : {2517, 2524, 2533, 2539}) {
-            BaseShader *mix = BaseShader::Alloc(shaderType::MixTexture),
-                       *noise = BaseShader::Alloc(shaderType::NoiseTexture);
-            own->InsertShader(mix);
-            own->InsertShader(noise);
+            BaseShader *mix = addShader(shaderType::MixTexture, own), *noise = addShader(shaderType::NoiseTexture, own),
+                       *image = addShader(shaderType::ImageTexture, own);
             set(noise, 1230, 0.1 * i + link * 0.0001);
+            set(image, 1100, String(picture));
             set(mix, 1131, noise);
+            set(mix, 1132, image);
             set(own, link, mix);
         }
     }
-    const auto convert = [&](Bool side) {
-        manager.clear();
-        manager.setDocument(document, document);
-        for (BaseMaterial* own : all) manager.addMaterial(own);
-        const auto one = [&](Int32 i) { manager.convertMat(all[std::size_t(i)], *manager.getRecord(i)); };
-        if (side)
-            ParallelFor(0, 8, one);
-        else
-            for (Int32 i = 0; i < 8; ++i) one(i);
-        std::vector<std::string> nodes;
-        for (Int32 i = 0; i < 8; ++i) nodes.push_back(describe(manager.getRecord(i)->apiMat));
-        return nodes;
-    };
-    const std::vector<std::string> expected = convert(false);
-    EXPECT_EQ(convert(true), expected);
+    const std::vector<std::string> expected = send(false);
+    ASSERT_EQ(expected.size(), 9U); // with the empty one
+    EXPECT_NE(expected[0], expected[1]);
+    EXPECT_EQ(send(true), expected);
+    matMngr->clear();
 }
 
 } // namespace

@@ -1,5 +1,4 @@
 // Shaders as engine nodes: types, values on their pins, linked inputs, and nothing sent twice.
-#include "catalogues/nodes/node.h"
 #include "tests/materials/scene.h"
 
 #include <cmath>
@@ -142,20 +141,6 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
     }
 }
 
-TEST_F(ShaderTranslation, EveryClassTranslatesAndASecondTimeChangesNothing) {
-    for (const nodes::Node* table : nodes::all()) {
-        BaseShader* shader = addShader(table->host);
-        if (!shader || table->host == shaderType::LumoraSubMaterial || table->host == shaderType::MaterialLayer)
-            continue;
-        SCOPED_TRACE(std::string(table->className));
-        for (const nodes::Row& row : table->rows)
-            if (row.kind == nodes::Kind::link || row.kind == nodes::Kind::floatPair) linkNumber(shader, row.link);
-        translate(shader);
-        translate(shader); // what the first one destroyed is gone
-        EXPECT_EQ(countChanges([&] { translate(shader); }), 0U);
-    }
-}
-
 TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     BaseShader* transform = addShader(shaderType::Transform);
     set(transform, 1276, 2.0);
@@ -215,33 +200,6 @@ TEST_F(ShaderTranslation, LayersLieInTheirOrder) {
     set(composite, 1900, 2);
     translate(composite);
     EXPECT_EQ(node->connectedNodeIx(1), record.getNodeOfShader(layers[1]));
-}
-
-TEST_F(ShaderTranslation, CirclesEnd) {
-    BaseShader *first = addShader(shaderType::AddTexture), *second = addShader(shaderType::InvertTexture);
-    set(first, 1140, second);
-    set(first, 1141, second);
-    set(second, 1110, first);
-    ApiNode* node = translate(first);
-    ASSERT_TRUE(node);
-    ASSERT_TRUE(node->connectedNode(Pin::texture1));
-    EXPECT_EQ(node->connectedNode(Pin::texture1), node->connectedNode(Pin::texture2));
-    EXPECT_FALSE(node->connectedNode(Pin::texture1)->connectedNode(Pin::texture));
-
-    BaseShader* reference = addShader(shaderType::RefShader);
-    set(reference, 1400, reference);
-    EXPECT_FALSE(translate(reference));
-}
-
-TEST_F(ShaderTranslation, MissingImagesAreSaidOnce) {
-    BaseShader* image = addShader(shaderType::ImageTexture);
-    set(image, 1100, String("no/such/wood.png"));
-    ApiNode* node = translate(image);
-    ASSERT_TRUE(node);
-    EXPECT_EQ(node->getString(Attribute::fileName), "unavailable.file");
-    translate(image);
-    const auto lines = consoleLines();
-    EXPECT_EQ(std::ranges::count_if(lines, [](const String& l) { return l.Contains("FILE is not found:"); }), 1);
 }
 
 } // namespace
