@@ -50,6 +50,10 @@ ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, Node
         return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, table.passLink, baseType::shader)),
                            table.passPin);
     }
+    return translateEnabled(call, table, hook);
+}
+
+ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
     const Int32 kind = getSentKind(table, *call.shader);
     ApiNode* node = call.makeNode(table, kind);
     if (node) NodeTranslation{call.manager, call.record, table, *call.shader, *node, kind, hook}.writeRows();

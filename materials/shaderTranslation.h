@@ -44,6 +44,7 @@ struct ShaderCase {
 extern const std::span<const ShaderCase> imageCases, placementCases, gradientCases, stackCases, specialCases;
 
 Lumora::ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
+Lumora::ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
 
 // The colours of a gradient, each in a node of this type; the first and the last also stand for what lies beyond.
 void setGradientKnots(Lumora::ApiNode& node, const Gradient* gradient, Lumora::NodeType valueType);

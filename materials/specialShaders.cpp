@@ -104,7 +104,9 @@ static ApiNode* translateCustomTexture(const ShaderCall& call) {
 
 // A pattern has its own coordinates until the user links a projection.
 static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
-    return row.kind == nodes::Kind::projection && !t.getLinkedShader(row) && !t.node.connectedNode(Pin::projection);
+    if (row.kind != nodes::Kind::projection || t.getLinkedShader(row)) return false;
+    if (t.node.connectedNode(Pin::projection)) getInnerNode(t.node, Pin::projection, NodeType::meshUvProjection);
+    return true;
 }
 
 static constexpr ShaderCase kCases[] = {

@@ -27,6 +27,11 @@ static ApiNode* translateComposite(const ShaderCall& call) {
     return node;
 }
 
+// Stays in its composite while it is disabled.
+static ApiNode* translateLayer(const ShaderCall& call) {
+    return translateEnabled(call, *nodes::findByHost(call.shader->GetType()), nullptr);
+}
+
 static ApiNode* translateDisplacementMixer(const ShaderCall& call) {
     using namespace nodes::displacementMixer;
     if (call.isDisabled() || call.manager.isPreviewManager) return nullptr;
@@ -51,6 +56,7 @@ static ApiNode* translateDisplacementMixer(const ShaderCall& call) {
 
 static constexpr ShaderCase kCases[] = {
     {shaderType::CompositeTexture, translateComposite},
+    {shaderType::CompositeTextureLayer, translateLayer},
     {shaderType::DisplacementMixer, translateDisplacementMixer},
 };
 constinit const std::span<const ShaderCase> stackCases = kCases;

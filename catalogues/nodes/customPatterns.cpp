@@ -158,7 +158,7 @@ constexpr Row kCustomPattern[] = {
     {.kind = linearPair, .label = "Tertiary color", .value = 1344, .link = 1345, .pin = Pin::texture3, .init = Vector(0, 0, 1), .group = 1347, .when = {tripper}, .back = 110},
     {.kind = value, .label = "Time", .value = 1346, .pin = Pin::time, .init = 0.0, .range = {-kAny, kAny, 0.001, -100, 100}, .group = 1347, .when = {tripper}, .back = 111},
     {.kind = transform, .label = "Transform", .link = 1202, .pin = Pin::transform, .flags = emptyKeeps | noneKeeps | ifPin, .group = 1347, .box = 6, .back = 112},
-    {.kind = projection, .label = "Projection", .link = 1203, .pin = Pin::projection, .flags = ifPin, .group = 1347, .box = 7, .back = 113},
+    {.kind = projection, .label = "Projection", .link = 1203, .pin = Pin::projection, .flags = noneKeeps | ifPin | plainProjection, .group = 1347, .box = 7, .back = 113},
 };
 
 constexpr Node kNodes[] = {

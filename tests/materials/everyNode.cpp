@@ -23,6 +23,9 @@ constexpr Int32 kByHand[] = {
 // These stand for what they lead to.
 constexpr Int32 kWithoutNode[] = {shaderType::RefShader, shaderType::NodeGraphTexture, shaderType::CustomValue};
 
+// Disabling these changes nothing.
+constexpr Int32 kAlwaysOn[] = {shaderType::LumoraSubMaterial, shaderType::CompositeTextureLayer};
+
 // ---- What the engine should hold
 
 Vector toEngineValue(const Row& row, const GeData& data) {
@@ -184,8 +187,10 @@ void EveryNode::testRows(const nodes::Node& table, BaseList2D* node, Int32 kind)
 }
 
 void EveryNode::testDisabled(const nodes::Node& table, BaseList2D* node) {
+    const ApiNode* enabled = convert(node);
     set(node, nodeEntry::nodeDisabled, true);
-    EXPECT_FALSE(convert(node));
+    const Bool isAlwaysOn = std::ranges::count(kAlwaysOn, table.host);
+    EXPECT_EQ(convert(node), isAlwaysOn ? enabled : nullptr);
     if (table.passLink >= 0) {
         BaseShader* number = linkNumber(node, table.passLink);
         const ApiNode* passed = convert(node);
@@ -218,7 +223,7 @@ TEST_F(EveryNode, SendsEachParameterToItsPlaceAndNothingTwice) {
             if (selector >= 0) set(node, selector, kind);
             used = isMaterial ? manager.addMaterial(static_cast<BaseMaterial*>(node)) : &record;
             if (!isByHand) testRows(*table, node, kind);
-            if (!isMaterial && table->host != shaderType::LumoraSubMaterial) testDisabled(*table, node);
+            if (!isMaterial) testDisabled(*table, node);
 
             convert(node);
             Lumora::ApiChangeManager::update();
