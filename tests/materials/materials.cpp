@@ -199,7 +199,7 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     set(invert, 1110, add);
     set(image, 1100, String("no/such/wood.png"));
     BaseShader* reference = addShader(shaderType::RefShader);
-    set(material, 2524, reference);
+    set(material, 2533, reference);
     set(reference, 1400, reference);
     const MatRecord* record = update(material);
     const ApiNode* node = record->apiMat->connectedNode(Pin::diffuse);
