@@ -16,22 +16,10 @@ Int32 getFrame(const VideoPostStruct& call) {
 
 // ---- One frame
 
-class FrameWalk {
-public:
-    FrameWalk(BaseDocument* document, std::vector<ObjectSettings>& found) : document(document), found(found) {}
-
-    void run() {
-        found.clear();
-        Int32 index = 0;
-        for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
-            visit(object, nullptr, index++, ObjectSettings());
-    }
-
-private:
-    void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
-        ObjectSettings record = above;
-        record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, true, record);
+std::vector<ObjectSettings> readFrame(BaseDocument* document) {
+    std::vector<ObjectSettings> found;
+    walkRecords(document, true, [&](ObjectSettings& record, const ObjectSettings& above) {
+        const BaseObject* object = record.object;
         // Changes above an object are changes of the object. The sums wrap and are only compared.
         record.dataDirty = Int32(UInt32(above.dataDirty) + UInt32(object->GetDirty(dirty::dirtyAll)));
         record.matrixDirty = Int32(UInt32(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyCache)) +
@@ -40,13 +28,10 @@ private:
             record.enabled = getPrmBool(object, objectParam::enabled, true);
             found.push_back(record);
         }
-        visitBelow(object,
-                   [&](BaseObject* below, BaseObject* from, Int32 place) { visit(below, from, place, record); });
-    }
-
-    BaseDocument* document;
-    std::vector<ObjectSettings>& found;
-};
+        return true;
+    });
+    return found;
+}
 
 // ---- What a later frame may show differently, though no change count says so
 
@@ -127,7 +112,7 @@ void analyzeFrame(PvAnalysis& analysis, BaseThread* thread) {
     BaseDocument& document = *analysis.docCopy;
     document.SetTime(BaseTime(analysis.currentFrame, analysis.renderFps));
     document.ExecutePasses(thread, true, true, true, buildFlag::copyPasses);
-    FrameWalk(&document, analysis.frameObjects).run();
+    analysis.frameObjects = readFrame(&document);
     for (const ObjectSettings& record : analysis.frameObjects) track(analysis, record);
     const Int32 stale = markStale(analysis);
     if (stale != analysis.lastStaleCount) analysis.changeFrames.push_back(analysis.currentFrame);

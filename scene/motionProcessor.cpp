@@ -15,34 +15,19 @@ namespace {
 
 constexpr Int32 kProgressEvery = 10000; // records
 
-// Visits a document as the send does, caches included, so that paths and keys agree.
-class RecordWalk {
-public:
-    RecordWalk(BaseDocument* document, std::vector<ObjectSettings>& records) : document(document), records(records) {
-        records.clear();
-        Int32 index = 0;
-        for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
-            visit(object, nullptr, index++, ObjectSettings());
-    }
+Bool isHairShown(const ObjectSettings& record) {
+    return record.visible && getPrmBool(record.object, objectParam::enabled, true) &&
+           getPrmInt(record.object, hairParam::hairHidden, 0) == 0;
+}
 
-private:
-    void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
-        ObjectSettings record = above;
-        record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, true, record);
-        if (object->GetType() != objectType::hairObject || isHairShown(record)) records.push_back(record);
-        visitBelow(object,
-                   [&](BaseObject* below, BaseObject* from, Int32 place) { visit(below, from, place, record); });
-    }
-
-    static Bool isHairShown(const ObjectSettings& record) {
-        return record.visible && getPrmBool(record.object, objectParam::enabled, true) &&
-               getPrmInt(record.object, hairParam::hairHidden, 0) == 0;
-    }
-
-    BaseDocument* document;
-    std::vector<ObjectSettings>& records;
-};
+// As the send goes through the document, so that paths and keys agree.
+void readRecords(BaseDocument* document, std::vector<ObjectSettings>& records) {
+    records.clear();
+    walkRecords(document, true, [&](const ObjectSettings& record, const ObjectSettings&) {
+        if (record.object->GetType() != objectType::hairObject || isHairShown(record)) records.push_back(record);
+        return true;
+    });
+}
 
 // Whole frames, or parts of them, and the frame at which the shutter opens.
 std::vector<Float64> framesOf(const SampleRange& range, Float32 samplesPerFrame, Float64 shutterFrames) {
@@ -134,10 +119,10 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, 
 }
 
 void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale, Bool last) {
-    RecordWalk(evalDocument, records);
+    readRecords(evalDocument, records);
     // Both walks meet the objects in the same order, so that samples can be handed to the user's own objects.
     std::vector<ObjectSettings> originals;
-    if (last && !liveController->pvRendering && activeDocument) RecordWalk(activeDocument, originals);
+    if (last && !liveController->pvRendering && activeDocument) readRecords(activeDocument, originals);
     const BaseObject* camera = getRenderCamera(evalDocument);
     const BaseTag* cameraTag = camera ? camera->GetTag(tagType::LumoraCameraTag) : nullptr;
 

@@ -94,27 +94,19 @@ public:
           hidesObjects(pluginPrefs->viewportSolo && !liveController->pvRendering) {}
 
     void run() {
-        Int32 index = 0;
-        for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
-            visit(object, nullptr, index++, ObjectSettings());
+        walkRecords(document, named, [&](ObjectSettings& record, const ObjectSettings& above) {
+            if (cancelExport || sendAborted || isGeneratorInput(record.object)) return false;
+            readChangeCounts(above, record);
+            if (record.customLayerColor && getPrmInt(record.object, objectParam::colorMode, 0) != 0)
+                record.layerColor = getPrmVector(record.object, objectParam::color, record.layerColor);
+            if (record.idOffsetSource) readInheritedObjectId(record);
+            if (numbersItsPolygons(record.object)) nextNumber = 0;
+            if (!hidesObjects || !record.object->GetNBit(nodeBit::hidden)) sort(record);
+            return true;
+        });
     }
 
 private:
-    void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
-        if (cancelExport || sendAborted || isGeneratorInput(object)) return;
-        ObjectSettings record = above;
-        record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, named, record);
-        readChangeCounts(above, record);
-        if (record.customLayerColor && getPrmInt(object, objectParam::colorMode, 0) != 0)
-            record.layerColor = getPrmVector(object, objectParam::color, record.layerColor);
-        if (record.idOffsetSource) readInheritedObjectId(record);
-        if (numbersItsPolygons(object)) nextNumber = 0;
-        if (!hidesObjects || !object->GetNBit(nodeBit::hidden)) sort(record);
-        visitBelow(object,
-                   [&](BaseObject* below, BaseObject* from, Int32 place) { visit(below, from, place, record); });
-    }
-
     void sort(ObjectSettings& record) {
         const Int32 type = record.object->GetType();
         if (type == objectType::polygon) {

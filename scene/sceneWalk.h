@@ -31,3 +31,21 @@ void visitBelow(BaseObject* object, const Visit& visit) {
     if (deformed) visit(deformed, object, index++);
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) visit(child, nullptr, index++);
 }
+
+// Goes through all objects of a document with the record of each, which those below begin with. take(record, above) may
+// add to it; false leaves out what lies below.
+template <class Take>
+void walkRecords(BaseDocument* document, Bool named, const Take& take) {
+    const auto visit = [&](const auto& self, BaseObject* object, BaseObject* generator, Int32 index,
+                           const ObjectSettings& above) -> void {
+        ObjectSettings record = above;
+        record.globalMatrix = above.globalMatrix * object->GetMl();
+        readWalkedObject(document, object, generator, index, named, record);
+        if (!take(record, above)) return;
+        visitBelow(object,
+                   [&](BaseObject* below, BaseObject* from, Int32 place) { self(self, below, from, place, record); });
+    };
+    Int32 index = 0;
+    for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
+        visit(visit, object, nullptr, index++, ObjectSettings());
+}

@@ -21,20 +21,11 @@ std::size_t environmentOf(const BaseObject* object, Int32 tagType, Int32 paramet
 } // namespace
 
 Surroundings::Surroundings(BaseDocument* document) {
-    Int32 index = 0;
-    for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
-        visit(document, object, nullptr, index++, ObjectSettings());
-}
-
-void Surroundings::visit(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index,
-                         const ObjectSettings& above) {
-    if (isGeneratorInput(object)) return;
-    ObjectSettings record = above;
-    record.globalMatrix = above.globalMatrix * object->GetMl();
-    readWalkedObject(document, object, generator, index, false, record);
-    if (isShown(record) && object->RendersItself()) add(record);
-    visitBelow(object,
-               [&](BaseObject* below, BaseObject* from, Int32 place) { visit(document, below, from, place, record); });
+    walkRecords(document, false, [&](const ObjectSettings& record, const ObjectSettings&) {
+        if (isGeneratorInput(record.object)) return false;
+        if (isShown(record) && record.object->RendersItself()) add(record);
+        return true;
+    });
 }
 
 void Surroundings::add(const ObjectSettings& record) {

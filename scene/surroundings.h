@@ -15,8 +15,6 @@ struct Surroundings {
     explicit Surroundings(BaseDocument* document);
 
 private:
-    void visit(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index,
-               const ObjectSettings& above);
     void add(const ObjectSettings& record);
     void addLight(const ObjectSettings& record);
 };
