@@ -1,9 +1,7 @@
-// How much faster the engine renders on more threads, next to a loop of plain arithmetic on the same threads.
-
+// The engine by itself: how well it uses the cores, and how soon it follows an edit.
 #include "platform/engine/render/rendering.h"
+#include "benchmarks/figures.h"
 #include "platform/engine/render/nodeBuilder.h"
-
-#include <benchmark/benchmark.h>
 
 using namespace Lumora;
 using namespace Lumora::Render;
@@ -40,30 +38,31 @@ NodeRef scene() {
         .set(Pin::filmSettings, Node(NodeType::filmSettings).set(Pin::resolution, Vec3{640, 360, 0}));
 }
 
-constexpr int kPieces = 256;
-
-void arithmetic(benchmark::State& state) {
-    Workers workers(unsigned(state.range(0)));
-    for (auto _ : state)
-        workers.run(kPieces, [](int piece) {
-            float v = float(piece);
-            for (int i = 0; i < 200000; ++i) v = v * 0.999F + 1;
-            benchmark::DoNotOptimize(v);
-        });
-    state.SetItemsProcessed(state.iterations() * kPieces);
+// How much faster more threads are.
+double gain(const std::function<void(Workers&)>& job) {
+    Workers one(1), all;
+    job(one); // a first run fills the caches
+    return timeOf([&] { job(one); }) / timeOf([&] { job(all); });
 }
 
-void rendering(benchmark::State& state) {
+void measureThreads() {
     const auto never = [] { return false; };
     WorldBuilder builder;
-    Workers workers(unsigned(state.range(0)));
     const auto image = Rendering::begin(builder, scene(), {}, nullptr, never);
-    for (auto _ : state) image->step(workers, never);
-    state.SetItemsProcessed(state.iterations() * 640 * 360); // samples
+    const double rendering = gain([&](Workers& workers) {
+        for (int i = 0; i < 4; ++i) image->step(workers, never);
+    });
+    const double arithmetic = gain([](Workers& workers) {
+        workers.run(256, [](int piece) {
+            float v = float(piece);
+            for (int i = 0; i < 200000; ++i) v = v * 0.999F + 1;
+            [[maybe_unused]] volatile float kept = v;
+        });
+    });
+    print("Rendering on all cores: gain, as a share of that of plain arithmetic", 100 * rendering / arithmetic, "%");
 }
 
-// One object moves among a hundred thousand: from the edit to a scene that can be rendered.
-void edit(benchmark::State& state) {
+void measureEdit() {
     constexpr int kInstances = 100000;
     std::vector<float> matrices;
     for (int i = 0; i < kInstances; ++i) {
@@ -76,19 +75,22 @@ void edit(benchmark::State& state) {
         NodeBuilder(NodeType::placement).set(Pin::geometry, ball).set(Attribute::transforms, transforms);
     const auto never = [] { return false; };
     WorldBuilder builder;
-    for (float x = 0; auto _ : state) {
+    float x = 0;
+    const double time = timeOf([&] {
         const NodeRef one =
             NodeBuilder(NodeType::placement)
                 .set(Pin::geometry, ball)
                 .set(Attribute::transforms, attributeData<float>({1, 0, 0, ++x, 0, 1, 0, 2, 0, 0, 1, 0}, 12));
-        const NodeRef target = NodeBuilder(NodeType::renderTarget)
-                                   .set(Pin::mainGeometry, NodeBuilder(NodeType::geometryGroup).add(many).add(one));
-        benchmark::DoNotOptimize(builder.build(target, {}, never));
-    }
+        builder.build(NodeBuilder(NodeType::renderTarget)
+                          .set(Pin::mainGeometry, NodeBuilder(NodeType::geometryGroup).add(many).add(one)),
+                      {}, never);
+    });
+    print("Moving one object among 100 000: until the new scene can be rendered", time * 1000, "ms");
 }
 
-BENCHMARK(edit)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(arithmetic)->Arg(1)->Arg(8)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(rendering)->Arg(1)->Arg(8)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
-
 } // namespace
+
+void measureRendering() {
+    measureThreads();
+    measureEdit();
+}

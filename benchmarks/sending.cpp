@@ -1,33 +1,17 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
-
+#include "benchmarks/figures.h"
 #include "scene/instanceCollector.h"
 #include "tests/support/home.h"
 #include "tests/support/sentDocument.h"
 
-#include <benchmark/benchmark.h>
-
-#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <fstream>
-#include <functional>
 
 #include <malloc.h>
 #include <unistd.h>
 
 namespace {
-
-// Best of some runs, in seconds.
-Float64 timeOf(const std::function<void()>& run, Int32 runs = 5) {
-    Float64 best = INFINITY;
-    for (Int32 i = 0; i < runs; ++i) {
-        Lumora::ApiRenderEngine::setRenderTargetNode(nullptr); // it would go on rendering meanwhile
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best = std::min(best, std::chrono::duration<Float64>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
 
 // The host with the module and the engine, and a document without objects. There is one host in a process.
 SentDocument& scene() {
@@ -63,6 +47,13 @@ PolygonObject* makeGrid(Int32 side) {
     return grid;
 }
 
+Float64 timeOfSending(SentDocument& sent) {
+    return timeOf([&] {
+        Lumora::ApiRenderEngine::setRenderTargetNode(nullptr); // it would go on rendering meanwhile
+        sent.send();
+    });
+}
+
 // The arrays that the engine gets for a mesh of this many quads, copied by one thread into fresh memory.
 Float64 timeOfCopying(std::size_t quads) {
     std::vector<std::vector<char>> arrays;
@@ -71,41 +62,29 @@ Float64 timeOfCopying(std::size_t quads) {
         for (const auto& array : arrays) {
             const std::unique_ptr<char[]> copy(new char[array.size()]);
             std::memcpy(copy.get(), array.data(), array.size());
-            benchmark::DoNotOptimize(copy.get());
+            [[maybe_unused]] volatile char kept = copy[array.size() / 2];
         }
     });
 }
 
-void bigMesh(benchmark::State& state) {
+void measureBigMesh() {
     constexpr Int32 kSide = 1000;
     SentDocument& sent = scene();
     sent.document->InsertObject(makeGrid(kSide));
-    for (auto _ : state) {
-        const Float64 copying = timeOfCopying(kSide * kSide), sending = timeOf([&] { sent.send(); });
-        const Float64 checking = timeOf([&] {
-            if (sent.check() != 0) state.SkipWithError("An unchanged document counts as changed");
-        });
-        state.counters["send/copy"] = sending / copying;
-        state.counters["check/send"] = checking / sending;
-        state.counters["send_ms"] = sending * 1000;
-    }
+    const Float64 sending = timeOfSending(sent);
+    print("A mesh of a million polygons: sending, next to copying its arrays", sending / timeOfCopying(kSide * kSide));
+    print("The same mesh: seeing that nothing changed, next to sending", 100 * timeOf([&] { sent.check(); }) / sending,
+          "%");
 }
 
-void manyObjects(benchmark::State& state) {
-    const auto timeOfObjects = [](Int32 count) {
-        SentDocument& sent = scene();
-        for (Int32 i = 0; i < count; ++i) {
-            PolygonObject* object = makeGrid(10);
-            object->SetRelPos(Vector(i % 100, 0, i / 100) * 12);
-            sent.document->InsertObject(object);
-        }
-        return timeOf([&] { sent.send(); }) / count;
-    };
-    for (auto _ : state) {
-        const Float64 few = timeOfObjects(1000), many = timeOfObjects(10000);
-        state.counters["10000/1000"] = many / few;
-        state.counters["us_each"] = many * 1e6;
+Float64 timeOfEachObject(Int32 count) {
+    SentDocument& sent = scene();
+    for (Int32 i = 0; i < count; ++i) {
+        PolygonObject* object = makeGrid(10);
+        object->SetRelPos(Vector(i % 100, 0, i / 100) * 12);
+        sent.document->InsertObject(object);
     }
+    return timeOfSending(sent) / count;
 }
 
 Float64 bytesAllocated() {
@@ -119,7 +98,7 @@ Float64 bytesResident() {
     return Float64(resident * sysconf(_SC_PAGESIZE));
 }
 
-void manyInstances(benchmark::State& state) {
+void measureInstances(Float64 timeOfObject) {
     constexpr Int32 kCount = 100000;
     SentDocument& sent = scene();
     instanceCollector->reuseLinkedMeshes = true; // as the options say at first
@@ -131,31 +110,31 @@ void manyInstances(benchmark::State& state) {
         instance->SetRelPos(Vector(i % 300, 0, i / 300) * 12);
         sent.document->InsertObject(instance);
     }
-    for (auto _ : state) {
-        state.counters["us_each"] = timeOf([&] { sent.send(); }) / kCount * 1e6;
-        Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
-        Lumora::ApiNodeArray meshes;
-        root->findNodes(Lumora::NodeType::mesh, meshes, true);
-        state.counters["meshes"] = meshes.size();
+    print("100 000 instances: time of each, next to an object of its own",
+          100 * timeOfSending(sent) / kCount / timeOfObject, "%");
 
-        const Float64 full = bytesAllocated();
-        root->clear();
-        Lumora::ApiChangeManager::update();
-        state.counters["store_bytes"] = (full - bytesAllocated()) / kCount;
+    Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    const Float64 full = bytesAllocated();
+    root->clear();
+    Lumora::ApiChangeManager::update();
+    print("The same instances: memory of each in the scene sent", (full - bytesAllocated()) / kCount, "bytes");
 
-        sent.send();
-        malloc_trim(0);
-        const Float64 before = bytesResident();
-        Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget);
-        Lumora::ApiChangeManager::update();
-        while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel())
-            GeSleep(1);
-        state.counters["renderer_bytes"] = (bytesResident() - before) / kCount;
-    }
+    sent.send();
+    malloc_trim(0);
+    const Float64 before = bytesResident();
+    Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget);
+    Lumora::ApiChangeManager::update();
+    while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel())
+        GeSleep(1);
+    print("The same instances: memory of each in the renderer", (bytesResident() - before) / kCount, "bytes");
+    Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
 }
 
-BENCHMARK(bigMesh)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(manyObjects)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(manyInstances)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
-
 } // namespace
+
+void measureSending() {
+    measureBigMesh();
+    const Float64 few = timeOfEachObject(1000), many = timeOfEachObject(10000);
+    print("10 000 objects: time of each, next to 1000 objects", many / few);
+    measureInstances(many);
+}

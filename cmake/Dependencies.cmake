@@ -10,7 +10,6 @@ pkg_check_modules(Cairo REQUIRED IMPORTED_TARGET cairo)
 pkg_check_modules(FreeType REQUIRED IMPORTED_TARGET freetype2)
 find_package(embree 3 REQUIRED)
 find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
 
 find_path(OPENVDB_CMAKE FindOpenVDB.cmake PATH_SUFFIXES cmake/OpenVDB lib/cmake/OpenVDB
           PATHS /usr/lib/${CMAKE_LIBRARY_ARCHITECTURE} /usr/lib /usr/local/lib)

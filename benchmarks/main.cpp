@@ -1,0 +1,27 @@
+// Measures what README.md claims.
+#include "benchmarks/figures.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+
+void print(const std::string& what, double figure, const char* unit) {
+    std::printf("%-76s %8.3g %s\n", what.c_str(), figure, unit);
+    std::fflush(stdout);
+}
+
+double timeOf(const std::function<void()>& run, int runs) {
+    double best = INFINITY;
+    for (int i = 0; i < runs; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        run();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+int main() {
+    measureRendering();
+    measureSending();
+}
