@@ -169,6 +169,12 @@ void setSamples(BaseContainer& settings, Int32 samples) {
     for (Int32 id : kMaxSamples) settings.SetInt32(id, samples);
 }
 
+void setSamples(BaseDocument& document, Int32 samples) {
+    BaseContainer settings = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
+    setSamples(settings, samples);
+    document.GetDataInstance()->SetContainer(documentParam::renderSettings, settings);
+}
+
 RenderData& renderDataOf(BaseDocument& document) {
     RenderData* data = document.GetActiveRenderData();
     if (data) return *data;
@@ -232,7 +238,10 @@ private:
 
 void renderFrame(BaseDocument& document, const Options& options) {
     BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
-    if (options.samples) setSamples(*videoPost.GetDataInstance(), *options.samples);
+    if (options.samples) { // the renderer has settings of its own, or follows those of the document
+        setSamples(*videoPost.GetDataInstance(), *options.samples);
+        setSamples(document, *options.samples);
+    }
     String error;
     if (!startPictureViewerRender(&document, &error)) throw Failure{"The render did not start: " + error.ToUtf8()};
     Progress progress;
@@ -297,11 +306,7 @@ void renderLive(BaseDocument& document, const Options& options) {
     CallCommand(live::openViewer);
     bench::settle();
     if (live::askState() < live::ready) throw Failure{"The module has no live viewer that renders.", kNoRenderer};
-    if (options.samples) { // the module has given the document its settings by now
-        BaseContainer own = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
-        setSamples(own, *options.samples);
-        document.GetDataInstance()->SetContainer(documentParam::renderSettings, own);
-    }
+    if (options.samples) setSamples(document, *options.samples); // the module has given it settings by now
     const BaseContainer& size = *renderDataOf(document).GetDataInstance();
     live::send(live::setResolution, nullptr, Int32(size.GetFloat(renderDataParam::width)),
                Int32(size.GetFloat(renderDataParam::height)));
