@@ -163,6 +163,42 @@ TEST_F(Descriptions, NameElementsByType) {
     }
 }
 
+TEST_F(Descriptions, GiveNumbersTheirRange) {
+    constexpr Float kAny = 3.40282e38;
+    const struct {
+        Int32 type, element;
+        const char* label;
+        Float minimum, maximum, step, from, to; // the slider's span
+        Int32 gui = customGui::LumoraFloatSlider;
+        Bool logarithmic = false;
+    } kNumbers[] = {
+        {shaderType::ImageAdjustment, 1502, "Strength", 0.1, 10, 0.01, 0.1, 10, customGui::LumoraFloatSlider, true},
+        {shaderType::ImageAdjustment, 1506, "Hue range width", 0, 360, 0.001, -100, 100},
+        {shaderType::ImageAdjustment, 1517, "Pivot", -kAny, kAny, 0.001, -10, 10},
+        {shaderType::ImageAdjustment, 1533, "Midtone Luminance", 0, 1, 0.001, -100, 100},
+        {shaderType::JitteredColorCorrection, 9, "Gamma range X", 0.01, 100, 0.001, 0.01, 100, customGui::number},
+        {shaderType::JitteredColorCorrection, 14, "Gain range Y", 0, kAny, 0.001, 0, 100, customGui::number},
+        {shaderType::ColorKey, 1508, "High cutoff", -kAny, kAny, 0.001, -kAny, kAny, customGui::number},
+        {shaderType::DirtTexture, 1242, "Radius", 0.00001, 100000, 0.01, 0.00001, 1000, customGui::LumoraFloatSlider,
+         true},
+        {shaderType::CurvatureTexture, 1245, "Radius map", -1e24, 1e24, 0.001, 0, 1},
+    };
+    for (const auto& each : kNumbers) {
+        SCOPED_TRACE(each.label);
+        const BaseContainer settings = settingsOf(make(each.type), each.element);
+        EXPECT_EQ(settings.GetString(descKey::name), each.label);
+        EXPECT_EQ(settings.GetInt32(descKey::customGui), each.gui);
+        EXPECT_EQ(settings.GetFloat(descKey::logarithmic) != 0, each.logarithmic);
+        const std::pair<Int32, Float> numbers[] = {{descKey::minimum, each.minimum},
+                                                   {descKey::maximum, each.maximum},
+                                                   {descKey::step, each.step},
+                                                   {descKey::sliderMinimum, each.from},
+                                                   {descKey::sliderMaximum, each.to}};
+        for (const auto& [key, number] : numbers)
+            EXPECT_NEAR(settings.GetFloat(key), number, std::abs(number) * 1e-5) << key;
+    }
+}
+
 TEST_F(Descriptions, OfferTheChoicesOfTheType) {
     const struct {
         Int32 type, selector, kind, element;

@@ -52,10 +52,13 @@ protected:
         return element && !element->settings.GetBool(descKey::hide);
     }
 
-    static String labelOf(BaseList2D* node, Int32 id, Int32 key = descKey::name) {
+    static BaseContainer settingsOf(BaseList2D* node, Int32 id) {
         AttributeView view({node});
         const DescriptionElement* element = find(view.describe(), id);
-        return element ? element->settings.GetString(key) : String();
+        return element ? element->settings : BaseContainer();
+    }
+    static String labelOf(BaseList2D* node, Int32 id, Int32 key = descKey::name) {
+        return settingsOf(node, id).GetString(key);
     }
 
     static std::vector<Int32> choicesOf(BaseList2D* node, Int32 id) {
