@@ -236,7 +236,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
     const PixelReader reader(*image, *layout);
     const Int32 top = frameBarsHeight / 2;
-    ParallelFor(y0, y1, [&](Int32 y) {
+    ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
         reader.readRow(y, x0, x1, row.data());
         if (hasBackground) layUnder(backgroundImage, top, row.data(), y, x0, x1);

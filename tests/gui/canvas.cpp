@@ -49,7 +49,7 @@ TEST_F(GuiCanvasTest, MouseStateTellsPressesFromDrags) {
 TEST_F(GuiCanvasTest, ButtonsDrawAndSwitch) {
     BLImage image(100, 40, BL_FORMAT_PRGB32);
     blHelper canvas;
-    ASSERT_EQ(canvas.face.createFromFile(LUMORA_RESOURCES "/NotoSans-Regular.ttf"), BL_SUCCESS);
+    ASSERT_EQ(canvas.face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
     canvas.font.createFromFace(canvas.face, 12);
     EXPECT_EQ(canvas.textWidth({}), 0);
     EXPECT_GT(canvas.textWidth("wide text"), canvas.textWidth("text"));
