@@ -13,8 +13,8 @@
 
 namespace {
 
-// The host with the module and the engine, and a document without objects. There is one host in a process.
-SentDocument& scene() {
+// The host with the module and the engine, and a document, at first without objects. There is one host in a process.
+SentDocument& scene(Bool empty = true) {
     static TestHome home;
     static std::unique_ptr<Session> session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
     static SentDocument sent;
@@ -24,7 +24,7 @@ SentDocument& scene() {
         sent.open();
         std::atexit([] { session = nullptr; }); // before what the host keeps
     }
-    while (BaseObject* object = sent.document->GetFirstObject()) BaseObject::Free(object);
+    while (BaseObject* object = empty ? sent.document->GetFirstObject() : nullptr) BaseObject::Free(object);
     return sent;
 }
 
@@ -87,6 +87,18 @@ Float64 timeOfEachObject(Int32 count) {
     return timeOfSending(sent) / count;
 }
 
+// One of the objects that were sent last.
+void measureMovingOne(Float64 timeOfSendingAll) {
+    SentDocument& sent = scene(false);
+    BaseObject* object = sent.document->GetFirstObject();
+    Float height = 0;
+    const Float64 moving = timeOf([&] {
+        object->SetRelPos(Vector(0, ++height, 0));
+        sent.update();
+    });
+    print("Moving one of the 10 000, next to sending all", 100 * moving / timeOfSendingAll, "%");
+}
+
 Float64 bytesAllocated() {
     const auto info = mallinfo2();
     return Float64(info.uordblks + info.hblkhd);
@@ -136,5 +148,6 @@ void measureSending() {
     measureBigMesh();
     const Float64 few = timeOfEachObject(1000), many = timeOfEachObject(10000);
     print("10 000 objects: time of each, next to 1000 objects", many / few);
+    measureMovingOne(many * 10000);
     measureInstances(many);
 }

@@ -87,7 +87,7 @@ Bool ObjectLinker::updateLinks(Float64 divisor) {
 
 void ObjectLinker::purgeDeleted(Int64 passId) {
     const auto gone = std::stable_partition(links.begin(), links.end(), [&](const auto& link) {
-        return link->passId == passId && link->link.GetLink(document);
+        return link->passId == passId;
     });
     for (auto link = gone; link != links.end(); ++link) {
         changed = true;

@@ -182,19 +182,19 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     logStatus("Check started");
 
     collectTimer.restart();
-    SceneRecords found;
+    former.clear();
     moGraphCache->clear();
-    CheckWalk(found, document, motionBlur || liveController->pvAnalyse).run();
+    CheckWalk(former, document, motionBlur || liveController->pvAnalyse).run();
     if (cancelExport || sendAborted) return 0; // what was known stays
-    for (const ObjectSettings& source : found.particles) particleManager.addObject(source, passId);
+    for (const ObjectSettings& source : former.particles) particleManager.addObject(source, passId);
     moGraphCache->updateCloneTextures(docLinearWorkflow);
     collectTimer.stop();
 
     lastDocument = document;
-    std::swap(records, found);
+    std::swap(records, former);
     linkMovableObjects();
     markChangedHair();
-    pendingChanges |= compareObjects() | compareInstances(found.instances, fullCheck);
+    pendingChanges |= compareObjects() | compareInstances(former.instances, fullCheck);
     if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
 
     checkTimer.stop();

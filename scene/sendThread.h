@@ -24,6 +24,11 @@ enum ObjectChange : Int32 {
 struct SceneRecords {
     std::array<std::vector<ObjectSettings>, 4> groups;
     std::vector<ObjectSettings> instances, particles, hairs;
+
+    void clear() { // keeps the memory for the next look
+        for (auto& group : groups) group.clear();
+        for (auto* each : {&instances, &particles, &hairs}) each->clear();
+    }
 };
 
 class SendThread : public C4DThread {
@@ -99,6 +104,7 @@ private:
     std::atomic<BaseDocument*> requestedActive = nullptr, requestedDocument = nullptr;
     std::atomic<Bool> requestedMode = false, sending = false;
 
+    SceneRecords former;                        // of the look before the last one
     Int64 passId = 0;                           // of the last check
     Int32 pendingChanges = 0;                   // found and not generated yet
     Bool hadHair = false, groupsMerged = false; // at the last generation
