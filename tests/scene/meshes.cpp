@@ -113,7 +113,8 @@ TEST_F(Meshes, VertexMapsBecomeCornerValues) {
 }
 
 TEST_F(Meshes, BrokenObjectsAreLeftOutAndSoundOnesStay) {
-    EXPECT_EQ(build(BaseObject::Alloc(objectType::null)), nullptr);
+    const AutoFree<BaseObject> group(BaseObject::Alloc(objectType::null));
+    EXPECT_EQ(build(group.get()), nullptr);
     PolygonObject* flat = addMesh();
     std::fill_n(flat->GetPointsW(), 5, Vector(3));
     EXPECT_EQ(build(flat), nullptr);
