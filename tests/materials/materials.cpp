@@ -1,4 +1,5 @@
 // Host materials as engine materials, and what an edit costs.
+#include "catalogues/nodes/node.h"
 #include "core/engineGraph.h"
 #include "core/pluginPrefs.h"
 #include "live/lumoraLive.h"
@@ -286,7 +287,7 @@ protected:
     }
 
     static std::string describe(const ApiNode* node, int depth = 0) {
-        if (!node || depth > 12) return "-";
+        if (!node || depth > 200) return "-";
         std::string text = std::to_string(Int32(node->type())) + "[" + node->getString(Attribute::fileName) + " " +
                            std::to_string(node->getFloat3(Attribute::value).x);
         for (Int32 i = 0; i < node->pinCount(); ++i) {
@@ -310,16 +311,17 @@ TEST_F(MaterialThreads, GiveTheNodesThatOneAfterTheOtherGives) {
     for (Int32 i = 0; i < 8; ++i) {
         BaseMaterial* own = addMaterial();
         set(own, 2509, 2511 + i % 6);
-        set(own, 2515, Vector(0.1 * i));
-        for (const Int32 link : {2517, 2524, 2533, 2539}) {
-            BaseShader *mix = addShader(shaderType::MixTexture, own), *noise = addShader(shaderType::NoiseTexture, own),
-                       *image = addShader(shaderType::ImageTexture, own);
-            set(noise, 1230, 0.1 * i + link * 0.0001);
-            set(image, 1100, String(picture));
-            set(mix, 1131, noise);
-            set(mix, 1132, image);
-            set(own, link, mix);
+        set(own, 2532, 0.1 * i);
+        BaseShader* all = nullptr; // a shader of each class, one added to the other
+        for (const nodes::Node* table : nodes::all()) {
+            BaseShader* shader = findNodeClass(table->host) ? addShader(table->host, own) : nullptr;
+            if (!shader) continue;
+            if (table->host == shaderType::ImageTexture) set(shader, 1100, String(picture));
+            BaseShader* sum = addShader(shaderType::AddTexture, own);
+            set(sum, 1140, shader);
+            set(sum, 1141, std::exchange(all, sum));
         }
+        set(own, 2517, all);
     }
     const std::vector<std::string> expected = send(false);
     ASSERT_EQ(expected.size(), 9U); // with the empty one
