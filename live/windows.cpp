@@ -24,7 +24,9 @@ constexpr Int32 kPlace = 400; // of new windows
 template <class Dialog>
 void closeWindow(std::shared_ptr<Dialog>& dialog, const char* name) {
     writeLog(LOG_RENDER, true, name);
-    if (const std::shared_ptr<Dialog> closed = std::exchange(dialog, nullptr)) closed->Close();
+    // Other threads may be taking hold of it.
+    if (const std::shared_ptr<Dialog> closed = std::atomic_exchange(&dialog, std::shared_ptr<Dialog>()))
+        closed->Close();
     writeLog(LOG_RENDER, false, " [OK]\n");
 }
 
@@ -56,7 +58,7 @@ Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
 
 Bool lumoraLive::openRenderDialog() {
     makeEngineReady(*this);
-    if (!renderDlg) renderDlg = std::make_shared<RenderDialog>();
+    if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
     liveSettings->resetDefaults();
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(true);
@@ -127,7 +129,7 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!engineStarted) InitFromRestoreLayout();
     if (!engineStarted) return false;
     if (subId == viewerWindow) {
-        if (!renderDlg) renderDlg = std::make_shared<RenderDialog>();
+        if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
         renderDlg->setResolution(width, height);
         const Bool restored = renderDlg->RestoreLayout(liveCommand::openViewer, subId, record);
         setInteractive(true);

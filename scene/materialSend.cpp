@@ -57,7 +57,8 @@ void convertInOrder(lumoraLive& live) {
         MatRecord* record = matMngr->getRecord(i);
         if (!record || !record->material) continue;
         live.exportText = "Convert mat:" + record->material->GetName();
-        if (renderDlg) renderDlg->setStatusText(live.exportText);
+        if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg))
+            viewer->setStatusText(live.exportText);
         convertRecord(record);
     }
 }

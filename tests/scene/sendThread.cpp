@@ -1,6 +1,7 @@
 // The thread of the sends: what it paces, how it ends, and sends that are broken off from elsewhere.
 #include "core/apiUpdate.h"
 #include "materials/matManager.h"
+#include "settings/settings.h"
 #include "tests/scene/sentScene.h"
 
 #include <thread>
@@ -49,6 +50,8 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
 TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
     PolygonObject* quad = addQuad();
     prepare();
+    liveSettings->setDoc(document, true);
+    liveSettings->readPrmsFrScn(true); // as the viewer does when it opens: sends only read the document
     sendThread->requestSend(document, document, true);
     EXPECT_FALSE(sendThread->isIdle());
     ASSERT_TRUE(bench::waitUntil([] { return liveController->interactive && sendThread->isIdle(); }));
