@@ -131,6 +131,7 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
         SCOPED_TRACE(frame);
         AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
         copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+        settings.setDoc(copy.get(), true);
         EXPECT_TRUE(live().startVpRender(copy.get(), &options(), &call, settings, 1, frame, 1, false));
         last = std::move(copy); // the one before goes
         ASSERT_EQ(matMngr->getCount(), 1);
