@@ -52,6 +52,7 @@ TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
     prepare();
     liveSettings->setDoc(document, true);
     liveSettings->readPrmsFrScn(true); // as the viewer does when it opens: sends only read the document
+    bench::settle();                   // the controller follows the new document before
     sendThread->requestSend(document, document, true);
     EXPECT_FALSE(sendThread->isIdle());
     ASSERT_TRUE(bench::waitUntil([] { return liveController->interactive && sendThread->isIdle(); }));
