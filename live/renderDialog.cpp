@@ -155,6 +155,7 @@ void RenderDialog::Timer(const BaseContainer&) {
     Float32 done = 0;
     if (live.renderState == stateRendering && !live.pvRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
         live.setRenderState(stateFinished);
+        live.showStateName();
         redrawPending = true;
     }
     if (!toolbarDlg && !live.sendBusy && !live.pvRendering && live.renderState >= stateIdle && redrawPending)

@@ -106,17 +106,19 @@ Vector* PolygonObject::CreatePhongNormals() const {
     if (!normals) return nullptr;
 
     std::vector<Vector> faces(count); // as long as the polygon is large
+    std::vector<Float> lengths(count);
     inBlocks(count, [&](Int32 first, Int32 end) {
         for (Int32 i = first; i < end; ++i) {
             const Polygon& p = polygons[i];
             faces[i] = p.IsTriangle() ? Cross(points[p.b] - points[p.a], points[p.c] - points[p.a])
                                       : Cross(points[p.c] - points[p.a], points[p.d] - points[p.b]);
+            lengths[i] = faces[i].GetLength();
         }
     });
     const Float limit = smoothingLimit(GetTag(tagType::phong));
     inBlocks(count, [&](Int32 first, Int32 end) {
         for (Int32 i = first; i < end; ++i) {
-            const Vector own = faces[i].GetNormalized();
+            const Vector own = lengths[i] > 0 ? faces[i] / lengths[i] : Vector();
             for (Int32 corner = 0; corner < 4; ++corner) {
                 Vector sum = own;
                 if (limit < 1) {
@@ -126,9 +128,9 @@ Vector* PolygonObject::CreatePhongNormals() const {
                     sum = {};
                     for (last = around + size; around != last; ++around) {
                         const Vector& face = faces[*around];
-                        if (*around == i || Dot(own, face) >= limit * face.GetLength()) sum += face;
+                        if (*around == i || Dot(own, face) >= limit * lengths[*around]) sum += face;
                     }
-                    sum.Normalize();
+                    if (const Float length = sum.GetLength(); length > 0) sum *= 1 / length;
                 }
                 normals[i * 4 + corner] = sum;
             }
