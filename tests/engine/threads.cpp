@@ -41,7 +41,7 @@ std::atomic<int> EngineThreads::images;
 TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
     std::atomic<bool> stop = false;
     std::atomic<std::uint64_t> edits = 0;
-    ApiNode* shared = make(NodeType::noiseTexture);
+    ApiNode *shared = make(NodeType::noiseTexture), *mesh = make(NodeType::mesh);
     const auto work = [&](unsigned seed) {
         std::mt19937 random(seed);
         ApiNodeGraph* graph = ApiNodeGraph::create(graphType::standard, root);
@@ -53,7 +53,7 @@ TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
                 nodes.push_back(ApiNode::create(NodeType::mixTexture, random() % 4 ? graph : root, random() % 2));
                 continue;
             }
-            switch (random() % 9) {
+            switch (random() % 10) {
             case 0:
                 any()->connectTo(Pin::texture1, any());
                 break;
@@ -81,6 +81,10 @@ TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
                 for (ApiItem* item : items) item->setName("busy");
                 break;
             }
+            case 7: // inputs come and go with the names
+                mesh->set(Attribute::materialNames, std::vector<std::string>(random() % 5, "m"), random() % 2);
+                mesh->connectToIx(mesh->staticPinCount() + std::int32_t(random() % 5), any());
+                break;
             default: {
                 const std::size_t i = random() % nodes.size();
                 nodes[i]->destroy();
@@ -105,7 +109,7 @@ TEST_F(EngineThreads, TenWorkersEditWhileTheSceneRenders) {
     // What is left is what was there before.
     ApiNodeArray nodes;
     root->findNodes(NodeType::anyType, nodes, true);
-    EXPECT_EQ(nodes.size(), 4U);
+    EXPECT_EQ(nodes.size(), 5U);
     EXPECT_FALSE(material->connectedNode(Pin::diffuse));
     ApiChangeManager::update();
     EXPECT_TRUE(waitFor(caughtUp));

@@ -69,7 +69,7 @@ void Engine::commit(bool update) {
     {
         Lock lock;
         if (update) {
-            if (!std::exchange(lock->changed, false)) return;
+            if (!lock->changed.exchange(false)) return;
             level++;
         }
         if (lock->target) {
@@ -137,7 +137,7 @@ bool apiMode_Shared_start() {
     ApiItem* preferences = nullptr;
     {
         Lock lock;
-        lock->project = lock->createGraph(true);
+        lock->project = lock->createGraph(true)->item;
         lock->preferences = lock->createNode(*describe(NodeType::applicationPreferences));
         lock->onTargetLost = [] {
             if (Engine* engine = Engine::get()) engine->commit(false);
@@ -161,7 +161,7 @@ void apiMode_Shared_exit() {
     delete engine;
     Lock lock;
     lock->onTargetLost = nullptr;
-    lock->destroy(*std::exchange(lock->project, nullptr));
+    lock->destroy(*Store::record(lock->project.exchange(nullptr)));
     lock->destroy(*std::exchange(lock->preferences, nullptr));
 }
 
@@ -172,8 +172,7 @@ bool ApiProjectManager::isValid() {
 }
 
 ApiRootNodeGraph* ApiProjectManager::rootNodeGraph() {
-    Lock lock;
-    return lock->project ? static_cast<ApiRootNodeGraph*>(lock->project->item) : nullptr;
+    return static_cast<ApiRootNodeGraph*>(Store::get().project.load());
 }
 
 void ApiProjectManager::resetProject() {

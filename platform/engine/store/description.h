@@ -85,7 +85,11 @@ struct NodeDescription {
     std::vector<PinDescription> pins; // the static ones in their order
     DynamicPins dynamic;
 
-    int indexOf(Pin pin) const;             // -1 when the type lacks it
+    int indexOf(Pin pin) const; // -1 when the type lacks it
+    // Writing the attribute makes inputs at once; names of materials do that when the node is evaluated.
+    bool countsInputs(Attribute attribute) const {
+        return attribute == dynamic.count && attribute != Attribute::materialNames;
+    }
     std::vector<std::pair<Pin, int>> byPin; // sorted
 };
 

@@ -108,6 +108,15 @@ bool evaluateItem(ApiItem* item) {
     std::optional<LoadVolume> load;
     bool changed = false;
     {
+        const LinkLock lock(item);
+        NodeRecord* node = Store::node(item);
+        if (!node || (!node->stale && !node->unread)) return false;
+        if (!Compile::wanted(*node) && !LoadVolume::wanted(*node) && !Store::losesInputs(*node)) {
+            node->unread = false;
+            return lock->apply(*node);
+        }
+    }
+    {
         Lock lock;
         NodeRecord* node = Store::node(item);
         if (!node) return false;

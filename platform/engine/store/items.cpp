@@ -15,7 +15,7 @@ struct Read {
     float time = 0;
 
     Read(const ApiItem* item, Attribute attribute) {
-        Lock lock;
+        const ItemLock lock(item);
         const NodeRecord* node = Store::node(item);
         const AttributeRef* found = node ? node->find(attribute) : nullptr;
         if (!found) return;
@@ -29,21 +29,25 @@ struct Read {
 template <class Convert>
 void write(ApiItem* item, Attribute attribute, bool evaluate, const Convert& convert) {
     AttributeRef present;
-    NodeType type{};
+    const NodeDescription* description = nullptr;
     {
-        Lock lock;
+        const ItemLock lock(item);
         const NodeRecord* node = Store::node(item);
         if (!node) return;
-        type = node->type->type;
+        description = node->type;
         if (const AttributeRef* found = node->find(attribute)) present = *found;
     }
+    const NodeType type = description->type;
     const Storage storage = storageOf(attribute, type);
     const bool reload = attribute == Attribute::reload; // asks for something each time
     AttributeRef fresh = convert(storage, type, reload ? nullptr : present);
     const bool changed = fresh && fresh != present;
-    if (changed) {
+    if (changed && description->countsInputs(attribute)) {
         Lock lock;
         if (NodeRecord* node = Store::node(item)) lock->assign(*node, attribute, std::move(fresh));
+    } else if (changed) {
+        const ItemLock lock(item);
+        if (NodeRecord* node = Store::node(item)) node->put(attribute, std::move(fresh));
     }
     noteWrite(Testing::Call::set, item, type, std::int32_t(attribute), -1, changed);
     if (evaluate) evaluateItem(item);
@@ -60,7 +64,7 @@ std::vector<T> readVectors(const Read& read) {
 
 template <class T>
 T locked(const ApiItem* item, T (*read)(const Record&)) {
-    Lock lock;
+    const ItemLock lock(item);
     const Record* record = Store::record(item);
     return record ? read(*record) : T();
 }
@@ -165,7 +169,7 @@ void ApiItem::clearAllAttr(bool evaluate) {
 
 void ApiItem::destroy() {
     Lock lock;
-    if (Record* record = Store::record(this); record && record != lock->project && record != lock->preferences)
+    if (Record* record = Store::record(this); record && this != lock->project && record != lock->preferences)
         lock->destroy(*record);
 }
 
@@ -174,7 +178,7 @@ std::string ApiItem::name() const {
 }
 
 void ApiItem::setName(std::string_view name) {
-    Lock lock;
+    const LinkLock lock(this);
     Record* record = Store::record(this);
     if (!record || record->name == name) return;
     record->name = name;
@@ -199,7 +203,7 @@ ApiNodeGraph* ApiItem::toGraph() {
 }
 
 ApiNode* ApiItem::toNode() {
-    Lock lock;
+    const ItemLock lock(this);
     return Store::node(this) ? static_cast<ApiNode*>(this) : nullptr;
 }
 
@@ -208,7 +212,7 @@ std::uintptr_t ApiItem::pluginData() const {
 }
 
 void ApiItem::setPluginData(std::uintptr_t data) {
-    Lock lock;
+    const ItemLock lock(this);
     if (Record* record = Store::record(this)) record->pluginData = data;
 }
 
@@ -217,7 +221,7 @@ std::string ApiItem::pluginDataStr() const {
 }
 
 void ApiItem::setPluginDataStr(std::string_view text) {
-    Lock lock;
+    const ItemLock lock(this);
     if (Record* record = Store::record(this)) record->pluginText = text;
 }
 

@@ -121,6 +121,15 @@ void writePin(ApiNode* item, const Key& key, const Value& value) {
 
 template <class Key>
 ApiNode* nodeOn(const ApiItem* item, const Key& key, bool enterWrappers) {
+    {
+        const ItemLock lock(item);
+        const NodeRecord* node = Store::node(item);
+        const std::size_t input = node ? inputOf(*node, key) : kNoInput;
+        if (input == kNoInput) return nullptr;
+        const auto& [found, place, onDemand] = node->inputs[input];
+        const bool wraps = enterWrappers && found && isLinkNode(found->type->type);
+        if (!onDemand && !wraps) return Store::api(found);
+    }
     Lock lock;
     NodeRecord* node = Store::node(item);
     const std::size_t input = node ? inputOf(*node, key) : kNoInput;
@@ -131,14 +140,21 @@ ApiNode* nodeOn(const ApiItem* item, const Key& key, bool enterWrappers) {
 
 template <class Key>
 void putOn(ApiNode* item, const Key& key, ApiNode* other) {
-    Lock lock;
-    NodeRecord* node = Store::node(item);
-    NodeRecord* source = Store::node(other);
-    if (!node || (other && !source)) return;
-    const std::size_t input = inputOf(*node, key);
-    const bool changed = input != kNoInput && (node->inputs[input].node != source || node->inputs[input].onDemand);
-    if (changed) lock->connect(*node, input, source);
-    noteWrite(Call::connectTo, item, node->type->type, idOf(key), std::int32_t(input), changed);
+    // False: a node would die, for which everything has to be locked.
+    const auto connect = [&](Store& store, bool mayDestroy) {
+        NodeRecord* node = Store::node(item);
+        NodeRecord* source = Store::node(other);
+        if (!node || (other && !source)) return true;
+        const std::size_t input = inputOf(*node, key);
+        const bool changed = input != kNoInput && (node->inputs[input].node != source || node->inputs[input].onDemand);
+        if (changed && !mayDestroy && node->isInternalAt(input)) return false;
+        if (changed) store.connect(*node, input, source);
+        noteWrite(Call::connectTo, item, node->type->type, idOf(key), std::int32_t(input), changed);
+        return true;
+    };
+    if (const LinkLock lock(item); connect(*lock, false)) return;
+    const Lock lock;
+    connect(*lock, true);
 }
 
 template <class Key>
@@ -174,7 +190,7 @@ PinInfo infoOf(const PinDescription* pin) {
 
 template <class Key>
 PinInfo infoOn(const ApiItem* item, const Key& key) {
-    Lock lock;
+    const ItemLock lock(item);
     const NodeRecord* node = Store::node(item);
     const std::size_t input = node ? inputOf(*node, key) : kNoInput;
     return infoOf(input == kNoInput ? nullptr : node->pin(input));
@@ -184,7 +200,7 @@ PinInfo infoOn(const ApiItem* item, const Key& key) {
 
 ApiNode* ApiNode::create(NodeType type, ApiNodeGraph* owner, bool configure) {
     const NodeDescription* description = describe(type);
-    Lock lock;
+    const LinkLock lock(owner);
     GraphRecord* graph = Store::graph(owner);
     if (!description || !graph) return nullptr;
     NodeRecord* node = lock->createNode(*description);
@@ -207,37 +223,37 @@ void ApiNode::configureEmptyPins() {
 }
 
 NodeType ApiNode::type() const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node ? node->type->type : NodeType::anyType;
 }
 
 bool ApiNode::hasPin(Pin pin) const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node && node->type->indexOf(pin) >= 0;
 }
 
 std::int32_t ApiNode::pinCount() const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node ? std::int32_t(node->inputs.size()) : 0;
 }
 
 std::int32_t ApiNode::staticPinCount() const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node ? std::int32_t(node->type->pins.size()) : 0;
 }
 
 std::int32_t ApiNode::dynPinCount() const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node ? std::int32_t(node->inputs.size() - node->type->pins.size()) : 0;
 }
 
 std::int32_t ApiNode::findPin(const char* name) const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     const std::size_t input = node ? inputOf(*node, name) : kNoInput;
     return input == kNoInput ? 0 : std::int32_t(input);
@@ -257,7 +273,7 @@ PinInfo ApiNode::pinInfoIx(std::int32_t index) const {
 }
 
 std::string ApiNode::pinNameIx(std::int32_t index) const {
-    Lock lock;
+    const ItemLock lock(this);
     const NodeRecord* node = Store::node(this);
     return node ? nameOf(*node, inputOf(*node, index)) : std::string();
 }
@@ -333,7 +349,7 @@ T byIndex(const ApiItem* item, std::int32_t index, T (ApiItem::*attribute)(Attri
           T (*pin)(const PinValue&)) {
     bool holdsValue = false;
     {
-        Lock lock;
+        const ItemLock lock(item);
         const NodeRecord* node = Store::node(item);
         holdsValue = node && isValueNode(node->type->type);
     }

@@ -1,5 +1,6 @@
 #include "store/recorder.h"
 
+#include <array>
 #include <atomic>
 #include <mutex>
 #include <utility>
@@ -7,7 +8,11 @@
 namespace Lumora {
 namespace {
 
-std::atomic<std::uint64_t> counts[5];
+// In several places, as many threads write at once.
+struct alignas(64) Counts {
+    std::atomic<std::uint64_t> of[5];
+};
+std::array<Counts, 8> counts;
 std::atomic<bool> recording;
 std::mutex mutex;
 std::vector<Testing::Write> writes;
@@ -17,7 +22,8 @@ std::vector<std::string> windows;
 
 void noteWrite(Testing::Call call, const ApiItem* item, NodeType type, std::int32_t id, std::int32_t index,
                bool changed) {
-    counts[std::size_t(call)].fetch_add(1, std::memory_order_relaxed);
+    const std::size_t place = reinterpret_cast<std::uintptr_t>(item) / sizeof(ApiNode) % counts.size();
+    counts[place].of[std::size_t(call)].fetch_add(1, std::memory_order_relaxed);
     if (!recording.load(std::memory_order_relaxed)) return;
     std::lock_guard guard(mutex);
     writes.push_back({call, item, type, id, index, changed});
@@ -31,7 +37,10 @@ void noteWindow(const char* name) {
 namespace Testing {
 
 WriteCounts writeCounts() {
-    return {counts[0], counts[1], counts[2], counts[3], counts[4]};
+    std::uint64_t sums[5] = {};
+    for (const Counts& each : counts)
+        for (std::size_t i = 0; i < std::size(sums); ++i) sums[i] += each.of[i];
+    return {sums[0], sums[1], sums[2], sums[3], sums[4]};
 }
 
 void recordWrites(bool on) {

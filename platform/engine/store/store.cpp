@@ -14,6 +14,15 @@ constexpr std::int32_t kMaxUnits = 1 << 22;
 
 } // namespace
 
+void ShortMutex::lock() {
+    constexpr int kTurns = 200;
+    for (int turn = 0; turn < kTurns; ++turn) {
+        if (mutex.try_lock()) return;
+        __builtin_ia32_pause();
+    }
+    mutex.lock();
+}
+
 Store& Store::get() {
     static Store& store = *new Store; // outlives every caller
     return store;
@@ -271,16 +280,33 @@ GraphRecord* Store::graphOf(const Record& record) {
 
 // ---- attributes
 
-void Store::assign(NodeRecord& node, Attribute attribute, AttributeRef value) {
-    auto slot = std::find_if(node.attributes.begin(), node.attributes.end(),
-                             [&](const NodeRecord::Slot& s) { return s.attribute == attribute; });
-    if (slot == node.attributes.end()) slot = node.attributes.insert(slot, {attribute, nullptr, nullptr});
+void NodeRecord::put(Attribute attribute, AttributeRef value) {
+    auto slot = std::ranges::find(attributes, attribute, &Slot::attribute);
+    if (slot == attributes.end()) slot = attributes.insert(slot, {attribute, nullptr, nullptr});
     slot->value = std::move(value);
-    node.stale = true;
-    node.unread = true;
-    if (attribute != node.type->dynamic.count || attribute == Attribute::materialNames) return;
-    const std::int32_t units = std::clamp(readInt(slot->value.get(), 0, 0), 0, kMaxUnits);
+    stale = unread = true;
+}
+
+void Store::assign(NodeRecord& node, Attribute attribute, AttributeRef value) {
+    const std::int32_t units = std::clamp(readInt(value.get(), 0, 0), 0, kMaxUnits);
+    node.put(attribute, std::move(value));
+    if (!node.type->countsInputs(attribute)) return;
     resizeInputs(node, node.type->pins.size() + std::size_t(units) * node.type->dynamic.each.size());
+}
+
+namespace {
+
+// Names of materials make an input each.
+std::size_t namedInputs(const NodeRecord& node, const AttributeRef& value) {
+    const auto* names = std::get_if<std::vector<std::string>>(&value->values);
+    return node.type->pins.size() + (names ? names->size() : 0);
+}
+
+} // namespace
+
+bool Store::losesInputs(const NodeRecord& node) {
+    const AttributeRef* names = node.find(Attribute::materialNames);
+    return names && namedInputs(node, *names) < node.inputs.size();
 }
 
 bool Store::apply(NodeRecord& node) {
@@ -289,9 +315,7 @@ bool Store::apply(NodeRecord& node) {
         if (slot.applied == slot.value) continue;
         slot.applied = slot.value;
         touch(node);
-        if (slot.attribute != Attribute::materialNames) continue;
-        const auto* names = std::get_if<std::vector<std::string>>(&slot.value->values);
-        resizeInputs(node, node.type->pins.size() + (names ? names->size() : 0));
+        if (slot.attribute == Attribute::materialNames) resizeInputs(node, namedInputs(node, slot.value));
     }
     return true;
 }

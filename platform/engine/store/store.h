@@ -1,9 +1,15 @@
-// The node store: the records behind the items' addresses. Everything here is guarded by one lock; what takes long
-// (reading files, compiling, copying arrays) happens outside it.
+// The node store: the records behind the items' addresses. What takes long (reading files, compiling, copying arrays)
+// happens outside its locks.
+//
+// Many threads fill nodes at once, so no single lock guards all. Every item belongs to one of a few locks, for its own
+// values and inputs. One more lock guards what ties items together: users, lists and states. An input changes under
+// both; items die only while everything is locked.
 #pragma once
 
 #include "store/description.h"
 
+#include <array>
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <utility>
@@ -57,7 +63,8 @@ struct NodeRecord : Record {
 
     const PinDescription* pin(std::size_t index) const; // null when missing
     const AttributeRef* find(Attribute attribute) const;
-    bool isInternalAt(std::size_t index) const { // the node on that input belongs to it
+    void put(Attribute attribute, AttributeRef value); // takes effect when the node is evaluated
+    bool isInternalAt(std::size_t index) const {       // the node on that input belongs to it
         const NodeRecord* node = inputs[index].node;
         return node && node->pinOwner == this && node->pinIndex == index;
     }
@@ -89,14 +96,25 @@ struct GraphRecord : Record {
     std::vector<Track> tracks;
 };
 
+// For work that is over before a waiting thread could have gone to sleep.
+class ShortMutex {
+public:
+    void lock();
+    void unlock() { mutex.unlock(); }
+
+private:
+    alignas(64) std::mutex mutex; // on a cache line of its own
+};
+
 struct Store {
-    std::mutex mutex;
-    GraphRecord* project = nullptr; // its root graph; null while the engine is not started
+    std::array<ShortMutex, 8> items;
+    ShortMutex links;
+    std::atomic<ApiItem*> project = nullptr; // its root graph; null while the engine is not started
     NodeRecord* preferences = nullptr;
     NodeRecord* target = nullptr;                   // the render target
     bool targetLost = false;                        // it was destroyed under this lock
     void (*onTargetLost)() = nullptr;               // called after the lock
-    bool changed = false;                           // since the last commit
+    std::atomic<bool> changed = false;              // since the last commit
     std::vector<std::unique_ptr<NodeRecord>> trash; // freed after the lock
 
     static Store& get();
@@ -105,6 +123,9 @@ struct Store {
     static Record* record(const ApiItem* item) { return item ? item->record : nullptr; } // null for a dead one
     static NodeRecord* node(const ApiItem* item);
     static GraphRecord* graph(const ApiItem* item);
+    ShortMutex& lockOf(const ApiItem* item) {
+        return items[reinterpret_cast<std::uintptr_t>(item) / sizeof(ApiNode) % items.size()];
+    }
     static ApiNode* api(const NodeRecord* node) { return node ? static_cast<ApiNode*>(node->item) : nullptr; }
 
     // New records belong to nobody yet.
@@ -126,7 +147,8 @@ struct Store {
     void expandOutOfPin(NodeRecord& node);
 
     // ---- attributes
-    void assign(NodeRecord& node, Attribute attribute, AttributeRef value);
+    void assign(NodeRecord& node, Attribute attribute, AttributeRef value); // and makes the inputs that it counts
+    static bool losesInputs(const NodeRecord& node);                        // when it is applied
     bool apply(NodeRecord& node); // makes what is stored take effect; false when nothing was stored
 
     // ---- commits
@@ -142,23 +164,51 @@ private:
     void release(NodeRecord& node, std::size_t input); // empties an input; its internal node dies
 };
 
-// The store, locked. What was destroyed meanwhile is freed after the lock.
+// The whole store, locked. What was destroyed meanwhile is freed after the lock.
 class Lock {
 public:
-    Lock() : store(Store::get()), guard(store.mutex) {}
+    Lock() : store(Store::get()) {
+        for (ShortMutex& mutex : store.items) mutex.lock();
+        store.links.lock();
+    }
     ~Lock() {
         const auto trash = std::move(store.trash);
         store.trash.clear();
         const auto lost = std::exchange(store.targetLost, false) ? store.onTargetLost : nullptr;
-        guard.unlock();
+        store.links.unlock();
+        for (ShortMutex& mutex : store.items) mutex.unlock();
         if (lost) lost();
     }
+    Lock(const Lock&) = delete;
+    Lock& operator=(const Lock&) = delete;
     Store* operator->() const { return &store; }
     Store& operator*() const { return store; }
 
 private:
     Store& store;
-    std::unique_lock<std::mutex> guard;
+};
+
+// One item's values and inputs, locked. Nobody takes a second lock meanwhile.
+class ItemLock {
+public:
+    explicit ItemLock(const ApiItem* item) : store(Store::get()), guard(store.lockOf(item)) {}
+    Store* operator->() const { return &store; }
+    Store& operator*() const { return store; }
+
+protected:
+    Store& store;
+
+private:
+    const std::lock_guard<ShortMutex> guard;
+};
+
+// The same with its links to others.
+class LinkLock : public ItemLock {
+public:
+    explicit LinkLock(const ApiItem* item) : ItemLock(item), guard(store.links) {}
+
+private:
+    const std::lock_guard<ShortMutex> guard;
 };
 
 } // namespace Lumora
