@@ -1,6 +1,8 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 #include "benchmarks/figures.h"
+#include "live/updateManager.h"
 #include "scene/instanceCollector.h"
+#include "scene/sceneChange.h"
 #include "tests/support/home.h"
 #include "tests/support/sentDocument.h"
 
@@ -87,15 +89,28 @@ Float64 timeOfEachObject(Int32 count) {
     return timeOfSending(sent) / count;
 }
 
-// One of the objects that were sent last.
+// One of the objects that were sent last, as the viewer follows an edit: it finds out what changed and brings the
+// engine in step. The host's own evaluation comes before.
 void measureMovingOne(Float64 timeOfSendingAll) {
     SentDocument& sent = scene(false);
+    liveController->setRenderState(stateRendering); // only then the viewer follows
     BaseObject* object = sent.document->GetFirstObject();
-    Float height = 0;
-    const Float64 moving = timeOf([&] {
-        object->SetRelPos(Vector(0, ++height, 0));
-        sent.update();
-    });
+    Float64 moving = timeOfSendingAll;
+    for (Int32 moves = 0; moves < 20;) {
+        object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
+        sent.evaluate();
+        Bool followed = false;
+        const Float64 time = timeOf(
+            [&] {
+                const Int32 changes = getSceneChangeFlags(*liveController->sceneChanges, sent.document);
+                followed = RequestUpdate(changes | updateOfCamera, true, true);
+            },
+            1);
+        if (followed) // else the engine still takes in the move before
+            moving = std::min(moving, time), ++moves;
+        else
+            GeSleep(1);
+    }
     print("Moving one of the 10 000, next to sending all", 100 * moving / timeOfSendingAll, "%");
 }
 

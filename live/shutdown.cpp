@@ -97,8 +97,7 @@ void destroy(EngineObject*& object) {
 void clearScene(lumoraLive& live) {
     live.motionProcessor->clear();
     live.removeCopyedDoc();
-    if (sendThread)
-        for (ObjectLinker& linker : sendThread->linkers) linker.clear();
+    if (sendThread) sendThread->unlinkObjects();
     if (live.graphCache) live.graphCache->clear();
     for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
     live.ivexRootGraphs.clear();

@@ -92,8 +92,7 @@ void lumoraLive::closeRenderDialog() {
             g_nodeEditorDialog->stopPreviews();
             g_nodeEditorDialog->disableSolo();
         }
-        if (sendThread)
-            for (ObjectLinker& linker : sendThread->linkers) linker.clear();
+        if (sendThread) sendThread->unlinkObjects();
     }
     const Bool wasOpen = renderDlg != nullptr;
     closeWindow(renderDlg, "closeRenderDialog");

@@ -55,6 +55,7 @@ public:
     // For images that are sent once.
     Bool mergeGroups() {
         thread.groupsMerged = true;
+        thread.records.forget(); // the next check links the objects again
         MeshCollector& collector = *liveController->meshCollector;
         for (Int32 group = 1; group < SendThread::kGroups && !cancelExport && !sendAborted; ++group) {
             thread.linkers[std::size_t(group)].clear();

@@ -102,36 +102,43 @@ void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
 }
 
 Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
+    linker.allUpdated |= shutter.isOn(); // then all is sampled anew
+    const std::vector<ObjectLink*> links = linker.getUpdated();
     std::vector<ObjectLink*> due;
-    for (const auto& link : linker.links)
-        if (isDue(*link)) due.push_back(link.get());
+    for (ObjectLink* link : links)
+        if (isDue(*link)) due.push_back(link);
     Bool changed = buildGeometry(due);
 
-    std::vector<ApiNode*> inputs;
-    inputs.reserve(linker.links.size());
-    for (const auto& link : linker.links) {
+    Bool regroup = linker.allUpdated;
+    for (ObjectLink* link : links) {
         if (cancelExport || sendAborted) return changed; // the next generation goes on
         if (!link->geometryNode) {
+            regroup |= link->engineNode != nullptr;
             destroy(link->placementNode);
             destroy(link->engineNode);
             continue;
         }
-        if (!link->engineNode) link->engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
+        if (!link->engineNode) {
+            link->engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
+            regroup = true;
+        }
         if (!link->engineNode) continue;
         changed |= connect(*link);
         changed |= place(*link);
-        link->input = Int32(inputs.size());
-        inputs.push_back(link->engineNode);
     }
+    if (regroup) changed |= connectInputs(group, linker);
+    linker.clearUpdated();
+    return changed;
+}
 
-    const auto count = Int32(inputs.size());
-    if (group.getInt(Attribute::inputCount) != count) {
-        group.set(Attribute::inputCount, count, true);
-        changed = true;
-    }
-    for (Int32 i = 0; i < count; ++i) {
-        if (group.connectedNodeIx(i) == inputs[std::size_t(i)]) continue;
-        group.connectToIx(i, inputs[std::size_t(i)]);
+Bool ObjectGroup::connectInputs(ApiNode& group, const ObjectLinker& linker) {
+    Int32 count = 0;
+    for (const auto& link : linker.links) link->input = link->engineNode ? count++ : -1;
+    Bool changed = group.getInt(Attribute::inputCount) != count;
+    if (changed) group.set(Attribute::inputCount, count, true);
+    for (const auto& link : linker.links) {
+        if (!link->engineNode || group.connectedNodeIx(link->input) == link->engineNode) continue;
+        group.connectToIx(link->input, link->engineNode);
         changed = true;
     }
     return changed;

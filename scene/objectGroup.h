@@ -33,6 +33,7 @@ private:
     static void finishGeometry(ObjectLink& link);
     Bool connect(ObjectLink& link);
     Bool place(ObjectLink& link);
+    static Bool connectInputs(Lumora::ApiNode& group, const ObjectLinker& linker);
     void sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames);
 
     const ShutterSamples& shutter;

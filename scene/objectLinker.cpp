@@ -8,6 +8,8 @@
 std::unique_ptr<ObjectLinker> objectLinker;
 
 void ObjectLinker::follow(std::vector<ObjectSettings>& records, Int64 passId) {
+    clearUpdated(); // links may go
+    allUpdated = true;
     for (const auto& link : links) link->passId = -1; // looks may have the same number
     for (ObjectSettings& record : records) {
         ObjectLink* link = findByObject(record.object);
@@ -48,6 +50,8 @@ void ObjectLinker::clear() {
     links.clear();
     removed.clear();
     byObject.clear();
+    updated.clear();
+    allUpdated = true;
     lastCount = 0;
 }
 
@@ -78,17 +82,42 @@ Bool ObjectLinker::updateLinks(Float64 divisor) {
             link->object = nullptr;
             return false;
         }
-        anyChange |= updateObjectLink(*link, divisor, object) != LinkChange::none;
-        link->meshDue |= link->change != LinkChange::none;
+        anyChange |= update(*link, divisor, object);
     }
     lastCount = links.size();
     return anyChange;
 }
 
+Bool ObjectLinker::updateLink(const ObjectSettings& record, Float64 divisor) {
+    ObjectLink* link = findByObject(record.object);
+    if (!link) return false;
+    if (!std::exchange(link->isUpdated, true)) updated.push_back(link);
+    return update(*link, divisor, record.object);
+}
+
+Bool ObjectLinker::update(ObjectLink& link, Float64 divisor, BaseObject* object) {
+    const Bool changed = updateObjectLink(link, divisor, object) != LinkChange::none;
+    link.meshDue |= link.change != LinkChange::none;
+    return changed;
+}
+
+std::vector<ObjectLink*> ObjectLinker::getUpdated() const {
+    if (!allUpdated) return updated;
+    std::vector<ObjectLink*> all;
+    all.reserve(links.size());
+    for (const auto& link : links) all.push_back(link.get());
+    return all;
+}
+
+void ObjectLinker::clearUpdated() {
+    allUpdated = false;
+    for (ObjectLink* link : updated) link->isUpdated = false;
+    updated.clear();
+}
+
 void ObjectLinker::purgeDeleted(Int64 passId) {
-    const auto gone = std::stable_partition(links.begin(), links.end(), [&](const auto& link) {
-        return link->passId == passId;
-    });
+    const auto gone =
+        std::stable_partition(links.begin(), links.end(), [&](const auto& link) { return link->passId == passId; });
     for (auto link = gone; link != links.end(); ++link) {
         changed = true;
         if (const auto entry = byObject.find((*link)->object); entry != byObject.end() && entry->second == link->get())

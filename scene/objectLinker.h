@@ -21,8 +21,6 @@ enum class LinkChange : Int32 {
 };
 
 struct ObjectLink {
-    enum class State : Int32 { none = 0, linked = 1, unlinked = 2, moved = 3 };
-
     String name;
     BaseLink link;                      // survives changes of the tree
     BaseObject* object = nullptr;       // as of the last update
@@ -41,11 +39,11 @@ struct ObjectLink {
 
     // ---- What has changed
     LinkChange change = LinkChange::none;
-    State state = State::none;
     Bool matrixChanged = false;
     Bool rebuildMesh = false; // the mesh, not only its place
     Bool moving = false;      // has motion samples
     Bool meshDue = true;      // to be built by the next generation
+    Bool isUpdated = false;   // since the engine last followed
     Vector signature;         // of the mesh
 
     // ---- The object's values when the node was last updated
@@ -77,11 +75,20 @@ public:
 
     // Compares every object with its record; true when something is to follow.
     Bool updateLinks(Float64 divisor);
-    void purgeDeleted(Int64 passId); // objects that this look at the scene has not met
+    Bool updateLink(const ObjectSettings& record, Float64 divisor); // the one of this record
+    void purgeDeleted(Int64 passId);                                // objects that this look at the scene has not met
     void clearRemoved() { removed.clear(); }
 
+    // What the engine has to follow.
+    std::vector<ObjectLink*> getUpdated() const;
+    Bool allUpdated = true;
+    void clearUpdated();
+
 private:
+    static Bool update(ObjectLink& link, Float64 divisor, BaseObject* object);
+
     std::unordered_map<const BaseObject*, ObjectLink*> byObject;
+    std::vector<ObjectLink*> updated; // unless all are
     std::size_t lastCount = 0;
 };
 

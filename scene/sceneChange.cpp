@@ -9,17 +9,23 @@
 
 namespace {
 
-Int64 changeSum(const BaseObject* object) {
-    Int64 sum = Int64(object->GetDirty(dirty::dirtyAll)) + object->GetHDirty(dirty::dirtyAll);
-    if (const LayerObject* layer = object->GetLayerObject()) sum += layer->GetDirty(dirty::dirtyAll);
+Int64 countChanges(const BaseObject* object) {
+    const Int64 sum = Int64(object->GetDirty(dirty::dirtyAll)) + object->GetHDirty(dirty::dirtyAll);
+    const LayerObject* layer = object->GetLayerObject();
+    return layer ? sum + layer->GetDirty(dirty::dirtyAll) : sum;
+}
+
+void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
+    known.textures = 0;
+    known.isMapped = false;
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetType() != tagType::texture) continue;
-        if (getPrmLink(tag, textureTagParam::material)) ++sum;
+        if (getPrmLink(tag, textureTagParam::material)) ++known.textures;
         if (getPrmInt(tag, textureTagParam::projection, 0) != textureProjection::camera) continue;
+        known.isMapped = true;
         if (const BaseList2D* camera = getPrmLink(tag, textureTagParam::cameraLink))
-            sum += camera->GetDirty(dirty::dirtyAll);
+            known.textures += camera->GetDirty(dirty::dirtyAll);
     }
-    return sum;
 }
 
 SceneChangeState::Kind kindOf(const BaseObject* object) {
@@ -39,23 +45,32 @@ SceneChangeState::Kind kindOf(const BaseObject* object) {
 
 class ChangeWalk {
 public:
-    explicit ChangeWalk(SceneChangeState& state) : state(state), before(state.objectSums.size()) {}
+    ChangeWalk(SceneChangeState& state, Bool materialsChanged)
+        : state(state), materialsChanged(materialsChanged), before(state.objects.size()) {}
 
     void visit(BaseObject* object, Bool changedAbove) {
-        if (visited == state.objectSums.size()) state.objectSums.push_back(-1);
-        const Int64 sum = changeSum(object);
-        const Bool changed = std::exchange(state.objectSums[visited++], sum) != sum || changedAbove;
+        if (visited == state.objects.size()) state.objects.emplace_back();
+        const Bool changed = update(object, state.objects[visited++]) || changedAbove;
         if (changed) ++state.changed[kindOf(object)];
         visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { visit(below, changed); });
     }
     // True when there were more or fewer objects before.
     Bool finish() {
-        state.objectSums.resize(visited);
+        state.objects.resize(visited);
         return visited != before;
     }
 
 private:
+    // Tags are only looked at when their object counts them as changed, or when they may lead to something else.
+    Bool update(const BaseObject* object, SceneChangeState::Object& known) const {
+        const Int64 counts = countChanges(object), textures = known.textures;
+        const Bool changed = std::exchange(known.counts, counts) != counts;
+        if (changed || known.isMapped || materialsChanged) readTextures(object, known);
+        return changed || known.textures != textures;
+    }
+
     SceneChangeState& state;
+    const Bool materialsChanged;
     const std::size_t before;
     std::size_t visited = 0;
 };
@@ -65,17 +80,17 @@ private:
 Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document) {
     if (!document) return 0;
     state.changed = {};
-    ChangeWalk walk(state);
+    Int64 materials = 0;
+    for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
+        materials += Int64(material->GetDirty(dirty::dirtyAll)) + material->GetHDirty(dirty::dirtyAll);
+    const Bool materialsChanged = std::exchange(state.materialSum, materials) != materials;
+    ChangeWalk walk(state, materialsChanged);
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext()) walk.visit(object, false);
 
-    Int32 flags = 0;
+    Int32 flags = materialsChanged ? updateOfMaterials : 0;
     if (walk.finish() || state.changed[SceneChangeState::meshes] > 0) flags |= updateOfObjects;
     const Vector color = liveSettings->envClr;
     if (std::exchange(state.environmentColor, color) != color || state.changed[SceneChangeState::lights] > 0)
         flags |= updateOfLights;
-    Int64 materials = 0;
-    for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
-        materials += Int64(material->GetDirty(dirty::dirtyAll)) + material->GetHDirty(dirty::dirtyAll);
-    if (std::exchange(state.materialSum, materials) != materials) flags |= updateOfMaterials;
     return flags;
 }

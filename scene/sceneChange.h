@@ -10,7 +10,12 @@ struct SceneChangeState {
     // What concerns whom: cameras and null objects show nothing themselves.
     enum Kind { meshes, lights, others, kinds };
 
-    std::vector<Int64> objectSums; // of change counts, in the order of the walk
+    struct Object {
+        Int64 counts = -1;     // of changes
+        Int64 textures = 0;    // what its texture tags lead to
+        Bool isMapped = false; // from a camera, which moves by itself
+    };
+    std::vector<Object> objects; // in the order of the walk
     std::array<Int32, kinds> changed{};
     Int64 materialSum = 0;
     Vector environmentColor;

@@ -136,7 +136,7 @@ void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
     updateLightMeshes();
 
     sendThread->resetGroups();
-    for (ObjectLinker& linker : sendThread->linkers) linker.clear();
+    sendThread->unlinkObjects();
     if (!sendThread->checkObjects(sendDoc, true, objectMotionBlur)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(sendThread->collectTimer.elapsed) + " ms");
     group->connectToIx(mainGroupInput::firstGroup,

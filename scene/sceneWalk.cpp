@@ -51,6 +51,14 @@ void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* ge
     if (liveController->pvAnalyse) record.group = analysedGroup(record.pathName);
 }
 
+ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, BaseObject* object, BaseObject* generator,
+                         Int32 index, Bool named) {
+    ObjectSettings record = above;
+    record.globalMatrix = above.globalMatrix * object->GetMl();
+    readWalkedObject(document, object, generator, index, named, record);
+    return record;
+}
+
 Bool isGeneratorInput(const BaseObject* object) {
     const BaseObject* above = object->GetUp();
     return above && object->GetInfo() & infoFlag::usedByGenerator && above->GetInfo() & infoFlag::usedByGenerator;

@@ -8,6 +8,10 @@
 void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool named,
                       ObjectSettings& record);
 
+// The record of an object whose parent or generator has the record above.
+ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, BaseObject* object, BaseObject* generator,
+                         Int32 index, Bool named);
+
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
 
@@ -38,9 +42,7 @@ template <class Take>
 void walkRecords(BaseDocument* document, Bool named, const Take& take) {
     const auto visit = [&](const auto& self, BaseObject* object, BaseObject* generator, Int32 index,
                            const ObjectSettings& above) -> void {
-        ObjectSettings record = above;
-        record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, named, record);
+        ObjectSettings record = readBelow(document, above, object, generator, index, named);
         if (!take(record, above)) return;
         visitBelow(object,
                    [&](BaseObject* below, BaseObject* from, Int32 place) { self(self, below, from, place, record); });

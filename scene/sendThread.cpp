@@ -119,6 +119,11 @@ void SendThread::resetGroups() {
     restartNeeded = restartPending = false;
 }
 
+void SendThread::unlinkObjects() {
+    for (ObjectLinker& linker : linkers) linker.clear();
+    records.forget();
+}
+
 Bool SendThread::isNewDocument(const BaseDocument* document) const {
     return !liveController->pvRendering && document != lastDocument;
 }

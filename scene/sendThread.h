@@ -4,8 +4,8 @@
 
 #include "core/elapsedTimer.h"
 #include "scene/objectLinker.h"
-#include "scene/objectSettings.h"
 #include "scene/particleManager.h"
+#include "scene/sceneRecords.h"
 
 #include <array>
 #include <atomic>
@@ -18,17 +18,6 @@ enum ObjectChange : Int32 {
     instancesReplaced = 32, // others than before, or other objects behind them
     instancesMoved = 64,
     particlesChanged = 512,
-};
-
-// The records of one look at a document.
-struct SceneRecords {
-    std::array<std::vector<ObjectSettings>, 4> groups;
-    std::vector<ObjectSettings> instances, particles, hairs;
-
-    void clear() { // keeps the memory for the next look
-        for (auto& group : groups) group.clear();
-        for (auto* each : {&instances, &particles, &hairs}) each->clear();
-    }
 };
 
 class SendThread : public C4DThread {
@@ -68,7 +57,8 @@ public:
     Bool GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
     Bool isObjectUpdatePending() const { return false; } // checks and generations finish what they begin
     Bool isNewDocument(const BaseDocument* document) const;
-    void resetGroups(); // everything is built anew
+    void resetGroups();   // everything is built anew
+    void unlinkObjects(); // their nodes are not known any more
     BaseObject* findObjectByNode(const Lumora::ApiItem* node);
     Int32 countTriangles() const;
 
@@ -95,6 +85,8 @@ private:
     void serveSend();
     void waitForImage();
 
+    void checkAll(BaseDocument* document, Bool named, Bool fullCheck);
+    Bool checkEdits(BaseDocument* document); // false: all has to be checked
     void linkMovableObjects();
     void markChangedHair();
     Int32 compareObjects();

@@ -284,6 +284,7 @@ void BaseList2D::ChangeNBit(Int32 number, Int32 mode) {
 }
 
 LayerObject* BaseList2D::GetLayerObject(const BaseDocument* document) const {
+    if (!layer_.ForceGetLink()) return nullptr; // as most have none, without a way up to the document
     return static_cast<LayerObject*>(layer_.GetLink(document ? document : GetDocument(), baseType::layer));
 }
 

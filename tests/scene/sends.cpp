@@ -106,6 +106,50 @@ TEST_F(Sends, EditsReachTheNodesOfTheirObjectAlone) {
     EXPECT_EQ(meshNamed("edited"), editedMesh);
 }
 
+// An update reads only what changed, and ends where a new send would.
+TEST_F(Sends, EveryEditEndsAsANewSendWould) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    BaseObject* inner = add(BaseObject::Alloc(objectType::null), group, "inner");
+    PolygonObject* quad = addQuad(inner);
+    PolygonObject* child = addQuad(quad, "child");
+    BaseObject* cube = add(BaseObject::Alloc(objectType::cube), group, "cube");
+    LayerObject* layer = LayerObject::Alloc();
+    document->InsertLayer(layer);
+    child->SetLayerObject(layer);
+    for (int i = 0; i < 20; ++i) addQuad()->SetRelPos({0, 0, i * 1.0});
+    send();
+
+    BaseTag* tag = nullptr;
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"moved", [&] { quad->SetMl(turned()); }},
+        {"moved with all below", [&] { group->SetMl(turned()); }},
+        {"two at once", [&] { inner->SetRelPos({1, 2, 3}), cube->SetRelPos({3, 2, 1}); }},
+        {"another size", [&] { cube->SetParameter(primitiveParam::cubeSize, Vector(7)); }},
+        {"another mesh", [&] { child->GetPointsW()[2].x = 9; }},
+        {"hidden with all below", [&] { inner->SetRenderMode(BaseObject::renderOff); }},
+        {"shown again", [&] { inner->SetRenderMode(BaseObject::renderUndefined); }},
+        {"hidden by a mark", [&] { quad->ChangeNBit(nodeBit::renderHidden, 1); }},
+        {"marked no more", [&] { quad->ChangeNBit(nodeBit::renderHidden, 0); }},
+        {"hidden by its layer", [&] { layer->SetLayerData({.render = false}); }},
+        {"on a layer that shows", [&] { layer->SetLayerData({}); }},
+        {"in another group", [&] { tag = addObjectTag(quad, 1281, 2); }},
+        {"and back", [&] { BaseTag::Free(tag); }},
+        {"elsewhere in the tree", [&] { cube->InsertUnder(child); }},
+        {"added", [&] { addQuad(cube); }},
+        {"gone", [&] { BaseObject::Free(inner); }},
+    };
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        edit();
+        EXPECT_EQ(update(), objectsChanged);
+        EXPECT_EQ(update(), 0);
+        const Points updated = shownPoints();
+        send();
+        EXPECT_EQ(updated, shownPoints());
+        EXPECT_EQ(update(), 0);
+    }
+}
+
 TEST_F(Sends, ObjectsComeAndGoWithTheirNodes) {
     PolygonObject* first = addQuad(nullptr, "first");
     PolygonObject* second = addQuad(nullptr, "second");
