@@ -1,6 +1,7 @@
 #include "platform/host/session.h"
 
 #include <dlfcn.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cstring>
@@ -61,9 +62,18 @@ void sendCommandLine(const Module& module) {
     send(module, pluginMessage::commandLine, &data);
 }
 
+// Scenes are large, and many threads fill them. Memory that grows and shrinks by single pages makes them wait for each
+// other: take it in pieces that nearly fill an arena, and keep what may be needed again.
+void takeMemoryInLargePieces() {
+    constexpr int kMegabyte = 1 << 20;
+    mallopt(M_TOP_PAD, 63 * kMegabyte);
+    mallopt(M_TRIM_THRESHOLD, 256 * kMegabyte);
+}
+
 } // namespace
 
 Session::Session(const SessionOptions& options) {
+    takeMemoryInLargePieces();
     current = options;
     quitting = false;
     adoptGuiThread();
