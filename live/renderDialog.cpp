@@ -41,17 +41,20 @@ RenderDialog::RenderDialog() {
 }
 
 void RenderDialog::setStatusText(const String& text) {
-    if (!IsMainThread()) return SpecialEventAdd(privateMessage::newImage);
-    view.statusText = text;
-    if (IsOpen()) view.Redraw(view.exportBusy);
+    view.progress.setStatus(text);
+    showProgress();
 }
 
 void RenderDialog::setExportProgress(const String& text, Bool busy) {
-    if (!IsMainThread()) return SpecialEventAdd(privateMessage::newImage);
-    view.exportText = text;
-    view.exportStartTime = GeGetMilliSeconds();
-    view.exportBusy = busy;
-    if (IsOpen()) view.Redraw(busy);
+    view.progress.setExport(text, busy);
+    showProgress();
+}
+
+void RenderDialog::showProgress() {
+    if (!IsMainThread())
+        SpecialEventAdd(privateMessage::newImage); // it is drawn with the next image
+    else if (IsOpen())
+        view.Redraw(view.progress.isBusy());
 }
 
 void RenderDialog::setResolution(Int32 width, Int32 height) {

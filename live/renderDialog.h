@@ -43,6 +43,7 @@ public:
     Bool AskClose() override;
 
 private:
+    void showProgress();
     void followVideoPost();
     void followRenderSize();
     void autosaveCheck();

@@ -187,6 +187,22 @@ void RenderView::drawCompare(const Placement& place) {
 
 // ---- Texts
 
+void RenderView::SendProgress::setStatus(const String& text) {
+    const std::lock_guard guard(lock);
+    statusText = text;
+}
+
+void RenderView::SendProgress::setExport(const String& text, Bool busy) {
+    const std::lock_guard guard(lock);
+    exportText = text;
+    exportBusy = busy;
+}
+
+String RenderView::SendProgress::getLine() const {
+    const std::lock_guard guard(lock);
+    return exportText + "  " + statusText;
+}
+
 void RenderView::drawStatus() {
     constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40;
     lumoraLive& live = *liveController;
@@ -203,7 +219,7 @@ void RenderView::drawStatus() {
         return;
     }
     if (status >= exportUpdated) return;
-    String text = exportText + "  " + statusText;
+    String text = progress.getLine();
     if (status == exportUpdating && sendThread->countTriangles() != 0)
         text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + String::IntToString(nodes) + "  " + text;
     SetTextColor(status == exportUpdating ? Vector(0.7, 0.9, 0) : Vector(0.7, 0.5, 0));

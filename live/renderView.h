@@ -5,6 +5,9 @@
 #include "core/renderStats.h"
 #include "gui/pushButton.h"
 
+#include <atomic>
+#include <mutex>
+
 struct RegionRecord;
 
 class RenderView : public GeUserArea {
@@ -13,9 +16,20 @@ public:
     BLPoint pan;                   // 0: centred
     Bool windowed = true;          // shows the frame of the host's camera
     std::vector<cButton> passList; // a button for each render pass; its command is the pass
-    String exportText, statusText; // the status line
-    Float64 exportStartTime = 0;   // host clock
-    Bool exportBusy = false;       // a send runs: its progress is drawn at once
+
+    // What a send says of itself, from the thread that it runs on. While it is busy the view is drawn at once.
+    class SendProgress {
+    public:
+        void setStatus(const String& text);
+        void setExport(const String& text, Bool busy);
+        String getLine() const;
+        Bool isBusy() const { return exportBusy; }
+
+    private:
+        mutable std::mutex lock;
+        String exportText, statusText;
+        std::atomic<Bool> exportBusy = false;
+    } progress;
 
     Bool Init() override;
     Bool GetMinSize(Int32& width, Int32& height) override;

@@ -1,17 +1,24 @@
 // The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "core/materialFactory.h"
 #include "core/materialMaintenance.h"
+#include "core/objectWalk.h"
+#include "core/parameter.h"
+#include "core/pluginPrefs.h"
 #include "core/shaderLink.h"
 #include "live/dialogs.h"
 #include "live/imageManager.h"
 #include "live/lumoraLive.h"
 #include "live/renderDialog.h"
+#include "live/updateManager.h"
 #include "live/viewerCommand.h"
 #include "live/viewerState.h"
 #include "lumora.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+
+#include <thread>
 
 using Lumora::ApiRenderEngine;
 
@@ -222,6 +229,31 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
     EXPECT_EQ(viewerState.selectedBufferIndex, -1);
 }
 
+// The stored image lies right of the split, at every zoom.
+TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    BaseBitmap& stored = *imageManager->get(0)->image;
+    for (Int32 y = 0; y < stored.GetBh(); ++y)
+        for (Int32 x = 0; x < stored.GetBw(); ++x) stored.SetPixel(x, y, 255, 0, 255);
+    RenderView& view = renderDlg->view;
+    const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
+    const auto isStored = [&](Int32 at) {
+        const std::string file = home.path + "/view.png";
+        AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        Int32 red = 0, green = 0, blue = 0;
+        EXPECT_TRUE(bench::savePicture(view, file) && picture->Init(Filename(file)) == imageResult::IMAGERESULT_OK);
+        picture->GetPixel(at, y, red, green, blue);
+        return red == 255 && green == 0 && blue == 255;
+    };
+    for (const Int32 steps : {0, 3}) {
+        bench::wheel(view, {x, y}, steps);
+        EXPECT_FALSE(isStored(x - 8)) << steps;
+        EXPECT_TRUE(isStored(x + 8)) << steps;
+    }
+}
+
 TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
@@ -237,6 +269,76 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     const BLPoint start = view.viewToImage(x - 20, y - 10);
     EXPECT_EQ((std::array{from.x, from.y, to.x - from.x, to.y - from.y}),
               (std::array{UInt32(start.x), UInt32(start.y), 40u, 20u}));
+}
+
+TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    RenderView& view = renderDlg->view;
+    const auto middle = [&] { return bench::Point{view.GetWidth() / 2, view.GetHeight() / 2}; }; // texts may move it
+    const auto drop = [&](Int32 choice, const char* file) {
+        answerPopup(choice);
+        return bench::dropFile(view, middle(), Filename(file));
+    };
+    const auto textureOf = [](BaseList2D* owner, Int32 link) {
+        const BaseList2D* image = owner ? getPrmLink(owner, link) : nullptr;
+        return image ? getPrmString(image, nodes::imageTexture::fileText) : String();
+    };
+
+    ASSERT_TRUE(drop(900010, "first.png")); // a new material
+    const auto* tag = static_cast<const TextureTag*>(cube->GetTag(tagType::texture));
+    ASSERT_TRUE(tag && tag->GetMaterial());
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::albedoLink), String("first.png"));
+
+    ASSERT_TRUE(bench::waitUntil([&] {
+        const BLPoint shown = view.viewToImage(middle().x, middle().y);
+        return liveController->pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
+    }));
+    ASSERT_TRUE(drop(900012, "second.png")); // its opacity
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String("second.png"));
+
+    ASSERT_TRUE(drop(900007, "sky.exr")); // the light around the scene
+    BaseObject* sky = findObjectOfType(objectType::sky);
+    ASSERT_TRUE(sky);
+    EXPECT_EQ(textureOf(sky->GetTag(tagType::LumoraEnvironmentTag), nodes::environmentTagParam::texture),
+              String("sky.exr"));
+}
+
+TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
+    ASSERT_TRUE(liveController->openToolbarDialog());
+    pluginPrefs->autoBackup = true;
+    pluginPrefs->backupSeconds = 60;
+    liveSettings->setByName("DL", "maxsamples", false, 1'000'000); // it renders all the time
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const std::filesystem::path saved = std::filesystem::path(home.path) / "backup.png";
+    const auto editLater = [&](Float64 milliseconds) {
+        advanceClock(milliseconds);
+        const Float64 now = GeGetMilliSeconds();
+        cube->SetRelPos(cube->GetRelPos() + Vector(0, 1, 0));
+        EventAdd();
+        ASSERT_TRUE(bench::waitUntil([&] { return getLastSceneCheckMs() > now; }));
+        renderDlg->redrawView();
+    };
+    editLater(61000); // never saved, the document has no folder
+    EXPECT_TRUE(std::ranges::any_of(statusTexts(),
+                                    [](const String& text) { return text.Contains("backup.png has been failed"); }));
+    document->SetDocumentPath(Filename(home.path));
+    editLater(30000);
+    EXPECT_FALSE(exists(saved));
+    editLater(31000);
+    EXPECT_TRUE(exists(saved));
+}
+
+// Sends may run on other threads.
+TEST_F(LiveViewerTest, AnyThreadTellsHowFarItIs) {
+    RenderDialog viewer;
+    std::thread([&] {
+        viewer.setExportProgress("Creating geometry....", true);
+        viewer.setStatusText("Convert mat:Oak");
+    }).join();
+    EXPECT_EQ(viewer.view.progress.getLine(), String("Creating geometry....  Convert mat:Oak"));
+    EXPECT_TRUE(viewer.view.progress.isBusy());
 }
 
 TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
