@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr Int32 kFlags[] = {dirty::dirtyMatrix, dirty::dirtyData, dirty::dirtyCache, dirty::dirtyChildren,
-                            dirty::dirtyDescription};
 // A finished preview allows for a sum of own and hierarchy count that has grown by 2 without an edit, so an edit must
 // weigh more.
 constexpr Int32 kStep = 2;
@@ -15,27 +13,11 @@ std::atomic<Int32> firstCount = 1; // of the next new node
 
 template <class Counts>
 void add(Counts& counts, Int32 flags) {
-    for (std::size_t i = 0; i < std::size(kFlags); ++i)
-        if (flags & kFlags[i]) counts[i].fetch_add(kStep, std::memory_order_relaxed);
-}
-
-template <class Counts>
-Int32 sum(const Counts& counts, Int32 flags) {
-    UInt32 total = 0; // may wrap: callers only compare
-    for (std::size_t i = 0; i < std::size(kFlags); ++i)
-        if (flags & kFlags[i]) total += UInt32(counts[i].load(std::memory_order_relaxed));
-    return Int32(total);
+    for (std::size_t i = 0; i < std::size(kChangeKinds); ++i)
+        if (flags & kChangeKinds[i]) counts[i].fetch_add(kStep, std::memory_order_relaxed);
 }
 
 } // namespace
-
-Int32 C4DAtom::GetDirty(Int32 flags) const {
-    return sum(changes_, flags);
-}
-
-Int32 C4DAtom::GetHDirty(Int32 flags) const {
-    return sum(treeChanges_, flags);
-}
 
 void C4DAtom::SetDirty(Int32 flags) {
     if (flags != dirty::dirtyAll && flags & dirty::dirtyChildren) flags |= dirty::dirtyData;
@@ -43,8 +25,8 @@ void C4DAtom::SetDirty(Int32 flags) {
 }
 
 Bool C4DAtom::IsDirty(Int32 flags) const {
-    for (std::size_t i = 0; i < std::size(kFlags); ++i)
-        if (flags & kFlags[i] && changes_[i].load(std::memory_order_relaxed) != seen_[i]) return true;
+    for (std::size_t i = 0; i < std::size(kChangeKinds); ++i)
+        if (flags & kChangeKinds[i] && changes_[i].load(std::memory_order_relaxed) != seen_[i]) return true;
     return false;
 }
 
@@ -85,14 +67,14 @@ void NodeAccess::raiseOwner(NodeList* list) {
 void NodeAccess::startCounts(C4DAtom* node) {
     const Int32 start = firstCount.load(std::memory_order_relaxed);
     for (auto* counts : {node->changes_, node->treeChanges_})
-        for (std::size_t i = 0; i < std::size(kFlags); ++i) counts[i].store(start, std::memory_order_relaxed);
+        for (std::size_t i = 0; i < std::size(kChangeKinds); ++i) counts[i].store(start, std::memory_order_relaxed);
     std::fill(std::begin(node->seen_), std::end(node->seen_), start - 1); // never evaluated
 }
 
 void NodeAccess::outgrow(const C4DAtom* node) {
     Int32 highest = 0;
     for (const auto* counts : {node->changes_, node->treeChanges_})
-        for (std::size_t i = 0; i < std::size(kFlags); ++i)
+        for (std::size_t i = 0; i < std::size(kChangeKinds); ++i)
             highest = std::max(highest, counts[i].load(std::memory_order_relaxed));
     Int32 next = firstCount.load(std::memory_order_relaxed);
     while (next <= highest && !firstCount.compare_exchange_weak(next, highest + 1, std::memory_order_relaxed)) {
@@ -100,7 +82,7 @@ void NodeAccess::outgrow(const C4DAtom* node) {
 }
 
 void NodeAccess::markSeen(C4DAtom* node) {
-    for (std::size_t i = 0; i < std::size(kFlags); ++i)
+    for (std::size_t i = 0; i < std::size(kChangeKinds); ++i)
         node->seen_[i] = node->changes_[i].load(std::memory_order_relaxed);
 }
 

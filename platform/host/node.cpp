@@ -130,10 +130,6 @@ BaseList2D* GeListNode::GetUp() const {
     return list_ && list_->kind_ == listChildren ? list_->owner_ : nullptr;
 }
 
-BaseList2D* GeListNode::GetDown() const {
-    return static_cast<const BaseList2D*>(this)->children_.first_;
-}
-
 BaseList2D* GeListNode::GetDownLast() const {
     return static_cast<const BaseList2D*>(this)->children_.last_;
 }
@@ -273,10 +269,6 @@ void BaseList2D::AddUniqueID(Int32 application, const void* block, Int64 length)
     for (auto& [owner, bytes] : uniqueIds_->blocks)
         if (owner == application) return void(bytes = std::move(copy));
     uniqueIds_->blocks.emplace_back(application, std::move(copy));
-}
-
-Bool BaseList2D::GetNBit(Int32 number) const {
-    return number >= 0 && number < Int32(nBits_.size()) && nBits_[number];
 }
 
 void BaseList2D::ChangeNBit(Int32 number, Int32 mode) {

@@ -94,14 +94,6 @@ Bool BaseObject::CheckCache(HierarchyHelp*) const {
     return IsDirty(dirty::dirtyData | dirty::dirtyChildren | dirty::dirtyDescription);
 }
 
-BaseObject* BaseObject::GetCache(HierarchyHelp*) const {
-    return static_cast<BaseObject*>(cache_.GetFirst());
-}
-
-BaseObject* BaseObject::GetDeformCache() const {
-    return static_cast<BaseObject*>(deformCache_.GetFirst());
-}
-
 BaseObject* BaseObject::GetCacheParent() const {
     for (const BaseObject* each = this; each; each = above(each))
         if (each->GetList() && isCache(each->GetList()->GetKind())) return above(each);

@@ -20,6 +20,10 @@ struct NodeAccess;
 struct NodeClass;
 struct UniqueIds;
 
+// The kinds of change that are counted.
+inline constexpr Int32 kChangeKinds[] = {dirty::dirtyMatrix, dirty::dirtyData, dirty::dirtyCache, dirty::dirtyChildren,
+                                         dirty::dirtyDescription};
+
 class C4DAtom {
 public:
     C4DAtom(const C4DAtom&) = delete;
@@ -35,8 +39,8 @@ public:
     Bool Message(Int32 type, void* data = nullptr); // at once, on the caller's thread
 
     // Change counts: sums over the kinds asked for, of the node itself and of the node with everything below it.
-    Int32 GetDirty(Int32 flags) const;
-    Int32 GetHDirty(Int32 flags) const;
+    Int32 GetDirty(Int32 flags) const { return Sum(changes_, flags); }
+    Int32 GetHDirty(Int32 flags) const { return Sum(treeChanges_, flags); }
     void SetDirty(Int32 flags);
     Bool IsDirty(Int32 flags) const; // changed since the last evaluation
 
@@ -46,7 +50,13 @@ protected:
 
 private:
     friend struct NodeAccess;
-    static constexpr Int32 kKinds = 5;
+    static constexpr std::size_t kKinds = std::size(kChangeKinds);
+    static Int32 Sum(const std::atomic<Int32> (&counts)[kKinds], Int32 flags) {
+        UInt32 total = 0; // may wrap: callers only compare
+        for (std::size_t i = 0; i < kKinds; ++i)
+            if (flags & kChangeKinds[i]) total += UInt32(counts[i].load(std::memory_order_relaxed));
+        return Int32(total);
+    }
 
     const Int32 type_;
     const NodeClass* class_ = nullptr;
@@ -153,7 +163,7 @@ public:
     void AddUniqueID(Int32 application, const void* block, Int64 length);
     UInt64 GetGUID() const { return guid_; } // the same in every copy
 
-    Bool GetNBit(Int32 number) const;
+    Bool GetNBit(Int32 number) const { return number >= 0 && number < Int32(nBits_.size()) && nBits_[number]; }
     void ChangeNBit(Int32 number, Int32 mode); // 1 sets, 0 clears
     Bool GetBit(Int32 mask) const { return (bits_ & mask) != 0; }
     void SetBit(Int32 mask) { bits_ |= mask; }
@@ -207,6 +217,10 @@ private:
     Int32 undoHolds_ = 0;            // states in undo steps that name it
     Bool freed_ = false;             // only undo still knows it
 };
+
+inline BaseList2D* GeListNode::GetDown() const {
+    return static_cast<const BaseList2D*>(this)->children_.first_;
+}
 
 // Neighbours of the own kind.
 template <class T, class Base = BaseList2D>

@@ -53,8 +53,8 @@ public:
     void SetRelScale(const Vector& scale);
 
     // The result of a generator, and the deformed form of an object; both lie in its space.
-    BaseObject* GetCache(HierarchyHelp* help = nullptr) const;
-    BaseObject* GetDeformCache() const;
+    BaseObject* GetCache(HierarchyHelp* = nullptr) const { return static_cast<BaseObject*>(cache_.GetFirst()); }
+    BaseObject* GetDeformCache() const { return static_cast<BaseObject*>(deformCache_.GetFirst()); }
     BaseObject* GetCacheParent() const;                   // the generator, from any depth of its cache
     Bool CheckCache(HierarchyHelp* help = nullptr) const; // due to be built
 
