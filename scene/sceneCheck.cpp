@@ -1,13 +1,8 @@
 // The look at a document that finds out what the engine has to learn.
-#include "core/container.h"
 #include "core/log.h"
-#include "core/objectWalk.h"
-#include "core/parameter.h"
-#include "core/pluginPrefs.h"
 #include "live/lumoraLive.h"
 #include "scene/instanceCollector.h"
 #include "scene/moGraphCache.h"
-#include "scene/sceneWalk.h"
 #include "scene/sendThread.h"
 
 #include <algorithm>

@@ -15,11 +15,9 @@ constexpr std::int32_t kMaxUnits = 1 << 22;
 } // namespace
 
 void ShortMutex::lock() {
-    constexpr int kTurns = 200;
-    for (int turn = 0; turn < kTurns; ++turn) {
+    constexpr int kTurns = 1000;
+    for (int turn = 0; turn < kTurns; ++turn)
         if (mutex.try_lock()) return;
-        __builtin_ia32_pause();
-    }
     mutex.lock();
 }
 
