@@ -89,29 +89,32 @@ Float64 timeOfEachObject(Int32 count) {
     return timeOfSending(sent) / count;
 }
 
-// One of the objects that were sent last, as the viewer follows an edit: it finds out what changed and brings the
-// engine in step. The host's own evaluation comes before.
+// One of the objects that were sent last, as the viewer follows an edit: the host evaluates the scene, then the module
+// finds out what changed and brings the engine's nodes in step.
 void measureMovingOne(Float64 timeOfSendingAll) {
     SentDocument& sent = scene(false);
     liveController->setRenderState(stateRendering); // only then the viewer follows
     BaseObject* object = sent.document->GetFirstObject();
-    Float64 moving = timeOfSendingAll;
-    for (Int32 moves = 0; moves < 20;) {
+    Float64 following = timeOfSendingAll, all = timeOfSendingAll;
+    for (Int32 moves = 0; moves < 50;) {
         object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
-        sent.evaluate();
+        const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
         Bool followed = false;
-        const Float64 time = timeOf(
-            [&] {
-                const Int32 changes = getSceneChangeFlags(*liveController->sceneChanges, sent.document);
-                followed = RequestUpdate(changes | updateOfCamera, true, true);
-            },
-            1);
-        if (followed) // else the engine still takes in the move before
-            moving = std::min(moving, time), ++moves;
-        else
+        const auto follow = [&] {
+            const Int32 changes = getSceneChangeFlags(*liveController->sceneChanges, sent.document);
+            followed = RequestUpdate(changes | updateOfCamera, true, true);
+        };
+        const Float64 time = timeOf(follow, 1);
+        if (!followed) { // the engine still takes in the move before
             GeSleep(1);
+            continue;
+        }
+        ++moves;
+        following = std::min(following, time);
+        all = std::min(all, evaluation + time);
     }
-    print("Moving one of the 10 000, next to sending all", 100 * moving / timeOfSendingAll, "%");
+    print("Following one of the 10 000 that moved, next to sending all", 100 * following / timeOfSendingAll, "%");
+    print("The same with the host's evaluation of the scene", 100 * all / timeOfSendingAll, "%");
 }
 
 Float64 bytesAllocated() {

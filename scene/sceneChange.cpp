@@ -49,10 +49,13 @@ public:
         : state(state), materialsChanged(materialsChanged), before(state.objects.size()) {}
 
     void visit(BaseObject* object, Bool changedAbove) {
-        if (visited == state.objects.size()) state.objects.emplace_back();
-        const Bool changed = update(object, state.objects[visited++]) || changedAbove;
+        const std::size_t place = visited++;
+        if (place == state.objects.size()) state.objects.emplace_back();
+        const Bool changed = update(object, state.objects[place]) || changedAbove;
         if (changed) ++state.changed[kindOf(object)];
+        if (state.objects[place].isLeaf) return;
         visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { visit(below, changed); });
+        state.objects[place].isLeaf = visited == place + 1;
     }
     // True when there were more or fewer objects before.
     Bool finish() {
@@ -65,6 +68,7 @@ private:
     Bool update(const BaseObject* object, SceneChangeState::Object& known) const {
         const Int64 counts = countChanges(object), textures = known.textures;
         const Bool changed = std::exchange(known.counts, counts) != counts;
+        if (changed) known.isLeaf = false;
         if (changed || known.isMapped || materialsChanged) readTextures(object, known);
         return changed || known.textures != textures;
     }

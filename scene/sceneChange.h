@@ -14,6 +14,7 @@ struct SceneChangeState {
         Int64 counts = -1;     // of changes
         Int64 textures = 0;    // what its texture tags lead to
         Bool isMapped = false; // from a camera, which moves by itself
+        Bool isLeaf = false;   // nothing lies below, until its counts change
     };
     std::vector<Object> objects; // in the order of the walk
     std::array<Int32, kinds> changed{};

@@ -283,7 +283,9 @@ private:
         }
         ++next;
         Bool isSame = true;
-        if (!known.isClosed)
+        // Null objects do not count what comes and goes below them.
+        const Bool isLeaf = known.end == next && object->GetType() != objectType::null;
+        if (!known.isClosed && !isLeaf)
             visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { isSame = isSame && visit(below); });
         return isSame;
     }
@@ -297,7 +299,7 @@ Bool SceneRecords::readEdits(BaseDocument* document, std::vector<ObjectSettings*
     Search search(*this);
     canFollow = search.run(document); // should it fail halfway, the next look reads all
     for (const std::size_t index : search.changed) canFollow = canFollow && readAgain(document, index, edited);
-    return canFollow;
+    return canFollow = canFollow && !cancelExport && !sendAborted;
 }
 
 // False: it gives other records than before, or none.

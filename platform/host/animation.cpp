@@ -46,7 +46,10 @@ GeData AnimationTrack::GetValue(const BaseTime& time) const {
 
 AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter) {
     auto& animation = NodeAccess::animation(node);
-    if (!animation) animation = std::make_unique<Animation>();
+    if (!animation) {
+        animation = std::make_unique<Animation>();
+        node->SetDirty(dirty::dirtyData); // it does not rest any more
+    }
     for (AnimationTrack& track : animation->tracks)
         if (track.parameter == parameter) return track;
     return animation->tracks.emplace_back(parameter);

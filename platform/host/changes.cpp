@@ -32,6 +32,7 @@ Bool C4DAtom::IsDirty(Int32 flags) const {
 
 void NodeAccess::raise(BaseList2D* node, Int32 own, Int32 tree) {
     while (node) {
+        setResting(node, false);
         const Bool isTag = node->class_ && node->class_->baseType == baseType::tag;
         if (isTag && own) own |= dirty::dirtyCache;
         add(node->changes_, own);
@@ -69,6 +70,7 @@ void NodeAccess::startCounts(C4DAtom* node) {
     for (auto* counts : {node->changes_, node->treeChanges_})
         for (std::size_t i = 0; i < std::size(kChangeKinds); ++i) counts[i].store(start, std::memory_order_relaxed);
     std::fill(std::begin(node->seen_), std::end(node->seen_), start - 1); // never evaluated
+    setResting(node, false);
 }
 
 void NodeAccess::outgrow(const C4DAtom* node) {

@@ -181,12 +181,7 @@ BaseObject* BaseDocument::SearchObject(const String& name) const {
 
 void forEachNode(BaseList2D* root, const std::function<void(BaseList2D*)>& visit) {
     if (!root) return;
-    for (NodeList* list = NodeAccess::firstList(root); list; list = NodeAccess::nextList(list))
-        if (!isCache(list->GetKind()))
-            for (BaseList2D *each = list->GetFirst(), *next; each; each = next) {
-                next = each->GetNext();
-                forEachNode(each, visit);
-            }
+    forEachBelow(root, [&](BaseList2D* each) { forEachNode(each, visit); });
     visit(root);
 }
 

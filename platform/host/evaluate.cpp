@@ -4,7 +4,6 @@
 #include "platform/host/animation.h"
 #include "platform/host/documentdata.h"
 #include "platform/host/nodeaccess.h"
-#include "platform/host/nodetree.h"
 
 #include <algorithm>
 
@@ -21,7 +20,14 @@ Bool consumes(Int32 type) {
     return std::find(std::begin(kConsumers), std::end(kConsumers), type) != std::end(kConsumers);
 }
 
+// Always input themselves, whoever stands above them.
+Bool isAlwaysInput(Int32 type) {
+    return consumes(type) || type == objectType::hairObject;
+}
+
 void animate(BaseList2D* node, const BaseTime& time) {
+    if (NodeAccess::rests(node)) return;
+    forEachBelow(node, [&](BaseList2D* each) { animate(each, time); });
     const auto& animation = NodeAccess::animation(node);
     if (!animation) return;
     auto* object = dynamic_cast<BaseObject*>(node);
@@ -55,6 +61,7 @@ Int32 priorityOf(const BaseTag* tag) {
 
 void collectExpressions(BaseObject* first, PriorityList& list) {
     for (BaseObject* object = first; object; object = object->GetNext()) {
+        if (NodeAccess::rests(object)) continue;
         if (ObjectData* data = object->GetObjectData()) data->AddToExecution(object, &list);
         for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
             if (tag->GetNodeData<TagData>()) list.Add(tag, priorityOf(tag));
@@ -100,7 +107,8 @@ private:
     void Build(BaseObject* object, Int32 info) {
         const Int32 type = object->GetType();
         const Bool input = consumes(type);
-        const Int32 own = input || type == objectType::hairObject ? Int32(infoFlag::usedByGenerator) : info;
+        const Int32 own = isAlwaysInput(type) ? Int32(infoFlag::usedByGenerator) : info;
+        if (NodeAccess::rests(object) && object->GetInfo() == own) return;
         if (object->GetInfo() != own) NodeAccess::setInfo(object, own);
         BuildAll(object->GetDown(), input ? Int32(infoFlag::usedByGenerator) : info);
         if (ObjectData* data = object->GetObjectData())
@@ -137,6 +145,20 @@ private:
     }
 };
 
+// Takes the present state as seen. True: no later evaluation does anything here until something changes.
+Bool settle(BaseList2D* node) {
+    if (NodeAccess::rests(node)) return true;
+    NodeAccess::markSeen(node);
+    Bool rests = !node->GetNodeData() && !NodeAccess::animation(node);
+    if (node->IsInstanceOf(baseType::object)) {
+        const auto* object = static_cast<const BaseObject*>(node);
+        rests &= !object->GetCache() && !object->GetDeformCache() && !isAlwaysInput(object->GetType());
+    }
+    forEachBelow(node, [&](BaseList2D* each) { rests &= settle(each); });
+    NodeAccess::setResting(node, rests);
+    return rests;
+}
+
 } // namespace
 
 HierarchyHelp NodeAccess::hierarchyHelp(BaseDocument* document, BaseThread* thread) {
@@ -149,12 +171,12 @@ HierarchyHelp NodeAccess::hierarchyHelp(BaseDocument* document, BaseThread* thre
 Bool BaseDocument::ExecutePasses(BaseThread* thread, Bool animation, Bool expressions, Bool caches, Int32) {
     if (animation) {
         const BaseTime time = GetTime();
-        forEachNode(this, [&](BaseList2D* node) { animate(node, time); });
+        animate(this, time);
     }
     if (expressions) runExpressions(this, thread);
     if (caches) {
         CacheBuilder(this, thread).BuildAll(GetFirstObject(), 0);
-        forEachNode(this, NodeAccess::markSeen);
+        settle(this);
     }
     return true;
 }

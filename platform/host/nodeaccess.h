@@ -68,6 +68,9 @@ struct NodeAccess {
     static void startCounts(C4DAtom* node);   // above those of every node that it could be taken for
     static void outgrow(const C4DAtom* node); // nodes made from now on start above this one
     static void markSeen(C4DAtom* node);
+    // Since the last evaluation neither the node nor anything below it has changed, and nothing there acts by itself.
+    static Bool rests(const C4DAtom* node) { return node->rests_.load(std::memory_order_relaxed); }
+    static void setResting(C4DAtom* node, Bool on) { node->rests_.store(on, std::memory_order_relaxed); }
 
     // ---- Objects
     static NodeList& cacheList(BaseObject* object) { return object->cache_; }
@@ -87,6 +90,17 @@ struct NodeAccess {
     static DocumentData& own(const BaseDocument* document) { return *document->own_; }
     static void setNeighbours(BaseDocument* document, BaseDocument* pred, BaseDocument* next);
 };
+
+// What lies directly below a node and is saved with it: no caches. The visited node may go.
+template <class Visit>
+void forEachBelow(BaseList2D* node, const Visit& visit) {
+    for (NodeList* list = NodeAccess::firstList(node); list; list = NodeAccess::nextList(list))
+        if (!isCache(list->GetKind()))
+            for (BaseList2D *each = list->GetFirst(), *next; each; each = next) {
+                next = each->GetNext();
+                visit(each);
+            }
+}
 
 // ---- Services of neighbouring units
 

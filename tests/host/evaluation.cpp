@@ -40,6 +40,30 @@ Float closedVolume(const PolygonObject* mesh) {
     return volume;
 }
 
+// An evaluation passes over what has not changed.
+TEST_F(HostEvaluation, RestingObjectsTakePartAgainWhenTheyHaveTo) {
+    BaseObject* group = add(objectType::null);
+    BaseObject* inner = add(objectType::null, group);
+    BaseObject* innermost = add(objectType::null, inner);
+    BaseObject* cloner = add(objectType::cloner);
+    evaluate();
+
+    animationTrack(innermost, animatedMember::position).SetKey(BaseTime(0), Vector(1, 2, 3));
+    BaseObject* cube = add(objectType::cube, inner);
+    evaluate();
+    EXPECT_EQ(innermost->GetRelPos(), Vector(1, 2, 3));
+    EXPECT_NE(cube->GetCache(), nullptr);
+
+    BaseObject* still = add(objectType::null, add(objectType::null));
+    evaluate();
+    for (const Bool isInput : {true, false}) { // nothing changes but where they stand
+        document->InsertObject(still->GetUp(), isInput ? cloner : nullptr);
+        evaluate();
+        EXPECT_EQ((still->GetInfo() & infoFlag::usedByGenerator) != 0, isInput);
+    }
+    EXPECT_FALSE(still->IsDirty(dirty::dirtyAll));
+}
+
 TEST_F(HostEvaluation, PrimitivesBecomeMeshesOfTheirSize) {
     const struct {
         Int32 type;

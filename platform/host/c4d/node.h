@@ -62,6 +62,7 @@ private:
     const NodeClass* class_ = nullptr;
     std::atomic<Int32> changes_[kKinds], treeChanges_[kKinds];
     Int32 seen_[kKinds] = {}; // at the last evaluation
+    std::atomic<Bool> rests_ = false;
 };
 
 // What a list holds; caches are neither saved nor undone.
