@@ -1,7 +1,7 @@
 // The engine by itself: how well it uses the cores, and how soon it follows an edit.
 #include "platform/engine/render/rendering.h"
 #include "benchmarks/figures.h"
-#include "platform/engine/render/nodeBuilder.h"
+#include "platform/engine/render/world/nodeBuilder.h"
 
 using namespace Lumora;
 using namespace Lumora::Render;

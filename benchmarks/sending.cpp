@@ -1,7 +1,7 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 #include "benchmarks/figures.h"
-#include "live/updateManager.h"
-#include "scene/instanceCollector.h"
+#include "core/updates.h"
+#include "scene/geometry/instanceCollector.h"
 #include "scene/sceneChange.h"
 #include "tests/support/home.h"
 #include "tests/support/sentDocument.h"

@@ -1,5 +1,5 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 
 // clang-format off
 void lumoraLive::loadIcons() {}

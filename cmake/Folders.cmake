@@ -1,5 +1,9 @@
 # One library a folder, made from every source in it: a new file is built as soon as it exists.
 
+# The module's folders, from the top floor down: a folder includes headers of itself and of folders further down.
+set(moduleFolders module documents live tools render viewer nodeEditor scene plugins settings materials gui core
+    catalogues)
+
 function(folder_sources variable folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
     set(${variable} ${sources} PARENT_SCOPE)

@@ -1,6 +1,6 @@
 #include "core/log.h"
 
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 
 std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;

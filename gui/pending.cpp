@@ -1,8 +1,8 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "core/registrations.h"
-#include "gui/animManager.h"
+#include "gui/canvas/animManager.h"
 #include "gui/guiPrefs.h"
-#include "gui/nodeEditorDialog.h"
+#include "nodeEditor/nodeEditorDialog.h"
 
 #include <array>
 #include <memory>

@@ -1,7 +1,7 @@
 // OCIO: the configuration in force, the lists that the windows show of it, and the colour spaces of images.
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
 #include "settings/settings.h"
 
 #include <algorithm>

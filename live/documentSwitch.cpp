@@ -1,13 +1,13 @@
 #include "live/documentSwitch.h"
 
-#include "gui/nodeEditorDialog.h"
-#include "live/dialogs.h"
-#include "live/lumoraLive.h"
-#include "live/renderDialog.h"
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
 #include "materials/matManager.h"
-#include "scene/environmentLinker.h"
+#include "nodeEditor/nodeEditorDialog.h"
+#include "scene/lights/environmentLinker.h"
 #include "settings/settings.h"
-#include "settings/settingsDialog.h"
+#include "settings/window/settingsDialog.h"
+#include "viewer/renderDialog.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
 // The engine comes up with its first use, and calls back from then on.
-#include "core/engineGraph.h"
+#include "core/dialogs.h"
+#include "core/engine/deviceManager.h"
+#include "core/engine/engineGraph.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
-#include "live/dialogs.h"
-#include "live/lumoraLive.h"
-#include "live/renderDialog.h"
-#include "scene/environmentLinker.h"
+#include "scene/lights/environmentLinker.h"
 #include "scene/sendThread.h"
-#include "settings/deviceManager.h"
+#include "viewer/renderDialog.h"
 
 #include <algorithm>
 

@@ -1,14 +1,14 @@
 // What engine and document must agree on: the size of the image, its regions, and the documents themselves.
-#include "core/document.h"
-#include "core/engineGraph.h"
-#include "core/enginePin.h"
+#include "core/dialogs.h"
+#include "core/engine/engineGraph.h"
+#include "core/engine/enginePin.h"
+#include "core/engine/renderRegion.h"
 #include "core/log.h"
-#include "core/renderRegion.h"
-#include "live/dialogs.h"
-#include "live/lumoraLive.h"
-#include "live/region.h"
-#include "live/renderDialog.h"
+#include "core/lumoraLive.h"
+#include "core/objects/document.h"
 #include "settings/settings.h"
+#include "viewer/region.h"
+#include "viewer/renderDialog.h"
 
 #include <algorithm>
 

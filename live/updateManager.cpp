@@ -1,18 +1,18 @@
-#include "live/updateManager.h"
+#include "core/updates.h"
 
-#include "core/apiUpdate.h"
-#include "core/engineGraph.h"
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/engineGraph.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
-#include "live/dialogs.h"
-#include "live/lumoraLive.h"
-#include "live/renderDialog.h"
-#include "live/viewerState.h"
 #include "materials/matManager.h"
 #include "scene/sceneChange.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerState.h"
 
 using Lumora::ApiRenderEngine;
 

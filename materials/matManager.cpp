@@ -2,13 +2,13 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
-#include "core/document.h"
-#include "core/engineGraph.h"
-#include "core/enginePin.h"
+#include "core/engine/boxLayout.h"
+#include "core/engine/engineGraph.h"
+#include "core/engine/enginePin.h"
 #include "core/log.h"
-#include "core/materialMaintenance.h"
-#include "core/parameter.h"
-#include "gui/boxLayout.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/document.h"
+#include "materials/materialMaintenance.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "materials/matRecord.h"
 
-#include "core/apiUpdate.h"
-#include "core/engineGraph.h"
-#include "core/imageSequence.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/engineGraph.h"
+#include "core/files/imageSequence.h"
 #include "core/log.h"
 
 #include <algorithm>

@@ -1,14 +1,14 @@
 // Keeps the engine's materials in step with the document: new ones, changed ones, and those that are gone.
 #include "catalogues/nodes/ids.h"
-#include "core/document.h"
 #include "core/elapsedTimer.h"
-#include "core/engineGraph.h"
+#include "core/engine/engineGraph.h"
 #include "core/log.h"
-#include "core/parameter.h"
-#include "core/shaderTree.h"
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/objects/document.h"
 #include "materials/matManager.h"
-#include "scene/moGraphCache.h"
+#include "materials/moGraphCache.h"
 
 #include <algorithm>
 #include <bit>

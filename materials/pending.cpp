@@ -1,9 +1,9 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
-#include "materials/matConverter.h"
 #include "materials/matManager.h"
-#include "materials/osl.h"
+#include "materials/osl/osl.h"
 #include "materials/preview.h"
-#include "materials/shaderTranslation.h"
+#include "materials/toEngine/shaderTranslation.h"
+#include "materials/toHost/matConverter.h"
 
 // clang-format off
 

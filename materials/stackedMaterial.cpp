@@ -1,11 +1,11 @@
 #include "materials/stackedMaterial.h"
 
-#include "core/enginePin.h"
+#include "core/engine/enginePin.h"
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/parameter.h"
-#include "live/flags.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/objectSettings.h"
 #include "materials/matManager.h"
-#include "scene/objectSettings.h"
 
 #include <algorithm>
 #include <numbers>

@@ -2,15 +2,15 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
-#include "core/container.h"
-#include "core/description.h"
-#include "core/dynamicGui.h"
 #include "core/messages.h"
-#include "core/parameter.h"
-#include "core/popupMenu.h"
-#include "core/shaderLink.h"
-#include "core/shaderTree.h"
-#include "core/undo.h"
+#include "core/nodes/container.h"
+#include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "gui/popupMenu.h"
 
 #include <algorithm>
 #include <cfloat>

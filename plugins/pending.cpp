@@ -1,7 +1,7 @@
 // Classes that are not built yet: the host has them by name, without parameters or behaviour.
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
-#include "plugins/volumeObject.h"
+#include "plugins/objects/volumeObject.h"
 
 #include <memory>
 

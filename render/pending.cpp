@@ -1,7 +1,7 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/lumoraLive.h"
 #include "core/registrations.h"
-#include "live/lumoraLive.h"
-#include "render/aov.h"
+#include "render/aovs/aov.h"
 
 // clang-format off
 void AovPreset::fromContainer(const BaseContainer&) {}

@@ -1,8 +1,8 @@
 // The render video post: has the engine make the frames that the host renders into the picture viewer.
+#include "core/engine/renderStats.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/registrations.h"
-#include "core/renderStats.h"
-#include "live/lumoraLive.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 

@@ -1,6 +1,6 @@
 // Copies of engine nodes by the file that they were made from, so that an image need not be read again.
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
 
 #include <mutex>
 

@@ -1,12 +1,12 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
 #include "core/log.h"
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 #include "materials/matManager.h"
-#include "scene/environmentLinker.h"
-#include "scene/lightCollector.h"
+#include "scene/lights/environmentLinker.h"
+#include "scene/lights/lightCollector.h"
+#include "scene/lights/surroundings.h"
 #include "scene/mainGroup.h"
 #include "scene/sendThread.h"
-#include "scene/surroundings.h"
 
 using Lumora::ApiNode;
 

@@ -1,11 +1,11 @@
 // The materials of a send.
+#include "core/dialogs.h"
 #include "core/log.h"
-#include "core/materialMaintenance.h"
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "live/dialogs.h"
-#include "live/lumoraLive.h"
-#include "live/renderDialog.h"
 #include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
+#include "viewer/renderDialog.h"
 
 #include <algorithm>
 

@@ -1,14 +1,14 @@
 // Brings the engine in step with what the last check of the scene found.
-#include "core/engineGraph.h"
+#include "core/engine/engineGraph.h"
 #include "core/log.h"
-#include "live/lumoraLive.h"
-#include "scene/hairManager.h"
-#include "scene/instanceCollector.h"
+#include "core/lumoraLive.h"
+#include "materials/moGraphCache.h"
+#include "scene/geometry/instanceCollector.h"
+#include "scene/geometry/mergedGroup.h"
+#include "scene/geometry/objectGroup.h"
 #include "scene/mainGroup.h"
-#include "scene/mergedGroup.h"
-#include "scene/moGraphCache.h"
-#include "scene/motionProcessor.h"
-#include "scene/objectGroup.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "scene/objectLinker.h"
 
-#include "core/parameter.h"
-#include "scene/objectSettings.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/objectSettings.h"
 
 #include <algorithm>
 

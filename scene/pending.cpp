@@ -1,14 +1,14 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "core/log.h"
-#include "live/lumoraLive.h"
-#include "scene/hairManager.h"
-#include "scene/instanceCollector.h"
-#include "scene/meshCollector.h"
-#include "scene/motionProcessor.h"
-#include "scene/ownGeometry.h"
+#include "core/lumoraLive.h"
+#include "core/objects/xParticles.h"
+#include "scene/geometry/instanceCollector.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/geometry/ownGeometry.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/particles/hairManager.h"
 #include "scene/sceneChange.h"
 #include "scene/sendThread.h"
-#include "scene/xParticles.h"
 
 static void skip(const BaseObject* object) {
     logPrint(object->GetName() + ": the scene is sent without this " + object->GetTypeName());

@@ -1,7 +1,7 @@
 #include "scene/sceneChange.h"
 
-#include "core/parameter.h"
-#include "live/updateManager.h"
+#include "core/nodes/parameter.h"
+#include "core/updates.h"
 #include "scene/sceneWalk.h"
 #include "settings/settings.h"
 

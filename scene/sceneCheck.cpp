@@ -1,8 +1,8 @@
 // The look at a document that finds out what the engine has to learn.
 #include "core/log.h"
-#include "live/lumoraLive.h"
-#include "scene/instanceCollector.h"
-#include "scene/moGraphCache.h"
+#include "core/lumoraLive.h"
+#include "materials/moGraphCache.h"
+#include "scene/geometry/instanceCollector.h"
 #include "scene/sendThread.h"
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 // The walk through a document that sorts its objects.
 #include "scene/sceneRecords.h"
 
-#include "core/container.h"
-#include "core/objectWalk.h"
-#include "core/parameter.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
-#include "scene/moGraphCache.h"
+#include "materials/moGraphCache.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>

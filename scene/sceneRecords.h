@@ -2,7 +2,7 @@
 // It remembers what it met, so that the next look reads only what has changed since.
 #pragma once
 
-#include "scene/objectSettings.h"
+#include "core/objects/objectSettings.h"
 
 #include <array>
 

@@ -1,7 +1,7 @@
 #include "scene/sceneWalk.h"
 
-#include "live/lumoraLive.h"
-#include "live/pvAnalysis.h"
+#include "core/lumoraLive.h"
+#include "scene/motion/pvAnalysis.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 // How every walk of a send goes through the objects of a document and reads them.
 #pragma once
 
-#include "scene/objectSettings.h"
+#include "core/objects/objectSettings.h"
 
 // `record` is a copy of the record above; the caller has set its matrix. With `named` it also gets the path by which
 // motion samples are found.

@@ -1,10 +1,10 @@
 #include "scene/sendThread.h"
 
-#include "core/apiUpdate.h"
+#include "core/engine/apiUpdate.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 
 #include "core/elapsedTimer.h"
 #include "scene/objectLinker.h"
-#include "scene/particleManager.h"
+#include "scene/particles/particleManager.h"
 #include "scene/sceneRecords.h"
 
 #include <array>

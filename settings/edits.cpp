@@ -1,6 +1,6 @@
 // Edits of single settings. Each is stored, written back to the document and, on request, handed to the engine.
 #include "core/log.h"
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 #include "settings/tables/tables.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 // The way of the settings into the engine.
 #pragma once
 
-#include "core/enginePin.h"
+#include "core/engine/enginePin.h"
 #include "settings/tables/tables.h"
 
 #include <functional>

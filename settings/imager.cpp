@@ -1,8 +1,8 @@
 // The camera imager with its LUT and colour management, and post-processing.
+#include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "core/texturePath.h"
-#include "live/lumoraLive.h"
 #include "settings/enginePins.h"
 #include "settings/oldVersions.h"
 

@@ -1,8 +1,8 @@
 // The render target's kernel: the node that decides how the engine renders.
-#include "core/engineGraph.h"
+#include "core/engine/engineGraph.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
 #include "settings/enginePins.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;

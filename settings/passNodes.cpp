@@ -1,11 +1,11 @@
 // Render passes, AOV outputs and the render layer as nodes of the render target.
-#include "core/apiUpdate.h"
-#include "core/document.h"
+#include "core/engine/apiUpdate.h"
 #include "core/log.h"
-#include "core/parameter.h"
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/document.h"
 #include "materials/matManager.h"
-#include "materials/shaderTranslation.h"
+#include "materials/toEngine/shaderTranslation.h"
 #include "res/description/VPrenderer.h"
 #include "settings/enginePins.h"
 

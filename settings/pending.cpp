@@ -1,6 +1,6 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "settings/settings.h"
-#include "settings/settingsDialog.h"
+#include "settings/window/settingsDialog.h"
 
 // clang-format off
 void Settings::fillDialog(SettingsDialog*) {}

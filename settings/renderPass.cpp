@@ -1,6 +1,6 @@
 #include "settings/renderPass.h"
 
-#include "render/aov.h"
+#include "render/aovs/aov.h"
 
 #include <span>
 

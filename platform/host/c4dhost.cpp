@@ -7,7 +7,7 @@
 #include <optional>
 #include <unistd.h>
 
-#include "platform/host/resources.h"
+#include "platform/host/program/resources.h"
 #include "platform/host/testing.h"
 
 namespace {

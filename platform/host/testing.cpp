@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "platform/host/events.h"
-#include "platform/host/gadget.h"
-#include "platform/host/lists.h"
-#include "platform/host/painting.h"
-#include "platform/host/pointer.h"
-#include "platform/host/undo.h"
+#include "platform/host/documents/undo.h"
+#include "platform/host/program/events.h"
+#include "platform/host/windows/gadget.h"
+#include "platform/host/windows/lists.h"
+#include "platform/host/windows/painting.h"
+#include "platform/host/windows/pointer.h"
 
 namespace bench {
 

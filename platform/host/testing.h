@@ -3,22 +3,22 @@
 #pragma once
 
 #include "c4d.h"
-#include "platform/host/attributes.h"      // the attribute view: descriptions, edits, buttons
-#include "platform/host/clipboard.h"       // copying and pasting nodes
-#include "platform/host/clock.h"           // advanceClock
-#include "platform/host/commands.h"        // called commands, hotkeys
-#include "platform/host/console.h"         // console and status bar
-#include "platform/host/descriptionfile.h" // further resource folders
-#include "platform/host/outside.h"         // programs, files and addresses that were to be opened
-#include "platform/host/pictureviewer.h"
-#include "platform/host/previews.h"  // thumbnails and viewport textures of materials
-#include "platform/host/questions.h" // answers for pop-ups, choosers and questions
-#include "platform/host/registry.h"
-#include "platform/host/scriptnode.h"
-#include "platform/host/session.h"
-#include "platform/host/threads.h"
-#include "platform/host/views.h" // redraws, drawn calls, handles, input over a view
-#include "platform/host/windows.h"
+#include "platform/host/documents/clipboard.h"   // copying and pasting nodes
+#include "platform/host/nodes/attributes.h"      // the attribute view: descriptions, edits, buttons
+#include "platform/host/nodes/descriptionfile.h" // further resource folders
+#include "platform/host/nodes/registry.h"
+#include "platform/host/program/clock.h"    // advanceClock
+#include "platform/host/program/commands.h" // called commands, hotkeys
+#include "platform/host/program/console.h"  // console and status bar
+#include "platform/host/program/outside.h"  // programs, files and addresses that were to be opened
+#include "platform/host/program/scriptnode.h"
+#include "platform/host/program/session.h"
+#include "platform/host/program/threads.h"
+#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/previews.h" // thumbnails and viewport textures of materials
+#include "platform/host/windows/questions.h"  // answers for pop-ups, choosers and questions
+#include "platform/host/windows/views.h"      // redraws, drawn calls, handles, input over a view
+#include "platform/host/windows/windows.h"
 
 namespace bench {
 

@@ -1,6 +1,6 @@
-#include "core/dynamicGui.h"
+#include "core/nodes/dynamicGui.h"
 
-#include "core/description.h"
+#include "core/nodes/description.h"
 
 #include "tests/support/host.h"
 

@@ -1,8 +1,8 @@
 // Helpers around the engine's nodes.
-#include "core/engineGraph.h"
-#include "core/objectLayer.h"
-#include "core/renderRegion.h"
-#include "scene/objectSettings.h"
+#include "core/engine/engineGraph.h"
+#include "core/engine/renderRegion.h"
+#include "core/objects/objectSettings.h"
+#include "scene/geometry/objectLayer.h"
 
 #include "tests/support/host.h"
 

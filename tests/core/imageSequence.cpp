@@ -1,4 +1,4 @@
-#include "core/imageSequence.h"
+#include "core/files/imageSequence.h"
 
 #include "tests/support/host.h"
 

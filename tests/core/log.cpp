@@ -4,7 +4,7 @@
 #include <regex>
 #include <thread>
 
-#include "core/apiUpdate.h"
+#include "core/engine/apiUpdate.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
 

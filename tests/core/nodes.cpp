@@ -1,13 +1,13 @@
 // Reading and writing nodes: parameters, containers, tags, cameras, places in the scene.
-#include "core/camera.h"
-#include "core/container.h"
-#include "core/document.h"
-#include "core/objectWalk.h"
-#include "core/parameter.h"
-#include "core/tag.h"
-#include "core/transform.h"
-#include "core/undo.h"
-#include "scene/objectSettings.h"
+#include "core/engine/transform.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
+#include "core/objects/camera.h"
+#include "core/objects/document.h"
+#include "core/objects/objectSettings.h"
+#include "core/objects/objectWalk.h"
+#include "core/objects/tag.h"
 
 #include "tests/support/host.h"
 

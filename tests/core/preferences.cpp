@@ -1,8 +1,8 @@
 // What the user has chosen outlives the host.
 #include "core/pluginPrefs.h"
 
-#include "core/presets.h"
 #include "gui/guiPrefs.h"
+#include "settings/presets.h"
 #include "tests/support/host.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Figures of a running render, and engine updates, on a scene of nothing but light.
-#include "core/apiUpdate.h"
-#include "core/renderStats.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/renderStats.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
 

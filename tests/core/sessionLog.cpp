@@ -1,5 +1,5 @@
 // A run that died leaves its log and files to the next one.
-#include "core/sessionLog.h"
+#include "core/files/sessionLog.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,7 +1,7 @@
 #include "catalogues/nodes/ids.h"
-#include "core/parameter.h"
-#include "core/shaderLink.h"
-#include "core/shaderTree.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
 
 #include "tests/support/document.h"
 

@@ -1,8 +1,8 @@
-#include "core/texturePath.h"
+#include "core/files/texturePath.h"
 
-#include "core/nodeParam.h"
+#include "core/files/textFile.h"
+#include "core/nodes/nodeParam.h"
 #include "core/pluginPrefs.h"
-#include "core/textFile.h"
 
 #include "tests/support/host.h"
 

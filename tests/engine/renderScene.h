@@ -1,8 +1,8 @@
 // Small scenes made without a node store, and what their pictures show.
 #pragma once
 
-#include "platform/engine/render/nodeBuilder.h"
 #include "platform/engine/render/rendering.h"
+#include "platform/engine/render/world/nodeBuilder.h"
 
 namespace Lumora::Render {
 

@@ -1,6 +1,6 @@
 // The module's own controls: drawing, mouse, buttons and the one-line fields.
+#include "gui/canvas/pushButton.h"
 #include "gui/dropDownArea.h"
-#include "gui/pushButton.h"
 #include "tests/support/host.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Evaluations, caches and what meshes offer: normals, texture coordinates, sizes.
 #include "c4d.h"
-#include "platform/host/animation.h"
-#include "platform/host/registry.h"
+#include "platform/host/nodes/animation.h"
+#include "platform/host/nodes/registry.h"
 
 #include <gtest/gtest.h>
 

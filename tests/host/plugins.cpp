@@ -1,5 +1,5 @@
 // When and how the host calls what a plug-in registers.
-#include "tests/plugin/plugin.h"
+#include "tests/samplePlugin/plugin.h"
 #include "tests/support/host.h"
 
 using Calls = std::vector<std::string>;

@@ -1,7 +1,7 @@
 // The tree of nodes: lists, links, copies, change counts.
 #include "c4d.h"
-#include "platform/host/clipboard.h"
-#include "platform/host/registry.h"
+#include "platform/host/documents/clipboard.h"
+#include "platform/host/nodes/registry.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // Scene files hold all that a document holds, and damaged ones say where.
 #include "c4d.h"
-#include "platform/host/animation.h"
-#include "platform/host/containertext.h"
-#include "platform/host/registry.h"
+#include "platform/host/nodes/animation.h"
+#include "platform/host/nodes/registry.h"
+#include "platform/host/values/containertext.h"
 
 #include <gtest/gtest.h>
 

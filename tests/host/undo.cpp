@@ -1,5 +1,5 @@
 // Undo brings back nodes themselves, with all that their entries recorded.
-#include "platform/host/undo.h"
+#include "platform/host/documents/undo.h"
 #include "c4d.h"
 
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
 // The live render from its start to its end, as messages of windows and other plug-ins drive it.
-#include "core/apiUpdate.h"
+#include "core/engine/apiUpdate.h"
+#include "core/flags.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "live/flags.h"
-#include "live/lumoraLive.h"
-#include "live/region.h"
 #include "lumora.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+#include "viewer/region.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
 

@@ -1,7 +1,7 @@
 // The scenes that a newcomer tries first.
-#include "core/apiUpdate.h"
+#include "core/engine/apiUpdate.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "live/lumoraLive.h"
 #include "tests/support/host.h"
 
 #include <set>

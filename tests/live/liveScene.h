@@ -1,9 +1,9 @@
 // The module with a document that shows one cube with a material, and the live render of it.
 #pragma once
 
+#include "core/flags.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "live/flags.h"
-#include "live/lumoraLive.h"
 #include "lumora.h"
 #include "platform/engine/testing.h"
 #include "tests/support/host.h"

@@ -2,8 +2,8 @@
 // place in the engine, and a second conversion changes nothing. The numbers of the tables themselves are proven by the
 // cases of the other tests.
 #include "catalogues/nodes/ids.h"
-#include "core/container.h"
-#include "core/parameter.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
 #include "tests/materials/scene.h"
 
 #include <cmath>

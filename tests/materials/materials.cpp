@@ -1,8 +1,8 @@
 // Host materials as engine materials, and what an edit costs.
 #include "catalogues/nodes/node.h"
-#include "core/engineGraph.h"
+#include "core/engine/engineGraph.h"
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "live/lumoraLive.h"
 #include "tests/materials/scene.h"
 
 #include <fstream>

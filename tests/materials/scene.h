@@ -1,7 +1,7 @@
 // A document with one material, its shaders, and the engine to send them to.
 #pragma once
 
-#include "materials/shaderTranslation.h"
+#include "materials/toEngine/shaderTranslation.h"
 #include "platform/engine/testing.h"
 #include "tests/support/engine.h"
 

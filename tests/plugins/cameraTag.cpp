@@ -1,5 +1,5 @@
 // The camera tag as the user meets it.
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 #include "tests/plugins/tagTest.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/container.h"
+#include "core/nodes/container.h"
 #include "tests/support/document.h"
 
 namespace {

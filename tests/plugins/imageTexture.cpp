@@ -1,6 +1,6 @@
 // The image texture: its file, sequences, and what it shows and lists.
+#include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "live/lumoraLive.h"
 #include "tests/plugins/nodeTest.h"
 
 #include <filesystem>

@@ -1,7 +1,7 @@
 // Materials and projections where they lean on other nodes.
 #include "catalogues/nodes/ids.h"
-#include "live/lumoraLive.h"
-#include "plugins/previewedMaterial.h"
+#include "core/lumoraLive.h"
+#include "plugins/materials/previewedMaterial.h"
 #include "tests/plugins/nodeTest.h"
 
 #include <fstream>

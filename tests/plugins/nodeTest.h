@@ -1,8 +1,8 @@
 // Materials and shaders as the attribute view shows them.
 #pragma once
 
-#include "core/container.h"
-#include "core/parameter.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
 #include "tests/support/document.h"
 
 #include <algorithm>

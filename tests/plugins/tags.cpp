@@ -1,6 +1,6 @@
 // The tags of lights, skies and objects as the user meets them.
 #include "core/messages.h"
-#include "live/updateManager.h"
+#include "core/updates.h"
 #include "tests/plugins/tagTest.h"
 
 #include <numbers>

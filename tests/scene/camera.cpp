@@ -2,8 +2,8 @@
 #include "scene/camera.h"
 #include "catalogues/nodes/ids.h"
 #include "core/pluginPrefs.h"
-#include "platform/host/animation.h"
-#include "scene/motionProcessor.h"
+#include "platform/host/nodes/animation.h"
+#include "scene/motion/motionProcessor.h"
 #include "tests/scene/renderedScene.h"
 
 #include <numbers>

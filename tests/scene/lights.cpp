@@ -1,6 +1,6 @@
 // Lights, skies and suns: their nodes, and what the picture shows of them.
-#include "core/shaderLink.h"
-#include "scene/lightCollector.h"
+#include "core/nodes/shaderLink.h"
+#include "scene/lights/lightCollector.h"
 #include "tests/scene/renderedScene.h"
 
 #include <numbers>

@@ -1,12 +1,12 @@
 // What changed in a document, and how a send tells of itself.
-#include "live/dialogs.h"
-#include "live/renderDialog.h"
-#include "live/updateManager.h"
+#include "core/dialogs.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
-#include "scene/moGraphCache.h"
+#include "materials/moGraphCache.h"
+#include "scene/lights/surroundings.h"
 #include "scene/sceneChange.h"
-#include "scene/surroundings.h"
 #include "tests/scene/sentScene.h"
+#include "viewer/renderDialog.h"
 
 namespace {
 

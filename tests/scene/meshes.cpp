@@ -1,8 +1,8 @@
 // Host meshes as the engine gets them: order, handedness, coordinates, material slots, vertex data.
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 #include "materials/matManager.h"
-#include "scene/meshCollector.h"
-#include "scene/meshData.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/geometry/meshData.h"
 #include "tests/support/engine.h"
 
 #include <cmath>

@@ -1,5 +1,5 @@
 // The thread of the sends: what it paces, how it ends, and sends that are broken off from elsewhere.
-#include "core/apiUpdate.h"
+#include "core/engine/apiUpdate.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"

@@ -1,7 +1,7 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
 #include "catalogues/nodes/ids.h"
 #include "core/pluginPrefs.h"
-#include "scene/instanceCollector.h"
+#include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/engine/testing.h"
-#include "platform/host/animation.h"
+#include "platform/host/nodes/animation.h"
 #include "scene/mainGroup.h"
 #include "tests/support/engine.h"
 #include "tests/support/sentDocument.h"

@@ -5,7 +5,7 @@
 #include <sstream>
 #include <string>
 
-#include "live/lumoraLive.h"
+#include "core/lumoraLive.h"
 
 inline std::string readFile(const std::string& path) {
     std::ostringstream text;

@@ -1,10 +1,10 @@
 // A document that is sent to the engine, and brought in step with it after edits.
 #pragma once
 
-#include "live/lumoraLive.h"
+#include "core/engine/deviceManager.h"
+#include "core/lumoraLive.h"
 #include "platform/host/testing.h"
 #include "scene/sendThread.h"
-#include "settings/deviceManager.h"
 
 class SentDocument {
 public:

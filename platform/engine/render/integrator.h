@@ -1,8 +1,8 @@
 // Follows light from the camera back to its sources.
 #pragma once
 
-#include "render/media.h"
-#include "render/passes.h"
+#include "render/film/passes.h"
+#include "render/shading/media.h"
 
 namespace Lumora::Render {
 

@@ -1,5 +1,5 @@
-#include "render/nodeBuilder.h"
 #include "render/rendering.h"
+#include "render/world/nodeBuilder.h"
 
 namespace Lumora::Render {
 

@@ -1,7 +1,7 @@
 #include "render/rendering.h"
 
 #include "render/colorMath.h"
-#include "render/outputs.h"
+#include "render/film/outputs.h"
 
 #include <stdexcept>
 

@@ -1,8 +1,8 @@
 // One image in the making: a world, a camera and the film that fills up. Pictures can be taken at any time.
 #pragma once
 
-#include "render/film.h"
-#include "render/imager.h"
+#include "render/film/film.h"
+#include "render/film/imager.h"
 #include "render/integrator.h"
 
 namespace Lumora::Render {

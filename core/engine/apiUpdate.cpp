@@ -1,0 +1,58 @@
+#include "core/engine/apiUpdate.h"
+
+#include "core/elapsedTimer.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "scene/sendThread.h"
+
+static Bool imageLagsBehind() {
+    return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
+}
+
+Bool ApiUpdate(Bool wait, const String& caller) {
+    if (!liveController) return false;
+    lumoraLive& live = *liveController;
+    ElapsedTimer timer;
+    timer.restart();
+    const SpinLockGuard guard(live.updateLock);
+    writeLog(LOG_RENDER, true, String("ApiUpdate Wait:") + (wait ? "1" : "0") + " Caller:" + caller);
+
+    if (live.apiUpdateRunning && imageLagsBehind()) {
+        writeLog(LOG_RENDER, false, " [FALSE]\n");
+        return false;
+    }
+    if (Lumora::ApiRenderEngine::updatesAreAsync()) Lumora::ApiRenderEngine::setAsyncUpdateCallback(nullptr, nullptr);
+    live.updateTimer.restart();
+    live.apiUpdateRunning = true;
+    Lumora::ApiChangeManager::update();
+    live.apiUpdateRunning = false;
+    live.updateTimer.stop();
+
+    writeLog(LOG_RENDER, false, " tm:" + elapsedMsText(timer, true) + " [OK]\n");
+    live.setExportStatus(exportUpdated, 0, false);
+    return true;
+}
+
+void requestApiUpdate(Bool wait, const String& caller) {
+    if (liveController && liveController->pvRendering)
+        ApiUpdate(wait, caller);
+    else if (sendThread)
+        sendThread->needApiUpdate = true;
+}
+
+Bool canApiUpdate() {
+    return !imageLagsBehind() || !(liveController && liveController->apiUpdateRunning);
+}
+
+Bool viewportRefreshDue(Float64 refresh) {
+    return ViewportRefreshDue(Int32(refresh));
+}
+
+static std::atomic<Int32> matIdCounter = 1;
+
+Int32 nextMatId() {
+    return matIdCounter++;
+}
+void resetMatIdCounter() {
+    matIdCounter = 1;
+}

@@ -1,0 +1,97 @@
+#include "core/engine/engineGraph.h"
+
+#include "scene/sendThread.h"
+
+using namespace Lumora;
+
+namespace {
+
+ApiNodeGraph* orRoot(ApiNodeGraph* graph) {
+    return graph ? graph : ApiProjectManager::rootNodeGraph();
+}
+
+} // namespace
+
+void getRootGraphItems(ApiItemArray& items) {
+    items.clear();
+    if (const ApiNodeGraph* root = ApiProjectManager::rootNodeGraph()) root->getOwnedItems(items);
+}
+
+Bool itemArrayContains(const ApiItemArray& items, const ApiItem* item) {
+    return item && items.contains(item);
+}
+
+ApiItem* const* itemArrayItems(const ApiItemArray& items) {
+    return items.items();
+}
+
+Int32 itemArraySize(const ApiItemArray& items) {
+    return Int32(items.size());
+}
+
+ApiItem* itemArrayFind(const ApiItemArray& items, const ApiItem* item) {
+    const Int32 index = items.indexOf(item);
+    return index < 0 ? nullptr : items.get(UInt32(index));
+}
+
+Bool isNodeOfTypeInGraph(ApiNodeGraph* graph, const ApiNode* node, NodeType type) {
+    graph = node ? orRoot(graph) : nullptr;
+    ApiNodeArray nodes;
+    if (graph) graph->findNodes(type, nodes, false);
+    return nodes.contains(node);
+}
+
+ApiNode* findFirstNodeOfType(ApiNodeGraph* graph, NodeType type) {
+    ApiNodeArray nodes;
+    if (graph) graph->findNodes(type, nodes, false);
+    return nodes.get(0);
+}
+
+Bool isItemInGraph(ApiNodeGraph* graph, const ApiItem* item) {
+    if (!item || !ApiProjectManager::isValid()) return false;
+    ApiItemArray items;
+    if ((graph = orRoot(graph))) graph->getOwnedItems(items);
+    return std::any_of(items.begin(), items.end(), [=](ApiItem* owned) {
+        return owned == item || (owned->isGraph() && isItemInGraph(owned->toGraph(), item));
+    });
+}
+
+void collectGeometryNodes(ApiNode* node, std::vector<ApiNode*>& meshes) {
+    if (!node) return;
+    switch (node->type()) {
+    case NodeType::mesh:
+        meshes.push_back(node);
+        break;
+    case NodeType::geometryGroup:
+        for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
+            collectGeometryNodes(node->connectedNodeIx(i), meshes);
+        }
+        break;
+    case NodeType::placement4:
+    case NodeType::placement:
+    case NodeType::objectLayerMap:
+        collectGeometryNodes(node->connectedNode(Pin::geometry), meshes);
+        break;
+    default:
+        break;
+    }
+}
+
+void destroyGeometryTree(ApiNode* node, Bool keepObjectLayer) {
+    if (!node) return;
+    const NodeType type = node->type();
+    if (type == NodeType::mesh && sendThread && sendThread->linkers[1].findByNode(node)) return;
+    if (type == NodeType::geometryGroup) {
+        for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
+            destroyGeometryTree(node->connectedNodeIx(i), keepObjectLayer);
+        }
+    } else if (type == NodeType::placement || type == NodeType::objectLayerMap) {
+        destroyGeometryTree(node->connectedNode(Pin::geometry), keepObjectLayer);
+    }
+    if (type != NodeType::objectLayerMap || !keepObjectLayer) node->destroy();
+}
+
+String getNodeTypeName(const ApiNode* node) {
+    const char* name = node ? ApiInfo::getNodeTypeName(node->type()) : nullptr;
+    return name ? String(name) : String();
+}

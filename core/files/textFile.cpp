@@ -1,0 +1,38 @@
+#include "core/files/textFile.h"
+
+namespace {
+
+void tellMissing(const Filename& file) {
+    GePrint("File not found:" + file.GetString());
+}
+
+} // namespace
+
+Bool readTextFile(const Filename& name, String& text) {
+    BaseFile file;
+    if (!GeFExist(name) || !file.Open(name, FILEOPEN_READ)) {
+        tellMissing(name);
+        return false;
+    }
+    std::string bytes(std::size_t(std::max<Int64>(file.GetLength(), 0)), '\0');
+    bytes.resize(std::size_t(std::max<Int64>(file.ReadBytes(bytes.data(), Int64(bytes.size())), 0)));
+    text = bytes;
+    return true;
+}
+
+void writeTextFile(const Filename& name, const String& text) {
+    BaseFile file;
+    const std::string bytes = text.ToUtf8();
+    if (!file.Open(name, FILEOPEN_WRITE) || !file.WriteBytes(bytes.data(), Int64(bytes.size()))) tellMissing(name);
+}
+
+String getTagValue(const String& text, const String& name, Int32& end) {
+    const String opening = "<" + name + ">", closing = "</" + name + ">";
+    if (opening.GetLength() + closing.GetLength() >= text.GetLength()) return {};
+    const Int32 mark = text.FindFirst(opening);
+    const Int32 start = mark + opening.GetLength();
+    const Int32 stop = mark < 0 ? -1 : text.FindFirst(closing, start);
+    if (stop < 0) return {};
+    end = stop + closing.GetLength();
+    return text.SubStr(start, stop - start);
+}

@@ -1,0 +1,176 @@
+#include "core/files/texturePath.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/pluginPrefs.h"
+
+#include <algorithm>
+
+namespace {
+
+const char* const kTextureFolder = "tex";
+
+Filename getDocumentFolder(const BaseDocument* document) {
+    return document->GetDocumentPath();
+}
+
+// Files of the host's libraries have no place on the disk: a copy beside the scene stands for them.
+String copyBesideScene(const BaseDocument* document, const Filename& name, const String& subfolder) {
+    Filename folder = getDocumentFolder(document);
+    if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
+    folder += kTextureFolder;
+    if (subfolder.IsEmpty()) {
+        GeFCreateDir(folder);
+    } else {
+        folder += subfolder;
+        if (!GeFExist(folder, true)) {
+            GeFCreateDirRec(folder);
+            logPrint("create Dir");
+        }
+    }
+    const Filename copy = folder + name.GetFileString();
+    if (!GeFExist(copy)) GeFCopyFile(name, copy, 0);
+    return copy.GetString();
+}
+
+} // namespace
+
+String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,
+                          Bool search) {
+    const BaseDocument* scene = document ? document : GetActiveDocument();
+    if (!scene || name.IsEmpty()) return name.GetString();
+
+    const Filename file = document ? makeAbsolutePath(document, name) : name;
+    const String folder = file.GetDirectory().GetString();
+    if (folder.StartsWith("preset")) return copyBesideScene(scene, file, {});
+    if (folder.StartsWith("asset")) return copyBesideScene(scene, file, "assetdb");
+    if (!folder.IsEmpty()) return file.GetString();
+
+    Filename found;
+    if (!search && suggestedFolder.IsEmpty()) return {};
+    return SearchTexture(getDocumentFolder(scene), file, suggestedFolder, found) ? found.GetString() : String();
+}
+
+String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
+    if (!imageTexture) return {};
+    if (!document) document = GetActiveDocument();
+    const String file = getPrmString(imageTexture, nodes::imageTexture::fileText);
+    const String resolvedFor = getPrmString(imageTexture, nodes::imageTexture::cachedName);
+    const String kept = getPrmString(imageTexture, nodes::imageTexture::cachedPath);
+
+    // The host's search runs only after the name has changed, or to confirm what it found before.
+    const Bool search = file != resolvedFor;
+    String path;
+    if (!kept.IsEmpty()) {
+        const Filename folder = GeFExist(kept) ? Filename(kept).GetDirectory() : Filename();
+        path = resolveTexturePath(document, file, folder, search);
+    }
+    if (path.IsEmpty()) path = resolveTexturePath(document, file, Filename(file).GetDirectory(), search);
+
+    BaseContainer* data = imageTexture->GetDataInstance();
+    if (path != kept) data->SetString(nodes::imageTexture::cachedPath, path);
+    if (file != resolvedFor) data->SetString(nodes::imageTexture::cachedName, file);
+    return path;
+}
+
+String findTextureFile(const BaseDocument* document, const Filename& name) {
+    if (!document) document = GetActiveDocument();
+    const String file = name.GetFileString();
+    if (!document) return name.GetString();
+    if (file.IsEmpty()) return {};
+
+    const String folder = name.GetDirectory().GetString();
+    if (folder.StartsWith("preset") || folder.StartsWith("assetdb") || GeFExist(name)) return name.GetString();
+
+    Filename home = getDocumentFolder(document);
+    if (home.IsEmpty()) home = GetApplicationPath();
+    std::vector<Filename> folders = {home, home + kTextureFolder,
+                                     GeGetC4DPath(hostFolder::startupWriteFolder) + kTextureFolder};
+    if (pluginPrefs) {
+        for (const String& path : pluginPrefs->texturePaths) {
+            if (!path.IsEmpty()) folders.push_back(path);
+        }
+    }
+    const auto found =
+        std::find_if(folders.begin(), folders.end(), [&](const Filename& place) { return GeFExist(place + file); });
+    return found == folders.end() ? name.GetString() : (*found + file).GetString();
+}
+
+Filename makeAbsolutePath(const BaseDocument* document, const Filename& name) {
+    const String& text = name.GetString();
+    if (!document || !(text.StartsWith("./") || text.StartsWith("../"))) return name;
+    const String folder = getDocumentFolder(document).GetString() + "/";
+    if (text.StartsWith("./")) return folder + text.SubStr(2);
+
+    const std::vector<String> steps = splitPathFolders(name.GetDirectory());
+    const std::vector<String> home = splitPathFolders(getDocumentFolder(document));
+    const auto down = std::find_if(steps.begin(), steps.end(), [](const String& step) { return step != ".."; });
+    const std::size_t up = std::size_t(down - steps.begin());
+
+    String path;
+    if (up > home.size()) { // further up than there are folders
+        path = folder;
+    } else {
+        for (std::size_t i = 0; i + up < home.size(); ++i) path += home[i] + "/";
+    }
+    for (auto step = down; step != steps.end(); ++step) path += *step + "/";
+    return path + name.GetFileString();
+}
+
+String resolvePathTokens(BaseDocument* document, const String& path) {
+    RenderData* renderData = document ? document->GetActiveRenderData() : nullptr;
+    const BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
+    BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;
+    if (!renderData || !take) return path;
+    const Filename name = ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, 1, {}});
+    return makeAbsolutePath(document, name).GetString();
+}
+
+std::vector<String> splitString(const String& text, const String& separator) {
+    std::vector<String> parts;
+    Int32 start = 0;
+    for (Int32 end; start < text.GetLength(); start = end + 1) {
+        end = text.FindFirst(separator, start);
+        if (end < 0) end = text.GetLength();
+        parts.push_back(text.SubStr(start, end - start));
+    }
+    return parts;
+}
+
+std::vector<String> splitPathFolders(const Filename& name) {
+    String text = name.GetString() + "/";
+    text.ReplaceAll("\\", "/");
+    return splitString(text, "/");
+}
+
+std::vector<Filename> listFolder(const String& folder, Bool folders) {
+    return listFolderMatching(folder, {}, folders);
+}
+
+std::vector<Filename> listFolderMatching(const String& folder, const String& part, Bool folders) {
+    std::vector<Filename> names;
+    BrowseFiles entries{Filename(folder)};
+    while (entries.GetNext()) {
+        const Filename name = entries.GetFilename();
+        if (entries.IsDir() == folders && name.GetString().Contains(part)) names.push_back(name);
+    }
+    return names;
+}
+
+void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, Int32 imageType) {
+    const BaseDocument* document = imageTexture ? imageTexture->GetDocument() : nullptr;
+    std::vector<BaseList2D*> shaders;
+    for (BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr; material;
+         material = material->GetNext()) {
+        collectShaderTree(shaders, material, true);
+    }
+    for (BaseList2D* shader : shaders) {
+        if (shader->GetType() == shaderType::ImageTexture &&
+            getPrmString(shader, nodes::imageTexture::fileText) == file &&
+            getPrmInt(shader, nodes::imageTexture::compression, 0) != imageType) {
+            setPrmInt(shader, nodes::imageTexture::compression, imageType);
+        }
+    }
+}

@@ -1,0 +1,417 @@
+// The module's one central object: render state, what threads and windows exchange, and the tables made at the start.
+// Units that need a few flags take them from live/flags.h instead.
+#pragma once
+
+#include "core/elapsedTimer.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "lumora.h"
+#include "scene/imageObject.h"
+
+#include <array>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+class ColorInputDialog;
+class cAnimManager;
+class DeviceManager;
+class EnvironmentLinker;
+class MeshCollector;
+class MotionProcessor;
+class Settings;
+struct AovInfo;
+struct AovPreset;
+struct CameraState;
+struct NodeCatalogEntry;
+struct ObjectSettings;
+struct PvAnalysis;
+struct RegionRecord;
+struct SceneChangeState;
+struct SharedIcons;
+
+enum RenderState : Int32 {
+    stateNotInit = 1,
+    stateReady,
+    stateIdle,
+    stateExporting,
+    stateRendering,
+    stateFinished,
+    stateClosed,
+};
+
+// How far a send has come.
+enum ExportStatus : Int32 {
+    exportChecking = 1,
+    exportChecked,
+    exportCopying,
+    exportCollecting,
+    exportMaterials,
+    exportLights,
+    exportGeometry,
+    exportUpdating,
+    exportUpdated,
+};
+
+// A render machine in the network.
+struct NetDaemon {
+    UInt32 address = 0; // IPv4, first number in the highest byte
+    String name;
+    Int32 state = 0; // Lumora::slaveState
+};
+
+struct TextureCompression {
+    Int32 value = 0;
+    Bool compressed = false;
+    String label;
+};
+
+// Something under the mouse.
+struct PickedItem {
+    String name;
+    String label; // "[Geo]", "[Hair]", "[Volume]" or "[Light]"
+    BaseMaterial* material = nullptr;
+    Lumora::ApiRenderEngine::PickIntersection hit;
+};
+
+// Gets each new image (message 1) or the render state (message 2).
+using ExternalCallback = void (*)(Int32 message, BaseContainer* data);
+
+class lumoraLive : public CommandData {
+public:
+    // ======== Render and export state
+    SharedInt renderState = stateNotInit;
+    Int32 shownState = 0;
+    String stateName; // what the viewer says; kept when the viewer was closed
+    SharedInt exportStatus = 0;
+    SharedInt exportFlags = 0; // what the last update changed
+    Int32 exportDots = 0;
+    String exportText;                     // material that is being converted
+    std::atomic<Int64> updateCount = 0;    // checks and updates since the last full send
+    ElapsedTimer exportTimer;              // of the present send
+    std::atomic<UInt64> expectedLevel = 0; // change level that an image must have to be shown
+    Int32 fumeFxState = -1;                // -1 not probed, 1 there, 0 not
+
+    // ======== Engine, send and picture viewer
+    SharedFlag engineStarted = false;
+    SharedFlag activityEnded = false; // the host's end of activity was handled
+    SharedFlag programEnding = false; // windows skip their closing work
+    SharedFlag noGui = false;
+    SharedFlag sendBusy = false;
+    SharedFlag checking = false; // materials or lights are being checked
+    SharedFlag pvRendering = false;
+    SharedFlag exportJobRunning = false;
+    SharedFlag interactive = false, notInteractive = true;
+    SharedFlag viewportRendering = false; // the engine renders into the host's viewport
+    SharedFlag apiUpdateRunning = false;
+    SharedFlag holdUpdates = false;
+    SharedFlag deferredUpdatePending = false; // an update is to be posted again
+    SharedInt deferredUpdateFlags = 0;
+    SharedFlag cursorInViewport = false;
+    Float64 checkOthersMs = 0; // the last check of lights, environments and images
+
+    // ======== Documents
+    BaseDocument *activeDoc = nullptr, *sendDoc = nullptr;
+    BaseLink activeDocLink, sendDocLink;
+    Bool copiedDocument = false; // what is sent is a copy
+    BaseDocument* watchedDoc = nullptr;
+    BaseLink watchedDocLink;
+
+    // ======== Engine nodes
+    Lumora::ApiNode* renderTarget = nullptr;
+    Lumora::ApiNode* animationSettingsNode = nullptr;
+    Lumora::ApiItemArray rootItems;                        // what the project's root graph owned at the last look
+    Lumora::ApiRootNodeGraph* graphCache = nullptr;        // copies of nodes, named after their files
+    std::vector<Lumora::ApiRootNodeGraph*> ivexRootGraphs; // one for each imported package
+
+    // ======== Resolution and regions
+    Int32 width = 400, height = 300;
+    Int32 savedWidth = 400, savedHeight = 300; // during a picture-viewer render
+    Int32 viewerWidth = 0, viewerHeight = 0;   // as the viewer reported it
+    Float64 resolutionScale = 1.0;
+    Bool fullScreen = false;
+    Bool renderRegionOn = false, filmRegionOn = false, pvRegionOn = false;
+    struct {
+        Int32 left = 0, right = 0, top = 0, bottom = 0;
+    } pvRegion;
+    struct {
+        Float64 left = 0, top = 0, right = 0, bottom = 0;
+    } regionBorders; // fractions of the image
+    std::vector<RegionRecord> regionList;
+    Int32 frameBarsHeight = 0; // rows of the viewer's image above and below the film frame, together
+
+    // ======== Images and previews
+    ImageObject backgroundImage, foregroundImage;
+    SharedFlag backgroundLoaded = false, foregroundLoaded = false;
+    SharedFlag imagesChanged = false;
+    std::atomic<ExternalCallback> imageCallback = nullptr; // of another plug-in, which then shows the images
+    Int32 lastImageWidth = 0, lastImageHeight = 0;
+    Int32 displayPassId = 0;
+    Lumora::Pin displayPassPin = Lumora::Pin::none;
+    Bool showAlphaChannel = false;
+    Int32 lastKernelType = 1;                     // before the viewer showed an info channel
+    ReentrantSpinLock previewLock;                // one preview at a time
+    std::atomic<Float64> previewHoldUntil = 0;    // host clock
+    Lumora::ApiNodeGraph* previewGraph = nullptr; // of the material-preview mode
+    Bool materialPreviewMode = false;
+
+    // ======== Edits of materials
+    SharedFlag acceptChangeMessages = true; // materials react to edits
+    SharedFlag materialEditPending = false;
+    BaseList2D* pendingMaterial = nullptr; // dragged out of the node editor
+    Int32 pendingMaterialSlot = -1;
+
+    // ======== Locks, log and statistics
+    EngineLock engineLock;
+    ReentrantSpinLock updateLock; // held by ApiUpdate
+    ReentrantSpinLock logLock;
+    ElapsedTimer updateTimer;
+    std::unique_ptr<BaseFile> logFile;
+    Filename logPath; // empty: no file
+    std::atomic<UInt64> vramFree = 0, vramLargest = 0, vramUsed = 0;
+    Lumora::GeometryStatistics geometryStatistics;
+    std::unique_ptr<DeviceManager> deviceManager;
+
+    // ======== Network rendering
+    SharedFlag netRenderEnabled = false, netBindAll = false, netStealSlaves = false; // of the picture viewer
+    std::mutex netLock;                                                              // guards the two below
+    std::vector<NetDaemon> netDaemons;
+    Lumora::NetRenderStatus netStatus;
+
+    // ======== Colour management
+    Lumora::ApiOcioConfig* ocioConfig = nullptr;
+    Lumora::ApiOutputColorSpaceInfo* ocioOutputSpace = nullptr; // of the viewer; null: plain sRGB
+    String ocioConfigPath;
+    Int32 intermediateSpace = 0;
+    String intermediateSpaceName;
+    Bool ocioLoaded = false;
+    std::vector<String> ocioViews, ocioLooks;
+    std::vector<String> ocioLabels, ocioSpaces; // side by side
+    BaseContainer colorSpaceMenu;
+
+    // ======== Export asked for on the command line
+    SharedFlag ivexExportPending = false;
+    String ivexExportPath;
+    Int32 ivexExportStart = -1, ivexExportEnd = -1, ivexExportStep = -1;
+    Bool ivexPerFrame = false;
+
+    // ======== Picture viewer
+    Bool pvFirstFrame = false;
+    SharedFlag pvAnalyse = false; // the analysis tells which objects move
+    Bool pvEnableAllDevices = false;
+    SharedFlag pvCollectUnused = false; // materials without use are left out
+    Int32 pvMotionBlurMode = 2;
+    std::atomic<VideoPostStruct*> vpCallRecord = nullptr;
+    BaseDocument* pvDocument = nullptr;
+    Int32 savedClayMode = 0;
+    std::unique_ptr<PvAnalysis> pvAnalysis;
+    ElapsedTimer motionTimer, sceneUpdateTimer, apiUpdateTimer;
+
+    // ======== Scene transfer
+    std::vector<ObjectSettings> lights;        // as of the last look
+    std::vector<BaseMaterial*> storedCopyMats; // clones, from a copy to the paste into another document
+    BaseDocument* copySource = nullptr;
+    std::unique_ptr<SceneChangeState> sceneChanges;
+    std::unique_ptr<CameraState> camera;
+    std::unique_ptr<MotionProcessor> motionProcessor;
+    std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;
+    std::unique_ptr<MeshCollector> meshCollector;
+    Bool cameraMotionBlur = false, objectMotionBlur = false;
+    Float64 shutter = 0;         // seconds
+    Float64 shutterOffset = 0;   // frames
+    Int32 shutterAlignment = 1;  // 2 centred, 3 forward, else backward
+    Int32 motionKeepWindow = 25; // frames
+    Filename lastLutFile, lastCustomLut;
+
+    // ======== Tables and resources, made at the start
+    std::vector<TextureCompression> textureCompressionList;
+    BaseContainer blendModeChoices, alphaOperationChoices, layerModeChoices, legacyBlendModeChoices, maskChannelChoices;
+    BaseContainer customAovChoices, colorChannelChoices, cryptomatteChoices;
+    BaseContainer colorSpaceChoices; // the label of the OCIO entry follows the node that shows it
+    std::vector<AovInfo> aovTable;
+    std::vector<AovPreset> aovPresets;
+    BaseContainer aovPresetContainer;
+
+    std::vector<Int32> customTextureTypes, patternTypes; // engine node types
+    std::vector<String> customTextureNames, patternNames, aovOutputNames, valueNodeNames;
+    BaseContainer binaryOpChoices, unaryOpChoices, customTextureChoices, valueNodeChoices, patternChoices;
+    BaseContainer projectionChoices, componentChoices, roundingChoices, comparisonChoices, interpolationChoices;
+    BaseContainer channelChoices;
+    std::vector<NodeCatalogEntry> nodeCatalog;
+
+    std::unique_ptr<SharedIcons> icons;
+    String oslFolder; // that the scripts are relative to
+    std::vector<String> oslScripts, oslScriptCategories;
+    String oslGradientCode, oslNoiseCode;
+    String customLutFolder;
+    std::vector<String> customLuts;
+
+    // ======== Controls
+    std::unique_ptr<cAnimManager> animManager;
+    std::shared_ptr<ColorInputDialog> colorChooserDialog;
+    struct {
+        Int32 top = 0, bottom = 0;
+    } sliderRedrawSpan;
+    String lastNodeSearch;
+
+    lumoraLive();
+    ~lumoraLive() override;
+
+    // ======== Life, command and state
+    void init();
+    void initLumoraLive(); // starts the engine when it does not run; see engineStarted
+    void closeAll();
+    Bool Execute(BaseDocument* document, GeDialog* parent) override; // opens the live viewer
+    Int32 GetState() override;
+    Bool RestoreLayout(LayoutRecord* record) override;
+    Bool processPrivateMessage(const BaseContainer& message); // from other plug-ins
+
+    Int32 getRenderState() const { return renderState; }
+    void setRenderState(Int32 state);
+    Int32 getExportStatus() const { return exportStatus; }
+    void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
+    void showStateName();
+    Int32 logDevices();
+    void logRenderStatistics(Int32 flags); // 1 scene and textures, 2 memory
+    Bool showGpuInfo();
+
+    // ======== Render control
+    void SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool renderMode, Bool fullSend,
+                            Settings* settings); // null: the live settings
+    void StopRender();
+    void PauseRender(Bool pause);
+    void StopAndResetRender();
+    void ResetAndInit(Bool createDefaults, Bool keepGraph);
+    void ResetCaches(Bool keepLights);
+    void createLumoraDefaults();
+    void setInteractive(Bool on);
+    void clearGraphCache();
+    void bindNetSlaves();
+
+    // ======== Resolution, regions and documents
+    void setResolution(Int32 width, Int32 height);
+    void setResFromRndSettings(BaseDocument* document);
+    Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
+    Bool processRegions(Float64 pixelRatio = 1.0); // true: a region changed
+    void setDocuments(BaseDocument* active, BaseDocument* sent);
+    void checkDocs();
+    void removeCopyedDoc();
+
+    // ======== Colour management
+    void loadOcioConfig();
+    Bool updateOcioView();
+    String showColorSpaceMenu(String& label); // empty, and the label unchanged, when nothing is chosen
+    Lumora::ApiOutputColorSpaceInfo* createOcioColorSpace(const String& name, Bool forceToneMapping,
+                                                          const String& look); // the caller destroys it
+
+    // ======== Images
+    Bool copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 borderRows, Int32 x0, Int32 y0, Float64 dim,
+                            Int32 x1, Int32 y1, Bool& resized);
+    Bool copyRenderToViewport(BaseBitmap* target);
+    Bool sendImageToCallback();
+    void setDisplayPass(Int32 passId, Lumora::Pin pin);
+    Int32 getPremultipliedAlphaType();
+
+    // ======== Picking, at image coordinates
+    Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y);
+    // 0 nothing, 1 a mesh with a known host object, 2 one without, else the type of the node.
+    Int32 getPickIntersection(Lumora::ApiRenderEngine::PickIntersection& hit, Float64 x, Float64 y);
+    BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y);
+    BaseObject* pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
+    void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
+    Bool pickFocus(Float64 x, Float64 y);
+
+    // ======== Material-preview mode of the viewer
+    void setMaterialPreviewMode(Bool on, BaseMaterial* material);
+    BaseMaterial* getPreviewMaterial();
+    Lumora::ApiNode* getPreviewRenderTarget();
+    Lumora::ApiNodeGraph* findPreviewGraph();
+
+    // ======== Windows
+    Bool InitFromRestoreLayout();
+    Bool openRenderDialog();
+    Bool openToolbarDialog();
+    Bool openNodeviewDialog();
+    Bool openTextureDialog();
+    Bool openLayerDialog();
+    Bool openVersionDialog();
+    Bool openOslCodeDialog(BaseList2D* node);
+    Bool openSettingsDialog();
+    Bool openQuillDbEditor();
+    void closeRenderDialog();
+    void closeLumoraDialog(); // the toolbar
+    void closeSettingsDialog();
+    void closeVersionDialog();
+    void closeOslCodeDialog();
+    void closeNodeviewDialog();
+    void closeTextureDialog();
+    void closeLightMngr();
+    void closeLayerDialog();
+    void closeExportDialog();
+    void closeGpuDialog();
+    void closeDbMaterialDialog();
+
+    // ======== Picture viewer: begin, each frame, more samples, end
+    Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 width, Int32 height, Int32 mode);
+    Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
+                       Settings& settings, Int32 mode, Float64 frame, Float64 motionFactor, Bool skipEngineUpdate);
+    Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool reset);
+    void onVpFrameDone() {}
+    void VpRenderFinished();
+
+    // ======== Scene transfer
+    void sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings);
+    void exportObjectToSingleMesh(Bool fullSend);
+    void updateLightMeshes();
+    void createMaterials();
+    Bool checkMaterialUpdates();
+    Int32 checkOtherUpdates(BaseDocument* document); // lights, environments and images; what changed
+    void updateCamera(Settings* settings, Bool full);
+    Bool checkCameraUpdates(Bool remember);
+    void readMotionBlurSettings(BaseObject* camera); // null: the render camera
+    void refreshViewportRender();
+    void showSceneInfo();
+    void doVersionConvertion(Int32 version);
+
+    // ======== Materials between documents
+    void markMaterials();
+    void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
+    void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
+    void deleteStoredCopyMats();
+
+    // ======== Files
+    void saveRenderImage(Int32 format, Int32 colorSpace, const String& suffix);
+    void saveProject();
+    void loadStandaloneScene();
+    void exportStandaloneScene(const String& suffix);
+    void editInStandalone(const String& file); // empty: the present scene
+    Bool openIvexExportDialog();
+    Bool openImageSaverDialog(const String& file);
+    Bool exportAnimatedIVEX(const String& path, const String& suffix, Bool runNow, Bool animated, Bool third);
+    Lumora::ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& path);
+    void cacheNodeGraph(Lumora::ApiItem* item, const Filename& file, Bool skip);
+    Lumora::ApiItem* findCachedNodeGraph(const Filename& file, Bool skip);
+    void showInNodeGraphWindow();
+    void newCloudRenderTask();
+
+    // ======== Tables and resources
+    void loadIcons();
+    void LoadOslScripts();
+    void LoadCustomLuts();
+    void buildNodeTables();
+    void buildNodeCatalog();
+    Bool readAovPresets();
+    Bool writeAovPresets();
+    AovInfo findAovInfo(Lumora::NodeType aovType) const; // an empty one when there is none
+    Lumora::NodeType showAovMenu();                      // anyType when nothing is chosen
+    void convertOldRenderPasses(BaseVideoPost* videoPost);
+
+private:
+    void createLogFile();
+};
+
+extern lumoraLive* liveController;
+
+Bool registerLumoraLive(); // the controller and everything that belongs to it
+void closeLumoraLive();
+Int32 getTriangleCount(); // of the scene in the engine

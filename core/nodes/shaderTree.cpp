@@ -1,0 +1,134 @@
+#include "core/nodes/shaderTree.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class T, class U>
+Bool contains(const std::vector<T*>& list, const U* item) {
+    return std::find(list.begin(), list.end(), item) != list.end();
+}
+
+// Every node that a link of this one leads to, in the order of its container.
+template <class Visit>
+void forEachLinkedNode(const BaseList2D* node, const Visit& visit) {
+    const BaseContainer* data = node->GetDataInstance();
+    const BaseDocument* document = node->GetDocument();
+    for (Int32 i = 0; i < data->GetCount(); ++i) {
+        const GeData* value = data->GetIndexData(i);
+        if (value->GetType() != dataType::typeLink) continue;
+        if (BaseList2D* target = value->GetLink(document)) visit(target);
+    }
+}
+
+void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type, std::vector<BaseList2D*>& chain) {
+    if (contains(chain, node)) return;
+    if (type == 0 || node->GetType() == type) list.push_back(node);
+    chain.push_back(node);
+    forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
+    chain.pop_back();
+}
+
+// Stops at other nodes: what a linked material or object holds is its own.
+void collectLinkedShaders(std::vector<BaseList2D*>& list, BaseList2D* node) {
+    if (!node->IsInstanceOf(baseType::shader) || contains(list, node)) return;
+    list.push_back(node);
+    forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedShaders(list, target); });
+}
+
+// Takes nodes out of their document. What hangs below one of them goes with it, and stays there.
+void detach(const std::vector<BaseList2D*>& nodes) {
+    for (BaseList2D* node : nodes) {
+        const BaseList2D* owner = node->GetOwner();
+        while (owner && !contains(nodes, owner)) owner = owner->GetOwner();
+        if (!owner) node->Remove();
+    }
+}
+
+std::vector<BaseList2D*> getOwnedShaders(BaseList2D* owner) {
+    std::vector<BaseList2D*> shaders;
+    collectShaderTree(shaders, owner, true);
+    return shaders;
+}
+
+} // namespace
+
+Bool isLumoraMaterialType(Int32 type) {
+    using namespace materialType;
+    constexpr Int32 types[] = {LumoraMaterial, LumoraMixMaterial, LumoraBlendMaterial,   LumoraLayeredMaterial,
+                               HairMaterial,   ClippingMaterial,  ShadowCatcherMaterial, StandardSurface};
+    return std::find(std::begin(types), std::end(types), type) != std::end(types);
+}
+
+Bool canOwnShaders(const BaseList2D* node) {
+    if (!node) return false;
+    if (node->IsInstanceOf(baseType::material)) return isLumoraMaterialType(node->GetType());
+    return node->IsInstanceOf(baseType::tag) || node->IsInstanceOf(baseType::object) ||
+           node->IsInstanceOf(baseType::videoPost);
+}
+
+Bool materialHasDisplacement(const BaseMaterial* material) {
+    if (!material) return false;
+    if (material->GetType() == materialType::LumoraMaterial) {
+        return getPrmBool(material, nodes::universalMaterial::opacityOn, true) &&
+               getPrmLink(material, nodes::universalMaterial::opacityLink);
+    }
+    return material->GetType() == materialType::standardMaterial && material->GetChannelState(materialChannel::alpha) &&
+           getPrmLink(material, standardParam::alphaLink);
+}
+
+void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList) {
+    if (node && startAtShaderList) node = node->GetFirstShader();
+    for (; node; node = node->GetNext()) {
+        list.push_back(node);
+        collectShaderTree(list, node, true);
+        collectShaderTree(list, node->GetDown(), false);
+    }
+}
+
+void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type) {
+    std::vector<BaseList2D*> chain;
+    if (node) collectLinkedNodes(list, node, type, chain);
+}
+
+void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
+    if (!object) return;
+    forEachLinkedNode(object, [&](BaseList2D* target) {
+        if (!target->IsInstanceOf(baseType::object) || target == object || contains(list, target)) return;
+        list.push_back(static_cast<BaseObject*>(target));
+        collectLinkedObjects(list, list.back());
+    });
+}
+
+Bool removeShaderTree(BaseList2D* shader) {
+    std::vector<BaseList2D*> shaders;
+    if (shader) collectLinkedShaders(shaders, shader);
+    detach(shaders);
+    return !shaders.empty();
+}
+
+void removeShaderList(BaseList2D* node) {
+    detach(getOwnedShaders(node));
+}
+
+void clearShaderList(BaseList2D* node) {
+    removeShaderList(node);
+}
+
+Bool removeOwnedShader(BaseList2D* owner, BaseList2D* shader) {
+    const Bool owned = ownsShader(owner, shader);
+    if (owned) shader->Remove();
+    return owned;
+}
+
+Bool ownsShader(BaseList2D* owner, const BaseList2D* shader) {
+    return contains(getOwnedShaders(owner), shader);
+}
+
+Bool ownsShaderOfType(BaseList2D* owner, Int32 type) {
+    const std::vector<BaseList2D*> shaders = getOwnedShaders(owner);
+    return std::any_of(shaders.begin(), shaders.end(), [=](BaseList2D* shader) { return shader->GetType() == type; });
+}

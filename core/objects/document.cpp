@@ -1,0 +1,37 @@
+#include "core/objects/document.h"
+
+#include "core/messages.h"
+#include "core/nodes/parameter.h"
+
+Bool isDocumentOpen(const BaseDocument* document) {
+    const BaseDocument* open = document ? GetFirstDocument() : nullptr;
+    while (open && open != document) open = open->GetNext();
+    return open != nullptr;
+}
+
+Int32 getDocLinearWorkflow(const BaseDocument* document) {
+    return document ? document->GetDataInstance()->GetInt32(documentParam::linearWorkflow) : 0;
+}
+
+Int32 getDocColorCode(const BaseDocument* document) {
+    if (!document) return colorCode::colorUnchanged;
+    const Int32 profile = getPrmInt(document, documentParam::colorProfile, 0);
+    const Int32 linear = getPrmInt(document, documentParam::linearWorkflow, 0);
+    if (profile == 1 && linear == 0) return colorCode::srgbToLinear;
+    if (profile == 0 && linear == 0) return colorCode::documentColor11;
+    if (profile == 0 && linear == 1) return colorCode::documentColor10;
+    return colorCode::colorUnchanged;
+}
+
+Float getDocUnitScale(const BaseDocument* document) {
+    const UnitScaleData* scale =
+        document ? document->GetDataInstance()->GetCustomData<UnitScaleData>(documentParam::unitScale) : nullptr;
+    return scale ? scale->GetFactor(1) : 0.01;
+}
+
+BaseVideoPost* findRenderVideoPost(const BaseDocument* document) {
+    const RenderData* settings = document ? document->GetActiveRenderData() : nullptr;
+    BaseVideoPost* videoPost = settings ? settings->GetFirstVideoPost() : nullptr;
+    while (videoPost && !videoPost->IsInstanceOf(videoPostType::VPrenderer)) videoPost = videoPost->GetNext();
+    return videoPost;
+}

@@ -1,0 +1,205 @@
+#include "core/objects/objectSettings.h"
+
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/pluginPrefs.h"
+#include "res/description/LumoraObjectTag.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Int32 kLastGroup = 3, kLightPasses = 10, kAllLightPasses = (1 << kLightPasses) - 1;
+
+Int32 dirtyWithParents(const BaseObject* object) {
+    Int32 sum = 0;
+    for (; object; object = object->GetUp()) sum += object->GetDirty(dirty::dirtyAll);
+    return sum;
+}
+
+// ---- Texture tags
+
+class TextureReader {
+public:
+    explicit TextureReader(ObjectSettings& record) : record(record) {}
+
+    void read(TextureTag* tag) {
+        BaseMaterial* material = tag->GetMaterial();
+        const String selection = getPrmString(tag, textureTagParam::selection);
+        ++count;
+        if (getPrmInt(tag, textureTagParam::projection, 0) == textureProjection::camera) {
+            record.cameraMapped = true;
+            record.textureDirty +=
+                dirtyWithParents(static_cast<BaseObject*>(getPrmLink(tag, textureTagParam::cameraLink)));
+        }
+        record.textureDirty += tag->GetDirty(dirty::dirtyMatrix) + tag->GetDirty(dirty::dirtyData);
+
+        const Bool isLayer = mainTag && material && materialHasDisplacement(material);
+        if (isLayer) record.displacementIndex = count;
+        if (!selection.IsEmpty() || !material) {
+            record.partialTexture = true;
+            record.textureMatrix = record.globalMatrix;
+        } else if (!isLayer) {
+            record.textureTag = mainTag = tag;
+            mainMaterial = material;
+            record.mainTextureIndex = count;
+            record.selections.clear();
+        }
+
+        TextureSelection& entry = selectionNamed(selection);
+        if (std::ranges::find(entry.tags, tag) != entry.tags.end()) return;
+        if (isLayer)
+            addLayer(entry, tag);
+        else
+            replaceBy(entry, tag);
+        if (material) record.materialDirty += material->GetDirty(dirty::dirtyAll);
+    }
+
+    void finish() {
+        if (!mainTag) return;
+        record.textureTag = mainTag;
+        record.textureMatrix = record.globalMatrix;
+        record.material = mainMaterial;
+    }
+
+private:
+    TextureSelection& selectionNamed(const String& name) {
+        const auto found = std::ranges::find(record.selections, name, &TextureSelection::name);
+        if (found != record.selections.end()) return *found;
+        record.selections.emplace_back().name = name;
+        return record.selections.back();
+    }
+
+    static void addOnTop(TextureSelection& entry, BaseTag* tag) {
+        entry.tags.push_back(tag);
+        entry.tagLayered.push_back(true);
+    }
+
+    void replaceBy(TextureSelection& entry, BaseTag* tag) {
+        entry.lastTag = tag;
+        entry.layered = false;
+        entry.tagIndex = count;
+        entry.tags = {tag};
+        entry.tagLayered = {false};
+    }
+
+    // A displacement lies on top of what its polygons already show; without a selection on top of everything.
+    void addLayer(TextureSelection& entry, BaseTag* tag) {
+        entry.layered |= !entry.tags.empty();
+        entry.tagIndex = count;
+        if (!entry.name.IsEmpty()) {
+            if (entry.tags.empty() && record.textureTag) {
+                entry.tags = {record.textureTag};
+                entry.tagLayered = {false};
+            }
+            addOnTop(entry, tag);
+            entry.layered = true;
+            return;
+        }
+        for (TextureSelection& each : record.selections) {
+            addOnTop(each, tag);
+            each.layered = true;
+            each.lastTag = tag;
+        }
+    }
+
+    ObjectSettings& record;
+    Int32 count = 0;
+    TextureTag* mainTag = nullptr;
+    BaseMaterial* mainMaterial = nullptr;
+};
+
+// ---- The object tag
+
+Int32 readLightPasses(const BaseTag* tag) {
+    if (getPrmInt(tag, objectTagParam::lightPassMode, 0) != objectTagParam::lightPassesChosen) return kAllLightPasses;
+    Int32 mask = 0;
+    for (Int32 i = 0; i < kLightPasses; ++i) mask |= getPrmBool(tag, objectTagParam::firstLightPass + i, false) << i;
+    return mask;
+}
+
+void readObjectTag(BaseTag* tag, ObjectSettings& r) {
+    using namespace objectTagParam;
+    r.tagValue1285 = getPrmInt(tag, motionBlurMode, 1);
+    r.group = std::clamp(getPrmInt(tag, objectTagParam::group, 0), 0, kLastGroup);
+    r.tagValue1307 = getPrmInt(tag, rebuildMode, 0);
+    r.visibility = getPrmFloat(tag, objectTagParam::visibility, 1.0);
+    r.layerFlag21 = getPrmBool(tag, cameraVisible, true);
+    r.layerFlag213 = getPrmBool(tag, shadowVisible, true);
+    r.curvatureVisible = getPrmBool(tag, objectTagParam::curvatureVisible, true);
+    r.layerFlag513 = getPrmBool(tag, dirtVisible, true);
+    r.layerInt92 = getPrmInt(tag, renderLayer, 1);
+    r.layerColor = getPrmVector(tag, objectTagParam::layerColor, Vector());
+    r.layerInt262 = getPrmInt(tag, bakingGroup, 1);
+    r.objectId = getPrmInt(tag, objectTagParam::objectId, 0);
+    r.layerInt632 = getPrmInt(tag, customAov, 0);
+    r.layerInt633 = getPrmInt(tag, customAovChannel, 0);
+    r.tagValue1295 = getPrmInt(tag, particleMode, 0);
+    r.layerFlag1303 = getPrmBool(tag, renderLines, false);
+    r.tagValue1291 = getPrmInt(tag, count1291, 0);
+    r.customLayerColor = getPrmBool(tag, randomColor, false);
+    if (r.tagValue1291 > 0) {
+        r.tagValue1292 = getPrmFloat(tag, value1292, 0);
+        r.tagValue1317 = getPrmInt(tag, value1317, 1);
+    }
+    if (getPrmBool(tag, ignorePaths, false)) r.generateFlag = false;
+    r.lightPassMask = readLightPasses(tag);
+    r.objectTag = tag;
+    // A tag that the user has named counts as a setting.
+    r.needsObjectLayer |= r.layerInt92 > 1 || r.layerInt262 > 1 || r.objectId != 0 || r.layerColor != Vector() ||
+                          r.lightPassMask != kAllLightPasses || r.layerInt632 != kNoCustomAov || r.customLayerColor ||
+                          tag->GetName() != "Lumora ObjectTag";
+}
+
+Bool readVisibility(const BaseObject* object, Bool inherited) {
+    const Int32 mode = object->GetRenderMode();
+    const Bool visible = mode == BaseObject::renderUndefined ? inherited : mode == BaseObject::renderOn;
+    return visible && !object->GetNBit(nodeBit::renderHidden);
+}
+
+} // namespace
+
+void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& record) {
+    if (!object) return;
+    record.visible = readVisibility(object, record.visible);
+
+    TextureReader textures(record);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        switch (tag->GetType()) {
+        case tagType::display:
+            if (getPrmInt(tag, displayParam::useVisibility, 1))
+                record.visibility = getPrmFloat(tag, displayParam::visibility, 1.0);
+            break;
+        case tagType::texture:
+            textures.read(static_cast<TextureTag*>(tag));
+            break;
+        case tagType::vertexMap:
+        case tagType::vertexColor:
+            record.vertexMapTag = tag;
+            break;
+        case tagType::LumoraObjectTag:
+            readObjectTag(tag, record);
+            break;
+        }
+    }
+    textures.finish();
+
+    if (!liveController->pvRendering && pluginPrefs->allGeometryMovable && record.group == 0) record.group = 1;
+    record.needsObjectLayer |= record.visibility != 1.0 || !record.layerFlag21 || !record.layerFlag213 ||
+                               !record.layerFlag513 || !record.curvatureVisible;
+    if (record.visibility == 0.0) record.visible = false;
+}
+
+ObjectSettings* findObjectSettingsByName(ObjectSettingsList& list, const String& name) {
+    const SpinLockGuard guard(list.lock);
+    const auto count = Int32(list.records.size());
+    const Int32 start = list.hint < count ? list.hint : 0;
+    for (Int32 i = 0; i < count; ++i) {
+        const Int32 index = (start + i) % count;
+        if (list.records[index].pathName != name) continue;
+        list.hint = index;
+        return &list.records[index];
+    }
+    return nullptr;
+}

@@ -1,0 +1,159 @@
+#include "gui/canvas/canvas.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Widgets
+
+void GuiWidget::setRect(Float newX, Float newY, Float newLabelWidth, Float newWidth, Float newHeight) {
+    x = newX, y = newY, labelWidth = newLabelWidth, w = newWidth, h = newHeight;
+}
+
+Bool GuiWidget::hitTest(const BLPoint& point, Float margin) const {
+    return point.x >= x + labelWidth - margin && point.x <= x + w + margin && point.y >= y - margin &&
+           point.y <= y + h + margin;
+}
+
+// ---- Drawing
+
+static BLRgba opaque(const Vector& color) {
+    return {Float32(color.x), Float32(color.y), Float32(color.z)};
+}
+
+void blHelper::setFillColor(const Vector& color) {
+    if (area) area->SetPen(color);
+    context.setFillStyle(opaque(color));
+}
+void blHelper::setStrokeColor(const Vector& color) {
+    if (area) area->SetPen(color);
+    context.setStrokeStyle(opaque(color));
+}
+void blHelper::setTextColor(const Vector& color, const GuiColor& background) {
+    if (area) return area->SetTextColor(color, background);
+    context.setFillStyle(opaque(color));
+    context.setStrokeStyle(opaque(color));
+}
+
+void blHelper::fillRect(Float x1, Float y1, Float x2, Float y2) {
+    if (area)
+        area->FillRect(Int32(x1), Int32(y1), Int32(x2), Int32(y2));
+    else
+        context.fillRect(x1, y1, x2 - x1, y2 - y1);
+}
+void blHelper::strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2) {
+    if (area)
+        area->DrawBorder(border, Int32(x1), Int32(y1), Int32(x2), Int32(y2));
+    else
+        context.strokeRect(x1, y1, x2 - x1, y2 - y1);
+}
+void blHelper::drawLine(Float x1, Float y1, Float x2, Float y2, Float width) {
+    if (area) return area->DrawLine(Int32(x1), Int32(y1), Int32(x2), Int32(y2), width);
+    context.setStrokeWidth(width);
+    context.strokeLine(x1, y1, x2, y2);
+}
+
+void blHelper::drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags) {
+    if (text.IsEmpty()) return;
+    if (area)
+        area->DrawText(text, x, y, hostFlags);
+    else
+        context.fillUtf8Text({Float(x), Float(y)}, font, text.ToUtf8().c_str());
+}
+void blHelper::drawTextSized(const String& text, Float x, Float y, Float size) {
+    if (text.IsEmpty()) return;
+    BLFont sized;
+    sized.createFromFace(face, Float32(size));
+    context.fillUtf8Text({x, y}, sized, text.ToUtf8().c_str());
+}
+Float32 blHelper::textWidth(const String& text) {
+    if (text.IsEmpty()) return 0;
+    BLTextMetrics metrics;
+    glyphs.setUtf8Text(text.ToUtf8().c_str());
+    font.shape(glyphs);
+    font.getTextMetrics(glyphs, metrics);
+    return Float32(metrics.boundingBox.x1);
+}
+
+BLResult blHelper::loadImage(BLImage& image, const String& path) {
+    return image.readFromFile(path.ToUtf8().c_str());
+}
+
+BLImage blHelper::toHostPixels(const BLImage& image) {
+    BLImage converted(image.width(), image.height(), BL_FORMAT_PRGB32);
+    BLImageData from, to;
+    if (image.getData(&from) != BL_SUCCESS || converted.makeMutable(&to) != BL_SUCCESS) return converted;
+    BLFormatInfo own, host;
+    own.query(BL_FORMAT_PRGB32);
+    host = own;
+    std::swap(host.rShift, host.bShift);
+    BLPixelConverter converter;
+    converter.create(host, own);
+    converter.convertRect(to.pixelData, to.stride, from.pixelData, from.stride, UInt32(from.size.w),
+                          UInt32(from.size.h));
+    return converted;
+}
+
+void blHelper::fromBitmap(const BaseBitmap& bitmap, BLImage& image) {
+    const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
+    BLImageData data;
+    if (width == 0 || height == 0 || image.create(width, height, BL_FORMAT_PRGB32) != BL_SUCCESS ||
+        image.makeMutable(&data) != BL_SUCCESS)
+        return;
+    std::vector<UInt8> row(std::size_t(width) * 3);
+    for (Int32 y = 0; y < height; ++y) {
+        bitmap.GetPixelCnt(0, y, width, row.data(), 3, colorMode::RGB8);
+        auto* pixels = reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixelData) + y * data.stride);
+        for (std::size_t x = 0; x < std::size_t(width); ++x)
+            pixels[x] = BLRgba32(row[x * 3], row[x * 3 + 1], row[x * 3 + 2]).value;
+    }
+}
+
+// ---- Mouse
+
+void MouseState::clearButtons() {
+    wheel = 0;
+    left = right = middle = {};
+    doubleClick = false;
+}
+
+void MouseState::followDrag() {
+    constexpr Float kShortest = 0.1;
+    dragSum.x += drag.x, dragSum.y += drag.y;
+    ++dragCount;
+    drag = position;
+    const Float now = GeGetMilliSeconds();
+    if ((position.y != press.y && dragStart == 0) || position.y == previous.y) dragStart = now;
+    if (const Float time = now - dragStart; time > kShortest)
+        dragSpeed = std::max(dragSpeed, std::abs(drag.y - press.y) / time);
+}
+
+void MouseState::update(const BaseContainer& message, Float x, Float y) {
+    using namespace inputEntry;
+    using namespace mouseChannel;
+    const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), keys = message.GetInt32(BFM_INPUT_QUALIFIER);
+    control = keys & qualifier::qualifierCtrl;
+    alt = keys & qualifier::qualifierAlt;
+    shift = keys & qualifier::qualifierShift;
+    position = {x, y};
+    previousButton = button;
+    moved = !(x == last.x && y == last.y);
+    last = position;
+
+    if (channel == mouseLeft) button = mouseCodeLeft, buttonNumber = 1;
+    if (channel == mouseRight) button = mouseCodeRight, buttonNumber = 3;
+    if (channel == mouseMiddle) button = mouseCodeMiddle, buttonNumber = 2;
+    if (button != 0) {
+        clearButtons();
+        Button& held = button == mouseCodeLeft ? left : button == mouseCodeRight ? right : middle;
+        held.dragging = previousButton == button;
+        held.pressed = previousButton == 0;
+        if (&held == &left) doubleClick = message.GetBool(BFM_INPUT_DOUBLECLICK);
+    }
+    if (channel == mouseWheel) wheel = message.GetInt32(BFM_INPUT_VALUE);
+    if (left.pressed) {
+        press = position;
+        dragSpeed = 0;
+    }
+    if (left.dragging) followDrag();
+    previous = position;
+}

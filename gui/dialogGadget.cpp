@@ -1,0 +1,52 @@
+#include "gui/dialogGadget.h"
+
+#include "core/log.h"
+#include "gui/bitmapTools.h"
+
+namespace {
+
+// An image that does not load leaves the button black.
+void setButtonImage(BitmapButtonGui* button, const String& file, Int32 size, Bool secondState) {
+    const AutoFree<BaseBitmap> image(BaseBitmap::Alloc()), scaled(BaseBitmap::Alloc());
+    if (!image || !scaled) return;
+    if (!file.IsEmpty() && image->Init(Filename(file)) != imageResult::IMAGERESULT_OK) {
+        logPrint("Failed to load:" + file);
+    }
+    scaled->Init(size, size, 24);
+    scaleBitmap(image.get(), scaled.get());
+    button->SetImage(scaled.get(), secondState);
+}
+
+} // namespace
+
+BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
+                                       const String& image, const String& pressedImage, Int32 size, Int32 layoutFlags) {
+    if (!dialog) return nullptr;
+    const Bool toggles = !pressedImage.IsEmpty();
+    BaseContainer settings;
+    settings.SetBool(buttonSetting::button, true);
+    settings.SetBool(buttonSetting::noBorder, false);
+    settings.SetBool(buttonSetting::toggle, toggles);
+    settings.SetString(buttonSetting::toolTip, toolTip);
+    auto* button = static_cast<BitmapButtonGui*>(
+        dialog->AddCustomGui(id, customGui::CUSTOMGUI_BITMAPBUTTON, name, layoutFlags, size, 0, settings));
+    if (!button) return nullptr;
+    setButtonImage(button, image, size, false);
+    if (toggles) setButtonImage(button, pressedImage, size, true);
+    return button;
+}
+
+void setBitmapButtonToggle(GeDialog* dialog, Int32 id, Bool state) {
+    BitmapButtonGui* button =
+        dialog ? dialog->FindCustomGui<BitmapButtonGui>(id, customGui::CUSTOMGUI_BITMAPBUTTON) : nullptr;
+    if (button) button->SetToggle(state);
+}
+
+void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32 width, Int32 height,
+                          const std::vector<String>& items) {
+    if (!dialog) return;
+    if (!label.IsEmpty()) dialog->AddStaticText(0, layoutFlag::fitWidth, 0, 0, label);
+    dialog->AddComboBox(id, layoutFlag::fitWidth, width, height);
+    dialog->RemoveChildren(id);
+    for (std::size_t i = 0; i < items.size(); ++i) dialog->AddChild(id, Int32(i), items[i]);
+}

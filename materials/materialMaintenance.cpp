@@ -1,0 +1,170 @@
+#include "materials/materialMaintenance.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "core/objects/objectSettings.h"
+#include "core/objects/objectWalk.h"
+
+#include <algorithm>
+
+namespace {
+
+Bool contains(const std::vector<BaseMaterial*>& list, const BaseMaterial* material) {
+    return std::find(list.begin(), list.end(), material) != list.end();
+}
+
+BaseMaterial* getLinkedMaterial(const BaseList2D* node, Int32 linkId) {
+    return static_cast<BaseMaterial*>(getPrmLinkOfType(node, linkId, baseType::material));
+}
+
+std::vector<BaseMaterial*> getMaterials(const BaseDocument* document) {
+    std::vector<BaseMaterial*> materials;
+    BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr;
+    for (; material; material = material->GetNext()) materials.push_back(material);
+    return materials;
+}
+
+// What the tags of an object put on it.
+std::vector<BaseMaterial*> getTagMaterials(const BaseObject* object) {
+    std::vector<BaseMaterial*> materials;
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        BaseMaterial* material = nullptr;
+        if (tag->GetType() == tagType::texture) material = static_cast<TextureTag*>(tag)->GetMaterial();
+        if (tag->GetType() == tagType::hairMaterial) material = getLinkedMaterial(tag, hairMaterialParam::material);
+        if (material) materials.push_back(material);
+    }
+    return materials;
+}
+
+Bool isRenderable(const ObjectSettings& record) {
+    const LayerObject* layer = record.object->GetLayerObject(record.object->GetDocument());
+    return record.visible && (!layer || layer->GetLayerData().render);
+}
+
+void logNode(std::size_t index, const char* what, const BaseList2D* node) {
+    logPrint(String::IntToString(Int64(index)) + what + node->GetName() + " / " + String::PointerToString(node));
+}
+
+} // namespace
+
+Bool isMaterialInDocument(const BaseDocument* document, const BaseMaterial* material) {
+    return material && contains(getMaterials(document), material);
+}
+
+void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) {
+    // A mix may reach itself again.
+    if (!material || contains(list, material)) return;
+    list.push_back(material);
+    if (material->GetType() != materialType::LumoraMixMaterial) return;
+    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), list);
+    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), list);
+}
+
+void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates) {
+    for (BaseMaterial* material : used) {
+        if (candidates.empty()) return;
+        std::vector<BaseMaterial*> reached;
+        collectMixSubMaterials(material, reached);
+        if (material && material->GetType() == materialType::ClippingMaterial) {
+            reached.push_back(getLinkedMaterial(material, nodes::clippingMaterial::material));
+        }
+        std::erase_if(candidates, [&](const BaseMaterial* candidate) { return contains(reached, candidate); });
+    }
+}
+
+void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,
+                            Bool skipHidden) {
+    unused = getMaterials(document);
+    std::vector<ObjectSettings> records;
+    BaseObject* object = document && !unused.empty() ? document->GetFirstObject() : nullptr;
+    for (; object; object = object->GetNext()) collectObjectEntries(document, records, object, ObjectSettings(), -1);
+    for (const ObjectSettings& record : records) {
+        if (renderableOnly && !isRenderable(record)) continue;
+        if (skipHidden && record.object->GetNBit(nodeBit::hidden)) continue;
+        dropUsedMaterials(getTagMaterials(record.object), unused);
+    }
+}
+
+void removeUnusedMaterials() {
+    BaseDocument* document = GetActiveDocument();
+    std::vector<BaseMaterial*> unused;
+    collectUnusedMaterials(document, unused, false, false);
+    const UndoStep step(document);
+    for (BaseMaterial* material : unused) {
+        document->AddUndo(undo::UNDOTYPE_DELETE, material);
+        material->Remove();
+        BaseMaterial::Free(material);
+    }
+    EventAdd();
+}
+
+void removeDuplicateMaterials() {
+    const BaseDocument* document = GetActiveDocument();
+    if (!document) return;
+    const std::vector<BaseMaterial*> materials = getMaterials(document);
+    std::vector<BaseMaterial*> blended;
+    for (const BaseMaterial* material : materials) {
+        if (material->GetType() != materialType::LumoraMixMaterial) continue;
+        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), blended);
+        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), blended);
+    }
+    // The host takes materials for equal only when their data is, stamps of ours included.
+    for (BaseMaterial* material : materials) {
+        if (contains(blended, material)) continue;
+        for (const Int32 stamp : {nodeEntry::engineNodeStamp, nodeEntry::materialStamp, nodeEntry::sourceStamp,
+                                  nodeEntry::sourceMaterial}) {
+            material->GetDataInstance()->RemoveData(stamp);
+        }
+    }
+    CallCommand(hostCommand::removeDuplicateMaterials);
+}
+
+void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
+                            BaseMaterial* material) {
+    if (!document || !object) return;
+    document->SetActiveObject(object);
+    const UndoStep step(document);
+    document->AddUndo(undo::changeAlone, object);
+
+    TextureTag* chosen = nullptr;
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        if (tag->GetType() != tagType::texture) continue;
+        auto* texture = static_cast<TextureTag*>(tag);
+        const BaseMaterial* present = texture->GetMaterial();
+        const Bool fits =
+            oldMaterial ? present == oldMaterial : !present || getPrmString(tag, textureTagParam::selection).IsEmpty();
+        if (fits) chosen = texture;
+    }
+    const Bool isNew = !chosen;
+    if (isNew) chosen = static_cast<TextureTag*>(object->MakeTag(tagType::texture));
+    if (!chosen || !material) return;
+
+    chosen->SetParameter(textureTagParam::material, BaseLink(material));
+    if (isNew) chosen->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
+    document->SetActiveTag(chosen);
+    object->Message(nodeMessage::MSG_UPDATE);
+}
+
+void logMaterialShaders() {
+    BaseDocument* document = GetActiveDocument();
+    BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
+    if (!material) return;
+    std::vector<BaseList2D*> shaders, linked;
+    collectShaderTree(shaders, material, true);
+    collectLinkedNodes(linked, material, 0);
+    for (std::size_t i = 0; i < shaders.size(); ++i) logNode(i, "-SHD: ", shaders[i]);
+    for (std::size_t i = 0; i < linked.size(); ++i) logNode(i, "-USED: ", linked[i]);
+}
+
+void logDuplicateMaterials() {
+    const std::vector<BaseMaterial*> materials = getMaterials(GetActiveDocument());
+    for (const BaseMaterial* first : materials) {
+        for (const BaseMaterial* second : materials) {
+            if (first == second || !(*first->GetDataInstance() == *second->GetDataInstance())) continue;
+            logPrint("DOUBLE " + first->GetName() + " = " + second->GetName());
+        }
+    }
+}

@@ -1,0 +1,92 @@
+#include "materials/materialPreview.h"
+
+#include "catalogues/icons.h"
+#include "core/elapsedTimer.h"
+#include "core/engine/deviceManager.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
+#include "gui/bitmapTools.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Int32 kDefaultSamples = 64;
+constexpr Float kDefaultObjectSize = 0.1;
+
+Int32 toByte(Float value) {
+    return value > 0 ? Int32(std::min(255.0, value * 255)) : 0;
+}
+
+// `pixels` holds four floats a pixel, top row first.
+void fillBitmap(BaseBitmap* bitmap, const std::vector<Float32>& pixels, Int32 colorConversion) {
+    BaseBitmap* alpha = bitmap->GetFirstAlpha();
+    if (!alpha) alpha = bitmap->AddChannel(true, true);
+    const Float32* pixel = pixels.data();
+    for (Int32 y = 0; y < bitmap->GetBh(); ++y) {
+        for (Int32 x = 0; x < bitmap->GetBw(); ++x, pixel += 4) {
+            const Vector color = TransformColor({pixel[0], pixel[1], pixel[2]}, colorConversion);
+            bitmap->SetPixel(x, y, toByte(color.x), toByte(color.y), toByte(color.z));
+            bitmap->SetAlphaPixel(alpha, x, y, toByte(pixel[3]));
+        }
+    }
+}
+
+const BaseBitmap* getBadge(PreviewBadge badge) {
+    const SharedIcons* icons = liveController->icons.get();
+    if (!icons || badge == PreviewBadge::None) return nullptr;
+    return badge == PreviewBadge::Mix ? icons->mixMaterialIcon.get() : icons->blendMaterialIcon.get();
+}
+
+} // namespace
+
+Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, Int32 samples, Int32 colorConversion,
+                 PreviewBadge badge) {
+    if (!liveController) return false;
+    const SpinLockGuard onePreview(liveController->previewLock);
+    ElapsedTimer timer;
+    timer.restart();
+    writeLog(LOG_MAT, true, "  MakePreview:" + (node ? String(node->name()) : String()));
+    const Int32 width = bitmap ? bitmap->GetBw() : 0, height = bitmap ? bitmap->GetBh() : 0;
+    if (!node || width < 1 || height < 1) {
+        writeLog(LOG_MAT, false, " [FALSE]\n");
+        return false;
+    }
+
+    DeviceManager* devices = liveController->deviceManager.get();
+    if (devices && devices->AllDevicesOff()) devices->restoreDeviceStates(liveController->renderState);
+
+    if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
+    if (samples <= 0) samples = kDefaultSamples;
+    const Float size = pluginPrefs && pluginPrefs->previewSize > 0 ? pluginPrefs->previewSize : kDefaultObjectSize;
+    writeLog(LOG_MAT, false, " size=" + String::IntToString(width) + "*" + String::IntToString(height));
+
+    std::vector<Float32> pixels(std::size_t(width) * std::size_t(height) * 4);
+    const Bool rendered = Lumora::ApiRenderEngine::previewMaterial(
+        node, {UInt32(width), UInt32(height)}, {0, 0, 1, 1}, samples, Float32(size), previewType,
+        Lumora::bufferType::floats, Lumora::namedColorSpace::sRgb, pixels.data());
+    fillBitmap(bitmap, pixels, colorConversion);
+    blendOverlay(bitmap, getBadge(badge));
+
+    writeLog(LOG_MAT, false, " done in:" + elapsedMsText(timer, true) + " [res:" + (rendered ? "1" : "0") + "]\n");
+    return rendered;
+}
+
+Bool loadStoredPreview(const BaseMaterial* material, BaseBitmap* bitmap) {
+    const Int64 width = bitmap ? bitmap->GetBw() : 0;
+    Int64 length = 0;
+    const void* packed =
+        material && width > 0 ? material->GetDataInstance()->GetMemory(nodeEntry::storedPreview, length) : nullptr;
+    Bytes pixels;
+    if (!packed || !Uncompress(packed, length, pixels) || Int64(pixels.size()) != width * width * 4) return false;
+    const UInt8* pixel = pixels.data();
+    for (Int32 y = 0; y < width; ++y) {
+        for (Int32 x = 0; x < width; ++x, pixel += 4) bitmap->SetPixel(x, y, pixel[0], pixel[1], pixel[2]);
+    }
+    return true;
+}
+
+void fillPreviewGrey(BaseBitmap* bitmap) {
+    if (bitmap) bitmap->Clear(200, 200, 200);
+}

@@ -1,0 +1,132 @@
+#include "materials/moGraphCache.h"
+
+#include "core/nodes/parameter.h"
+#include "core/objects/objectSettings.h"
+#include "core/objects/objectWalk.h"
+#include "materials/matManager.h"
+#include "res/description/LumoraObjectTag.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
+
+std::unique_ptr<MoGraphCache> moGraphCache;
+
+namespace {
+
+Bool areClonesColored(const BaseObject* cloner) {
+    if (cloner->GetType() == objectType::xParticles) return true;
+    const Int32 list =
+        cloner->GetType() == objectType::type1019268 ? clonerParam::otherEffectors : clonerParam::clonerEffectors;
+    return std::ranges::any_of(getInExcludeObjects(cloner->GetDocument(), cloner, list),
+                               [](const BaseList2D* effector) {
+                                   return getPrmBool(effector, objectParam::enabled, true) &&
+                                          getPrmInt(effector, effectorParam::effectorColors, 0) != 0;
+                               });
+}
+
+// Black for clones that are hidden.
+std::vector<Vector> readColors(BaseObject* cloner) {
+    BaseTag* tag = cloner->GetTag(tagType::ID_MOTAGDATA);
+    GetMoDataMessage message;
+    if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &message) || !message.data) return {};
+    const AutoFree<MoData> owned(message.callerOwns ? message.data : nullptr);
+    const auto colors = message.data->GetChannel<Vector>(moChannel::moColor);
+    const auto flags = message.data->GetChannel<Int32>(moChannel::moFlags);
+    std::vector<Vector> result(std::size_t(message.data->GetCount()));
+    constexpr Int32 kHidden = cloneFlag::cloneOn | cloneFlag::cloneHidden;
+    for (Int32 i = 0; i < message.data->GetCount(); ++i)
+        if ((flags[i] & kHidden) != kHidden) result[std::size_t(i)] = colors[i];
+    return result;
+}
+
+// ---- Which images show the colours
+
+void addMaterialsOf(const BaseList2D* node, std::vector<BaseMaterial*>& materials) {
+    if (!node->IsInstanceOf(baseType::object)) return;
+    for (BaseTag* tag = static_cast<const BaseObject*>(node)->GetFirstTag(); tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::texture)
+            if (BaseMaterial* material = static_cast<TextureTag*>(tag)->GetMaterial())
+                matMngr->collectSubMaterials(material, materials);
+}
+
+void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& materials) {
+    addMaterialsOf(cloner, materials);
+    if (const BaseTag* tag = cloner->GetTag(tagType::LumoraObjectTag))
+        for (const BaseList2D* object :
+             getInExcludeObjects(cloner->GetDocument(), tag, objectTagParam::particleObjects))
+            addMaterialsOf(object, materials);
+    std::vector<ObjectSettings> below;
+    collectObjectTree(below, cloner->GetDown(), ObjectSettings(), -1);
+    for (const ObjectSettings& record : below) addMaterialsOf(record.object, materials);
+}
+
+// The image behind a shader that reads the colours of clones.
+ApiNode* imageOf(const NodeCacheEntry& entry) {
+    ApiNode* node = entry.shader && entry.item ? entry.item->toNode() : nullptr;
+    if (!node) return nullptr;
+    switch (entry.shader->GetType()) {
+    case shaderType::moGraphColorShader:
+        return node;
+    case shaderType::moGraphMultiShader:
+        return node->connectedNode(Pin::input);
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+void MoGraphCache::clear() {
+    cloners.clear();
+    totalClones = 0;
+}
+
+void MoGraphCache::addCloner(ObjectSettings& record) {
+    if (!record.object || !areClonesColored(record.object)) return;
+    Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
+    cloner.object = record.object;
+    cloner.offset = totalClones;
+    cloner.colors = readColors(record.object);
+    totalClones += Int32(cloner.colors.size());
+    record.idOffsetSource = &cloner.offset;
+}
+
+void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
+    if (cloners.empty()) return;
+    std::vector<Vector> colors;
+    colors.reserve(std::size_t(totalClones));
+    std::vector<BaseMaterial*> materials;
+    for (const auto& cloner : cloners) {
+        for (const Vector& color : cloner->colors)
+            colors.push_back(linearWorkflow == 1 ? TransformColor(color, colorCode::linearToSrgb) : color);
+        collectMaterials(cloner->object, materials);
+    }
+    for (const BaseMaterial* material : materials) {
+        const MatRecord* record = matMngr->findRecord(material);
+        if (!record) continue;
+        for (const NodeCacheEntry& entry : record->nodes)
+            if (ApiNode* image = imageOf(entry))
+                uploadCloneColors(*image, colors, kImageWidth, totalClones / kImageWidth + 1);
+    }
+}
+
+std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height) {
+    std::vector<Pixel> pixels(std::size_t(width) * std::size_t(height), {0, 0, 0, 1});
+    const auto channel = [](Float value) { return Float32(std::max(value, 0.0)); };
+    for (std::size_t i = 0; i < std::min(colors.size(), pixels.size()); ++i)
+        pixels[i] = {channel(colors[i].x), channel(colors[i].y), channel(colors[i].z), 1};
+    return pixels;
+}
+
+void MoGraphCache::uploadCloneColors(ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height) {
+    constexpr Int32 kFloatPixels = 2;
+    const std::vector<Pixel> pixels = toPixels(colors, width, height);
+    image.set(Attribute::pixelSize, Lumora::Int2{width, height}, false);
+    image.set(Attribute::pixelData,
+              Lumora::Elements(reinterpret_cast<const UInt8*>(pixels.data()), pixels.size() * sizeof(Pixel)), false);
+    image.set(Attribute::pixelFormat, kFloatPixels, false);
+    ApiNode* space = image.connectedNode(Pin::colorSpace);
+    if (space && space->getInt(Attribute::colorSpace) != 1) space->set(Attribute::colorSpace, 1, true);
+    image.evaluate();
+}

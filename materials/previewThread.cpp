@@ -1,0 +1,177 @@
+#include "materials/previewThread.h"
+
+#include "core/engine/engineGraph.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/objects/document.h"
+#include "core/pluginPrefs.h"
+#include "materials/materialPreview.h"
+
+#include <algorithm>
+
+std::unique_ptr<MatPreviewThread> matPreviewThread;
+
+namespace {
+
+// Milliseconds
+constexpr Int32 kTurn = 50;
+constexpr Float64 kPause = 300;    // after the last edit
+constexpr Float64 kTellAfter = 50; // of the end of a render
+constexpr Float64 kKept = 2000;    // for the material to fetch the picture
+constexpr Float64 kLongestWait = 200000;
+
+// The viewer can list the previews in work.
+void announceChange() {
+    constexpr Int32 kShown = 2;
+    if (pluginPrefs->previewMode == kShown) SpecialEventAdd(privateMessage::newImage);
+}
+
+void destroyGraph(PreviewRequest& request) {
+    if (isItemInGraph(nullptr, request.graph)) request.graph->destroy();
+    request.graph = nullptr;
+}
+
+} // namespace
+
+Int32 getPreviewDirtySum(const BaseMaterial& material) {
+    return material.GetHDirty(dirty::dirtyAll) + material.GetDirty(dirty::dirtyAll);
+}
+
+// ---- Requests
+
+Bool MatPreviewThread::isIdle() const {
+    const std::lock_guard guard(lock);
+    return queue.empty();
+}
+
+void MatPreviewThread::addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
+                                  const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion,
+                                  Bool viewport) {
+    const auto request = std::make_shared<PreviewRequest>();
+    request->graph = graph;
+    if (!material || !node) return destroyGraph(*request);
+    request->node = node;
+    request->nodeType = node->type();
+    request->material.SetLink(material);
+    request->isMix = material->GetType() == materialType::LumoraMixMaterial;
+    request->size = target.GetBw();
+    request->previewType = previewType;
+    request->samples = samples;
+    request->colorConversion = colorConversion;
+    request->viewport = viewport;
+    request->dirtySum = getPreviewDirtySum(*material);
+    request->queuedAt = GeGetMilliSeconds();
+    {
+        const std::lock_guard guard(lock);
+        for (const Request& older : queue)
+            if (!older->done && !older->rendering && older->viewport == viewport &&
+                older->dirtySum <= request->dirtySum && older->material == request->material)
+                older->obsolete = true;
+        queue.push_back(request);
+    }
+    announceChange();
+}
+
+std::shared_ptr<PreviewRequest> MatPreviewThread::findRequest(const BaseMaterial* material, Int32 dirtySum,
+                                                              Bool viewport) const {
+    const std::lock_guard guard(lock);
+    const auto found = std::find_if(queue.rbegin(), queue.rend(), [&](const Request& request) {
+        return request->viewport == viewport && (dirtySum == -1 || request->dirtySum >= dirtySum) &&
+               request->material.ForceGetLink() == material;
+    });
+    return found == queue.rend() ? nullptr : *found;
+}
+
+// Deleting and editing happen on the GUI thread, so only there a material can be spoken to.
+void MatPreviewThread::tellMaterials() {
+    constexpr Int32 kRedrawNow = 1282;
+    std::vector<BaseMaterial*> materials;
+    {
+        const std::lock_guard guard(lock);
+        for (const Request& request : queue) {
+            if (!request->viewport || !request->done || request->told) continue;
+            request->told = true;
+            auto* material = static_cast<BaseMaterial*>(request->material.ForceGetLink());
+            if (!material || !isDocumentOpen(material->GetDocument())) continue;
+            ++request->notifyCount;
+            request->dirtySum += 2; // the messages below count as changes
+            materials.push_back(material);
+        }
+    }
+    if (materials.empty()) return;
+    liveController->previewHoldUntil = 0;
+    for (BaseMaterial* material : materials) {
+        material->Message(nodeMessage::changed);
+        material->Update(false, true);
+    }
+    GeSyncMessage(kRedrawNow);
+}
+
+// ---- The thread
+
+void MatPreviewThread::Main() {
+    running = true;
+    while (running && !TestBreak()) {
+        const Bool suspended = !liveController->engineStarted || liveController->pvRendering;
+        if (!suspended && !flush)
+            if (const Request request = takeNext()) render(*request);
+        GeSleep(kTurn);
+        cleanUp(flush.exchange(false) || suspended);
+    }
+}
+
+MatPreviewThread::Request MatPreviewThread::takeNext() {
+    const Float64 now = GeGetMilliSeconds();
+    const std::lock_guard guard(lock);
+    const auto next = std::ranges::find_if(queue, [&](const Request& request) {
+        return !request->done && !request->obsolete && (!request->viewport || now - request->queuedAt >= kPause);
+    });
+    if (next == queue.end()) return nullptr;
+    (*next)->rendering = true;
+    return *next;
+}
+
+// The engine's project may have been reset since the request was made.
+void MatPreviewThread::render(PreviewRequest& request) {
+    announceChange();
+    if (isItemInGraph(nullptr, request.graph) && isNodeOfTypeInGraph(request.graph, request.node, request.nodeType)) {
+        const Bool withBadge =
+            request.previewType == Lumora::previewType::material && (request.isMix || !request.material.ForceGetLink());
+        AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+        bitmap->Init(request.size, request.size, 24);
+        if (MakePreview(request.node, bitmap.get(), request.previewType, request.samples, request.colorConversion,
+                        withBadge ? PreviewBadge::Mix : PreviewBadge::None))
+            request.bitmap = std::move(bitmap);
+        destroyGraph(request);
+    }
+    {
+        const std::lock_guard guard(lock);
+        request.rendering = false;
+        request.finishedAt = GeGetMilliSeconds();
+        request.done = true;
+    }
+    announceChange();
+}
+
+void MatPreviewThread::cleanUp(Bool all) {
+    const Float64 now = GeGetMilliSeconds();
+    std::vector<Request> gone;
+    Bool someWait = false; // to be told
+    {
+        const std::lock_guard guard(lock);
+        const auto isOver = [&](const Request& request) {
+            const Bool isFetched = request->done && (!request->viewport || request->told);
+            return all || request->obsolete || now - request->queuedAt >= kLongestWait ||
+                   (isFetched && now - request->finishedAt >= kKept);
+        };
+        const auto first = std::stable_partition(queue.begin(), queue.end(), [&](auto& one) { return !isOver(one); });
+        gone.assign(std::move_iterator(first), std::move_iterator(queue.end()));
+        queue.erase(first, queue.end());
+        someWait = std::ranges::any_of(queue, [&](const Request& request) {
+            return request->viewport && request->done && !request->told && now - request->finishedAt >= kTellAfter;
+        });
+    }
+    for (const Request& request : gone) destroyGraph(*request);
+    if (!gone.empty()) announceChange();
+    if (someWait) EventAdd(); // tellMaterials follows
+}

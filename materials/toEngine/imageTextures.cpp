@@ -1,0 +1,211 @@
+#include "materials/toEngine/imageTextures.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/engine/enginePin.h"
+#include "core/files/imageSequence.h"
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+static constexpr const char* kMissingFile = "unavailable.file";
+
+String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file) {
+    const BaseDocument* clock = manager.activeDocument ? manager.activeDocument : manager.document;
+    return getSequenceFrameFile(clock, shader, file);
+}
+
+Bool usesLayerSelection(const BaseList2D* shader) {
+    const auto* selection = shader->GetDataInstance()->GetCustomData<LayerSelection>(bitmapShaderParam::layerSelection);
+    return selection && (selection->kind != layerSelection::layerByName || !selection->name.IsEmpty());
+}
+
+// ---- Pixels from the host
+
+namespace {
+
+// Rows go from the bottom up.
+enum PixelFormat : Int32 { bytePixels = 0, floatPixels = 2 };
+
+template <class T>
+void sendPixels(ApiNode& node, const std::vector<T>& pixels, Int32 width, Int32 height) {
+    node.set(Attribute::pixelData,
+             Lumora::Elements(reinterpret_cast<const UInt8*>(pixels.data()), pixels.size() * sizeof(T)), false);
+    node.set(Attribute::pixelSize, Lumora::Int2{width, height}, false);
+    node.set(Attribute::pixelFormat, std::is_same_v<T, UInt8> ? bytePixels : floatPixels, false);
+    node.evaluate();
+}
+
+template <class T>
+void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {
+    constexpr T kDivisor = std::is_same_v<T, UInt8> ? 1 : 256;
+    const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
+    const BaseBitmap* alpha = bitmap.GetInternalChannel();
+    std::vector<T> pixels;
+    pixels.reserve(std::size_t(width) * std::size_t(height) * 4);
+    for (Int32 y = height; y-- > 0;) {
+        for (Int32 x = 0; x < width; ++x) {
+            Int32 rgba[4] = {0, 0, 0, 255};
+            bitmap.GetPixel(x, y, rgba[0], rgba[1], rgba[2]);
+            if (alpha) bitmap.GetAlphaPixel(alpha, x, y, rgba[3]);
+            for (const Int32 component : rgba) pixels.push_back(T(T(component) / kDivisor));
+        }
+    }
+    sendPixels(node, pixels, width, height);
+}
+
+} // namespace
+
+ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, BaseShader* shader, ApiNode* node) {
+    BaseDocument* document = manager.document ? manager.document : shader->GetDocument();
+    if (!document || !node) return nullptr;
+    InitRenderStruct render(document);
+    render.time = manager.time;
+    render.frameRate = manager.fps;
+    render.documentPath = manager.documentPath;
+    render.name = record.name;
+    render.flags = 0x1000000;
+    const BaseBitmap* bitmap = shader->InitRender(render) == renderResult::ok ? shader->GetBitmap() : nullptr;
+    if (bitmap && bitmap->GetDepth() <= 32)
+        sendBitmap<UInt8>(*node, *bitmap);
+    else if (bitmap)
+        sendBitmap<Float32>(*node, *bitmap);
+    shader->FreeRender();
+    return bitmap ? node : nullptr;
+}
+
+ApiNode* uploadPaintLayer(const MatManager& manager, ApiNode* node) {
+    constexpr Int32 kBitmapLayer = 501;
+    const PaintTexture* paint = manager.paintTexture;
+    if (!node || !paint || !paint->layer || paint->layerKind != kBitmapLayer) return node;
+    const Int32 width = paint->layer->GetBw(), height = paint->layer->GetBh();
+    std::vector<UInt8> pixels(std::size_t(width) * std::size_t(height) * 4);
+    for (Int32 y = 0; y < height; ++y) {
+        UInt8* row = pixels.data() + std::size_t(height - 1 - y) * std::size_t(width) * 4;
+        paint->layer->GetPixelCnt(0, y, width, row, 4, colorMode::ARGB8);
+        for (UInt8* pixel = row; pixel < row + width * 4; pixel += 4) std::rotate(pixel, pixel + 1, pixel + 4);
+    }
+    sendPixels(*node, pixels, width, height);
+    return node;
+}
+
+// ---- The host's own bitmap shader
+
+static ApiNode* translateBitmapShader(const ShaderCall& call) {
+    using namespace bitmapShaderParam;
+    auto& [manager, record, shader, owner, pin] = call;
+    if (!record.useImageTextures) return nullptr;
+    const Bool isSequence = isBitmapSequence(shader);
+    if (isSequence) record.flags |= MatRecord::animatedImage;
+
+    const Filename chosen = getPrmFilename(shader, file, {});
+    String path = resolveTexturePath(manager.document, chosen, {}, true);
+    const Bool isMovie = isSequence && isMovieFile(path);
+    if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
+    const Bool isThere = !path.IsEmpty() && GeFExist(path);
+    if (const String wanted = path.IsEmpty() ? chosen.GetString() : path; !isThere && !wanted.IsEmpty())
+        record.tellOnce("FILE is not found:" + wanted);
+    const Bool isOpenInPaint = manager.paintTexture && manager.paintTexture->file == chosen;
+    const Bool isPainted = isOpenInPaint && record.material && record.material == manager.updateChannelMaterial;
+    const Bool fromHost = isMovie || !isThere || usesLayerSelection(shader) || isOpenInPaint;
+
+    const Bool asAlpha = record.running.alphaImages && !fromHost;
+    ApiNode* node =
+        manager.getOrCreateNode(record, shader, 0, asAlpha ? NodeType::alphaImageTexture : NodeType::imageTexture);
+    if (!node) return nullptr;
+    if (isPainted && !record.running.alphaImages) {
+        uploadPaintLayer(manager, node);
+    } else if (fromHost) {
+        uploadShaderBitmap(manager, record, shader, node);
+    } else {
+        setAttribute(*node, Attribute::fileName, path);
+        liveController->cacheNodeGraph(node, chosen, false);
+    }
+
+    setPin(*node, Pin::power, pluginPrefs->texturePower);
+    const Bool isLinear = getPrmInt(shader, colorProfile, 0) == 1 || manager.linearWorkflow == 2;
+    setPin(*node, Pin::gamma, record.running.imageGamma != 0 ? record.running.imageGamma : isLinear ? 1.0 : 2.2);
+    return node;
+}
+
+// ---- Image textures
+
+static void setColorSpace(ApiNode& image, const BaseShader* shader) {
+    using namespace nodes::imageTexture;
+    ApiNode* node = image.connectedNode(Pin::colorSpace);
+    if (!node) return;
+    const Int32 space = getPrmInt(shader, colorSpace, 2);
+    const String name = getPrmString(shader, ocioName);
+    if (space != ocio || !name.IsEmpty()) setAttribute(*node, Attribute::colorSpace, space);
+    if (space == ocio && !name.IsEmpty()) setAttribute(*node, Attribute::ocioColorSpaceName, name);
+}
+
+// Names the file. True when the engine has to look at it anew.
+static Bool setFile(ApiNode& node, const String& path, const BaseShader* shader) {
+    if (!path.IsEmpty() && GeFExist(path)) return setAttribute(node, Attribute::fileName, path, false);
+    if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
+    const String wanted = getPrmString(shader, nodes::imageTexture::fileText);
+    if (!wanted.IsEmpty()) logPrint("FILE is not found:" + wanted);
+    node.clearAllAttr(true);
+    return true;
+}
+
+static ApiNode* translateImageTexture(const ShaderCall& call) {
+    using namespace nodes::imageTexture;
+    auto& [manager, record, shader, owner, pin] = call;
+    if (call.isDisabled() || !record.useImageTextures) return nullptr;
+    ElapsedTimer timer;
+    timer.restart();
+
+    String path = getImageTexturePath(manager.document, shader);
+    const Bool isSequence = isBitmapSequence(shader), isMovie = isSequence && isMovieFile(path);
+    if (isSequence) record.flags |= MatRecord::animatedImage;
+    if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
+
+    const nodes::Node& table = *nodes::findByHost(shader->GetType());
+    const Int32 kind = getSentKind(table, *shader);
+    ApiNode* node = call.makeNode(table, kind);
+    if (!node) return nullptr;
+
+    const Int32 format = getPrmInt(shader, compression, 0) - 1;
+    if (Lumora::ApiItem* copy = path.IsEmpty() ? nullptr : liveController->findCachedNodeGraph(path, isMovie);
+        copy && copy->getInt(Attribute::channelFormat) != format)
+        copy->destroy();
+
+    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node) : setFile(*node, path, shader);
+    if (!manager.isPreviewManager && setAttribute(*node, Attribute::channelFormat, format)) evaluate = false;
+    setColorSpace(*node, shader);
+    if (getPrmBool(shader, nodes::imageTexture::reload, false)) {
+        const DescID button(reloadDone);
+        DescriptionCommand done{button};
+        shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
+        node->set(Attribute::reload, true, true);
+        evaluate = true;
+    }
+
+    // The rest is plain.
+    const auto isDone = [](const NodeTranslation&, const nodes::Row& row) -> Bool {
+        return row.pin == nodes::Input(Attribute::channelFormat);
+    };
+    NodeTranslation{manager, record, table, *shader, *node, kind, isDone}.writeRows();
+
+    if (evaluate) node->evaluate();
+    if (!path.IsEmpty() && node->getString(Attribute::fileName) != kMissingFile)
+        liveController->cacheNodeGraph(node, path, isMovie);
+    if (logMask != 0)
+        logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + String::IntToString(format) +
+                            " eval=" + String::IntToString(Int32(evaluate)) + " TM=" + elapsedMsText(timer, true));
+    return node;
+}
+
+static constexpr ShaderCase kCases[] = {
+    {shaderType::ImageTexture, translateImageTexture},
+    {shaderType::bitmapShader, translateBitmapShader},
+};
+constinit const std::span<const ShaderCase> imageCases = kCases;

@@ -1,0 +1,195 @@
+// Where textures lie: transforms, projections, and the objects that place them.
+#include "catalogues/nodes/ids.h"
+#include "core/engine/boxLayout.h"
+#include "core/engine/enginePin.h"
+#include "core/flags.h"
+#include "core/nodes/parameter.h"
+#include "materials/osl/osl.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <numbers>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+// ---- Transforms
+
+namespace {
+
+// Rotation in degrees.
+struct Placement {
+    Vector rotation, scale, translation;
+};
+
+// The host's z axis points the other way.
+Vector toEngineAxes(const Vector& v) {
+    return {v.x, v.y, -v.z};
+}
+Vector toDegrees(const Vector& angles) {
+    return angles * (180 / std::numbers::pi);
+}
+// A scale that nobody has changed is the reference's.
+Vector orOwn(const Vector& scale, const Vector& own) {
+    return {scale.x == 1 ? own.x : scale.x, scale.y == 1 ? own.y : scale.y, scale.z == 1 ? own.z : scale.z};
+}
+
+Vector readVector(const BaseList2D* node, Int32 firstId) {
+    return {getPrmFloat(node, firstId, 1), getPrmFloat(node, firstId + 1, 1), getPrmFloat(node, firstId + 2, 1)};
+}
+
+Float getRatio(const BaseList2D* node, Int32 id) {
+    const Float ratio = getPrmFloat(node, id, 1);
+    return ratio != 0 ? ratio : 1; // a scale of 0 once left such ratios
+}
+
+Placement readPlacement(const BaseList2D* node, Int32 rotation, Int32 scale, Int32 translation) {
+    return {readVector(node, rotation), readVector(node, scale), readVector(node, translation)};
+}
+
+void lockScale(const BaseList2D* node, Vector& scale) {
+    using namespace nodes::transformNode;
+    scale.y = scale.x / getRatio(node, ratioXY);
+    scale.z = scale.x / getRatio(node, ratioXZ);
+}
+
+void takeReference(Placement& placement, const BaseList2D* reference) {
+    const Float unit = sceneScale;
+    if (reference->IsInstanceOf(baseType::object)) {
+        const auto* object = static_cast<const BaseObject*>(reference);
+        const Vector angles = toDegrees(object->GetRelRot());
+        placement.translation = toEngineAxes(object->GetMg().off * unit);
+        placement.rotation = {angles.y, angles.x, -angles.z};
+        placement.scale = orOwn(placement.scale, object->GetRelScale());
+    } else if (reference->GetType() == tagType::texture) {
+        const auto* tag = static_cast<const TextureTag*>(reference);
+        placement.translation = toEngineAxes(tag->GetMl().off * unit);
+        placement.rotation = toEngineAxes(toDegrees(MatrixToHPB(tag->GetMl(), rotationOrder::orderTextureTag)));
+        placement.scale = orOwn(placement.scale, tag->GetSize() * unit);
+    }
+}
+
+// A picture thrown from the reference: its global place counts, and the scale stays.
+void takeProjector(Placement& placement, const BaseList2D* reference) {
+    if (!reference->IsInstanceOf(baseType::object)) return;
+    const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
+    const Vector angles = toDegrees(MatrixToHPB(matrix, rotationOrder::orderHpb));
+    placement.rotation = {angles.y, angles.x, -angles.z};
+    placement.translation = toEngineAxes(matrix.off * sceneScale);
+}
+
+void sendPlacement(ApiNode& node, const Placement& placement, Int32 order) {
+    const auto& [rotation, scale, translation] = placement;
+    switch (node.type()) {
+    case NodeType::transform3d:
+        setPin(node, Pin::rotation, rotation);
+        setPin(node, Pin::translation, translation);
+        setPin(node, Pin::scale, scale);
+        break;
+    case NodeType::scaleTransform:
+        setPin(node, Pin::scale, scale);
+        break;
+    case NodeType::rotationTransform:
+        setPin(node, Pin::rotation, rotation);
+        break;
+    case NodeType::transform2d:
+        setPin(node, Pin::translation, Lumora::Float2{Float32(translation.x), Float32(translation.y)});
+        setPin(node, Pin::rotation, rotation.z);
+        setPin(node, Pin::scale, Lumora::Float2{Float32(scale.x), Float32(scale.y)});
+        break;
+    case NodeType::transformValue:
+        setAttribute(node, Attribute::rotation, rotation);
+        setAttribute(node, Attribute::translation, translation);
+        setAttribute(node, Attribute::scale, scale);
+        break;
+    default:
+        return;
+    }
+    if (node.hasPin(Pin::rotationOrder)) setPin(node, Pin::rotationOrder, order);
+}
+
+Bool placeTransform(const NodeTranslation& t, const nodes::Row& row) {
+    using namespace nodes::transformNode;
+    if (row.value != order) return false;
+    Placement placement = readPlacement(&t.source, rotationX, scaleX, translationX);
+    if (getPrmBool(&t.source, scaleLock, true)) lockScale(&t.source, placement.scale);
+    sendPlacement(t.node, placement, getPrmInt(&t.source, order, 0));
+    return true;
+}
+
+// ---- Projections
+
+NodeType getTransformType(Int32 choice) {
+    constexpr NodeType types[] = {NodeType::transform2d, NodeType::rotationTransform, NodeType::scaleTransform,
+                                  NodeType::transform3d};
+    return choice >= 0 && choice < 4 ? types[choice] : NodeType::transformValue;
+}
+
+// The projection's own transform, unless a shader gives one.
+void placeProjection(const NodeTranslation& t) {
+    using namespace nodes::projectionNode;
+    auto& [manager, record, table, source, node, kind, hook] = t;
+    if (auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&source, transformLink, baseType::shader)))
+        return connectNode(node, Pin::transform, convertLumoraNodes(manager, nullptr, Pin::transform, shader, &record));
+    if (!node.hasPin(Pin::transform)) return;
+
+    BaseList2D* placedBy = getPrmLink(&source, reference);
+    if (placedBy && !placedBy->IsInstanceOf(baseType::object) && !placedBy->IsInstanceOf(baseType::tag))
+        placedBy = nullptr;
+    if (placedBy) manager.addLinkedObject(record, placedBy);
+    const Bool isThrown = placedBy && kind == nodes::projectionKind::perspective;
+    const NodeType type = isThrown ? NodeType::transformValue : getTransformType(getPrmInt(&source, transformType, 4));
+    ApiNode* transform = getInnerNode(node, Pin::transform, type);
+    if (!transform) return;
+
+    Placement placement = readPlacement(&source, rotationX, scaleX, translationX);
+    if (isThrown) {
+        takeProjector(placement, placedBy);
+    } else {
+        if (getPrmBool(&source, scaleLock, false)) placement.scale = Vector(placement.scale.x);
+        if (placedBy) takeReference(placement, placedBy);
+    }
+    sendPlacement(*transform, placement, getPrmInt(&source, order, 0));
+}
+
+void compileScript(const NodeTranslation& t) {
+    const BaseList2D& source = t.source;
+    const Bool gate =
+        getPrmBool(&source, oslSlot::autoCompile, true) || getPrmBool(&source, oslSlot::compileRequest, false);
+    compileOslNode(t.manager, t.record, &t.source, &t.node, getPrmString(&source, oslSlot::code), gate,
+                   getPrmBool(&source, oslSlot::reset, false));
+    for (const Int32 request : {oslSlot::reset, oslSlot::compileRequest})
+        t.source.GetDataInstance()->SetBool(request, false);
+}
+
+Bool placeProjectionRow(const NodeTranslation& t, const nodes::Row& row) {
+    if (row.link != nodes::projectionNode::transformLink) return false;
+    if (t.node.type() == NodeType::oslProjection) compileScript(t);
+    placeProjection(t);
+    return true;
+}
+
+// ---- One texture on all six faces
+
+Bool placeFaces(const NodeTranslation& t, const nodes::Row& row) {
+    using namespace nodes::triplanar;
+    const Bool isSingle = getPrmBool(&t.source, singleTexture, false);
+    if (row.value == singleTexture) {
+        if (isSingle)
+            addPluginDataTag(t.node, "single");
+        else
+            removePluginDataTag(t.node, "single");
+        return true;
+    }
+    if (row.group != faces || !isSingle) return false;
+    t.manager.setPinLink(&t.node, Pin(row.pin.id), t.table.passLink, &t.source, t.record);
+    return true;
+}
+
+constexpr ShaderCase kCases[] = {
+    {.type = shaderType::Transform, .row = placeTransform},
+    {.type = shaderType::TextureProjection, .row = placeProjectionRow},
+    {.type = shaderType::TriplanarTexture, .row = placeFaces},
+};
+
+} // namespace
+
+constinit const std::span<const ShaderCase> placementCases = kCases;

@@ -1,0 +1,125 @@
+#include "materials/toEngine/shaderTranslation.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/flags.h"
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+
+// ---- The node of a shader
+
+Bool ShaderCall::isDisabled() const {
+    return getPrmBool(shader, nodeEntry::nodeDisabled, false);
+}
+
+ApiNode* ShaderCall::passOn(BaseShader* other, Pin pin) const {
+    return convertLumoraNodes(manager, nullptr, pin, other, &record);
+}
+
+// A node inside a pin remembers its shader, so that the next conversion finds it.
+template <class Make>
+static ApiNode* keepInside(ApiNode* present, const BaseShader* shader, NodeType type, const Make& make) {
+    const auto mark = reinterpret_cast<std::uintptr_t>(shader);
+    if (present && !present->graphOwned() && present->type() == type && present->pluginData() == mark) return present;
+    ApiNode* node = make();
+    if (node) node->setPluginData(mark);
+    return node;
+}
+
+ApiNode* ShaderCall::makeNode(const nodes::Node& table, Int32 kind) const {
+    const NodeType type = getSentType(table, kind);
+    if (type == NodeType::anyType) return nullptr;
+    if (!owner || table.place == nodes::Place::graph) return manager.getOrCreateNode(record, shader, table.slot, type);
+
+    const Pin place = table.place == nodes::Place::emissionPin ? Pin::emission : pin;
+    if (Int32(place) > 0)
+        return keepInside(owner->connectedNode(place), shader, type,
+                          [&] { return owner->createInternal(place, type); });
+    const Int32 index = Int32(place) + 1000;
+    if (table.place != nodes::Place::byPin || index < 0 || index > 999) return nullptr;
+    return keepInside(owner->connectedNodeIx(index), shader, type,
+                      [&] { return owner->createInternalIx(index, type); });
+}
+
+ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
+    if (call.isDisabled()) {
+        if (table.passLink < 0) return nullptr;
+        return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, table.passLink, baseType::shader)),
+                           table.passPin);
+    }
+    return translateEnabled(call, table, hook);
+}
+
+ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
+    const Int32 kind = getSentKind(table, *call.shader);
+    ApiNode* node = call.makeNode(table, kind);
+    if (node) NodeTranslation{call.manager, call.record, table, *call.shader, *node, kind, hook}.writeRows();
+    return node;
+}
+
+// ---- Shaders that stand for another one
+
+// What another material owns changes without this one's counts.
+static ApiNode* translateReference(const ShaderCall& call) {
+    auto* target = static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1400, baseType::shader));
+    if (!target) return nullptr;
+    call.record.trackChecksum = true;
+    return call.passOn(target, Pin::none);
+}
+
+static ApiNode* translateWrapper(const ShaderCall& call) {
+    if (call.isDisabled()) return nullptr;
+    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1100, baseType::shader)), Pin::none);
+}
+
+static constexpr ShaderCase kWrapperCases[] = {
+    {shaderType::RefShader, translateReference},
+    {shaderType::NodeGraphTexture, translateWrapper},
+};
+
+// ---- The way in
+
+static const ShaderCase* findCase(Int32 type) {
+    const std::span<const ShaderCase> families[] = {kWrapperCases, imageCases, placementCases,
+                                                    gradientCases, stackCases, specialCases};
+    for (const auto& family : families)
+        for (const ShaderCase& special : family)
+            if (special.type == type) return &special;
+    return nullptr;
+}
+
+static ApiNode* translate(const ShaderCall& call) {
+    const Int32 type = call.shader->GetType();
+    const ShaderCase* special = findCase(type);
+    if (special && special->translate) return special->translate(call);
+    const nodes::Node* table = nodes::findByHost(type);
+    // Materials inside others have tables too, but are no textures.
+    const Bool isTexture = table && type != shaderType::LumoraSubMaterial && type != shaderType::MaterialLayer;
+    return isTexture ? translateByTable(call, *table, special ? special->row : nullptr) : convertHostShader(call);
+}
+
+ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseShader* shader, MatRecord* record) {
+    if (!shader || !record || moduleClosing) return nullptr;
+    if (logMask != 0)
+        logMsg(LOG_MAT, "    convertLumoraNodes owner:" + String(owner ? owner->name() : "") +
+                            " pinID:" + String::IntToString(Int32(pin)) + " type:" + shader->GetTypeName());
+    const auto isDone = [&](const NodeCacheEntry& entry) { return entry.shader == shader && entry.translated; };
+    if (!owner) {
+        const auto done = std::ranges::find_if(record->nodes, isDone);
+        if (done != record->nodes.end()) return done->item->toNode();
+    }
+    auto& path = record->running.path;
+    if (std::ranges::find(path, shader) != path.end()) {
+        record->tellOnce("The shader \"" + shader->GetName() + "\" leads back to itself; this link is left out.");
+        return nullptr;
+    }
+    path.push_back(shader);
+    ApiNode* node = translate({manager, *record, shader, owner, pin});
+    path.pop_back();
+    NodeCacheEntry* entry = node && !owner ? record->findEntryByItem(node) : nullptr;
+    if (entry && entry->shader == shader) entry->translated = true;
+    return node;
+}

@@ -1,0 +1,121 @@
+// Rows of node tables that a shader type sends in its own way.
+#include "catalogues/nodes/ids.h"
+#include "core/engine/enginePin.h"
+#include "core/files/imageSequence.h"
+#include "core/files/texturePath.h"
+#include "core/nodes/parameter.h"
+#include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+#include <utility>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using nodes::Row;
+
+// ---- Media
+
+static Bool sendPhase(const NodeTranslation& t, const Row& row) {
+    if (row.pin != nodes::inner(Pin::phase)) return false;
+    if (ApiNode* phase = t.node.hasPin(Pin::phase) ? getInnerNode(t.node, Pin::phase, NodeType::phase) : nullptr)
+        setPin(*phase, Pin::phaseValue, getPrmFloat(&t.source, row.value, 0));
+    return true;
+}
+
+// ---- Displacement: previews do without, and a baked texture has the size that the level of detail asks for
+
+Int32 getBakeSize(Int32 powerOfTwo) {
+    constexpr Int32 kLargest = 14;
+    return 1 << std::clamp(powerOfTwo, 0, kLargest);
+}
+
+static Bool sendDisplaced(const NodeTranslation& t, const Row& row) {
+    constexpr Int32 kLevel = 2051;
+    if (row.kind != nodes::Kind::link || t.node.type() != NodeType::textureDisplacement) return false;
+    const Int32 former = std::exchange(t.record.bakeSize, getBakeSize(getPrmInt(&t.source, kLevel, 0)));
+    t.writeRow(row);
+    t.record.bakeSize = former;
+    return true;
+}
+
+static ApiNode* translateDisplacement(const ShaderCall& call) {
+    if (call.manager.isPreviewManager) return nullptr;
+    return translateByTable(call, *nodes::findByHost(call.shader->GetType()), sendDisplaced);
+}
+
+// ---- Noises
+
+static Bool sendNoiseScale(const NodeTranslation& t, const Row& row) {
+    using namespace nodes::hostNoise;
+    if (row.value != scale) return row.value == scaleVector;
+    if (getPrmLinkOfType(&t.source, transformLink, baseType::shader)) return true;
+    constexpr Float kHostToEngine = 1 / 12.8;
+    const Vector factors =
+        getPrmVector(&t.source, scaleVector, Vector(1)) * (getPrmFloat(&t.source, scale, 0) * kHostToEngine);
+    ApiNode* transform = t.node.connectedNode(Pin::transform);
+    if (!transform || transform->graphOwned())
+        transform = t.node.createInternal(Pin::transform, NodeType::transformValue);
+    if (transform) setAttribute(*transform, Attribute::scale, Lumora::Float2{Float32(factors.x), Float32(factors.y)});
+    return true;
+}
+
+// Too slow for previews, which show its input.
+static ApiNode* translateChaos(const ShaderCall& call) {
+    const nodes::Node& table = *nodes::findByHost(call.shader->GetType());
+    if (!call.manager.isPreviewManager) return translateByTable(call, table, nullptr);
+    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, table.passLink, baseType::shader)),
+                       table.passPin);
+}
+
+// ---- Custom textures and patterns
+
+static void sendVolumeFile(const NodeTranslation& t) {
+    String path = getImageTexturePath(t.manager.document, &t.source);
+    if (isBitmapSequence(&t.source)) {
+        t.record.flags |= MatRecord::animatedImage;
+        if (!isMovieFile(path)) path = getSequenceFileName(t.manager, &t.source, path);
+    }
+    ApiNode* volume = getInnerNode(t.node, Pin::geometry, NodeType::volume);
+    if (volume && setAttribute(*volume, Attribute::fileName, path, false)) volume->evaluate();
+}
+
+static Bool sendCustomTexture(const NodeTranslation& t, const Row& row) {
+    if (row.pin == nodes::inner(Pin::geometry)) {
+        sendVolumeFile(t);
+        return true;
+    }
+    if (row.pin != nodes::inner(Pin::projection)) return false;
+    if (ApiNode* projection = t.node.connectedNode(Pin::projection))
+        setPin(*projection, Pin::uvSet, Int32(std::clamp<Float>(getPrmFloat(&t.source, row.value, 1), 1, 3)));
+    return true;
+}
+
+// Those that work on an input hand it on while they are disabled.
+static ApiNode* translateCustomTexture(const ShaderCall& call) {
+    const nodes::Node& table = *nodes::findByHost(call.shader->GetType());
+    if (call.isDisabled()) {
+        constexpr NodeType withInput[] = {NodeType::captureAov, NodeType::mathBinary, NodeType::mathUnary,
+                                          NodeType::range, NodeType::randomMap};
+        const NodeType type = getSentType(table, getSentKind(table, *call.shader));
+        if (std::ranges::find(withInput, type) == std::end(withInput)) return nullptr;
+    }
+    return translateByTable(call, table, sendCustomTexture);
+}
+
+// A pattern has its own coordinates until the user links a projection.
+static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
+    if (row.kind != nodes::Kind::projection || t.getLinkedShader(row)) return false;
+    if (t.node.connectedNode(Pin::projection)) getInnerNode(t.node, Pin::projection, NodeType::meshUvProjection);
+    return true;
+}
+
+static constexpr ShaderCase kCases[] = {
+    {.type = shaderType::ScatteringMedium, .row = sendPhase},
+    {.type = shaderType::VolumeMedium, .row = sendPhase},
+    {shaderType::LumoraDisplacement, translateDisplacement},
+    {.type = shaderType::C4DNoiseTexture, .row = sendNoiseScale},
+    {shaderType::ChaosTexture, translateChaos},
+    {shaderType::CustomTexture, translateCustomTexture},
+    {.type = shaderType::CustomPattern, .row = sendPatternProjection},
+};
+constinit const std::span<const ShaderCase> specialCases = kCases;

@@ -1,0 +1,96 @@
+#include "module/commandLine.h"
+
+#include "core/engine/deviceManager.h"
+#include "core/files/texturePath.h"
+#include "core/lumoraLive.h"
+
+#include <cstring>
+#include <utility>
+
+namespace {
+
+class Arguments {
+public:
+    explicit Arguments(CommandLineArguments& from) : from(from) {}
+
+    Bool isAtEnd() const { return at >= from.count; }
+    Bool isSwitch(const char* name) const { return from.arguments[at] && !std::strcmp(from.arguments[at], name); }
+    Bool hasValue() const { return !isAtEnd() && from.arguments[at] && from.arguments[at][0] != '-'; }
+    String take() { return std::exchange(from.arguments[at++], nullptr); }
+    void leave() { ++at; }
+
+private:
+    CommandLineArguments& from;
+    Int32 at = 0;
+};
+
+// Path, first and last frame, step.
+Bool takeExport(Arguments& arguments) {
+    std::vector<String> values;
+    while (arguments.hasValue()) values.push_back(arguments.take());
+    if (values.empty() || values[0].IsEmpty()) return false;
+
+    const auto number = [&](std::size_t index, Int32 preset) {
+        return index < values.size() ? values[index].ToInt32() : preset;
+    };
+    liveController->ivexExportPath = values[0];
+    liveController->ivexExportStart = number(1, -1);
+    liveController->ivexExportEnd = number(2, -1);
+    liveController->ivexExportStep = number(3, 0);
+    return true;
+}
+
+// "0:TRUE 1:FALSE": the named devices alone render.
+void chooseDevices(const String& list) {
+    constexpr Int32 kKeptDevices = 16; // of the user's choice
+    DeviceManager::Flags flags{};
+    for (const String& entry : splitString(list, " ")) {
+        const Int32 colon = entry.FindFirst(":");
+        const Int32 device = entry.Left(colon).ToInt32();
+        if (colon > 0 && device >= 0 && device < Int32(flags.size()))
+            flags[device] = entry.SubStr(colon + 1).Contains("TRUE");
+    }
+
+    DeviceManager& devices = *liveController->deviceManager;
+    std::copy_n(flags.begin(), kKeptDevices, devices.renderFlags.begin());
+    const Int32 count = std::min(Lumora::ApiRenderEngine::getDeviceCount(), DeviceManager::kMaxDevices);
+    const auto chosen = [count](const DeviceManager::Flags& flags) {
+        DeviceManager::List list;
+        for (Int32 i = 0; i < count; ++i)
+            if (flags[i]) list.push_back(UInt32(i));
+        return list;
+    };
+    devices.setDevicesActivity(chosen(flags), chosen(devices.priorityFlags), chosen(devices.tonemapFlags),
+                               chosen(devices.denoiseFlags));
+}
+
+void announceExport() {
+    const lumoraLive& live = *liveController;
+    GePrint("Export ivex:" + live.ivexExportPath + "  start:" + String::IntToString(live.ivexExportStart) +
+            "  end:" + String::IntToString(live.ivexExportEnd) + "  step:" + String::IntToString(live.ivexExportStep));
+}
+
+} // namespace
+
+bool readCommandLine(CommandLineArguments& commandLine) {
+    liveController->noGui = IsGuiForbidden() || commandLine.line.Contains("-nogui");
+
+    Bool exportAsked = false, devicesTaken = false;
+    for (Arguments arguments(commandLine); !arguments.isAtEnd();) {
+        if (arguments.isSwitch("-exportIVEX")) {
+            arguments.take();
+            exportAsked |= takeExport(arguments);
+        } else if (arguments.isSwitch("-lumoraGPU") && liveController->engineStarted) {
+            arguments.take();
+            chooseDevices(arguments.hasValue() ? arguments.take() : String());
+            devicesTaken = true;
+        } else {
+            arguments.leave();
+        }
+    }
+    if (exportAsked) {
+        announceExport();
+        liveController->ivexExportPending = true;
+    }
+    return exportAsked || devicesTaken;
+}

@@ -1,0 +1,71 @@
+#include "core/lumoraLive.h"
+
+#include "catalogues/icons.h"
+#include "catalogues/nodeCatalog.h"
+#include "core/dialogs.h"
+#include "core/engine/deviceManager.h"
+#include "core/log.h"
+#include "gui/canvas/animManager.h"
+#include "render/aovs/aov.h"
+#include "render/aovs/aovTable.h"
+#include "scene/camera.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/lights/environmentLinker.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/motion/pvAnalysis.h"
+#include "scene/sceneChange.h"
+#include "viewer/region.h"
+#include "viewer/renderDialog.h"
+
+lumoraLive* liveController = nullptr;
+
+lumoraLive::lumoraLive()
+    : logFile(std::make_unique<BaseFile>()), deviceManager(std::make_unique<DeviceManager>()),
+      pvAnalysis(std::make_unique<PvAnalysis>()), sceneChanges(std::make_unique<SceneChangeState>()),
+      camera(std::make_unique<CameraState>()), motionProcessor(std::make_unique<MotionProcessor>()),
+      icons(std::make_unique<SharedIcons>()), animManager(std::make_unique<cAnimManager>()) {}
+
+lumoraLive::~lumoraLive() {
+    if (liveController == this) liveController = nullptr;
+}
+
+Int32 lumoraLive::GetState() {
+    return pluginFlag::commandEnabled;
+}
+
+void lumoraLive::init() {
+    createLogFile();
+    buildStartTables(*this);
+}
+
+// Emptied for this run; without it nothing is logged to a file.
+void lumoraLive::createLogFile() {
+    const Filename path = GeGetC4DPath(hostFolder::startupWriteFolder) + Filename("c4dlumoralog.txt");
+    if (logFile->Open(path, FILEOPEN::WRITE)) {
+        logFile->Close();
+        logPath = path;
+    } else {
+        GePrint("Couldn't created the log file:" + path.GetString());
+    }
+}
+
+void lumoraLive::showStateName() {
+    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
+                                             "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
+    if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
+    if (const Int32 state = renderState; state != shownState) {
+        shownState = state;
+        if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];
+    }
+    renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
+}
+
+Int32 lumoraLive::logDevices() {
+    const Int32 count = Lumora::ApiRenderEngine::getDeviceCount();
+    for (Int32 device = 0; device < count; ++device) {
+        String info;
+        writeLog(LOG_RENDER, true,
+                 "Device:" + String::IntToString(device) + " " + getDeviceInfoText(info, device) + "\n");
+    }
+    return count;
+}

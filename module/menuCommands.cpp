@@ -1,0 +1,55 @@
+#include "module/menuCommands.h"
+
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "materials/toHost/matConverter.h"
+#include "module/commands.h"
+
+#include <memory>
+
+namespace {
+
+Bool openToolbar() {
+    if (liveController) liveController->openToolbarDialog();
+    return true;
+}
+
+Bool openSettings() {
+    if (liveController) liveController->openSettingsDialog();
+    return true;
+}
+
+struct Command {
+    Int32 id, name;
+    const char *icon, *help, *failure;
+    Bool (*run)();
+};
+// clang-format off
+constexpr Command kCommands[] = {
+    {liveCommand::convertMaterials, 10042, "convCmd.png", "Material Convert", "Register CONVERT_MATERIALS ERROR!!!!", convertMaterials},
+    {liveCommand::startRender, 10057, "lumora.tiff", "Start Render", "Register OPEN_LUMORA_DIALOG ERROR!!!!", openToolbar},
+    {liveCommand::openSettings, 10058, "setcmd.png", "Open Lumora Settings", "Register OPEN_SETTINGS ERROR!!!!", openSettings},
+};
+// clang-format on
+
+} // namespace
+
+Bool convertMaterials() {
+    materialConvertBusy = true;
+    logStatus("Material convert started...");
+    std::vector<BaseMaterial*> before, after;
+    MatConverter().convertSelectedMaterials(GetActiveDocument(), before, after);
+    materialConvertBusy = false;
+    return true;
+}
+
+void registerControllerCommands() {
+    for (const Command& command : kCommands) {
+        auto data = std::make_unique<FunctionCommand>(command.run);
+        if (RegisterCommand(command.id, GeLoadString(command.name), 0, AutoFree(LoadIcon(command.icon)).get(),
+                            command.help, data.get()))
+            data.release(); // the host's now
+        else
+            logPrint(command.failure);
+    }
+}

@@ -1,0 +1,48 @@
+// Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "core/registrations.h"
+#include "module/menuCommands.h"
+#include "viewer/renderDialog.h"
+
+// clang-format off
+std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
+std::shared_ptr<SettingsDialog> settingsDlg;
+std::shared_ptr<TextureDialog> textureDlg;
+std::shared_ptr<LayerDialog> layerDlg;
+std::shared_ptr<VersionDialog> versionDlg;
+std::shared_ptr<OslCodeDialog> oslCodeDlg;
+std::shared_ptr<LightManagerDialog> lightMngrDlg;
+std::shared_ptr<RenderAovManager> renderAovManagerDlg;
+std::shared_ptr<HelpDialog> helpDlg;
+std::shared_ptr<ExportDialog> exportDlg;
+
+void setWindowsDocument(BaseDocument*) {}
+Bool installConnectLibrary() {
+    alignas(16) static std::array<char, 96> table{};
+    return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
+}
+Bool lumoraLive::openNodeviewDialog() { return true; }
+Bool lumoraLive::openTextureDialog() { return true; }
+Bool lumoraLive::openLayerDialog() { return true; }
+Bool lumoraLive::openVersionDialog() { return true; }
+Bool lumoraLive::openOslCodeDialog(BaseList2D*) { return true; }
+Bool lumoraLive::openSettingsDialog() { return false; }
+Bool lumoraLive::openQuillDbEditor() { return false; }
+void lumoraLive::closeSettingsDialog() {}
+void lumoraLive::closeVersionDialog() {}
+void lumoraLive::closeOslCodeDialog() {}
+void lumoraLive::closeNodeviewDialog() {}
+void lumoraLive::closeTextureDialog() {}
+void lumoraLive::closeLightMngr() {}
+void lumoraLive::closeLayerDialog() {}
+void lumoraLive::closeGpuDialog() {}
+void lumoraLive::closeDbMaterialDialog() {}
+
+void buildViewerMenus(ViewerWindow&, Bool) {}
+void updateMenuStates(ViewerWindow*) {}
+void openLightManager() {}
+void openAovManager() {}
+void showHelpPage(const String&, const String&) {}
+void showHelpTopic(Int32) {}
+void closeHelp() {}

@@ -1,0 +1,165 @@
+// The end of the module: what still works is stopped, then everything that the registration made goes.
+#include "catalogues/icons.h"
+#include "core/dialogs.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
+#include "materials/matManager.h"
+#include "materials/moGraphCache.h"
+#include "materials/previewThread.h"
+#include "render/aovs/aovManager.h"
+#include "scene/geometry/instanceCollector.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/lights/environmentLinker.h"
+#include "scene/lights/lightCollector.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/particles/hairManager.h"
+#include "scene/sendThread.h"
+#include "settings/settings.h"
+#include "tools/helpDialog.h"
+#include "viewer/images/imageManager.h"
+
+namespace {
+
+Bool isSending() {
+    return liveController->sendBusy || (sendThread && !sendThread->isIdle());
+}
+
+// A send sees the flags and ends by itself; nothing else bounds the wait.
+void breakOffSend() {
+    if (liveController->renderState == stateExporting)
+        MessageDialog("Update of Lumora Scene is still in progress.\nIt will be forced to be closed.");
+    sendAborted = true;
+    cancelExport = true;
+    // An export job works on this thread, so that only closing its window can end it.
+    if (liveController->exportJobRunning) liveController->closeExportDialog();
+    if (!isSending()) return;
+    Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
+    for (Float64 nextSign = 0; isSending(); GeSleep(10)) {
+        if (GeGetMilliSeconds() < nextSign) continue;
+        logMsg(0xffff, "...");
+        nextSign = GeGetMilliSeconds() + 1000;
+    }
+}
+
+void removeEngineCallbacks() {
+    Lumora::ApiRenderEngine::setOnNewImageCallback(nullptr, nullptr);
+    Lumora::ApiRenderEngine::setOnRenderFailureCallback(nullptr, nullptr);
+    Lumora::ApiNetRenderManager::setNetStatusListener(nullptr, nullptr);
+    Lumora::ApiNetRenderManager::setDaemonListener(nullptr, nullptr);
+    Lumora::ApiLogManager::unregisterLogCallbackProc(engineLogCallback);
+    Lumora::ApiRenderEngine::setAsyncUpdateCallback(nullptr, nullptr);
+}
+
+template <class Dialog>
+void closeWindow(std::shared_ptr<Dialog>& dialog) {
+    if (dialog) dialog->Close();
+    dialog = nullptr;
+}
+
+void closeWindows(lumoraLive& live) {
+    live.closeDbMaterialDialog();
+    live.closeSettingsDialog();
+    closeWindow(helpDlg);
+    live.closeLumoraDialog();
+    live.closeRenderDialog();
+    live.closeTextureDialog();
+    live.closeLayerDialog();
+    live.closeNodeviewDialog();
+    live.closeGpuDialog();
+    live.closeExportDialog();
+    live.closeLightMngr();
+    live.closeVersionDialog();
+    live.closeOslCodeDialog();
+    closeWindow(renderAovManagerDlg);
+    live.colorChooserDialog = nullptr;
+}
+
+void stopThreads() {
+    writeLog(LOG_RENDER, true, "Stopping threads");
+    if (sendThread) {
+        sendThread->stop();
+        sendThread->End(); // waits: a check or a preview can take seconds
+    }
+    if (matPreviewThread) {
+        matPreviewThread->running = false;
+        matPreviewThread->End();
+    }
+    writeLog(LOG_RENDER, false, " [OK]\n");
+}
+
+template <class EngineObject>
+void destroy(EngineObject*& object) {
+    if (object) object->destroy();
+    object = nullptr;
+}
+
+void clearScene(lumoraLive& live) {
+    live.motionProcessor->clear();
+    live.removeCopyedDoc();
+    if (sendThread) sendThread->unlinkObjects();
+    if (live.graphCache) live.graphCache->clear();
+    for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
+    live.ivexRootGraphs.clear();
+    live.deleteStoredCopyMats();
+    if (lightCollector) lightCollector->clear();
+    live.envLinker = nullptr;
+    live.envLinker2 = nullptr;
+}
+
+void freeSingletons(lumoraLive& live) {
+    sendThread = nullptr;
+    matPreviewThread = nullptr;
+    matMngr = nullptr;
+    prevMatMngr = nullptr;
+    pluginPrefs = nullptr;
+    live.watchedDocLink.Clear();
+    lghtMatMngr = nullptr;
+    live.meshCollector = nullptr;
+    hairManager = nullptr;
+    moGraphCache = nullptr;
+    lightCollector = nullptr;
+    objectLinker = nullptr;
+    instanceCollector = nullptr;
+    liveSettings = nullptr;
+    imageManager = nullptr;
+}
+
+} // namespace
+
+void closeLumoraLive() {
+    moduleClosing = true;
+    logMask = LOG_RENDER;
+    writeLog(LOG_RENDER, true, "closeLumoraLive\n");
+    if (!liveController) {
+        sendAborted = true;
+        cancelExport = true;
+        return;
+    }
+    breakOffSend();
+    if (liveController->engineStarted) removeEngineCallbacks();
+    liveController->closeAll();
+    if (liveController->engineStarted) Lumora::apiMode_Shared_exit();
+    liveController->engineStarted = false;
+}
+
+void lumoraLive::closeAll() {
+    writeLog(LOG_RENDER, true, "closeAll\n");
+    if (closeAllRunning.exchange(true)) return;
+    cancelExport = true;
+    GePrint("CLOSE ALL");
+
+    if (pluginPrefs) writePluginPrefs(pluginPrefs.get());
+    // Windows and threads first: they use what goes after them.
+    closeWindows(*this);
+    stopThreads();
+    destroy(ocioConfig);
+    destroy(ocioOutputSpace);
+    icons = std::make_unique<SharedIcons>();
+    clearScene(*this);
+    freeSingletons(*this);
+
+    sendBusy = false;
+    closeAllRunning = false;
+    writeLog(LOG_RENDER, true, "All closed\n");
+}

@@ -1,0 +1,231 @@
+#include "render/film/film.h"
+
+#include <cstring>
+
+namespace Lumora::Render {
+
+Film::Film(int width, int height, std::vector<Pass> passes)
+    : columns(width), rows(height), tilesAcross((width + kTile - 1) / kTile), requested(std::move(passes)),
+      sums(requested.size()), mattes(requested.size()), beautyCounts(std::size_t(width) * height),
+      infoCounts(beautyCounts), tileLocks(std::size_t(tilesAcross) * ((height + kTile - 1) / kTile)) {
+    for (std::size_t i = 0; i < requested.size(); ++i)
+        if (requested[i].kind == Pass::Kind::matte)
+            mattes[i].resize(beautyCounts.size());
+        else if (requested[i].collects())
+            sums[i].resize(beautyCounts.size() * 4);
+}
+
+int Film::indexOf(int pass) const {
+    for (std::size_t i = 0; i < requested.size(); ++i)
+        if (requested[i].id == pass) return int(i);
+    return -1;
+}
+
+std::size_t Film::bytes() const {
+    std::size_t sum = beautyCounts.size() * 8;
+    for (const auto& s : sums) sum += s.size() * sizeof(float);
+    for (const auto& m : mattes) sum += m.size() * sizeof(Matte);
+    return sum;
+}
+
+Film::Area Film::tile(int index) const {
+    const int x = index % tilesAcross * kTile, y = index / tilesAcross * kTile;
+    return {x, y, std::min(x + kTile, columns), std::min(y + kTile, rows)};
+}
+
+template <class F>
+void Film::eachTile(F f) const {
+    for (int t = 0; t < tileCount(); ++t) {
+        const Area a = tile(t);
+        const std::lock_guard lock(tileLocks[t]);
+        for (int y = a.y0; y < a.y1; ++y)
+            for (int x = a.x0; x < a.x1; ++x) f(std::size_t(y) * columns + x);
+    }
+}
+
+void Film::add(int index, const std::vector<float>& values, const std::vector<std::uint8_t>& taken, bool beauty,
+               bool info) {
+    const Area a = tile(index);
+    const std::lock_guard lock(tileLocks[index]);
+    std::size_t in = 0;
+    for (int y = a.y0; y < a.y1; ++y)
+        for (int x = a.x0; x < a.x1; ++x, ++in) {
+            if (!taken[in]) continue;
+            const std::size_t pixel = std::size_t(y) * columns + x;
+            beautyCounts[pixel] += beauty;
+            infoCounts[pixel] += info;
+            for (std::size_t p = 0; p < requested.size(); ++p) {
+                const float* v = &values[(in * requested.size() + p) * 4];
+                if (!requested[p].collects() || !(requested[p].isInfo() ? info : beauty)) continue;
+                if (requested[p].kind == Pass::Kind::noise) {
+                    const float l = luminance({values[in * requested.size() * 4], values[in * requested.size() * 4 + 1],
+                                               values[in * requested.size() * 4 + 2]});
+                    sums[p][4 * pixel] += l;
+                    sums[p][4 * pixel + 1] += l * l;
+                } else if (requested[p].kind == Pass::Kind::matte) {
+                    std::uint32_t id;
+                    std::memcpy(&id, v, sizeof(id));
+                    if (!id) continue;
+                    Matte& m = mattes[p][pixel];
+                    int slot = 0;
+                    while (slot < 3 && m.id[slot] != id && m.weight[slot] > 0) ++slot;
+                    if (m.id[slot] != id && m.weight[slot] > 0) continue; // more than four things in a pixel
+                    m.id[slot] = id;
+                    m.weight[slot] += 1;
+                } else {
+                    for (int c = 0; c < 4; ++c) sums[p][4 * pixel + c] += v[c];
+                }
+            }
+        }
+}
+
+void Film::keepOutside(const Area& area, const Film& old) {
+    if (old.columns != columns || old.rows != rows) return;
+    for (std::size_t p = 0; p < requested.size(); ++p) {
+        const int from = old.indexOf(requested[p].id);
+        if (from < 0 || sums[p].empty()) continue;
+        old.eachTile([&](std::size_t pixel) {
+            const int x = int(pixel) % columns, y = int(pixel) / columns;
+            if (x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1) return;
+            std::copy_n(&old.sums[from][4 * pixel], 4, &sums[p][4 * pixel]);
+            beautyCounts[pixel] = old.beautyCounts[pixel];
+            infoCounts[pixel] = old.infoCounts[pixel];
+        });
+    }
+}
+
+std::vector<float> Film::read(int index) const {
+    std::vector<float> picture(beautyCounts.size() * 4);
+    const std::vector<float>& from = sums[index];
+    const auto& samples = counts(index);
+    const bool noise = requested[index].kind == Pass::Kind::noise;
+    bool gaps = false;
+    eachTile([&](std::size_t pixel) {
+        const auto n = float(samples[pixel]);
+        float* out = &picture[4 * pixel];
+        if (n == 0) {
+            gaps = true;
+            out[3] = -1; // marks the gap
+        } else if (noise) {
+            // How far the mean may be off.
+            const float mean = from[4 * pixel] / n, spread = std::max(0.F, from[4 * pixel + 1] / n - mean * mean);
+            out[0] = out[1] = out[2] = n > 1 ? std::sqrt(spread / n) : 0;
+            out[3] = 1;
+        } else {
+            for (int c = 0; c < 4; ++c) out[c] = from[4 * pixel + c] / n;
+        }
+    });
+    if (!gaps) return picture;
+    for (int y = 0; y < rows; ++y)
+        for (int x = 0; x < columns; ++x) {
+            float* out = &picture[4 * (std::size_t(y) * columns + x)];
+            if (out[3] >= 0) continue;
+            std::fill_n(out, 4, 0.F);
+            for (const int block : {2, 4}) {
+                const float* corner = &picture[4 * (std::size_t(y / block * block) * columns + x / block * block)];
+                if (corner == out || corner[3] < 0) continue;
+                std::copy_n(corner, 4, out);
+                break;
+            }
+        }
+    return picture;
+}
+
+std::vector<float> Film::readMatte(int index) const {
+    std::vector<float> picture(beautyCounts.size() * 4);
+    eachTile([&](std::size_t pixel) {
+        Matte m = mattes[index][pixel];
+        const float n = float(std::max(1U, beautyCounts[pixel]));
+        for (int rank = 0; rank < 2; ++rank) {
+            const auto most = std::max_element(m.weight, m.weight + 4);
+            // An id travels as a float: its bits must make a number.
+            std::uint32_t id = m.id[most - m.weight];
+            if (const std::uint32_t exponent = id >> 23 & 255; exponent == 0 || exponent == 255) id ^= 1U << 23;
+            std::memcpy(&picture[4 * pixel + 2 * rank], &id, sizeof(id));
+            picture[4 * pixel + 2 * rank + 1] = *most / n;
+            if (*most <= 0) picture[4 * pixel + 2 * rank] = 0;
+            *most = 0;
+        }
+    });
+    return picture;
+}
+
+namespace {
+
+// Single pixels that outshine all around them are no brighter than the second brightest neighbour.
+void removeSparks(std::vector<float>& picture, int width, int height) {
+    std::vector<float> bright(std::size_t(width) * height);
+    for (std::size_t i = 0; i < bright.size(); ++i)
+        bright[i] = std::max({picture[4 * i], picture[4 * i + 1], picture[4 * i + 2]});
+    for (int y = 1; y + 1 < height; ++y)
+        for (int x = 1; x + 1 < width; ++x) {
+            const std::size_t i = std::size_t(y) * width + x;
+            float first = 0, second = 0;
+            for (int k = 0; k < 9; ++k) {
+                const float v = k == 4 ? 0 : bright[i + std::size_t(k / 3) * width - width + k % 3 - 1];
+                second = std::max(second, std::min(first, v));
+                first = std::max(first, v);
+            }
+            if (bright[i] > 1.5F * second + 0.01F)
+                for (int c = 0; c < 3; ++c) picture[4 * i + c] *= second / bright[i];
+        }
+}
+
+} // namespace
+
+// Rings of growing distance, each weighted by how alike two pixels are. Surface colours are taken out before and put
+// back after, so textures stay sharp.
+std::vector<float> denoise(std::vector<float> picture, const std::vector<float>& albedo,
+                           const std::vector<float>& normal, int width, int height, Workers& workers) {
+    constexpr int kRounds = 4;
+    constexpr float kKernel[3] = {3 / 8.F, 1 / 4.F, 1 / 16.F};
+    const auto at = [](const std::vector<float>& v, std::size_t i) {
+        return Vec3{v[4 * i], v[4 * i + 1], v[4 * i + 2]};
+    };
+    const auto color = [&](std::size_t i) { return albedo.empty() ? Vec3{1} : at(albedo, i) + Vec3{0.02F}; };
+    const auto put = [](std::vector<float>& v, std::size_t i, Vec3 c) {
+        v[4 * i] = c.x;
+        v[4 * i + 1] = c.y;
+        v[4 * i + 2] = c.z;
+    };
+    // Falls like a bell, only quicker to compute.
+    const auto alike = [](float difference) {
+        return 1 / (1 + difference * (1 + difference * (0.5F + difference / 6)));
+    };
+    const std::size_t count = std::size_t(width) * height;
+    for (std::size_t i = 0; i < count; ++i) put(picture, i, at(picture, i) / color(i));
+    removeSparks(picture, width, height);
+    std::vector<float> next = picture;
+    for (int round = 0; round < kRounds; ++round, std::swap(picture, next)) {
+        const int step = 1 << round;
+        const float tolerance = 0.6F / float(step);
+        workers.run(height, [&](int y) {
+            for (int x = 0; x < width; ++x) {
+                const std::size_t i = std::size_t(y) * width + x;
+                const Vec3 here = at(picture, i), side = normal.empty() ? Vec3{} : at(normal, i), tint = color(i);
+                const float bright = luminance(here);
+                Vec3 sum;
+                float weights = 0;
+                for (int dy = -2; dy <= 2; ++dy)
+                    for (int dx = -2; dx <= 2; ++dx) {
+                        const int u = x + dx * step, v = y + dy * step;
+                        if (u < 0 || v < 0 || u >= width || v >= height) continue;
+                        const std::size_t j = std::size_t(v) * width + u;
+                        const Vec3 there = at(picture, j), turned = (normal.empty() ? Vec3{} : at(normal, j)) - side,
+                                   tinted = color(j) - tint;
+                        const float other = luminance(there),
+                                    off = std::abs(other - bright) / (tolerance * (bright + other + 0.02F));
+                        const float w = kKernel[std::abs(dx)] * kKernel[std::abs(dy)] *
+                                        alike(off * off + 60 * dot(turned, turned) + 30 * dot(tinted, tinted));
+                        sum += there * w;
+                        weights += w;
+                    }
+                put(next, i, sum / weights);
+            }
+        });
+    }
+    for (std::size_t i = 0; i < count; ++i) put(picture, i, at(picture, i) * color(i));
+    return picture;
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,65 @@
+// Collects samples for all passes and gives them out as pictures, also while more arrive.
+#pragma once
+
+#include "render/film/passes.h"
+#include "render/renderer.h"
+#include "render/workers.h"
+
+#include <mutex>
+
+namespace Lumora::Render {
+
+class Film {
+public:
+    static constexpr int kTile = 32;
+
+    Film(int width, int height, std::vector<Pass> passes);
+
+    int width() const { return columns; }
+    int height() const { return rows; }
+    int tileCount() const { return int(tileLocks.size()); }
+    const std::vector<Pass>& passes() const { return requested; }
+    int indexOf(int pass) const; // -1: not there
+    std::size_t bytes() const;
+
+    // A rectangle of pixels; the last ones are outside.
+    struct Area {
+        int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+    };
+    Area tile(int index) const;
+
+    // One sample for each pixel of a tile that `taken` marks: four numbers a pass, pass after pass within a pixel.
+    void add(int tile, const std::vector<float>& values, const std::vector<std::uint8_t>& taken, bool beauty,
+             bool info);
+
+    // Takes over what an earlier film has outside of an area.
+    void keepOutside(const Area& area, const Film& old);
+
+    // Means, RGBA. Pixels without a sample take that of the block that they belong to.
+    std::vector<float> read(int index) const;
+    std::vector<float> readMatte(int index) const; // the two strongest: id, coverage, id, coverage
+
+private:
+    struct Matte {
+        std::uint32_t id[4];
+        float weight[4];
+    };
+    const std::vector<std::uint32_t>& counts(int index) const {
+        return requested[index].isInfo() ? infoCounts : beautyCounts;
+    }
+    template <class F>
+    void eachTile(F f) const;
+
+    int columns, rows, tilesAcross;
+    std::vector<Pass> requested;
+    std::vector<std::vector<float>> sums;
+    std::vector<std::vector<Matte>> mattes;
+    std::vector<std::uint32_t> beautyCounts, infoCounts; // by pixel
+    mutable std::vector<std::mutex> tileLocks;
+};
+
+// Removes noise: pixels take on their neighbours where surface and colour go on. `albedo` and `normal` may be empty.
+std::vector<float> denoise(std::vector<float> noisy, const std::vector<float>& albedo, const std::vector<float>& normal,
+                           int width, int height, Workers& workers);
+
+} // namespace Lumora::Render

@@ -1,0 +1,203 @@
+#include "render/film/imager.h"
+
+#include "render/sampling.h"
+#include "render/shading/image.h"
+
+#include <OpenColorIO/OpenColorIO.h>
+
+namespace Lumora::Render {
+
+namespace OCIO = OCIO_NAMESPACE;
+
+namespace {
+
+enum Response { linear = 400, sRgb = 401, gamma18 = 402, gamma22 = 403 };
+constexpr float kTableEnd = 16; // brighter values are white
+
+// Films differ in contrast and toe: each number of the list has its own.
+float film(float v, int response) {
+    const float contrast = 1.1F + 0.5F * toUnit(mixBits(std::uint32_t(response))),
+                toe = 0.02F * toUnit(mixBits(std::uint32_t(response), 1));
+    const float x = std::pow(std::max(0.F, v), contrast);
+    return linearToSRgb(saturate((x * (1 + toe) - toe * x / (x + 0.1F)) / (x + 0.8F) * 1.6F));
+}
+
+float acesCurve(float v) {
+    return saturate(v * (2.51F * v + 0.03F) / (v * (2.43F * v + 0.59F) + 0.14F));
+}
+
+// Three passes of a running mean come close to a bell.
+void blur(std::vector<float>& picture, int width, int height, int radius) {
+    if (radius < 1) return;
+    std::vector<float> line;
+    const auto run = [&](std::size_t start, std::size_t step, int count) {
+        line.resize(std::size_t(count));
+        for (int c = 0; c < 3; ++c)
+            for (int round = 0; round < 3; ++round) {
+                float* p = &picture[start + c];
+                float sum = 0;
+                for (int i = -radius; i < count; ++i) {
+                    if (i + radius < count) sum += p[std::size_t(i + radius) * step];
+                    if (i - radius - 1 >= 0) sum -= p[std::size_t(i - radius - 1) * step];
+                    if (i >= 0) line[i] = std::max(0.F, sum) / float(2 * radius + 1);
+                }
+                for (int i = 0; i < count; ++i) p[std::size_t(i) * step] = line[i];
+            }
+    };
+    for (int y = 0; y < height; ++y) run(std::size_t(y) * width * 4, 4, width);
+    for (int x = 0; x < width; ++x) run(std::size_t(x) * 4, std::size_t(width) * 4, height);
+}
+
+std::shared_ptr<const void> loadLut(const NodeState* node) {
+    const std::string path{node ? text(*node, Attribute::fileName) : std::string_view{}};
+    if (path.empty()) return nullptr;
+    try {
+        const auto transform = OCIO::FileTransform::Create();
+        transform->setSrc(path.c_str());
+        transform->setInterpolation(OCIO::INTERP_BEST);
+        return OCIO::Config::CreateRaw()->getProcessor(transform)->getDefaultCPUProcessor();
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
+} // namespace
+
+Imager::Imager(const NodeState* imager, const NodeState* post) {
+    if (imager) {
+        const NodeState& n = *imager;
+        exposure = number(n, Pin::exposure, 1);
+        gamma = std::max(0.01F, number(n, Pin::gamma, 1));
+        compression = saturate(number(n, Pin::highlightCompression, 0));
+        saturation = number(n, Pin::saturation, 1);
+        toWhite = saturate(number(n, Pin::saturateToWhite, 0));
+        vignetting = saturate(number(n, Pin::vignetting, 0));
+        hotPixels = saturate(number(n, Pin::hotPixelRemoval, 1));
+        response = integer(n, Pin::cameraResponse, sRgb);
+        aces = flag(n, Pin::acesToneMapping, false);
+        if (const Vec3 v = triple(n, Pin::whitePoint, Vec3{1}); maximum(v) > 0)
+            white = each(v, [](float c) { return std::max(0.01F, c); }) / maximum(v);
+        lut = loadLut(n.input(Pin::customLut));
+        if (lut) lutStrength = saturate(number(*n.input(Pin::customLut), Pin::strength, 1));
+    }
+    if (post && flag(*post, Pin::postProcessingEnabled, false)) {
+        bloom = std::max(0.F, number(*post, Pin::bloomPower, 1));
+        glare = std::max(0.F, number(*post, Pin::glarePower, 0.1F));
+        glareAngle = number(*post, Pin::glareAngle, 15) * kPi / 180;
+        glareRays = std::clamp(integer(*post, Pin::rayAmount, 3), 1, 8);
+        cutoff = number(*post, Pin::cutoff, 0);
+    }
+    for (int i = 0; i < kTable; ++i) {
+        const float t = float(i) / (kTable - 1);
+        const float shown = curve(t * t * kTableEnd);
+        table.push_back(lut ? shown : sRgbToLinear(shown));
+    }
+}
+
+// One value from exposed light to the screen.
+float Imager::curve(float v) const {
+    // Compression bends what is above the middle towards white.
+    if (compression > 0) v = lerp(v, v * (1 + v / 16) / (1 + v), compression);
+    if (aces) v = acesCurve(v);
+    v = saturate(v);
+    switch (response) {
+    case linear:
+        break;
+    case sRgb:
+        v = linearToSRgb(v);
+        break;
+    case gamma18:
+        v = std::pow(v, 1 / 1.8F);
+        break;
+    case gamma22:
+        v = std::pow(v, 1 / 2.2F);
+        break;
+    default:
+        v = film(v, response);
+    }
+    return gamma == 1 ? v : std::pow(v, 1 / gamma);
+}
+
+void Imager::removeHotPixels(std::vector<float>& picture, int width, int height) const {
+    const std::vector<float> before = picture;
+    const float limit = 2 + hotPixels * 30; // 1: only what stands out by far
+    for (int y = 1; y + 1 < height; ++y)
+        for (int x = 1; x + 1 < width; ++x) {
+            const std::size_t i = 4 * (std::size_t(y) * width + x), row = std::size_t(width) * 4;
+            const auto bright = [&](std::size_t j) { return std::max({before[j], before[j + 1], before[j + 2]}); };
+            const float around =
+                std::max({bright(i - 4), bright(i + 4), bright(i - row), bright(i + row), bright(i - row - 4),
+                          bright(i - row + 4), bright(i + row - 4), bright(i + row + 4)});
+            if (const float here = bright(i); here > limit * (around + 0.05F))
+                for (int c = 0; c < 3; ++c) picture[i + c] *= around / here;
+        }
+}
+
+void Imager::map(std::vector<float>& picture, int width, int height) const {
+    if (hotPixels < 1) removeHotPixels(picture, width, height);
+    const auto look = [&](float v) {
+        const float t = std::sqrt(saturate(v / kTableEnd)) * (kTable - 1);
+        const int i = std::min(int(t), kTable - 2);
+        return lerp(table[i], table[i + 1], t - float(i));
+    };
+    const float gain = std::max(0.F, exposure);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            float* p = &picture[4 * (std::size_t(y) * width + x)];
+            Vec3 v = Vec3{p[0], p[1], p[2]} * gain / white;
+            if (vignetting > 0) {
+                const float dx = float(2 * x - width) / float(width), dy = float(2 * y - height) / float(width),
+                            c = 1 / (1 + dx * dx + dy * dy);
+                v *= lerp(1, c * c, vignetting);
+            }
+            if (saturation != 1) v = lerp(Vec3{luminance(v)}, v, saturation);
+            if (toWhite > 0)
+                if (const float most = maximum(v); most > 1) v = lerp(v, Vec3{most}, toWhite * (1 - 1 / most));
+            v = {look(v.x), look(v.y), look(v.z)};
+            p[0] = v.x;
+            p[1] = v.y;
+            p[2] = v.z;
+        }
+    if (!lut) return;
+    const std::vector<float> before = picture;
+    OCIO::PackedImageDesc pixels(picture.data(), width, height, 4);
+    static_cast<const OCIO::CPUProcessor*>(lut.get())->apply(pixels);
+    for (std::size_t i = 0; i < picture.size(); ++i)
+        picture[i] = i % 4 == 3 ? before[i] : sRgbToLinear(saturate(lerp(before[i], picture[i], lutStrength)));
+}
+
+std::vector<float> Imager::glow(const std::vector<float>& picture, int width, int height) const {
+    if (!glows()) return {};
+    std::vector<float> bright = picture;
+    for (std::size_t i = 0; i < bright.size(); i += 4) {
+        const float most = std::max({bright[i], bright[i + 1], bright[i + 2]}),
+                    kept = most > 0 ? std::min(1.F, std::max(0.F, most - std::max(1.F, cutoff)) / most) : 0;
+        for (int c = 0; c < 3; ++c) bright[i + c] = std::min(bright[i + c], 100.F) * kept;
+        bright[i + 3] = 0;
+    }
+    std::vector<float> sum(bright.size());
+    for (const int part : {100, 25}) {
+        std::vector<float> halo = bright;
+        blur(halo, width, height, std::max(1, width / part));
+        for (std::size_t i = 0; i < sum.size(); ++i) sum[i] += halo[i] * bloom * 0.1F;
+    }
+    // Rays: each bright pixel is drawn out along lines through it.
+    const int reach = std::max(2, width / 12);
+    for (int ray = 0; ray < glareRays && glare > 0; ++ray) {
+        const float a = glareAngle + kPi * float(ray) / float(glareRays), dx = std::cos(a), dy = std::sin(a);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                const float* from = &bright[4 * (std::size_t(y) * width + x)];
+                if (from[0] + from[1] + from[2] <= 0) continue;
+                for (int d = -reach; d <= reach; ++d) {
+                    const int u = x + int(std::lround(dx * float(d))), v = y + int(std::lround(dy * float(d)));
+                    if (u < 0 || v < 0 || u >= width || v >= height) continue;
+                    const float fade = 1 - std::abs(float(d)) / float(reach), w = glare * fade * fade / float(reach);
+                    for (int c = 0; c < 3; ++c) sum[4 * (std::size_t(v) * width + u) + c] += from[c] * w;
+                }
+            }
+    }
+    return sum;
+}
+
+} // namespace Lumora::Render

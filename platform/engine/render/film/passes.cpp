@@ -1,0 +1,361 @@
+#include "render/film/passes.h"
+
+#include "render/colorMath.h"
+#include "render/film/outputs.h"
+
+#include <cstring>
+#include <optional>
+
+namespace Lumora {
+std::int32_t renderPassOf(NodeType aov, std::int32_t subIndex); // with the list of all passes
+}
+
+namespace Lumora::Render {
+
+namespace {
+
+enum class Bounces { any, direct, indirect };
+
+// Which light a pass collects; 0 and -1 stand for all.
+struct LightRow {
+    int pass;
+    std::uint8_t source;
+    std::optional<Lobe> lobe;
+    Bounces bounces;
+    int group = -1;
+    bool inVolume = false;
+};
+
+constexpr std::uint8_t kAnySource = 0;
+// clang-format off
+constexpr LightRow kLight[] = {
+    {renderPass::emitters,           Route::emitter,      Lobe::none,         Bounces::any},
+    {renderPass::environment,        Route::surroundings, Lobe::none,         Bounces::any},
+    {renderPass::diffuse,            kAnySource,          Lobe::diffuse,      Bounces::any},
+    {renderPass::diffuseDirect,      kAnySource,          Lobe::diffuse,      Bounces::direct},
+    {renderPass::diffuseIndirect,    kAnySource,          Lobe::diffuse,      Bounces::indirect},
+    {renderPass::reflection,         kAnySource,          Lobe::reflection,   Bounces::any},
+    {renderPass::reflectionDirect,   kAnySource,          Lobe::reflection,   Bounces::direct},
+    {renderPass::reflectionIndirect, kAnySource,          Lobe::reflection,   Bounces::indirect},
+    {renderPass::refraction,         kAnySource,          Lobe::refraction,   Bounces::any},
+    {renderPass::transmission,       kAnySource,          Lobe::transmission, Bounces::any},
+    {renderPass::volume,             kAnySource,          std::nullopt,       Bounces::any, -1, true},
+    {renderPass::subsurfaceScattering, kAnySource,        std::nullopt,       Bounces::any, -1, true},
+    {renderPass::volumeEmission,     Route::glow,         std::nullopt,       Bounces::any},
+    {renderPass::sunLight,             kAnySource,        std::nullopt,       Bounces::any, kSunGroup},
+    {renderPass::sunLightDirect,       kAnySource,        std::nullopt,       Bounces::direct, kSunGroup},
+    {renderPass::sunLightIndirect,     kAnySource,        std::nullopt,       Bounces::indirect, kSunGroup},
+    {renderPass::ambientLight,         kAnySource,        std::nullopt,       Bounces::any, kAmbientGroup},
+    {renderPass::ambientLightDirect,   kAnySource,        std::nullopt,       Bounces::direct, kAmbientGroup},
+    {renderPass::ambientLightIndirect, kAnySource,        std::nullopt,       Bounces::indirect, kAmbientGroup},
+};
+
+struct Switch {
+    Pin pin;
+    int pass;
+    int count = 1; // pins and passes that follow in step
+};
+constexpr Switch kSwitches[] = {
+    {Pin::passEmitters, renderPass::emitters}, {Pin::passEnvironment, renderPass::environment},
+    {Pin::passDiffuse, renderPass::diffuse}, {Pin::passDiffuseDirect, renderPass::diffuseDirect},
+    {Pin::passDiffuseIndirect, renderPass::diffuseIndirect}, {Pin::passDiffuseFilterBeauty, renderPass::diffuseFilter},
+    {Pin::passReflection, renderPass::reflection}, {Pin::passReflectionDirect, renderPass::reflectionDirect},
+    {Pin::passReflectionIndirect, renderPass::reflectionIndirect}, {Pin::passReflectionFilterBeauty, renderPass::reflectionFilter},
+    {Pin::passRefraction, renderPass::refraction}, {Pin::passRefractionFilterBeauty, renderPass::refractionFilter},
+    {Pin::passTransmission, renderPass::transmission}, {Pin::passTransmissionFilterBeauty, renderPass::transmissionFilter},
+    {Pin::passSubsurfaceScattering, renderPass::subsurfaceScattering}, {Pin::passPostProcessing, renderPass::postProcessing},
+    {Pin::passLayerShadows, renderPass::layerShadows}, {Pin::passBlackLayerShadows, renderPass::layerBlackShadows},
+    {Pin::passLayerReflections, renderPass::layerReflections}, {Pin::passAmbientLight, renderPass::ambientLight},
+    {Pin::passAmbientLightDirect, renderPass::ambientLightDirect, 4}, {Pin::passSunLight, renderPass::sunLight},
+    {Pin::passLightPass1, renderPass::lightPass1, 8}, {Pin::passLightPass1Direct, renderPass::lightPass1Direct, 8},
+    {Pin::passLightPass1Indirect, renderPass::lightPass1Indirect, 8}, {Pin::passNoise, renderPass::noise},
+    {Pin::passShadow, renderPass::shadow}, {Pin::passIrradiance, renderPass::irradiance},
+    {Pin::passLightDirection, renderPass::lightDirection}, {Pin::passVolume, renderPass::volume},
+    {Pin::passVolumeMask, renderPass::volumeMask}, {Pin::passVolumeEmission, renderPass::volumeEmission},
+    {Pin::passVolumeZDepthFront, renderPass::volumeZDepthFront, 2}, {Pin::denoise, renderPass::denoisedBeauty},
+    {Pin::passDenoisedDiffuseDirect, renderPass::denoisedDiffuseDirect, 4}, {Pin::passDenoisedRemainder, renderPass::denoisedRemainder},
+    {Pin::passDenoisedVolume, renderPass::denoisedVolume, 2}, {Pin::passDenoisedEmission, renderPass::denoisedEmission},
+    {Pin::passNormalGeometric, renderPass::normalGeometric}, {Pin::passNormalShading, renderPass::normalShading},
+    {Pin::passNormalSmooth, renderPass::normalSmooth}, {Pin::passNormalTangent, renderPass::normalTangent},
+    {Pin::passPosition, renderPass::position}, {Pin::passZDepth, renderPass::zDepth},
+    {Pin::passMaterialId, renderPass::materialId}, {Pin::passUvCoordinates, renderPass::uvCoordinates},
+    {Pin::passTextureTangent, renderPass::textureTangent}, {Pin::passWireframe, renderPass::wireframe},
+    {Pin::passObjectId, renderPass::objectId}, {Pin::passAmbientOcclusion, renderPass::ambientOcclusion},
+    {Pin::passMotionVector, renderPass::motionVector}, {Pin::passRenderLayerId, renderPass::renderLayerId},
+    {Pin::passRenderLayerMask, renderPass::renderLayerMask}, {Pin::passLightPassId, renderPass::lightPassId},
+    {Pin::passOpacity, renderPass::opacity}, {Pin::passBakingGroupId, renderPass::bakingGroupId},
+    {Pin::passRoughness, renderPass::roughness}, {Pin::passIndexOfRefraction, renderPass::indexOfRefraction},
+    {Pin::passDiffuseFilterInfo, renderPass::diffuseFilterInfo, 4}, {Pin::passObjectLayerColor, renderPass::objectLayerColor},
+    {Pin::passCryptoInstance, renderPass::cryptoInstance}, {Pin::passCryptoMaterialNodeName, renderPass::cryptoMaterialNodeName},
+    {Pin::passCryptoMaterialPinName, renderPass::cryptoMaterialPinName}, {Pin::passCryptoObjectNodeName, renderPass::cryptoObjectNodeName},
+    {Pin::passCryptoObjectPinName, renderPass::cryptoObjectPinName}, {Pin::passCryptoMaterialNode, renderPass::cryptoMaterialNode},
+    {Pin::passCryptoObjectNode, renderPass::cryptoObjectNode},
+};
+
+struct Denoised {
+    int pass, source;
+};
+constexpr Denoised kDenoised[] = {
+    {renderPass::denoisedBeauty, renderPass::beauty}, {renderPass::denoisedDiffuseDirect, renderPass::diffuseDirect},
+    {renderPass::denoisedDiffuseIndirect, renderPass::diffuseIndirect}, {renderPass::denoisedReflectionDirect, renderPass::reflectionDirect},
+    {renderPass::denoisedReflectionIndirect, renderPass::reflectionIndirect}, {renderPass::denoisedRemainder, renderPass::refraction},
+    {renderPass::denoisedVolume, renderPass::volume}, {renderPass::denoisedVolumeEmission, renderPass::volumeEmission},
+    {renderPass::denoisedEmission, renderPass::emitters},
+};
+// clang-format on
+
+// The info channel kernel's types, in their order.
+constexpr int kInfoChannels[] = {renderPass::normalGeometric,
+                                 renderPass::normalShading,
+                                 renderPass::position,
+                                 renderPass::zDepth,
+                                 renderPass::materialId,
+                                 renderPass::uvCoordinates,
+                                 renderPass::textureTangent,
+                                 renderPass::wireframe,
+                                 renderPass::normalSmooth,
+                                 renderPass::objectId,
+                                 renderPass::ambientOcclusion,
+                                 renderPass::motionVector,
+                                 renderPass::renderLayerId,
+                                 renderPass::renderLayerMask,
+                                 renderPass::lightPassId,
+                                 renderPass::normalTangent,
+                                 renderPass::opacity,
+                                 renderPass::bakingGroupId,
+                                 renderPass::roughness,
+                                 renderPass::indexOfRefraction,
+                                 renderPass::diffuseFilterInfo,
+                                 renderPass::reflectionFilterInfo,
+                                 renderPass::refractionFilterInfo,
+                                 renderPass::transmissionFilterInfo,
+                                 renderPass::objectLayerColor};
+
+constexpr bool within(int pass, int first, int count) {
+    return pass >= first && pass < first + count;
+}
+
+Pass::Kind kindOf(int pass) {
+    if (pass == renderPass::beauty) return Pass::Kind::beauty;
+    if (pass == renderPass::noise) return Pass::Kind::noise;
+    if (pass == renderPass::postProcessing) return Pass::Kind::effects;
+    if (pass >= renderPass::aovOutput0) return Pass::Kind::output;
+    if (pass > renderPass::endOfInfo) return Pass::Kind::matte;
+    if (pass >= renderPass::firstInfo) return Pass::Kind::info;
+    for (const Denoised& d : kDenoised)
+        if (d.pass == pass) return Pass::Kind::denoised;
+    if (within(pass, renderPass::lightPass1, 8) || within(pass, renderPass::lightPass1Direct, 16))
+        return Pass::Kind::light;
+    for (const LightRow& row : kLight)
+        if (row.pass == pass) return Pass::Kind::light;
+    return Pass::Kind::fact;
+}
+
+bool matches(const LightRow& row, const Route& route) {
+    return (row.source == kAnySource || (row.source & route.source)) &&
+           (!row.lobe || (*row.lobe == route.lobe && !route.inVolume)) && (row.group < 0 || row.group == route.group) &&
+           (!row.inVolume || route.inVolume) &&
+           (row.bounces == Bounces::any || (row.bounces == Bounces::direct) == (route.bounces <= 1));
+}
+
+Vec3 halved(Vec3 direction) {
+    return direction * 0.5F + Vec3{0.5F};
+}
+
+// Share of short random rays that find nothing.
+float openness(const FirstHit& hit, float reach, Sampler& sampler) {
+    const Vec3 normal = hit.surface->facing();
+    const Vec3 direction = Frame(normal).toWorld(sampleCosine(sampler.next2()));
+    const Vec3 from = hit.surface->point.position;
+    RTCRayHit found;
+    const float lift = 1e-4F * (1 + length(from) * 0.01F);
+    return hit.world.intersect({from + normal * lift, direction, 0, reach, 0}, kToOthers, found) ? 0 : 1;
+}
+
+float wire(const Point& p) {
+    const float a = p.barycentric.x, b = p.barycentric.y, edge = std::min({a, b, 1 - a - b});
+    return 1 - smoothStep(0.01F, 0.03F, edge);
+}
+
+} // namespace
+
+bool takes(int pass, const Route& route) {
+    constexpr int kFirstLight = kAmbientGroup + 1;
+    const auto light = [&](int first, Bounces bounces) {
+        return matches({0, kAnySource, std::nullopt, bounces, kFirstLight + pass - first}, route);
+    };
+    if (within(pass, renderPass::lightPass1, 8)) return light(renderPass::lightPass1, Bounces::any);
+    if (within(pass, renderPass::lightPass1Direct, 8)) return light(renderPass::lightPass1Direct, Bounces::direct);
+    if (within(pass, renderPass::lightPass1Indirect, 8))
+        return light(renderPass::lightPass1Indirect, Bounces::indirect);
+    for (const LightRow& row : kLight)
+        if (row.pass == pass) return matches(row, route);
+    return false;
+}
+
+int infoPass(int type) {
+    return kInfoChannels[std::clamp(type, 0, int(std::size(kInfoChannels)) - 1)];
+}
+
+Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
+    if (!hit.surface) return {};
+    const Interaction& i = *hit.surface;
+    const Point& p = i.point;
+    const ObjectLayer& layer = i.look->layer;
+    switch (pass.id) {
+    case renderPass::normalGeometric:
+        return halved(i.facing());
+    case renderPass::normalSmooth:
+        return halved(p.smoothNormal);
+    case renderPass::normalShading:
+        return halved(p.normal);
+    case renderPass::normalTangent:
+        return halved(Frame(p.smoothNormal, p.tangentU).toLocal(p.normal));
+    case renderPass::textureTangent:
+        return halved(normalize(p.tangentU));
+    case renderPass::position:
+        return p.position;
+    case renderPass::zDepth:
+        return Vec3{hit.depth};
+    case renderPass::uvCoordinates:
+        return {p.uvw.x - std::floor(p.uvw.x), p.uvw.y - std::floor(p.uvw.y), 0};
+    case renderPass::wireframe:
+        return Vec3{wire(p)};
+    case renderPass::materialId:
+        return randomColor(i.material->id ^ std::uint32_t(i.slot));
+    case renderPass::objectId:
+        return randomColor(i.look->objectId ^ layer.id);
+    case renderPass::renderLayerId:
+        return randomColor(std::uint32_t(layer.renderLayer));
+    case renderPass::renderLayerMask:
+        return Vec3{layer.visibility & kToCamera ? 1.F : 0.F};
+    case renderPass::bakingGroupId:
+        return randomColor(std::uint32_t(layer.bakingGroup));
+    case renderPass::objectLayerColor:
+        return layer.color;
+    case renderPass::lightPassId:
+        return i.material->emission ? randomColor(std::uint32_t(i.material->emission->lightPass)) : Vec3{};
+    case renderPass::ambientOcclusion:
+        return Vec3{openness(hit, pass.scale, sampler)};
+    case renderPass::opacity:
+        return Vec3{hit.opacity};
+    case renderPass::roughness:
+        return Vec3{saturate(i.material->roughness(p).x)};
+    case renderPass::indexOfRefraction:
+        return Vec3{i.material->ior};
+    case renderPass::diffuseFilter:
+    case renderPass::diffuseFilterInfo:
+        return hit.bsdf->albedo(Lobe::diffuse);
+    case renderPass::reflectionFilter:
+    case renderPass::reflectionFilterInfo:
+        return hit.bsdf->albedo(Lobe::reflection);
+    case renderPass::refractionFilter:
+    case renderPass::refractionFilterInfo:
+        return hit.bsdf->albedo(Lobe::refraction);
+    case renderPass::transmissionFilter:
+    case renderPass::transmissionFilterInfo:
+        return hit.bsdf->albedo(Lobe::transmission);
+    case renderPass::motionVector: {
+        const Affine &open = hit.world.toWorld(hit.world.instances[i.instance], 0),
+                     close = hit.world.toWorld(hit.world.instances[i.instance], 1);
+        Vec2 a, b;
+        if (!hit.camera.project(open.point(p.object), 0, a) || !hit.camera.project(close.point(p.object), 1, b))
+            return {};
+        return {b.x - a.x, b.y - a.y, 0};
+    }
+    default:
+        break;
+    }
+    if (within(pass.id, renderPass::customAov1, 20))
+        return Vec3{i.material->customAov == pass.id - renderPass::customAov1 ? 1.F : 0.F};
+    if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
+    return {};
+}
+
+std::uint32_t matteId(int pass, const FirstHit& hit) {
+    if (!hit.surface) return 0;
+    const Interaction& i = *hit.surface;
+    const auto unique = [](const void* node) {
+        return mixBits(std::uint32_t(reinterpret_cast<std::uintptr_t>(node) >> 4));
+    };
+    switch (pass) {
+    case renderPass::cryptoMaterialNodeName:
+        return i.material->id;
+    case renderPass::cryptoMaterialNode:
+        return unique(i.material->node);
+    case renderPass::cryptoMaterialPinName:
+        return std::size_t(i.slot) < i.look->slotNames.size() ? hashName(i.look->slotNames[i.slot]) : i.material->id;
+    case renderPass::cryptoObjectNodeName:
+        return i.look->layer.node ? i.look->layer.id : i.look->objectId;
+    case renderPass::cryptoObjectNode:
+        return unique(i.look->layer.node ? i.look->layer.node : i.look->node);
+    case renderPass::cryptoInstance:
+        return mixBits(i.instance + 1);
+    case renderPass::cryptoRenderLayer:
+        return hashName(std::to_string(i.look->layer.renderLayer));
+    case renderPass::cryptoUserInstanceId:
+        return hashName(std::to_string(i.point.instanceId));
+    default:
+        return i.look->objectId;
+    }
+}
+
+std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textures) {
+    std::vector<Pass> passes;
+    const auto request = [&](int id, bool hidden) -> Pass& {
+        for (Pass& known : passes)
+            if (known.id == id) {
+                known.hidden = known.hidden && hidden;
+                return known;
+            }
+        Pass pass;
+        pass.id = id;
+        pass.kind = kindOf(id);
+        pass.hidden = hidden;
+        passes.push_back(std::move(pass));
+        return passes.back();
+    };
+    request(renderPass::beauty, false);
+    if (const NodeState* imager = target->input(Pin::imager); imager && flag(*imager, Pin::denoise, false))
+        request(renderPass::denoisedBeauty, false);
+
+    if (const NodeState* node = target->input(Pin::renderPasses)) {
+        for (const Switch& s : kSwitches)
+            for (int i = 0; i < s.count; ++i)
+                if (flag(*node, Pin(int(s.pin) + i), false)) request(s.pass + i, false);
+        for (std::size_t i = node->staticInputs(); i < node->inputs.size(); ++i) {
+            const NodeState* aov = node->inputAt(i);
+            const int id = aov ? renderPassOf(aov->type, integer(*aov, Pin::subIndex, 0)) : -1;
+            if (id < 0) continue;
+            Pass& pass = request(id, false);
+            pass.scale = std::max(
+                1e-6F, number(*aov, Pin::zDepthMax, number(*aov, Pin::aoDistance, number(*aov, Pin::maxSpeed, 1))));
+            if (aov->type == NodeType::globalTextureAov) pass.texture = textures.on(*aov, Pin::texture, 0.F);
+        }
+    }
+    if (const NodeState* group = target->input(Pin::aovOutputGroup))
+        for (std::size_t i = group->staticInputs(); i < group->inputs.size(); ++i)
+            if (group->inputAt(i))
+                request(renderPass::aovOutput0 + int(i - group->staticInputs()), false).node =
+                    NodeRef(target, group->inputAt(i));
+
+    // What others are made from is rendered too, unseen.
+    for (std::size_t i = 0; i < passes.size(); ++i) {
+        const int id = passes[i].id;
+        if (passes[i].kind == Pass::Kind::output) {
+            std::vector<int> needed;
+            collectPasses(*NodeRef(passes[i].node), needed);
+            for (const int pass : needed)
+                if (pass < renderPass::aovOutput0) request(pass, true);
+        }
+        for (const Denoised& d : kDenoised)
+            if (d.pass == id) {
+                passes[i].source = d.source;
+                request(d.source, true);
+                request(renderPass::diffuseFilter, true);
+            }
+    }
+    return passes;
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,59 @@
+// Render passes: which parts of the light, or which facts about the first surface, each of them collects.
+#pragma once
+
+#include "render/world/camera.h"
+
+namespace Lumora::Render {
+
+// How light came to the film.
+struct Route {
+    enum Source : std::uint8_t { emitter = 1, surroundings = 2, glow = 4 }; // glow: of a volume
+    std::uint8_t source = emitter;
+    Lobe lobe = Lobe::none; // at the first surface; none: seen directly
+    bool inVolume = false;  // the first thing that it met was a volume
+    int bounces = 0;        // between light and camera
+    int group = kAmbientGroup;
+};
+
+struct Pass {
+    enum class Kind : std::uint8_t {
+        beauty,
+        light,    // a part of the light
+        fact,     // about the first surface, with the beauty's samples
+        info,     // the same, with samples of its own
+        matte,    // coverage by ids
+        denoised, // made from another pass
+        output,   // composed from others
+        noise,
+        effects, // what post-processing adds
+    };
+    int id = 0;
+    Kind kind = Kind::beauty;
+    float scale = 1;      // facts are divided by it for display
+    int source = 0;       // denoised: the pass it is made from
+    Texture texture{0.F}; // global texture passes
+    NodeRef node;         // outputs: the tree that composes them
+    bool hidden = false;  // only kept for other passes
+    bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
+    bool isInfo() const { return kind == Kind::info; }
+};
+
+bool takes(int pass, const Route& route); // light passes
+
+// What facts are taken from.
+struct FirstHit {
+    const World& world;
+    const Interaction* surface; // null: nothing was hit
+    const Camera& camera;
+    const Bsdf* bsdf;
+    float depth;   // along the camera's axis
+    float opacity; // of everything up to there
+};
+Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler);
+std::uint32_t matteId(int pass, const FirstHit& hit);
+
+// All passes that a render target asks for, beauty first.
+std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textures);
+int infoPass(int infoChannelType); // of the info channel kernel
+
+} // namespace Lumora::Render

@@ -1,0 +1,382 @@
+#include "render/shading/material.h"
+
+#include <cstring>
+
+namespace Lumora::Render {
+
+namespace {
+
+using Compiler = TextureCompiler;
+using Node = const NodeState&;
+
+constexpr float kDefaultTemperature = 6500;
+constexpr int kMaxMaterialDepth = 32; // of mixed materials
+
+// The index that reflects as much as measured values of a metal do.
+float metalReflectance(Vec3 measured) {
+    const float n = measured.x, k = measured.y;
+    return ((n - 1) * (n - 1) + k * k) / ((n + 1) * (n + 1) + k * k);
+}
+
+Texture times(Texture a, Texture b) {
+    if (a.always(1)) return b;
+    if (b.always(1)) return a;
+    return Texture::Function([=](const Point& p) { return a(p) * b(p); });
+}
+Texture largest(Texture t) {
+    return t.constant() ? Texture(maximum(t({})))
+                        : Texture(Texture::Function([=](const Point& p) { return Vec3{maximum(t(p))}; }));
+}
+
+// Pins that most materials have.
+void common(Compiler& c, Node n, Material& m) {
+    m.opacity = c.on(n, Pin::opacity, 1.F);
+    m.roughness = c.on(n, Pin::roughness, 0.F);
+    m.hasBump = n.input(Pin::bump) != nullptr;
+    m.bump = c.on(n, Pin::bump, 0.F);
+    m.hasNormalMap = n.input(Pin::normal) != nullptr;
+    m.normalMap = c.on(n, Pin::normal, {0.5F, 0.5F, 1});
+    m.smooth = flag(n, Pin::smooth, true);
+    m.sheen = c.on(n, Pin::sheen, 0.F);
+    m.emission = compileEmission(c, n.input(Pin::emission));
+    m.medium = compileMedium(c, n.input(Pin::medium));
+    m.ior = std::max(1.F, number(n, Pin::indexOfRefraction, 1.5F));
+}
+
+void metallic(Compiler& c, Node n, Material& m) {
+    enum { artistic, measuredAndColor, measured };
+    const int mode = integer(n, Pin::metallicReflectionMode, artistic);
+    const Texture color = c.on(n, Pin::specular, 1.F), map = c.on(n, Pin::specularMap, 1.F);
+    m.metalColor = map.constant() ? color : times(color, map);
+    m.edgeTint = c.on(n, Pin::edgeTint, 1.F);
+    if (mode == artistic) return;
+    const float r = metalReflectance(triple(n, Pin::indexOfRefraction, {0.2F, 3, 0}));
+    const Vec3 f0 = mode == measuredAndColor
+                        ? Vec3{r}
+                        : Vec3{r, metalReflectance(triple(n, Pin::indexOfRefractionGreen, {0.2F, 3, 0})),
+                               metalReflectance(triple(n, Pin::indexOfRefractionBlue, {0.2F, 3, 0}))};
+    m.metalColor = mode == measured ? Texture(f0) : times(m.metalColor, f0);
+}
+
+void coating(Compiler& c, Node n, Material& m) {
+    m.coat = c.on(n, Pin::coating, 0.F);
+    m.coatRoughness = c.on(n, Pin::coatingRoughness, 0.F);
+    m.coatColor = c.on(n, Pin::coatingColor, 1.F);
+    m.coatIor = std::max(1.F, number(n, Pin::coatingIor, 1.5F));
+}
+
+// A colour that says both how much light passes and how it is tinted.
+void transmission(Texture color, Material& m) {
+    m.glass = largest(color);
+    m.glassColor = color.constant() && maximum(color({})) > 0 ? Texture(color({}) / maximum(color({})))
+                                                              : Texture(Texture::Function([=](const Point& p) {
+                                                                    const Vec3 v = color(p);
+                                                                    return v / std::max(1e-6F, maximum(v));
+                                                                }));
+}
+
+void universal(Compiler& c, Node n, Material& m) {
+    m.diffuse = c.on(n, Pin::albedo, 0.7F);
+    m.specular = c.on(n, Pin::specular, 1.F);
+    m.metal = c.on(n, Pin::metallic, 0.F);
+    metallic(c, n, m);
+    // Metal takes its colour from the albedo, as its specular value is a weight.
+    m.metalColor = times(m.diffuse, m.specular);
+    coating(c, n, m);
+    transmission(c.on(n, Pin::transmission, 0.F), m);
+    m.ior = std::max(1.F, number(n, Pin::dielectricIor, 1.5F));
+}
+
+void standardSurface(Compiler& c, Node n, Material& m) {
+    const Texture base = times(c.on(n, Pin::baseWeight, 1.F), c.on(n, Pin::baseColor, 0.8F)),
+                  subsurface = c.on(n, Pin::subsurfaceWeight, 0.F), below = c.on(n, Pin::subsurfaceColor, 1.F);
+    m.diffuse = subsurface.always(0) ? base : Texture(Texture::Function([=](const Point& p) {
+        return lerp(base(p), below(p), subsurface(p));
+    }));
+    m.metal = c.on(n, Pin::metallic, 0.F);
+    m.metalColor = base;
+    m.edgeTint = c.on(n, Pin::specularColor, 1.F);
+    m.specular = times(c.on(n, Pin::specular, 1.F), c.on(n, Pin::specularColor, 1.F));
+    m.glass = largest(c.on(n, Pin::transmission, 0.F));
+    m.glassColor = c.on(n, Pin::transmissionColor, 1.F);
+    m.sheen = times(c.on(n, Pin::sheen, 0.F), c.on(n, Pin::sheenColor, 1.F));
+    m.ior = std::max(1.F, number(n, Pin::iorMap, 1.5F));
+    m.thin = flag(n, Pin::thinWall, false);
+    coating(c, n, m);
+}
+
+void hair(Compiler& c, Node n, Material& m) {
+    m.diffuse = c.on(n, Pin::albedo, 0.3F);
+    if (integer(n, Pin::pigmentMode, 0) == 1) {
+        const Texture brown = c.on(n, Pin::melanin, 0.5F), red = c.on(n, Pin::pheomelanin, 0.F);
+        m.diffuse = Texture::Function([=](const Point& p) {
+            const Vec3 absorbed = Vec3{0.419F, 0.697F, 1.37F} * brown(p) + Vec3{0.187F, 0.4F, 1.05F} * red(p);
+            return each(absorbed, [](float v) { return std::exp(-4 * v); });
+        });
+    }
+    m.specular = c.on(n, Pin::specular, 1.F);
+}
+
+std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int depth) {
+    auto m = std::make_shared<Material>();
+    if (!node || depth > kMaxMaterialDepth) {
+        m->diffuse = 0.7F;
+        m->specular = 0.F;
+        return m;
+    }
+    Node n = *node;
+    m->node = n.node;
+    m->name = n.name;
+    m->id = hashName(n.name);
+    m->customAov = integer(n, Pin::customAov, -1);
+    const auto part = [&](const NodeState* of, Texture weight) {
+        m->parts.push_back({compile(c, of, depth + 1), std::move(weight)});
+    };
+    switch (n.type) {
+    case NodeType::diffuseMaterial:
+    case NodeType::diffuseLayer:
+        common(c, n, *m);
+        m->diffuse = c.on(n, Pin::diffuse, 0.7F);
+        m->transmitted = c.on(n, Pin::transmission, 0.F);
+        break;
+    case NodeType::glossyMaterial:
+    case NodeType::toonMaterial:
+        common(c, n, *m);
+        m->diffuse = c.on(n, Pin::diffuse, 0.7F);
+        m->specular = c.on(n, Pin::specular, 1.F);
+        break;
+    case NodeType::specularMaterial:
+    case NodeType::specularLayer:
+        common(c, n, *m);
+        m->specular = c.on(n, n.type == NodeType::specularMaterial ? Pin::reflection : Pin::specular, 1.F);
+        transmission(c.on(n, Pin::transmission, 0.F), *m);
+        m->thin = flag(n, Pin::thinWall, false) || flag(n, Pin::thinLayer, false);
+        break;
+    case NodeType::metallicMaterial:
+    case NodeType::metallicLayer:
+        common(c, n, *m);
+        m->metal = 1.F;
+        metallic(c, n, *m);
+        break;
+    case NodeType::universalMaterial:
+        common(c, n, *m);
+        universal(c, n, *m);
+        break;
+    case NodeType::standardSurface:
+        common(c, n, *m);
+        standardSurface(c, n, *m);
+        break;
+    case NodeType::hairMaterial:
+        common(c, n, *m);
+        hair(c, n, *m);
+        break;
+    case NodeType::portalMaterial:
+        m->portal = flag(n, Pin::enabled, true);
+        m->opacity = 0.F;
+        break;
+    case NodeType::shadowCatcherMaterial:
+        m->shadowCatcher = flag(n, Pin::enabled, true);
+        m->diffuse = 1.F;
+        break;
+    case NodeType::mixMaterial: {
+        const Texture amount = largest(c.on(n, Pin::amount, 0.5F));
+        part(n.input(Pin::material), amount);
+        part(n.input(Pin::secondMaterial),
+             Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
+        break;
+    }
+    case NodeType::compositeMaterial: // displacement, then pairs of material and weight
+        for (std::size_t i = 3; i + 1 < n.inputs.size(); i += 2)
+            if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1, Vec3{1})));
+        break;
+    default: // without a look of its own
+        for (std::size_t i = 0; i < n.inputs.size(); ++i)
+            if (n.inputAt(i)) {
+                auto passed = std::make_shared<Material>(*compile(c, n.inputAt(i), depth + 1));
+                passed->node = n.node;
+                return passed;
+            }
+        m->diffuse = 0.7F;
+    }
+    if (n.type == NodeType::compositeMaterial && m->parts.empty()) m->diffuse = 0.7F;
+    return m;
+}
+
+// Colours over grid values.
+std::function<Vec3(float)> ramp(const NodeState* node) {
+    if (!node || node->type != NodeType::volumeGradient) return {};
+    std::vector<std::pair<float, Vec3>> knots{{0, triple(*node, Pin::minimum, Vec3{0})}};
+    for (std::size_t i = node->staticInputs(); i + 1 < node->inputs.size(); i += 2)
+        if (const NodeState* at = node->inputAt(i), *color = node->inputAt(i + 1); at && color)
+            knots.emplace_back(number(at->attribute(Attribute::value), 0, 0),
+                               triple(*color, Attribute::value, Vec3{0}));
+    knots.emplace_back(1, triple(*node, Pin::maximum, Vec3{1}));
+    std::stable_sort(knots.begin(), knots.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    return [knots, most = std::max(1e-6F, number(*node, Pin::maxValue, 1))](float value) {
+        const float x = saturate(value / most);
+        std::size_t i = 1;
+        while (i + 1 < knots.size() && knots[i].first < x) ++i;
+        const float width = knots[i].first - knots[i - 1].first;
+        return lerp(knots[i - 1].second, knots[i].second, width > 0 ? saturate((x - knots[i - 1].first) / width) : 1);
+    };
+}
+
+} // namespace
+
+std::shared_ptr<const Material> compileMaterial(Compiler& textures, const NodeState* node) {
+    return compile(textures, node, 0);
+}
+
+std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* node) {
+    if (!node) return nullptr;
+    Node n = *node;
+    auto e = std::make_shared<Emission>();
+    e->color = c.on(n, Pin::emissionTexture, 1.F);
+    e->distribution = c.on(n, Pin::distribution, 1.F);
+    if (n.type == NodeType::blackBodyEmission)
+        e->color = times(e->color, blackBody(number(n, Pin::temperature, kDefaultTemperature)));
+    e->power = number(n, Pin::power, 1);
+    e->fixedBrightness = flag(n, Pin::emissionFlag234, true);
+    e->doubleSided = flag(n, Pin::doubleSided, false);
+    e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse, true);
+    e->visibleInSpecular = flag(n, Pin::visibleInSpecular, true);
+    e->castsShadow = flag(n, Pin::castShadow, true);
+    e->lightPass = std::clamp(integer(n, Pin::lightPassId, 1), 1, 8);
+    return e;
+}
+
+std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) {
+    if (!node) return nullptr;
+    Node n = *node;
+    auto m = std::make_shared<Medium>();
+    const auto constant = [&](Pin pin, Vec3 fallback) { return c.on(n, pin, fallback)({}); };
+    const float density = number(n, Pin::scale, 1);
+    if (n.type == NodeType::standardVolume) {
+        m->scattering = constant(Pin::scatterColor, Vec3{0.735F}) * constant(Pin::scatterWeight, Vec3{1});
+        m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight, Vec3{1}));
+        m->emission = constant(Pin::emissionColor, Vec3{0}) * constant(Pin::emissionWeight, Vec3{0});
+        return m;
+    }
+    if (n.type == NodeType::randomWalkMedium) {
+        const Vec3 albedo = saturate(constant(Pin::albedo, Vec3{0.8F})),
+                   reach =
+                       each(constant(Pin::radius, Vec3{1}), [](float r) { return 1 / std::max(1e-4F, r); }) * density;
+        m->scattering = albedo * reach;
+        m->absorption = reach - m->scattering;
+        return m;
+    }
+    const Vec3 absorption = constant(Pin::absorption, Vec3{0});
+    // Inverted, the colour is what passes instead of what is lost.
+    m->absorption = (flag(n, Pin::invertAbsorption, false) && n.input(Pin::absorption) ? Vec3{1} - saturate(absorption)
+                                                                                       : absorption) *
+                    density;
+    m->scattering = constant(Pin::scattering, Vec3{0}) * density;
+    if (const NodeState* phase = n.input(Pin::phase))
+        m->anisotropy = std::clamp(number(*phase, Pin::phaseValue, 0), -0.98F, 0.98F);
+    if (const auto e = compileEmission(c, n.input(Pin::emission))) m->emission = e->color({}) * e->power * density;
+    m->absorptionRamp = ramp(n.input(Pin::absorptionRamp));
+    m->scatteringRamp = ramp(n.input(Pin::scatteringRamp));
+    m->emissionRamp = ramp(n.input(Pin::emissionRamp));
+    return m;
+}
+
+Vec3 Emission::radiance(const Point& point, float area) const {
+    const Vec3 v = color(point) * distribution(point) * power;
+    return fixedBrightness || area <= 0 ? v : v / (kPi * area);
+}
+
+float Emission::estimate(float area) const {
+    const auto mean = [](const Texture& t) { return t.constant() ? maximum(t({})) : 0.5F; };
+    const float radiance = mean(color) * mean(distribution) * power;
+    return fixedBrightness ? radiance * area * kPi : radiance;
+}
+
+const Material& Material::at(const Point& point, float random) const {
+    if (parts.empty()) return *this;
+    float sum = 0;
+    for (const Part& part : parts) sum += std::max(0.F, part.weight(point).x);
+    random *= sum;
+    for (const Part& part : parts)
+        if (const float w = std::max(0.F, part.weight(point).x); random < w)
+            return part.material->at(point, w > 0 ? std::min(random / w, 0.9999999F) : 0);
+        else
+            random -= w;
+    return parts.back().material->at(point, 0);
+}
+
+Surface Material::surface(const Point& p) const {
+    Surface s;
+    s.diffuse = saturate(diffuse(p));
+    s.transmitted = saturate(transmitted(p));
+    // What is both reflected and let through cannot be more than there was.
+    if (const float sum = maximum(s.diffuse + s.transmitted); sum > 1) {
+        s.diffuse *= 1 / sum;
+        s.transmitted *= 1 / sum;
+    }
+    s.sheen = saturate(sheen(p));
+    s.specular = saturate(specular(p));
+    s.metal = saturate(metal(p).x);
+    if (s.metal > 0) {
+        s.metalColor = saturate(metalColor(p));
+        s.edgeTint = saturate(edgeTint(p));
+    }
+    s.glass = saturate(glass(p).x);
+    if (s.glass > 0) s.glassColor = saturate(glassColor(p));
+    s.coat = saturate(maximum(coat(p)));
+    if (s.coat > 0) {
+        s.coatColor = saturate(coatColor(p));
+        s.coatRoughness = saturate(coatRoughness(p).x);
+    }
+    s.roughness = saturate(roughness(p).x);
+    s.ior = ior;
+    s.coatIor = coatIor;
+    s.thin = thin;
+    return s;
+}
+
+bool Material::opaque() const {
+    for (const Part& part : parts)
+        if (!part.material->opaque()) return false;
+    return parts.empty() ? opacity.always(1) && glass.always(0) : true;
+}
+
+std::shared_ptr<const Emission> Material::anyEmission() const {
+    for (const Part& part : parts)
+        if (auto e = part.material->anyEmission()) return e;
+    return emission;
+}
+
+// 32-bit MurmurHash3, seed 0: the id that compositing programs compute from a name.
+std::uint32_t hashName(std::string_view name) {
+    const auto rotated = [](std::uint32_t v, int by) { return (v << by) | (v >> (32 - by)); };
+    const auto scrambled = [&](std::uint32_t k) { return rotated(k * 0xcc9e2d51U, 15) * 0x1b873593U; };
+    std::uint32_t h = 0;
+    std::size_t i = 0;
+    for (; i + 4 <= name.size(); i += 4) {
+        std::uint32_t k;
+        std::memcpy(&k, name.data() + i, 4);
+        h = rotated(h ^ scrambled(k), 13) * 5 + 0xe6546b64U;
+    }
+    std::uint32_t tail = 0;
+    for (std::size_t j = name.size(); j > i; --j) tail = tail << 8 | std::uint8_t(name[j - 1]);
+    h ^= scrambled(tail) ^ std::uint32_t(name.size());
+    h = (h ^ (h >> 16)) * 0x85ebca6bU;
+    h = (h ^ (h >> 13)) * 0xc2b2ae35U;
+    return h ^ (h >> 16);
+}
+
+// Planck's law at one wavelength for each primary.
+Vec3 blackBody(float kelvin) {
+    kelvin = std::clamp(kelvin, 500.F, 40000.F);
+    const auto emitted = [&](float micrometres) {
+        return 1 / (std::pow(micrometres, 5.F) * std::expm1(14387.8F / (micrometres * kelvin)));
+    };
+    const auto daylight = [](float micrometres) {
+        return 1 / (std::pow(micrometres, 5.F) * std::expm1(14387.8F / (micrometres * kDefaultTemperature)));
+    };
+    const Vec3 c{emitted(0.61F) / daylight(0.61F), emitted(0.55F) / daylight(0.55F),
+                 emitted(0.465F) / daylight(0.465F)};
+    return c / std::max(1e-30F, luminance(c));
+}
+
+} // namespace Lumora::Render

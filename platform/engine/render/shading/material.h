@@ -1,0 +1,65 @@
+// Materials, their emission and their media, made from the node store's records.
+#pragma once
+
+#include "render/shading/bsdf.h"
+#include "render/shading/texture.h"
+
+namespace Lumora::Render {
+
+struct Emission {
+    Texture color, distribution; // tint and share by direction or place
+    float power = 1;
+    bool fixedBrightness = true; // else the power is spread over the light's area
+    bool doubleSided = false, visibleInDiffuse = true, visibleInSpecular = true, castsShadow = true;
+    int lightPass = 1; // 1 to 8
+
+    Vec3 radiance(const Point& point, float area) const;
+    float estimate(float area) const; // of the mean brightness, to share out samples
+};
+
+// What fills a volume. Coefficients are for one unit of length and a density of 1.
+struct Medium {
+    Vec3 absorption, scattering, emission;
+    float anisotropy = 0;                                                    // -1 back, 1 forward
+    std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
+
+    bool clear() const { return maximum(absorption) <= 0 && maximum(scattering) <= 0 && maximum(emission) <= 0; }
+};
+
+struct Material {
+    const ApiNode* node = nullptr;
+    std::string name;
+    std::uint32_t id = 0; // by name, for id passes
+
+    // One of several: the weights choose.
+    struct Part {
+        std::shared_ptr<const Material> material;
+        Texture weight;
+    };
+    std::vector<Part> parts;
+
+    Texture diffuse{0.F}, transmitted{0.F}, specular{0.F}, metalColor{1.F}, edgeTint{1.F}, glassColor{1.F};
+    Texture roughness{0.F}, metal{0.F}, glass{0.F}, coat{0.F}, coatRoughness{0.F}, coatColor{1.F}, sheen{0.F};
+    Texture opacity{1.F}, bump{0.F}, normalMap{0.5F};
+    bool hasBump = false, hasNormalMap = false, smooth = true, thin = false;
+    bool shadowCatcher = false, portal = false;
+    float ior = 1.5F, coatIor = 1.5F;
+    int customAov = -1; // 0 to 19
+    std::shared_ptr<const Emission> emission;
+    std::shared_ptr<const Medium> medium;
+
+    // The part that holds at a point.
+    const Material& at(const Point& point, float random) const;
+    Surface surface(const Point& point) const;
+    bool opaque() const;                                 // everywhere
+    std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
+};
+
+std::shared_ptr<const Material> compileMaterial(TextureCompiler& textures, const NodeState* node);
+std::shared_ptr<const Emission> compileEmission(TextureCompiler& textures, const NodeState* node);
+std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const NodeState* node);
+
+std::uint32_t hashName(std::string_view name); // as id mattes expect it
+Vec3 blackBody(float kelvin);                  // colour of glowing matter, luminance 1
+
+} // namespace Lumora::Render

@@ -1,0 +1,129 @@
+#include "render/shading/media.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kMaxSteps = 10000;
+
+// The part of a ray within a box from 0 to `size`.
+bool crosses(Vec3 origin, Vec3 direction, Vec3 size, float& from, float& to) {
+    for (int axis = 0; axis < 3; ++axis) {
+        if (direction[axis] == 0) {
+            if (origin[axis] < 0 || origin[axis] > size[axis]) return false;
+            continue;
+        }
+        const float a = -origin[axis] / direction[axis], b = (size[axis] - origin[axis]) / direction[axis];
+        from = std::max(from, std::min(a, b));
+        to = std::min(to, std::max(a, b));
+    }
+    return from < to;
+}
+
+} // namespace
+
+Media::Media(const World& world, const Medium* inside, const Ray& ray, float far) : ray(ray) {
+    if (inside)
+        add(inside, nullptr, 0, far, 1);
+    else if (world.air)
+        add(world.air.get(), nullptr, 0, std::min(far, world.airDepth), 1);
+    for (const Volume& v : world.volumes) {
+        float a = 0, b = far;
+        if (crosses(v.toObject.point(ray.origin), v.toObject.vector(ray.direction), v.resolution, a, b))
+            add(v.medium.get(), &v, a, b, v.most);
+    }
+}
+
+void Media::add(const Medium* medium, const Volume* volume, float a, float b, float most) {
+    const float density = maximum(medium->absorption + medium->scattering) * most;
+    if (segments == kMost || density <= 0) return;
+    list[segments++] = {medium, volume, a, b};
+    from = std::min(from, a);
+    to = std::max(to, b);
+    majorant += density;
+}
+
+Media::Coefficients Media::at(float distance) const {
+    Coefficients sum;
+    for (int i = 0; i < segments; ++i) {
+        const Segment& s = list[i];
+        if (distance < s.from || distance > s.to) continue;
+        const Medium& m = *s.medium;
+        float absorbing = 1, scattering = 1, glowing = 1;
+        if (s.volume) {
+            const Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance);
+            absorbing = std::max(0.F, s.volume->value(0, cell));
+            scattering = std::max(0.F, s.volume->value(1, cell));
+            glowing = s.volume->channel[2] >= 0 ? std::max(0.F, s.volume->value(2, cell)) : scattering;
+        }
+        const auto ramped = [](Vec3 v, const std::function<Vec3(float)>& ramp, float value) {
+            return ramp ? v * ramp(value) * value : v * value;
+        };
+        sum.absorption += ramped(m.absorption, m.absorptionRamp, absorbing);
+        sum.scattering += ramped(m.scattering, m.scatteringRamp, scattering);
+        sum.emission += ramped(m.emission, m.emissionRamp, glowing);
+        sum.anisotropy = m.anisotropy;
+    }
+    return sum;
+}
+
+// Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or
+// goes on because nothing was there; the weights put right what the choice got wrong for a colour.
+bool Media::scatter(Sampler& sampler, Vec3& weight, Vec3& glow, Event& event) const {
+    float t = from;
+    for (int step = 0; step < kMaxSteps; ++step) {
+        const Vec2 u = sampler.next2();
+        t -= std::log(1 - u.x) / majorant;
+        if (t >= to) return false;
+        const Coefficients c = at(t);
+        const Vec3 nothing =
+            each(Vec3{majorant} - c.absorption - c.scattering, [](float v) { return std::max(0.F, v); });
+        glow += weight * c.emission / majorant;
+        const float scattered = maximum(weight * c.scattering), passed = maximum(weight * nothing);
+        if (scattered + passed <= 0) {
+            weight = {};
+            return false;
+        }
+        const float chance = scattered / (scattered + passed);
+        if (u.y < chance) {
+            weight *= c.scattering / (majorant * chance);
+            event = {t, c.anisotropy};
+            return true;
+        }
+        weight *= nothing / (majorant * (1 - chance));
+    }
+    return false;
+}
+
+Vec3 Media::transmittance(Sampler& sampler) const {
+    Vec3 passed{1};
+    // Alike everywhere: no need to step.
+    if (segments == 1 && !list[0].volume)
+        return each(list[0].medium->absorption + list[0].medium->scattering,
+                    [&](float v) { return std::exp(-v * (to - from)); });
+    float t = from;
+    for (int step = 0; step < kMaxSteps && maximum(passed) > 1e-4F; ++step) {
+        t -= std::log(1 - sampler.next()) / majorant;
+        if (t >= to) return passed;
+        const Coefficients c = at(t);
+        passed *= Vec3{1} - saturate((c.absorption + c.scattering) / majorant);
+    }
+    return {};
+}
+
+float phase(float cosine, float g) {
+    const float d = 1 + g * g - 2 * g * cosine;
+    return (1 - g * g) / (4 * kPi * d * std::sqrt(std::max(1e-12F, d)));
+}
+
+Vec3 samplePhase(Vec3 direction, float g, Vec2 u) {
+    float cosine = 1 - 2 * u.x;
+    if (std::abs(g) > 1e-3F) {
+        const float s = (1 - g * g) / (1 - g + 2 * g * u.x);
+        cosine = (1 + g * g - s * s) / (2 * g);
+    }
+    const float sine = std::sqrt(std::max(0.F, 1 - cosine * cosine)), turn = 2 * kPi * u.y;
+    return Frame(direction).toWorld({sine * std::cos(turn), sine * std::sin(turn), std::clamp(cosine, -1.F, 1.F)});
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,48 @@
+// Light on its way through fog, smoke and the insides of things.
+#pragma once
+
+#include "render/world/world.h"
+
+namespace Lumora::Render {
+
+// The media along a piece of a ray.
+class Media {
+public:
+    // `inside`: the medium of the object that the ray is in, or null.
+    Media(const World& world, const Medium* inside, const Ray& ray, float far);
+    bool empty() const { return segments == 0; }
+
+    // Where the light is next scattered; false when it passes. `weight` is what is left of it, `glow` what it gains.
+    struct Event {
+        float distance = 0, anisotropy = 0;
+    };
+    bool scatter(Sampler& sampler, Vec3& weight, Vec3& glow, Event& event) const;
+    Vec3 transmittance(Sampler& sampler) const;
+    float front() const { return from; }
+    float back() const { return to; }
+
+private:
+    struct Coefficients {
+        Vec3 absorption, scattering, emission;
+        float anisotropy = 0;
+    };
+    struct Segment {
+        const Medium* medium;
+        const Volume* volume; // null: everywhere alike
+        float from, to;
+    };
+    void add(const Medium* medium, const Volume* volume, float from, float to, float most);
+    Coefficients at(float distance) const;
+
+    static constexpr int kMost = 8; // that overlap
+    Segment list[kMost];
+    int segments = 0;
+    const Ray& ray;
+    float from = kFar, to = 0, majorant = 0;
+};
+
+// Scattering in a medium: the density of directions, the same for choosing them.
+float phase(float cosine, float anisotropy);
+Vec3 samplePhase(Vec3 direction, float anisotropy, Vec2 u);
+
+} // namespace Lumora::Render

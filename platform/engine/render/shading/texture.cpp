@@ -1,0 +1,661 @@
+#include "render/shading/texture.h"
+
+#include "render/colorMath.h"
+#include "render/shading/noise.h"
+#include "render/world/shape.h"
+
+#include <map>
+
+namespace Lumora::Render {
+
+namespace {
+
+using Compiler = TextureCompiler;
+using Node = const NodeState&;
+
+// ---- building blocks
+
+// The corrections that many textures have at their end: power, gamma, inversion.
+Texture finished(Compiler& c, Node node, Texture texture) {
+    const Texture power = c.on(node, Pin::power, 1.F);
+    const float gamma = number(node, Pin::gamma, 1);
+    const bool invert = flag(node, Pin::invert, false);
+    if (power.always(1) && gamma == 1 && !invert) return texture;
+    return Texture::Function([=](const Point& p) {
+        Vec3 v = texture(p) * power(p);
+        if (gamma != 1) v = each(v, [&](float x) { return x > 0 ? std::pow(x, gamma) : x; });
+        return invert ? Vec3{1} - v : v;
+    });
+}
+
+// A number over the texture's coordinates.
+template <class F>
+Texture pattern(Compiler& c, Node node, F value) {
+    return finished(c, node, Texture::Function([uvw = c.projectionOf(node), value](const Point& p) {
+                        return Vec3{value(uvw(p))};
+                    }));
+}
+
+template <class F>
+Texture unary(Texture a, F f) {
+    if (a.constant()) return f(a({}));
+    return Texture::Function([=](const Point& p) { return f(a(p)); });
+}
+template <class F>
+Texture binary(Texture a, Texture b, F f) {
+    if (a.constant() && b.constant()) return f(a({}), b({}));
+    return Texture::Function([=](const Point& p) { return f(a(p), b(p)); });
+}
+template <class F>
+Texture binaryPins(Compiler& c, Node node, F f) {
+    return binary(c.on(node, Pin::texture1, 0.F), c.on(node, Pin::texture2, 0.F), f);
+}
+
+// ---- images
+
+std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file = 0) {
+    constexpr Image::Curve kSpaces[] = {Image::Curve::none, Image::Curve::sRgb, Image::Curve::gamma,
+                                        Image::Curve::aces20651, Image::Curve::acesCg};
+    const NodeState* space = node.input(Pin::colorSpace);
+    const int number = space ? integer(*space, Attribute::colorSpace, -1) : -1;
+    const Image::Curve curve =
+        number >= 0 && number < int(std::size(kSpaces)) ? kSpaces[number] : Image::Curve::automatic;
+    return c.images.get(node, curve, curve == Image::Curve::gamma ? Render::number(node, Pin::gamma, 1) : 1, file);
+}
+
+// Where a lamp's measured light is looked up: by the angle to its axis.
+Vec3 fromAxis(const Point& p) {
+    const Vec3 away = Frame(p.geometricNormal).toLocal(-p.direction);
+    return {std::atan2(away.y, away.x) / (2 * kPi) + 0.5F, 1 - std::acos(std::clamp(away.z, -1.F, 1.F)) / kPi, 0};
+}
+
+// What an image node makes of its pixels.
+template <class Look>
+Texture shown(Compiler& c, Node node, Look look) {
+    const Texture power = c.on(node, Pin::power, 1.F);
+    const bool invert = flag(node, Pin::invert, false);
+    return Texture::Function([=, type = node.type](const Point& p) {
+        const Texel t = look(p);
+        const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
+                       : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
+                                                                 : t.color;
+        return power(p) * (invert ? Vec3{1} - v : v);
+    });
+}
+
+Texture image(Compiler& c, Node node) {
+    const auto pixels = pixelsOf(c, node);
+    if (!pixels) return Vec3{};
+    if (pixels->isPhotometric())
+        return shown(c, node, [=](const Point& p) {
+            const Vec3 at = fromAxis(p);
+            return pixels->at(at.x, at.y, Repeat::clamp);
+        });
+    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779, 0), 0, 4));
+    return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
+        const Vec3 at = uvw(p);
+        return pixels->at(at.x, at.y, repeat);
+    });
+}
+
+// Each tile fills one unit of the texture coordinates, row after row.
+Texture imageTiles(Compiler& c, Node node) {
+    const auto size = array<std::int32_t>(node, Attribute::tileGridSize);
+    const int across = size.size() > 1 ? std::clamp(size[0], 1, 1000) : 1,
+              up = size.size() > 1 ? std::clamp(size[1], 1, 1000) : 1;
+    std::vector<std::shared_ptr<const Image>> tiles;
+    for (std::size_t i = 0; i < array<std::string>(node, Attribute::fileName).size(); ++i)
+        tiles.push_back(pixelsOf(c, node, i));
+    const Vec3 empty = triple(node, Pin::emptyTileColor, Vec3{0});
+    return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
+        const Vec3 at = uvw(p), cell = each(at, [](float v) { return std::floor(std::clamp(v, -1e6F, 1e6F)); });
+        const bool inside = cell.x >= 0 && cell.y >= 0 && cell.x < float(across) && cell.y < float(up);
+        const std::size_t i = inside ? std::size_t(cell.y) * across + std::size_t(cell.x) : tiles.size();
+        return i < tiles.size() && tiles[i] ? tiles[i]->at(at.x - cell.x, at.y - cell.y, Repeat::clamp)
+                                            : Texel{empty, 0};
+    });
+}
+
+// One pixel for each instance, by its id.
+Texture instanceColor(Compiler& c, Node node) {
+    const auto pixels = pixelsOf(c, node);
+    if (!pixels) return Vec3{1};
+    return finished(c, node, Texture::Function([=](const Point& p) {
+                        const int count = pixels->width() * pixels->height(),
+                                  i = std::clamp(p.instanceId, 0, count - 1);
+                        return pixels->pixel(i % pixels->width(), i / pixels->width()).color;
+                    }));
+}
+
+// ---- gradients
+
+// Colours at positions from 0 to 1: start, knots, end.
+Texture gradient(Compiler& c, Node node) {
+    struct Knot {
+        float position;
+        Texture color;
+    };
+    std::vector<Knot> knots{{0, c.on(node, Pin::minimum, 0.F)}};
+    for (std::size_t i = node.staticInputs(); i + 1 < node.inputs.size(); i += 2)
+        if (const Texture position = c.onInput(node, i, Vec3{-1}); position.constant() && position({}).x >= 0)
+            knots.push_back({position({}).x, c.onInput(node, i + 1, Vec3{})});
+    knots.push_back({1, c.on(node, Pin::maximum, 1.F)});
+    std::stable_sort(knots.begin() + 1, knots.end() - 1,
+                     [](const Knot& a, const Knot& b) { return a.position < b.position; });
+    enum { constant = 1, linear, cubic };
+    const int interpolation = integer(node, Pin::rampInterpolation, linear);
+    const bool hasInput = node.input(Pin::input) != nullptr;
+    const Texture input = c.on(node, Pin::input, 0.F);
+    return Texture::Function([=](const Point& p) {
+        const float x = saturate(hasInput ? luminance(input(p)) : p.uvw.x);
+        std::size_t i = 1;
+        while (i + 1 < knots.size() && knots[i].position < x) ++i;
+        const Knot &a = knots[i - 1], &b = knots[i];
+        const float width = b.position - a.position;
+        float t = width > 0 ? saturate((x - a.position) / width) : 1;
+        if (interpolation == constant) t = t < 1 ? 0 : 1;
+        if (interpolation == cubic) t = smoothStep(0, 1, t);
+        return lerp(a.color(p), b.color(p), t);
+    });
+}
+
+Texture gradientGenerator(Compiler& c, Node node) {
+    enum Kind { linear, radial, angular, polygonal, spiral };
+    const int kind = integer(node, Pin::gradientType, linear), sides = std::max(3, integer(node, Pin::sides, 6));
+    const float repetition = number(node, Pin::repetition, 1);
+    const Repeat repeat = Repeat(integer(node, Pin::repetitionMode, 0));
+    return pattern(c, node, [=](Vec3 uvw) {
+        const float x = uvw.x - 0.5F, y = uvw.y - 0.5F, r = 2 * std::hypot(x, y),
+                    a = std::atan2(y, x) / (2 * kPi) + 0.5F;
+        const float step = 1.F / float(sides), inSide = (a - (std::floor(a / step) + 0.5F) * step) * 2 * kPi;
+        float t = kind == radial      ? r
+                  : kind == angular   ? a
+                  : kind == polygonal ? r * std::cos(inSide) / std::cos(kPi * step)
+                  : kind == spiral    ? r + a
+                                      : uvw.x;
+        t *= repetition;
+        switch (repeat) {
+        case Repeat::black:
+            return t >= 0 && t <= 1 ? t : 0;
+        case Repeat::white:
+            return t >= 0 && t <= 1 ? t : 1;
+        case Repeat::clamp:
+            return saturate(t);
+        case Repeat::mirror:
+            return std::abs(std::remainder(t, 2.F));
+        default:
+            return t == 1 ? 1 : t - std::floor(t);
+        }
+    });
+}
+
+// ---- noise
+
+Texture noiseTexture(Compiler& c, Node node) {
+    enum { perlin, turbulence, circular, chips };
+    const int type = integer(node, Pin::noiseType, perlin), octaves = integer(node, Pin::octaves, 5);
+    const float gain = number(node, Pin::omega, 0.5F), contrast = number(node, Pin::contrast, 0);
+    return pattern(c, node, [=](Vec3 p) {
+        float v = type == turbulence ? 2 * fractalNoise(p, octaves, 2, gain, true)
+                  : type == circular ? cellNoise(p).x
+                  : type == chips    ? cellNoise(p).y
+                                     : 0.5F + fractalNoise(p, octaves, 2, gain);
+        return saturate((v - 0.5F) * (1 + contrast) + 0.5F);
+    });
+}
+
+// Two colours (or black and white) blended by noise.
+Texture fractalTexture(Compiler& c, Node node) {
+    const bool colored = node.input(Pin::texture1) || node.input(Pin::texture2);
+    const Texture a = colored ? c.on(node, Pin::texture1, 0.F) : Vec3{0},
+                  b = colored ? c.on(node, Pin::texture2, 1.F) : Vec3{1};
+    const int octaves = integer(node, Pin::octaves, 4);
+    const float lacunarity = number(node, Pin::lacunarity, 2), gain = number(node, Pin::gain, 0.5F),
+                time = number(node, Pin::time, 0);
+    const std::uint32_t seed = mixBits(std::uint32_t(integer(node, Pin::seed, 0)));
+    return finished(c, node, Texture::Function([=, uvw = c.projectionOf(node)](const Point& p) {
+                        const Vec3 at = uvw(p) + Vec3{float(seed % 997), float(seed % 491), time};
+                        return lerp(a(p), b(p), saturate(0.5F + fractalNoise(at, octaves, lacunarity, gain)));
+                    }));
+}
+
+// ---- colour
+
+Texture colorCorrection(Compiler& c, Node node) {
+    const Texture input = c.on(node, node.type == NodeType::colorCorrectionTexture ? Pin::texture : Pin::input, 0.F);
+    const Texture brightness = c.on(node, Pin::brightness, 1.F), mask = c.on(node, Pin::mask, 1.F);
+    const float hue = number(node, Pin::hue, 0) + number(node, Pin::hueShift, 0) / 360,
+                saturation = number(node, Pin::saturation, 1), gamma = number(node, Pin::gamma, 1),
+                // The image adjustment counts its contrast from 1.
+        contrast = number(node, Pin::contrast, 0) - (node.type == NodeType::imageAdjustment ? 1.F : 0.F),
+                gain = number(node, Pin::gain, 1), exposure = std::exp2(number(node, Pin::exposure, 0));
+    const bool invert = flag(node, Pin::invert, false);
+    return Texture::Function([=](const Point& p) {
+        const Vec3 original = input(p);
+        Vec3 v = invert ? Vec3{1} - original : original;
+        v = shiftHue(v * brightness(p), hue);
+        v = lerp(Vec3{luminance(v)}, v, saturation) * (gain * exposure);
+        v = (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
+        v = each(v, [&](float x) { return std::pow(std::max(0.F, x), 1 / std::max(0.01F, gamma)); });
+        return lerp(original, v, mask(p));
+    });
+}
+
+Texture mapRange(Compiler& c, Node node) {
+    const Texture input = c.on(node, Pin::input, 0.F), low = c.on(node, Pin::inputMinimum, 0.F),
+                  high = c.on(node, Pin::inputMaximum, 1.F), outLow = c.on(node, Pin::outputMinimum, 0.F),
+                  outHigh = c.on(node, Pin::outputMaximum, 1.F);
+    enum { linear, steps, smooth, smoother, posterize };
+    const int interpolation = integer(node, Pin::interpolation, linear);
+    const float levels = float(std::max(1, integer(node, Pin::levels, 2)));
+    const bool clamp = flag(node, Pin::clamp, false) || interpolation != linear;
+    return Texture::Function([=](const Point& p) {
+        const Vec3 a = low(p), width = high(p) - a;
+        Vec3 t = (input(p) - a) / each(width, [](float w) { return w == 0 ? 1e-9F : w; });
+        if (clamp) t = saturate(t);
+        t = each(t, [&](float x) {
+            switch (interpolation) {
+            case steps:
+                return std::min(std::floor(x * levels), levels - 1) / std::max(1.F, levels - 1);
+            case smooth:
+                return x * x * (3 - 2 * x);
+            case smoother:
+                return x * x * x * (x * (x * 6 - 15) + 10);
+            case posterize:
+                return std::round(x * levels) / levels;
+            default:
+                return x;
+            }
+        });
+        return lerp(outLow(p), outHigh(p), t);
+    });
+}
+
+// Layers from the first, the lowest, on the last input.
+Texture composite(Compiler& c, Node node) {
+    Texture result = Vec3{0};
+    for (std::size_t i = node.inputs.size(); i-- > 1;) {
+        const NodeState* layer = node.inputAt(i);
+        if (!layer) continue;
+        const Texture below = result, color = c.on(*layer, Pin::input, 0.F), opacity = c.on(*layer, Pin::opacity, 1.F);
+        const int mode = integer(*layer, Pin::blendMode, kNormalBlend);
+        result = Texture::Function([=](const Point& p) {
+            const Vec3 b = below(p);
+            return lerp(b, blend(mode, b, color(p)), opacity(p));
+        });
+    }
+    return result;
+}
+
+Texture merge(Texture r, Texture g, Texture b) {
+    return Texture::Function([=](const Point& p) { return Vec3{r(p).x, g(p).x, b(p).x}; });
+}
+
+Texture channelMap(Compiler& c, Node node) {
+    const int from[] = {integer(node, Pin::indexOfRefraction, 0), integer(node, Pin::indexOfRefractionGreen, 1),
+                        integer(node, Pin::indexOfRefractionBlue, 2)};
+    return unary(c.on(node, Pin::texture, 0.F), [=](Vec3 v) {
+        return Vec3{v[std::clamp(from[0], 0, 2)], v[std::clamp(from[1], 0, 2)], v[std::clamp(from[2], 0, 2)]};
+    });
+}
+
+// ---- the surface and its surroundings
+
+enum Coordinates { world, camera, object, tangent };
+Vec3 inCoordinates(int system, Vec3 v, const Point& p) {
+    switch (system) {
+    case camera:
+        return Frame(-p.direction).toLocal(v);
+    case object:
+        return p.toObject.vector(v);
+    case tangent:
+        return Frame(p.normal, p.tangentU).toLocal(v);
+    default:
+        return v;
+    }
+}
+
+Texture falloff(Compiler&, Node node) {
+    enum { eyeRay, vector90, vector180 };
+    const int mode = integer(node, Pin::mode, eyeRay);
+    const float low = number(node, Pin::normal, 0), high = number(node, Pin::falloffMaximum, 1),
+                skew = number(node, Pin::skewFactor, 6);
+    const Vec3 axis = normalize(triple(node, Pin::falloffVector, {0, 1, 0}));
+    return Texture::Function([=](const Point& p) {
+        const float c = dot(p.normal, mode == eyeRay ? -p.direction : axis);
+        const float t = mode == vector180 ? (1 - c) / 2 : 1 - saturate(std::abs(c));
+        return Vec3{lerp(low, high, std::pow(t, std::max(0.01F, skew)))};
+    });
+}
+
+Texture raySwitch(Compiler& c, Node node) {
+    const Texture byKind[] = {c.on(node, Pin::texture, 1.F),  c.on(node, Pin::texture1, 1.F),
+                              c.on(node, Pin::texture2, 1.F), c.on(node, Pin::texture3, 1.F),
+                              c.on(node, Pin::texture4, 1.F), c.on(node, Pin::aoRay, 1.F)};
+    return Texture::Function([=](const Point& p) { return byKind[int(p.ray)](p); });
+}
+
+Texture attribute(Compiler&, Node node) {
+    const NodeState* name = node.input(Pin::attributeName);
+    const std::size_t hash = std::hash<std::string_view>{}(name ? text(*name, Attribute::value) : std::string_view{});
+    return Texture::Function([=](const Point& p) { return p.shape ? p.shape->attribute(hash, p) : Vec3{}; });
+}
+
+Texture triplanar(Compiler& c, Node node) {
+    const Texture sides[] = {c.on(node, Pin::textureXPositive, 0.F), c.on(node, Pin::textureXNegative, 0.F),
+                             c.on(node, Pin::textureYPositive, 0.F), c.on(node, Pin::textureYNegative, 0.F),
+                             c.on(node, Pin::textureZPositive, 0.F), c.on(node, Pin::textureZNegative, 0.F)};
+    const float sharpness = std::max(1.F, 100 / std::max(1.F, number(node, Pin::blend, 5)));
+    return Texture::Function([=](const Point& p) {
+        const Vec3 n = normalize(p.toObject.vector(p.normal));
+        const Vec3 w = each(n, [&](float v) { return std::pow(std::abs(v), sharpness); });
+        Vec3 sum;
+        for (int axis = 0; axis < 3; ++axis)
+            if (w[axis] > 1e-4F) sum += sides[2 * axis + (n[axis] < 0)](p) * w[axis];
+        return sum / (w.x + w.y + w.z);
+    });
+}
+
+Texture spotDistribution(Compiler&, Node node) {
+    const float outer = std::cos(number(node, Pin::outerAngle, 60) * kPi / 360);
+    const float inner = std::cos(number(node, Pin::outerAngle, 60) * number(node, Pin::innerAngleRatio, 1) * kPi / 360);
+    const Vec3 axis = normalize(triple(node, Pin::target, {0, 0, -1}));
+    return Texture::Function([=](const Point& p) {
+        return Vec3{smoothStep(outer, std::max(inner, outer + 1e-4F), dot(-p.direction, axis))};
+    });
+}
+
+// Another point of view on the same texture.
+template <class Change>
+Texture shifted(Texture texture, Change change) {
+    return Texture::Function([=](const Point& p) {
+        Point moved = p;
+        change(moved);
+        return texture(moved);
+    });
+}
+
+float fraction(float v) {
+    return v - std::floor(v);
+}
+
+// ---- the table
+
+using Make = Texture (*)(Compiler&, Node);
+
+// Types that are missing here pass their first input on.
+const std::map<NodeType, Make>& makers() {
+    static const std::map<NodeType, Make> table{
+        // values
+        {NodeType::gaussianSpectrum,
+         [](Compiler& c, Node n) {
+             const Texture width = c.on(n, Pin::width, 0.1F), power = c.on(n, Pin::power, 1.F);
+             return binary(c.on(n, Pin::wavelength, 0.5F), width, [power](Vec3 at, Vec3 spread) {
+                 const Vec3 d = (Vec3{at.x} - Vec3{0.75F, 0.5F, 0.2F}) / (0.15F + spread.x);
+                 return each(d, [](float v) { return std::exp(-v * v); }) * power({});
+             });
+         }},
+        {NodeType::randomColor,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([seed = std::uint32_t(integer(n, Pin::seed, 0))](const Point& p) {
+                 return randomColor(mixBits(seed, std::uint32_t(p.instanceId)));
+             });
+         }},
+        {NodeType::instanceRange,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([count = float(std::max(1, integer(n, Pin::maximum, 1))),
+                                       invert = flag(n, Pin::invert, false)](const Point& p) {
+                 const float t = saturate(float(p.instanceId) / count);
+                 return Vec3{invert ? 1 - t : t};
+             });
+         }},
+        {NodeType::instanceHighlight,
+         [](Compiler& c, Node n) {
+             const Texture on = c.on(n, Pin::operand1, 1.F), off = c.on(n, Pin::operand2, 0.F);
+             return Texture(
+                 Texture::Function([=, id = integer(n, Pin::instanceId, 0), swap = flag(n, Pin::swapColors, false)](
+                                       const Point& p) { return ((p.instanceId == id) != swap ? on : off)(p); }));
+         }},
+        {NodeType::instanceColor, instanceColor},
+        // images
+        {NodeType::imageTexture, image},
+        {NodeType::alphaImageTexture, image},
+        {NodeType::greyscaleImageTexture, image},
+        {NodeType::imageTiles, imageTiles},
+        // combinations
+        {NodeType::mixTexture,
+         [](Compiler& c, Node n) {
+             const Texture amount = c.on(n, Pin::amount, 0.5F), a = c.on(n, Pin::texture1, 0.F),
+                           b = c.on(n, Pin::texture2, 0.F);
+             return Texture(Texture::Function([=](const Point& p) { return lerp(a(p), b(p), amount(p)); }));
+         }},
+        {NodeType::cosineMixTexture,
+         [](Compiler& c, Node n) {
+             const Texture amount = c.on(n, Pin::amount, 0.5F), a = c.on(n, Pin::texture1, 0.F),
+                           b = c.on(n, Pin::texture2, 0.F);
+             return Texture(Texture::Function([=](const Point& p) {
+                 return lerp(a(p), b(p), each(amount(p), [](float t) { return (1 - std::cos(t * kPi)) / 2; }));
+             }));
+         }},
+        {NodeType::multiplyTexture,
+         [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a * b; }); }},
+        {NodeType::addTexture,
+         [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a + b; }); }},
+        {NodeType::subtractTexture,
+         [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a - b; }); }},
+        {NodeType::compareTexture,
+         [](Compiler& c, Node n) {
+             const Texture a = c.on(n, Pin::texture1, 0.F), b = c.on(n, Pin::texture2, 0.F),
+                           less = c.on(n, Pin::texture3, 0.F), other = c.on(n, Pin::texture4, 1.F);
+             return Texture(Texture::Function(
+                 [=](const Point& p) { return (luminance(a(p)) < luminance(b(p)) ? less : other)(p); }));
+         }},
+        {NodeType::mathBinary,
+         [](Compiler& c, Node n) {
+             return binaryPins(c, n,
+                               [op = integer(n, Pin::operation, 0)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
+         }},
+        {NodeType::mathUnary,
+         [](Compiler& c, Node n) {
+             return unary(c.on(n, Pin::texture, 0.F),
+                          [op = integer(n, Pin::operation, 0)](Vec3 a) { return unaryMath(op, a); });
+         }},
+        {NodeType::compositeTexture, composite},
+        {NodeType::triplanarTexture, triplanar},
+        {NodeType::raySwitch, raySwitch},
+        // colours
+        {NodeType::invertTexture,
+         [](Compiler& c, Node n) { return unary(c.on(n, Pin::texture, 0.F), [](Vec3 v) { return Vec3{1} - v; }); }},
+        {NodeType::clampTexture,
+         [](Compiler& c, Node n) {
+             const Texture low = c.on(n, Pin::minimum, 0.F), high = c.on(n, Pin::maximum, 1.F),
+                           v = c.on(n, Pin::input, 0.F);
+             return Texture(Texture::Function([=](const Point& p) {
+                 const Vec3 x = v(p), a = low(p), b = high(p);
+                 return Vec3{std::max(a.x, std::min(b.x, x.x)), std::max(a.y, std::min(b.y, x.y)),
+                             std::max(a.z, std::min(b.z, x.z))};
+             }));
+         }},
+        {NodeType::colorCorrectionTexture, colorCorrection},
+        {NodeType::imageAdjustment, colorCorrection},
+        {NodeType::range, mapRange},
+        {NodeType::gradientTexture, gradient},
+        {NodeType::toonRampTexture, gradient},
+        {NodeType::gradientGenerator, gradientGenerator},
+        {NodeType::channelPick,
+         [](Compiler& c, Node n) {
+             return unary(c.on(n, Pin::texture, 0.F),
+                          [i = std::clamp(integer(n, Pin::pickedChannel, 0), 0, 2)](Vec3 v) { return Vec3{v[i]}; });
+         }},
+        {NodeType::channelMerge,
+         [](Compiler& c, Node n) {
+             return merge(c.on(n, Pin::texture1, 0.F), c.on(n, Pin::texture2, 0.F), c.on(n, Pin::texture3, 0.F));
+         }},
+        {NodeType::floatsToColor,
+         [](Compiler& c, Node n) {
+             return merge(c.on(n, Pin::operand1, 0.F), c.on(n, Pin::operand2, 0.F), c.on(n, Pin::operand3, 0.F));
+         }},
+        {NodeType::channelMap, channelMap},
+        {NodeType::channelInvert,
+         [](Compiler& c, Node n) {
+             const bool r = flag(n, Pin::invert, false), g = flag(n, Pin::invertSecondChannel, false),
+                        b = flag(n, Pin::invertThirdChannel, false);
+             return unary(c.on(n, Pin::texture, 0.F), [=](Vec3 v) {
+                 return Vec3{r ? 1 - v.x : v.x, g ? 1 - v.y : v.y, b ? 1 - v.z : v.z};
+             });
+         }},
+        // patterns
+        {NodeType::checksMixTexture,
+         [](Compiler& c, Node n) {
+             return pattern(c, n, [](Vec3 p) {
+                 const Vec3 cell = each(p * 2, [](float v) { return std::floor(v + 1e-4F); });
+                 return std::fmod(std::abs(cell.x + cell.y + cell.z), 2.F);
+             });
+         }},
+        {NodeType::sawWaveTexture,
+         [](Compiler& c, Node n) {
+             return pattern(c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return fraction(p.x + o); });
+         }},
+        {NodeType::triangleWaveTexture,
+         [](Compiler& c, Node n) {
+             return pattern(
+                 c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return 1 - std::abs(2 * fraction(p.x + o) - 1); });
+         }},
+        {NodeType::sineWaveTexture,
+         [](Compiler& c, Node n) {
+             return pattern(
+                 c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return 0.5F + 0.5F * std::sin(2 * kPi * (p.x + o)); });
+         }},
+        {NodeType::noiseTexture, noiseTexture},
+        {NodeType::turbulenceTexture,
+         [](Compiler& c, Node n) {
+             return pattern(c, n, [octaves = integer(n, Pin::octaves, 5), gain = number(n, Pin::omega, 0.5F)](Vec3 p) {
+                 return saturate(2 * fractalNoise(p, octaves, 2, gain, true));
+             });
+         }},
+        {NodeType::marbleTexture,
+         [](Compiler& c, Node n) {
+             return pattern(c, n, [octaves = integer(n, Pin::octaves, 5), gain = number(n, Pin::omega, 0.5F)](Vec3 p) {
+                 return 0.5F + 0.5F * std::sin(2 * kPi * (p.x + 2 * fractalNoise(p, octaves, 2, gain)));
+             });
+         }},
+        {NodeType::ridgedFractal,
+         [](Compiler& c, Node n) {
+             return pattern(
+                 c, n, [octaves = integer(n, Pin::octaves, 5), lacunarity = number(n, Pin::lacunarity, 2)](Vec3 p) {
+                     return ridgedNoise(p, octaves, lacunarity, 0.5F);
+                 });
+         }},
+        {NodeType::hostNoiseTexture, fractalTexture},
+        {NodeType::fractalNoise, fractalTexture},
+        {NodeType::fractalFlowNoise, fractalTexture},
+        {NodeType::randomMap,
+         [](Compiler& c, Node n) {
+             return unary(c.on(n, Pin::input, 0.F), [scale = float(integer(n, Pin::inputScale, 1))](Vec3 v) {
+                 return Vec3{cellValue(v * scale)};
+             });
+         }},
+        // the surface
+        {NodeType::falloffMap, falloff},
+        {NodeType::polygonSide,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function(
+                 [i = flag(n, Pin::invert, false)](const Point& p) { return Vec3{p.backSide != i ? 0.F : 1.F}; });
+         }},
+        {NodeType::wCoordinate,
+         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return Vec3{p.uvw.z}; }); }},
+        {NodeType::uvCoordinate,
+         [](Compiler& c, Node n) -> Texture {
+             return Texture::Function([uvw = c.projectionOf(n)](const Point& p) { return uvw(p); });
+         }},
+        {NodeType::normal,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0),
+                                       type = integer(n, Pin::normalType, 2),
+                                       unit = flag(n, Pin::normalize, false)](const Point& p) {
+                 const Vec3 v = inCoordinates(system,
+                                              type == 0   ? p.geometricNormal
+                                              : type == 1 ? p.smoothNormal
+                                                          : p.normal,
+                                              p);
+                 return unit ? v * 0.5F + Vec3{0.5F} : v;
+             });
+         }},
+        {NodeType::rayDirection,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0)](const Point& p) {
+                 return inCoordinates(system, p.direction, p);
+             });
+         }},
+        {NodeType::position,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0)](const Point& p) {
+                 return system == object ? p.object : p.position;
+             });
+         }},
+        {NodeType::surfaceTangentDpdu,
+         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return p.tangentU; }); }},
+        {NodeType::surfaceTangentDpdv,
+         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return p.tangentV; }); }},
+        {NodeType::samplePosition,
+         [](Compiler&, Node) -> Texture {
+             return Texture::Function([](const Point& p) { return Vec3{p.screen.x, p.screen.y, 0}; });
+         }},
+        {NodeType::zDepth,
+         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return Vec3{p.distance}; }); }},
+        {NodeType::relativeDistance,
+         [](Compiler&, Node n) -> Texture {
+             return Texture::Function([at = transformOf(n.input(Pin::transform)).offset](const Point& p) {
+                 return Vec3{length(p.position - at)};
+             });
+         }},
+        {NodeType::objectLayerColor,
+         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return p.layerColor; }); }},
+        {NodeType::colorAttribute, attribute},
+        {NodeType::floatAttribute, attribute},
+        {NodeType::spotlightDistribution, spotDistribution},
+        {NodeType::uvwTransform,
+         [](Compiler& c, Node n) {
+             return shifted(c.on(n, Pin::texture, 0.F), [inverse = transformOf(n.input(Pin::transform)).inverse()](
+                                                            Point& p) { p.uvw = inverse.point(p.uvw); });
+         }},
+        // what shows its surroundings only in a full product
+        {NodeType::dirtTexture, [](Compiler&, Node) { return Texture(1.F); }},
+        {NodeType::curvatureTexture, [](Compiler&, Node) { return Texture(0.F); }},
+    };
+    return table;
+}
+
+constexpr int kMaxDepth = 200; // of a tree; deeper ones are cut
+
+} // namespace
+
+Texture TextureCompiler::compile(const NodeState* node, Vec3 fallback) {
+    if (!node || depth >= kMaxDepth) return fallback;
+    if (const AttributeData* value = node->attribute(Attribute::value))
+        return value->width == 1 ? Vec3{number(value, 0, 0)} : triple(*node, Attribute::value, Vec3{0});
+    if (const auto known = compiled.find(node); known != compiled.end()) return known->second;
+    ++depth;
+    Texture result = fallback;
+    if (const auto maker = makers().find(node->type); maker != makers().end()) {
+        result = maker->second(*this, *node);
+    } else {
+        for (std::size_t i = 0; i < node->inputs.size(); ++i)
+            if (const NodeState* input = node->inputAt(i)) {
+                result = compile(input, fallback);
+                break;
+            }
+    }
+    --depth;
+    compiled.emplace(node, result);
+    return result;
+}
+
+Texture TextureCompiler::on(const NodeState& node, Pin pin, Vec3 fallback) {
+    return compile(node.input(pin), fallback);
+}
+Texture TextureCompiler::onInput(const NodeState& node, std::size_t index, Vec3 fallback) {
+    return compile(node.inputAt(index), fallback);
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,79 @@
+// Textures: node trees compiled to functions of the point that is shaded.
+#pragma once
+
+#include "render/sampling.h"
+#include "render/shading/image.h"
+
+#include <functional>
+#include <unordered_map>
+
+namespace Lumora::Render {
+
+class Shape;
+
+enum class RayKind : std::uint8_t { camera, shadow, diffuse, reflection, refraction, occlusion };
+
+// Where a texture is looked up.
+struct Point {
+    Vec3 position, object; // in world and in object space
+    Vec3 uvw, cloneUv;
+    Vec3 normal{0, 0, 1}, smoothNormal{0, 0, 1}, geometricNormal{0, 0, 1}; // world space
+    Vec3 tangentU, tangentV;                                               // change of the position over u and v
+    Vec3 direction{0, 0, -1};                                              // of the ray that came here
+    float distance = 0;                                                    // that it went
+    RayKind ray = RayKind::camera;
+    bool backSide = false;
+    Vec2 screen; // 0 to 1
+    Vec3 instancePosition, layerColor{1};
+    std::int32_t instanceId = 0;
+    Affine toObject;
+    // For named vertex attributes.
+    const Shape* shape = nullptr;
+    std::uint32_t primitive = 0;
+    Vec2 barycentric;
+};
+
+class Texture {
+public:
+    using Function = std::function<Vec3(const Point&)>;
+
+    Texture(Vec3 value = {}) : value(value) {}
+    Texture(float value) : value(value) {}
+    Texture(Function function) : function(std::make_shared<const Function>(std::move(function))) {}
+
+    Vec3 operator()(const Point& point) const { return function ? (*function)(point) : value; }
+    bool constant() const { return !function; }
+    bool always(float v) const { return constant() && value == Vec3{v}; }
+
+private:
+    Vec3 value;
+    std::shared_ptr<const Function> function;
+};
+
+// From a point to texture coordinates.
+using Projection = std::function<Vec3(const Point&)>;
+
+// The matrix of a transform node; the identity for null.
+Affine transformOf(const NodeState* node);
+
+class TextureCompiler {
+public:
+    explicit TextureCompiler(ImageCache& images) : images(images) {}
+
+    // What hangs on a pin or input; plain values too.
+    Texture on(const NodeState& node, Pin pin, Vec3 fallback);
+    Texture on(const NodeState& node, Pin pin, float fallback) { return on(node, pin, Vec3{fallback}); }
+    Texture onInput(const NodeState& node, std::size_t index, Vec3 fallback);
+    Texture compile(const NodeState* node, Vec3 fallback);
+
+    // Of a texture node: its projection, then its own transform.
+    Projection projectionOf(const NodeState& node);
+
+    ImageCache& images;
+
+private:
+    std::unordered_map<const NodeState*, Texture> compiled;
+    int depth = 0;
+};
+
+} // namespace Lumora::Render

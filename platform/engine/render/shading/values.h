@@ -1,0 +1,37 @@
+// Reading plain values from the node store's records.
+#pragma once
+
+#include "render/vector.h"
+#include "snapshot.h"
+
+#include <span>
+#include <string_view>
+
+namespace Lumora::Render {
+
+// Numbers of an attribute; empty when it is missing or of another kind.
+template <class T>
+std::span<const T> array(const AttributeData* data) {
+    if (data)
+        if (const auto* values = std::get_if<std::vector<T>>(&data->values)) return *values;
+    return {};
+}
+template <class T>
+std::span<const T> array(const NodeState& node, Attribute id) {
+    return array<T>(node.attribute(id));
+}
+
+float number(const AttributeData* data, std::size_t index, float fallback);
+std::string_view text(const NodeState& node, Attribute id);
+int integer(const NodeState& node, Attribute id, int fallback);
+Vec3 triple(const NodeState& node, Attribute id, Vec3 fallback);
+
+// The plain value on a pin, or the fallback when nothing is there.
+float number(const NodeState& node, Pin pin, float fallback);
+int integer(const NodeState& node, Pin pin, int fallback);
+bool flag(const NodeState& node, Pin pin, bool fallback);
+Vec3 triple(const NodeState& node, Pin pin, Vec3 fallback);
+// The value over time, at the times of the samples; one value without animation.
+std::vector<Vec3> triples(const NodeState& node, Pin pin, Vec3 fallback, std::vector<float>& times);
+
+} // namespace Lumora::Render

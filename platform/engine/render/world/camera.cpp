@@ -1,0 +1,246 @@
+#include "render/world/camera.h"
+
+#include <utility>
+
+namespace Lumora::Render {
+
+namespace {
+
+enum Stereo { mono, leftEye, rightEye, sideBySide, anaglyph, overUnder };
+enum Fisheye { stereographic = 1, equidistant, equisolid, orthographicFisheye };
+enum UniversalMode { thinLens = 1, orthographic, fisheyeMode, equirectangular, cubemap };
+
+// The faces of a cube: +X, -X, +Y, -Y, +Z, -Z, in the axes right, up, forward.
+Vec3 onCube(int face, float x, float y) {
+    switch (face) {
+    case 0:
+        return {1, y, -x};
+    case 1:
+        return {-1, y, x};
+    case 2:
+        return {x, 1, -y};
+    case 3:
+        return {x, -1, y};
+    case 4:
+        return {x, y, 1};
+    default:
+        return {-x, y, -1};
+    }
+}
+
+Vec3 moment(const std::vector<Vec3>& values, const std::vector<float>& times, float time) {
+    if (values.size() < 2) return values.front();
+    std::size_t after = 0;
+    while (after < times.size() && times[after] < time) ++after;
+    if (after == 0 || after == times.size()) return after ? values.back() : values.front();
+    return lerp(values[after - 1], values[after], (time - times[after - 1]) / (times[after] - times[after - 1]));
+}
+
+} // namespace
+
+Camera::Camera(const NodeState* node, int width, int height, float open, float close)
+    : width(float(std::max(1, width))), height(float(std::max(1, height))) {
+    static const NodeState kNone;
+    const NodeState& n = node ? *node : kNone;
+
+    std::vector<float> positionTimes, targetTimes, upTimes;
+    const auto positions = triples(n, Pin::position, {0, 0, 0}, positionTimes),
+               targets = triples(n, Pin::target, {0, 0, -1}, targetTimes),
+               ups = triples(n, Pin::upVector, {0, 1, 0}, upTimes);
+    const bool moves = open < close && std::max({positions.size(), targets.size(), ups.size()}) > 1;
+    for (int i = 0; i <= (moves ? kSteps : 0); ++i) {
+        const float time = lerp(open, close, float(i) / kSteps);
+        Pose p;
+        p.position = moment(positions, positionTimes, time);
+        const Vec3 way = moment(targets, targetTimes, time) - p.position, up = moment(ups, upTimes, time);
+        p.forward = dot(way, way) > 0 ? normalize(way) : Vec3{0, 0, -1};
+        const Vec3 right = cross(p.forward, up);
+        p.right = dot(right, right) > 1e-12F ? normalize(right) : Frame(p.forward).x;
+        p.up = cross(p.right, p.forward);
+        poses.push_back(p);
+    }
+
+    const float aspect = this->height / this->width * std::max(0.01F, number(n, Pin::pixelAspectRatio, 1));
+    const float angle = std::clamp(number(n, Pin::fieldOfView, 45), 0.01F, 179.F) * kPi / 180;
+    halfWidth = std::tan(angle / 2);
+    const auto beOrthographic = [&] {
+        lens = Lens::orthographic;
+        halfWidth = number(n, Pin::fieldOfView, 1) / 2; // here the width of what is seen
+    };
+    const auto beAngular = [&](Lens kind) {
+        lens = kind;
+        halfWidth = number(n, Pin::horizontalFieldOfView, 360) * kPi / 360;
+        halfHeight = number(n, Pin::verticalFieldOfView, 180) * kPi / 360;
+    };
+    if (n.type == NodeType::panoramicCamera) {
+        const int projection = integer(n, Pin::panoramicProjection, 0);
+        beAngular(projection == 0 ? Lens::spherical : projection == 1 ? Lens::cylindrical : Lens::cube);
+        if (projection > 2) cubeFace = std::min(projection, 8) - 3;
+        if (flag(n, Pin::keepUpright, false))
+            for (Pose& p : poses) {
+                p.forward = normalize({p.forward.x, 0, p.forward.z});
+                p.up = {0, 1, 0};
+                p.right = cross(p.forward, p.up);
+            }
+    } else if (n.type == NodeType::universalCamera) {
+        const int mode = integer(n, Pin::mode, thinLens);
+        if (mode == orthographic) beOrthographic();
+        if (mode == equirectangular) beAngular(Lens::spherical);
+        if (mode == cubemap) {
+            beAngular(Lens::cube);
+            constexpr int kColumns[] = {6, 3, 2, 1};
+            cubeColumns = kColumns[std::clamp(integer(n, Pin::cubemapLayout, 1), 1, 4) - 1];
+            cubeRows = 6 / cubeColumns;
+        }
+        if (mode == fisheyeMode) {
+            lens = Lens::fisheye;
+            halfWidth = number(n, Pin::fisheyeAngle, 180) * kPi / 360;
+            fisheye = integer(n, Pin::fisheyeProjection, stereographic);
+        }
+    } else if (flag(n, Pin::orthographic, false)) {
+        beOrthographic();
+    }
+    if (lens == Lens::perspective || lens == Lens::orthographic) halfHeight = halfWidth * aspect;
+
+    const Vec3 moved = triple(n, Pin::lensShift, Vec3{0});
+    shift = {2 * moved.x, 2 * moved.y};
+    apertureRadius = std::max(0.F, number(n, Pin::aperture, 0)) / 2;
+    apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio, 1));
+    apertureTurn = number(n, Pin::apertureRotation, 0) * kPi / 180;
+    apertureRoundness = saturate(number(n, Pin::apertureRoundedness, 1));
+    blades = integer(n, Pin::bladeCount, 0);
+    autoFocus = flag(n, Pin::autoFocus, false);
+    focus = std::max(1e-4F, number(n, Pin::focalDepth, 1));
+    nearClip = std::max(0.F, number(n, Pin::nearClipDepth, 0));
+    farClip = number(n, Pin::farClipDepth, kFar);
+    if (farClip <= nearClip) farClip = kFar;
+    distortion = number(n, Pin::distortion, 0);
+    stereo = integer(n, Pin::stereoOutput, mono);
+    eyeDistance = number(n, Pin::eyeDistance, 0.065F);
+    leftFilter = triple(n, Pin::leftStereoFilter, leftFilter);
+    rightFilter = triple(n, Pin::rightStereoFilter, rightFilter);
+}
+
+Camera::Pose Camera::poseAt(float time) const {
+    if (poses.size() == 1) return poses.front();
+    const float t = saturate(time) * kSteps;
+    const int i = std::min(int(t), kSteps - 1);
+    const Pose &a = poses[i], &b = poses[i + 1];
+    const float f = t - float(i);
+    return {lerp(a.position, b.position, f), normalize(lerp(a.right, b.right, f)), normalize(lerp(a.up, b.up, f)),
+            normalize(lerp(a.forward, b.forward, f))};
+}
+
+// Right, up and forward.
+Vec3 Camera::direction(Vec2 film, bool& valid) const {
+    switch (lens) {
+    case Lens::spherical: {
+        const float a = film.x * halfWidth, b = film.y * halfHeight;
+        return {std::sin(a) * std::cos(b), std::sin(b), std::cos(a) * std::cos(b)};
+    }
+    case Lens::cylindrical: {
+        const float a = film.x * halfWidth;
+        return {std::sin(a), film.y * std::tan(std::min(halfHeight, 1.5F)), std::cos(a)};
+    }
+    case Lens::cube: {
+        if (cubeFace >= 0) return onCube(cubeFace, film.x, film.y);
+        const float x = (film.x + 1) / 2 * float(cubeColumns), y = (1 - film.y) / 2 * float(cubeRows);
+        const int column = std::clamp(int(x), 0, cubeColumns - 1), row = std::clamp(int(y), 0, cubeRows - 1);
+        return onCube(row * cubeColumns + column, 2 * (x - float(column)) - 1, 1 - 2 * (y - float(row)));
+    }
+    case Lens::fisheye: {
+        const float x = film.x, y = film.y * height / width, r = std::hypot(x, y);
+        valid = r <= 1;
+        float angle = r * halfWidth;
+        if (fisheye == stereographic) angle = 2 * std::atan(r * std::tan(std::min(halfWidth, 3.1F) / 2));
+        if (fisheye == equisolid) angle = 2 * std::asin(saturate(r * std::sin(halfWidth / 2)));
+        if (fisheye == orthographicFisheye) angle = std::asin(saturate(r * std::sin(std::min(halfWidth, kPi / 2))));
+        return r > 0 ? Vec3{x / r * std::sin(angle), y / r * std::sin(angle), std::cos(angle)} : Vec3{0, 0, 1};
+    }
+    default:
+        return {film.x * halfWidth, film.y * halfHeight, 1};
+    }
+}
+
+// A point of the aperture: a polygon, a disk, or between the two.
+Vec2 Camera::aperture(Vec2 u) const {
+    Vec2 p = sampleDisk(u);
+    if (blades >= 3 && apertureRoundness < 1) {
+        const float step = 2 * kPi / float(blades), turn = u.y * 2 * kPi, inSide = std::fmod(turn, step) - step / 2;
+        const float edge = lerp(std::cos(step / 2) / std::cos(inSide), 1, apertureRoundness);
+        p = {p.x * edge, p.y * edge};
+    }
+    const float c = std::cos(apertureTurn), s = std::sin(apertureTurn);
+    p = {p.x * apertureAspect, p.y};
+    return {(c * p.x - s * p.y) * apertureRadius, (s * p.x + c * p.y) * apertureRadius};
+}
+
+Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
+    Shot shot;
+    Vec2 film{2 * pixel.x / width - 1, 1 - 2 * pixel.y / height};
+    int eye = stereo == leftEye ? -1 : stereo == rightEye ? 1 : 0;
+    if (stereo == sideBySide) {
+        eye = film.x < 0 ? -1 : 1;
+        film.x = 2 * film.x - float(eye);
+    } else if (stereo == overUnder) {
+        eye = film.y > 0 ? -1 : 1;
+        film.y = 2 * film.y + float(eye);
+    } else if (stereo == anaglyph) {
+        eye = u.x < 0.5F ? -1 : 1;
+        u.x = eye < 0 ? 2 * u.x : 2 * u.x - 1;
+        shot.weight = (eye < 0 ? leftFilter : rightFilter) * 2;
+    }
+    film = {film.x + shift.x, film.y + shift.y};
+    if (distortion != 0) {
+        const float bend = 1 + distortion * (film.x * film.x + film.y * film.y) / 2;
+        film = {film.x * bend, film.y * bend};
+    }
+
+    const Pose pose = poseAt(time);
+    const auto toWorld = [&](Vec3 v) { return pose.right * v.x + pose.up * v.y + pose.forward * v.z; };
+    Vec3 origin{0}, way = direction(film, shot.valid);
+    if (lens == Lens::orthographic) {
+        origin = {film.x * halfWidth, film.y * halfHeight, 0};
+        way = {0, 0, 1};
+    }
+    if (eye) origin.x += float(eye) * eyeDistance / 2;
+    if (apertureRadius > 0 && (lens == Lens::perspective || lens == Lens::orthographic)) {
+        const Vec2 a = aperture(u);
+        const Vec3 sharp = origin + way * focus, moved = origin + Vec3{a.x, a.y, 0};
+        way = sharp - moved;
+        origin = moved;
+    }
+    const float depth = normalize(way).z; // clips are planes for a flat film, spheres for the others
+    const float toPlane = (lens == Lens::perspective || lens == Lens::orthographic) && depth > 0 ? 1 / depth : 1;
+    shot.ray = {pose.position + toWorld(origin), normalize(toWorld(way)), nearClip * toPlane,
+                std::min(kFar, farClip * toPlane), time};
+    return shot;
+}
+
+bool Camera::project(Vec3 point, float time, Vec2& pixel) const {
+    const Pose pose = poseAt(time);
+    const Vec3 way = point - pose.position, v{dot(way, pose.right), dot(way, pose.up), dot(way, pose.forward)};
+    Vec2 film;
+    if (lens == Lens::perspective && v.z > 1e-6F)
+        film = {v.x / v.z / halfWidth, v.y / v.z / halfHeight};
+    else if (lens == Lens::orthographic)
+        film = {v.x / halfWidth, v.y / halfHeight};
+    else if (lens == Lens::spherical && dot(v, v) > 0)
+        film = {std::atan2(v.x, v.z) / halfWidth, std::asin(normalize(v).y) / halfHeight};
+    else
+        return false;
+    pixel = {(film.x - shift.x + 1) / 2 * width, (1 - film.y + shift.y) / 2 * height};
+    return true;
+}
+
+void Camera::focusOn(const World& world) {
+    if (!autoFocus || apertureRadius <= 0) return;
+    const float open = std::exchange(apertureRadius, 0.F);
+    const Shot shot = shoot({width / 2, height / 2}, {0.5F, 0.5F}, 0);
+    RTCRayHit hit;
+    if (world.intersect(shot.ray, kToCamera, hit))
+        focus = std::max(1e-4F, hit.ray.tfar * dot(shot.ray.direction, forward()));
+    apertureRadius = open;
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,51 @@
+// Cameras: from a place on the film to a ray.
+#pragma once
+
+#include "render/world/world.h"
+
+namespace Lumora::Render {
+
+class Camera {
+public:
+    Camera(const NodeState* node, int width, int height, float shutterOpen, float shutterClose);
+
+    struct Shot {
+        Ray ray;
+        Vec3 weight{1};
+        bool valid = true; // false: the film sees nothing there
+    };
+    // `pixel` counts from the upper left corner; `lens` is random, `time` goes from 0 to 1 over the shutter.
+    Shot shoot(Vec2 pixel, Vec2 lens, float time) const;
+    // Where on the film a point appears; false when it cannot.
+    bool project(Vec3 point, float time, Vec2& pixel) const;
+    void focusOn(const World& world); // what is in the middle, when the camera says so
+    Vec3 forward() const { return poses.front().forward; }
+    Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
+
+private:
+    enum class Lens { perspective, orthographic, spherical, cylindrical, cube, fisheye };
+    struct Pose {
+        Vec3 position, right, up, forward;
+    };
+    Pose poseAt(float time) const;
+    Vec3 direction(Vec2 film, bool& valid) const; // in the camera's axes; film from -1 to 1, y up
+    Vec2 aperture(Vec2 u) const;
+
+    static constexpr int kSteps = 8;
+    std::vector<Pose> poses; // one, or over the shutter
+    Lens lens = Lens::perspective;
+    float width, height;
+    float halfWidth = 1, halfHeight = 1; // of the film at distance 1; of the picture's angle in radians
+    Vec2 shift;
+    float apertureRadius = 0, apertureAspect = 1, apertureTurn = 0, apertureRoundness = 1, focus = 1;
+    int blades = 0;
+    float nearClip = 0, farClip = kFar, distortion = 0;
+    bool autoFocus = false;
+    int cubeFace = -1, cubeColumns = 6, cubeRows = 1;
+    int fisheye = 2;
+    int stereo = 0;
+    float eyeDistance = 0;
+    Vec3 leftFilter{1, 0, 0}, rightFilter{0, 1, 1};
+};
+
+} // namespace Lumora::Render

@@ -1,0 +1,84 @@
+// Light: lamps, glowing surfaces and the surroundings.
+#pragma once
+
+#include "render/shading/material.h"
+
+namespace Lumora::Render {
+
+class World;
+
+enum LightGroup { kSunGroup = 0, kAmbientGroup = 1 }; // then the light passes 1 to 8, from 2
+
+struct Light {
+    enum class Kind { point, spot, directional, sun, sphere, mesh, environment };
+    Kind kind = Kind::point;
+    Vec3 position, direction{0, 0, -1}; // directional and sun: towards the light; spot: away from it
+    float radius = 0;
+    float cosOuter = -1, cosInner = -1; // of a spot's cone or the sun's disk
+    float area = 0;
+    std::int32_t instance = -1;
+    std::uint32_t look = 0;
+    std::shared_ptr<const Emission> emission;
+    Vec3 radiance; // sun
+    int group = kAmbientGroup;
+    float power = 0; // estimated
+
+    bool distant() const { return kind == Kind::directional || kind == Kind::sun || kind == Kind::environment; }
+};
+
+// Light that reaches a point from one direction.
+struct LightSample {
+    Vec3 direction;
+    float distance = kFar;
+    Vec3 radiance;
+    float pdf = 0;      // over directions, with the choice of the light
+    bool point = false; // only this way finds it
+    bool castsShadow = true;
+    bool surroundings = false; // from all sides: may be blocked nearby only
+    bool toDiffuse = true, toSpecular = true;
+    int group = kAmbientGroup;
+};
+
+// Chooses lights by their power: half of the samples for what is far away, half for what is near.
+class LightChoice {
+public:
+    void build(const std::vector<Light>& lights);
+    int pick(float& random) const; // -1 without lights; what is left of the number is random again
+    float probability(int light) const { return light >= 0 && light < int(weights.size()) ? weights[light] : 0; }
+
+private:
+    std::vector<float> weights, sums;
+};
+
+// Light from infinitely far away, by direction.
+class Environment {
+public:
+    using Function = std::function<Vec3(Vec3)>;
+    Environment(Function radiance, bool evenly);
+
+    Vec3 radiance(Vec3 direction) const { return function(direction); }
+    Vec3 sample(Vec2 u, float& pdf) const;
+    float pdf(Vec3 direction) const;
+    float mean() const { return average; }
+
+    bool toCamera = true, toReflections = true, toRefractions = true; // of a visible environment
+
+private:
+    static constexpr int kColumns = 256, kRows = 128;
+    Function function;
+    float average = 0;
+    std::vector<float> columnSums, rowSums; // running sums of brightness; empty: all directions alike
+};
+
+struct Sky {
+    std::shared_ptr<Environment> environment;
+    std::vector<Light> lights; // the sun
+};
+Sky compileEnvironment(TextureCompiler& textures, const NodeState& node);
+
+// One lamp or glowing surface, chosen at random, as seen from a point.
+LightSample sampleLight(const World& world, Vec3 from, float time, float pick, Vec2 u);
+// How likely sampleLight() finds a point that a ray hit.
+float lightPdf(const World& world, int light, Vec3 from, const Point& hit);
+
+} // namespace Lumora::Render

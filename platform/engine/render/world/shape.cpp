@@ -1,0 +1,377 @@
+#include "render/world/shape.h"
+
+#include <cstring>
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr Attribute kMeshSource[] = {Attribute::points,
+                                     Attribute::pointIndices,
+                                     Attribute::verticesPerPolygon,
+                                     Attribute::normals,
+                                     Attribute::normalIndices,
+                                     Attribute::uvws,
+                                     Attribute::uvwIndices,
+                                     Attribute::cloneUvs,
+                                     Attribute::cloneUvIndices,
+                                     Attribute::materialIndices,
+                                     Attribute::hairPoints,
+                                     Attribute::strandPointCounts,
+                                     Attribute::hairWidths,
+                                     Attribute::strandUvs,
+                                     Attribute::strandMaterials,
+                                     Attribute::floatAttribute1Name,
+                                     Attribute::floatAttribute1Values,
+                                     Attribute::colorAttribute1Name,
+                                     Attribute::colorAttribute1Values,
+                                     Attribute::floatAttribute2Name,
+                                     Attribute::floatAttribute2Values,
+                                     Attribute::floatAttribute3Name,
+                                     Attribute::floatAttribute3Values,
+                                     Attribute::floatAttribute4Name,
+                                     Attribute::floatAttribute4Values,
+                                     Attribute::colorAttribute2Name,
+                                     Attribute::colorAttribute2Values};
+
+struct NamedValues {
+    Attribute name, values;
+    int width;
+};
+constexpr NamedValues kVertexAttributes[] = {
+    {Attribute::floatAttribute1Name, Attribute::floatAttribute1Values, 1},
+    {Attribute::floatAttribute2Name, Attribute::floatAttribute2Values, 1},
+    {Attribute::floatAttribute3Name, Attribute::floatAttribute3Values, 1},
+    {Attribute::floatAttribute4Name, Attribute::floatAttribute4Values, 1},
+    {Attribute::colorAttribute1Name, Attribute::colorAttribute1Values, 3},
+    {Attribute::colorAttribute2Name, Attribute::colorAttribute2Values, 3},
+};
+
+constexpr float kDefaultHairWidth = 0.001F;
+
+Vec3 at(std::span<const float> values, std::size_t index) {
+    return 3 * index + 2 < values.size() ? Vec3{values[3 * index], values[3 * index + 1], values[3 * index + 2]}
+                                         : Vec3{};
+}
+
+// One moment of values that come with all their samples, element after element.
+std::vector<float> moment(std::span<const float> values, std::span<const float> times, float time) {
+    const std::size_t samples = times.size();
+    std::size_t after = 0;
+    while (after < samples && times[after] < time) ++after;
+    const std::size_t a = after == 0 ? 0 : after - 1, b = std::min(after, samples - 1);
+    const float t = times[b] > times[a] ? saturate((time - times[a]) / (times[b] - times[a])) : 0;
+    std::vector<float> result(values.size() / samples + 1); // and one to spare for the ray library
+    for (std::size_t i = 0; i + 1 < result.size(); ++i) {
+        const std::size_t base = i / 3 * samples * 3 + i % 3;
+        result[i] = lerp(values[base + 3 * a], values[base + 3 * b], t);
+    }
+    return result;
+}
+
+} // namespace
+
+RTCDevice rayDevice() {
+    static const RTCDevice device = rtcNewDevice(nullptr); // lives as long as the process
+    return device;
+}
+
+Shape::~Shape() {
+    if (rayScene) rtcReleaseScene(rayScene);
+}
+
+std::vector<AttributeRef> Shape::source(const NodeState& mesh) {
+    std::vector<AttributeRef> result;
+    for (const Attribute id : kMeshSource) result.push_back(mesh.attributeRef(id));
+    return result;
+}
+
+void Shape::attach(RTCGeometry geometry, unsigned id) {
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometryByID(rayScene, geometry, id);
+    rtcReleaseGeometry(geometry);
+}
+
+void Shape::commit() {
+    rtcSetSceneFlags(rayScene, RTC_SCENE_FLAG_ROBUST);
+    rtcCommitScene(rayScene);
+    RTCBounds b;
+    rtcGetSceneBounds(rayScene, &b);
+    if (b.lower_x <= b.upper_x) box_ = {{b.lower_x, b.lower_y, b.lower_z}, {b.upper_x, b.upper_y, b.upper_z}};
+}
+
+std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, Vec2 shutter) {
+    auto shape = std::make_shared<Shape>();
+    shape->held = source(node);
+    shape->points = array<float>(node, Attribute::points);
+    shape->normals = array<float>(node, Attribute::normals);
+    shape->uvws = array<float>(node, Attribute::uvws);
+    shape->cloneUvs = array<float>(node, Attribute::cloneUvs);
+    shape->pointIndices = array<std::int32_t>(node, Attribute::pointIndices);
+    shape->normalIndices = array<std::int32_t>(node, Attribute::normalIndices);
+    shape->uvwIndices = array<std::int32_t>(node, Attribute::uvwIndices);
+    shape->cloneUvIndices = array<std::int32_t>(node, Attribute::cloneUvIndices);
+    shape->materialSlots = array<std::int32_t>(node, Attribute::materialIndices);
+    shape->polygonSizes = array<std::int32_t>(node, Attribute::verticesPerPolygon);
+    shape->hairPoints = array<float>(node, Attribute::hairPoints);
+    shape->hairWidths = array<float>(node, Attribute::hairWidths);
+    shape->hairUvs = array<float>(node, Attribute::strandUvs);
+    shape->hairSlots = array<std::int32_t>(node, Attribute::strandMaterials);
+    shape->strandSizes = array<std::int32_t>(node, Attribute::strandPointCounts);
+    for (const NamedValues& v : kVertexAttributes)
+        if (const auto values = array<float>(node, v.values); !values.empty())
+            shape->attributes.push_back({std::hash<std::string_view>{}(text(node, v.name)), v.width, values});
+    shape->rayScene = rtcNewScene(rayDevice());
+    const AttributeData* points = node.attribute(Attribute::points);
+    if (points && points->times.size() > 1) shape->pointSamples = points->times.size();
+    shape->addTriangles(shutter);
+    shape->addHair();
+    shape->commit();
+    return shape;
+}
+
+void Shape::addTriangles(Vec2 shutter) {
+    const std::size_t pointCount = points.size() / 3 / pointSamples;
+    std::size_t slot = 0;
+    const auto valid = [&](std::size_t s) { return std::size_t(pointIndices[s]) < pointCount; };
+    for (std::size_t p = 0; p < polygonSizes.size(); ++p) {
+        const std::size_t size = std::max(0, polygonSizes[p]);
+        if (slot + size > pointIndices.size()) break;
+        for (std::size_t k = 1; k + 1 < size && size <= 0xffff; ++k)
+            if (valid(slot) && valid(slot + k) && valid(slot + k + 1))
+                triangles.push_back({std::uint32_t(p), std::uint32_t(slot), std::uint16_t(size), std::uint16_t(k)});
+        slot += size;
+    }
+    triangles.shrink_to_fit();
+    if (triangles.empty()) return;
+
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
+    auto* indices = static_cast<std::uint32_t*>(rtcSetNewGeometryBuffer(
+        geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(std::uint32_t), triangles.size()));
+    for (const Triangle& t : triangles)
+        for (const std::size_t corner : {0, int(t.k), t.k + 1})
+            *indices++ = std::uint32_t(pointIndices[t.slot + corner]);
+
+    const auto copied = [&](unsigned step, std::span<const float> values) {
+        void* buffer = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT3,
+                                               3 * sizeof(float), pointCount);
+        std::memcpy(buffer, values.data(), pointCount * 3 * sizeof(float));
+    };
+    const AttributeData& data = *held.front();
+    if (pointSamples > 1) {
+        rtcSetGeometryTimeStepCount(geometry, 2);
+        copied(1, moment(points, data.times, shutter.y));
+        ownPoints = moment(points, data.times, shutter.x);
+        points = ownPoints;
+        copied(0, points);
+    } else if (std::get<std::vector<float>>(data.values).capacity() > points.size()) {
+        // The ray library reads one float past the last point, so it may use the array itself.
+        rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, points.data(), 0,
+                                   3 * sizeof(float), pointCount);
+    } else {
+        copied(0, points);
+    }
+    attach(geometry, kTriangles);
+}
+
+void Shape::addHair() {
+    const std::size_t samples = !held.empty() && hairPoints.size() && !strandSizes.empty() ? 1 : 0;
+    if (!samples) return;
+    std::vector<std::uint32_t> segments;
+    std::size_t first = 0;
+    const std::size_t count = hairPoints.size() / 3;
+    for (std::size_t s = 0; s < strandSizes.size(); ++s) {
+        const std::size_t size = std::max(0, strandSizes[s]);
+        if (first + size > count) break;
+        for (std::size_t i = 0; i + 1 < size; ++i) {
+            segments.push_back(std::uint32_t(first + i));
+            strandOf.push_back(std::uint32_t(s));
+        }
+        first += size;
+        ++strands;
+    }
+    if (segments.empty()) return;
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_ROUND_LINEAR_CURVE);
+    void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
+                                            segments.size());
+    std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
+    auto* vertices = static_cast<float*>(
+        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
+    for (std::size_t i = 0; i < count; ++i) {
+        std::copy_n(hairPoints.data() + 3 * i, 3, vertices + 4 * i);
+        vertices[4 * i + 3] = (i < hairWidths.size() ? hairWidths[i] : kDefaultHairWidth) / 2;
+    }
+    attach(geometry, kHair);
+}
+
+std::shared_ptr<const Shape> Shape::sphere(float radius) {
+    auto shape = std::make_shared<Shape>();
+    shape->rayScene = rtcNewScene(rayDevice());
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_SPHERE_POINT);
+    auto* v = static_cast<float*>(
+        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT4, 4 * sizeof(float), 1));
+    v[0] = v[1] = v[2] = 0;
+    v[3] = radius;
+    shape->round = true;
+    shape->attach(geometry, kSphere);
+    shape->commit();
+    return shape;
+}
+
+namespace {
+
+AttributeRef data(std::vector<float> values, std::size_t width) {
+    return std::make_shared<const AttributeData>(AttributeData{std::move(values), width, {}});
+}
+AttributeRef data(std::vector<std::int32_t> values) {
+    return std::make_shared<const AttributeData>(AttributeData{std::move(values), 1, {}});
+}
+
+// A mesh of quads, each with the whole unit square as texture coordinates.
+std::shared_ptr<const Shape> quads(std::vector<float> points, std::vector<std::int32_t> indices) {
+    NodeState node;
+    node.type = NodeType::mesh;
+    std::vector<std::int32_t> uvIndices;
+    for (std::size_t i = 0; i < indices.size(); ++i)
+        uvIndices.push_back(int(3 - i % 4)); // texture corners run backwards
+    node.attributes = {{Attribute::points, data(std::move(points), 3)},
+                       {Attribute::verticesPerPolygon, data(std::vector<std::int32_t>(indices.size() / 4, 4))},
+                       {Attribute::pointIndices, data(std::move(indices))},
+                       {Attribute::uvws, data({0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 3)},
+                       {Attribute::uvwIndices, data(std::move(uvIndices))}};
+    return Shape::mesh(node, {});
+}
+
+} // namespace
+
+std::shared_ptr<const Shape> Shape::quad(float width, float height) {
+    const float x = width / 2, y = height / 2;
+    return quads({-x, -y, 0, x, -y, 0, x, y, 0, -x, y, 0}, {0, 1, 2, 3});
+}
+
+std::shared_ptr<const Shape> Shape::box(Vec3 a, Vec3 b) {
+    return quads({a.x, a.y, a.z, b.x, a.y, a.z, b.x, b.y, a.z, a.x, b.y, a.z,
+                  a.x, a.y, b.z, b.x, a.y, b.z, b.x, b.y, b.z, a.x, b.y, b.z},
+                 {0, 3, 2, 1, 4, 5, 6, 7, 0, 1, 5, 4, 2, 3, 7, 6, 1, 2, 6, 5, 0, 4, 7, 3});
+}
+
+std::size_t Shape::bytes() const {
+    std::size_t sum = sizeof(Shape) + triangles.size() * (sizeof(Triangle) + 12 + 60) + strandOf.size() * 80;
+    for (const AttributeRef& a : held)
+        if (a) sum += array<float>(a.get()).size_bytes() + array<std::int32_t>(a.get()).size_bytes();
+    return sum;
+}
+
+// Texture and normal corners run against the points.
+void Shape::corners(const Triangle& t, std::uint32_t slots[3], bool reversed) const {
+    const std::uint32_t order[] = {0, t.k, t.k + 1U};
+    for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - order[i] : order[i]);
+}
+
+Vec3 Shape::interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
+                         Vec2 uv, Vec3 fallback) const {
+    if (values.empty()) return fallback;
+    std::uint32_t slots[3];
+    corners(triangle, slots, true);
+    if (std::max({slots[0], slots[1], slots[2]}) >= indices.size()) return fallback;
+    return at(values, indices[slots[0]]) * (1 - uv.x - uv.y) + at(values, indices[slots[1]]) * uv.x +
+           at(values, indices[slots[2]]) * uv.y;
+}
+
+int Shape::complete(const RTCHit& hit, Point& p) const {
+    p.shape = this;
+    p.primitive = hit.primID;
+    p.barycentric = {hit.u, hit.v};
+    p.geometricNormal = p.smoothNormal = normalize({hit.Ng_x, hit.Ng_y, hit.Ng_z});
+    if (hit.geomID == kSphere) {
+        const Vec3 n = p.geometricNormal;
+        p.uvw = {std::atan2(n.x, n.z) / (2 * kPi) + 0.5F, std::asin(std::clamp(n.y, -1.F, 1.F)) / kPi + 0.5F, 0};
+        p.tangentU = Vec3{n.z, 0, -n.x} * (2 * kPi);
+        p.tangentV = cross(n, p.tangentU) / 2;
+        return 0;
+    }
+    if (hit.geomID == kHair) {
+        const std::uint32_t strand = strandOf[hit.primID];
+        if (2 * strand + 1 < hairUvs.size()) p.uvw = {hairUvs[2 * strand], hairUvs[2 * strand + 1], 0};
+        return strand < hairSlots.size() ? hairSlots[strand] : 0;
+    }
+    const Triangle& t = triangles[hit.primID];
+    const Vec3 normal = interpolated(normals, normalIndices, t, p.barycentric, {});
+    if (dot(normal, normal) > 1e-12F) p.smoothNormal = normalize(normal);
+    Vec3 c[3];
+    triangleCorners(hit.primID, c);
+    const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
+    p.uvw = interpolated(uvws, uvwIndices, t, p.barycentric, p.object);
+    p.cloneUv = interpolated(cloneUvs, cloneUvIndices, t, p.barycentric, {});
+    // How the position changes with the texture coordinates.
+    const Vec3 uv0 = interpolated(uvws, uvwIndices, t, {0, 0}, {}),
+               du = interpolated(uvws, uvwIndices, t, {1, 0}, {}) - uv0,
+               dv = interpolated(uvws, uvwIndices, t, {0, 1}, {}) - uv0;
+    if (const float d = du.x * dv.y - du.y * dv.x; std::abs(d) > 1e-12F) {
+        p.tangentU = (e1 * dv.y - e2 * du.y) / d;
+        p.tangentV = (e2 * du.x - e1 * dv.x) / d;
+    } else {
+        const Frame frame(p.geometricNormal);
+        p.tangentU = frame.x;
+        p.tangentV = frame.y;
+    }
+    return t.polygon < materialSlots.size() ? materialSlots[t.polygon] : 0;
+}
+
+Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
+    for (const VertexAttribute& a : attributes) {
+        if (a.nameHash != nameHash || p.primitive >= triangles.size()) continue;
+        std::uint32_t slots[3];
+        corners(triangles[p.primitive], slots, false);
+        const float weights[] = {1 - p.barycentric.x - p.barycentric.y, p.barycentric.x, p.barycentric.y};
+        Vec3 sum;
+        for (int i = 0; i < 3; ++i) {
+            if (std::size_t(slots[i] + 1) * a.width > a.values.size()) return {};
+            sum += (a.width == 3 ? at(a.values, slots[i]) : Vec3{a.values[slots[i]]}) * weights[i];
+        }
+        return sum;
+    }
+    return {};
+}
+
+void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
+    std::uint32_t slots[3];
+    corners(triangles[index], slots, false);
+    for (int i = 0; i < 3; ++i) result[i] = at(points, pointIndices[slots[i]]);
+}
+
+const std::vector<float>& Shape::areas() const {
+    std::call_once(areasMade, [this] {
+        float sum = 0;
+        for (std::uint32_t i = 0; i < triangles.size(); ++i) {
+            Vec3 c[3];
+            triangleCorners(i, c);
+            areaSums.push_back(sum += length(cross(c[1] - c[0], c[2] - c[0])) / 2);
+        }
+    });
+    return areaSums;
+}
+
+float Shape::area() const {
+    return areas().empty() ? 0 : areas().back();
+}
+
+float Shape::triangleProbability(std::uint32_t index) const {
+    const auto& sums = areas();
+    return sums.back() > 0 ? (sums[index] - (index ? sums[index - 1] : 0)) / sums.back() : 0;
+}
+
+std::uint32_t Shape::sampleTriangle(float u) const {
+    const auto& sums = areas();
+    const auto found = std::upper_bound(sums.begin(), sums.end(), u * sums.back());
+    return std::uint32_t(std::min<std::ptrdiff_t>(found - sums.begin(), std::ptrdiff_t(sums.size()) - 1));
+}
+
+RTCHit Shape::hitOn(std::uint32_t index, float u, float v) const {
+    Vec3 c[3];
+    triangleCorners(index, c);
+    const Vec3 n = cross(c[1] - c[0], c[2] - c[0]);
+    return {n.x, n.y, n.z, u, v, index, kTriangles, {}};
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,241 @@
+#include "render/world/world.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kMaxLayers = 64; // of see-through surfaces on the way to a light
+
+Affine objectSpace(const World& world, const Instance& instance, float time) {
+    if (instance.motion < 0) return instance.toObject;
+    const Motion& m = world.motions[instance.motion];
+    return lerp(m.open, m.close, time).inverse();
+}
+
+// The instances are one geometry of the ray library: a hundred bytes each, and a scene with a moved object needs no
+// more than a new tree over them.
+void boundsOf(const RTCBoundsFunctionArguments* args) {
+    const World& world = *static_cast<const World*>(args->geometryUserPtr);
+    const Instance& instance = world.instances[args->primID];
+    const Bounds& box = world.looks[instance.look].shape->bounds();
+    Bounds b;
+    if (instance.motion < 0) {
+        b = box.transformed(instance.toObject.inverse());
+    } else {
+        b.add(box.transformed(world.motions[instance.motion].open));
+        b.add(box.transformed(world.motions[instance.motion].close));
+    }
+    *args->bounds_o = {b.low.x, b.low.y, b.low.z, 0, b.high.x, b.high.y, b.high.z, 0};
+}
+
+// Both callbacks: the ray in object space. False when the instance cannot be seen by it.
+bool enter(const World& world, unsigned primitive, const RTCRay& ray, RTCRay& local) {
+    const Instance& instance = world.instances[primitive];
+    if (!(world.looks[instance.look].layer.visibility & ray.mask)) return false;
+    const Affine toObject = objectSpace(world, instance, ray.time);
+    const Vec3 origin = toObject.point({ray.org_x, ray.org_y, ray.org_z}),
+               direction = toObject.vector({ray.dir_x, ray.dir_y, ray.dir_z});
+    local = ray;
+    local.org_x = origin.x;
+    local.org_y = origin.y;
+    local.org_z = origin.z;
+    local.dir_x = direction.x;
+    local.dir_y = direction.y;
+    local.dir_z = direction.z;
+    local.mask = ~0U;
+    return dot(direction, direction) > 0;
+}
+
+void intersectInstance(const RTCIntersectFunctionNArguments* args) {
+    if (!args->valid[0]) return;
+    const World& world = *static_cast<const World*>(args->geometryUserPtr);
+    auto& rayHit = *reinterpret_cast<RTCRayHit*>(args->rayhit);
+    RTCRayHit local;
+    if (!enter(world, args->primID, rayHit.ray, local.ray)) return;
+    local.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+    local.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    rtcIntersect1(world.looks[world.instances[args->primID].look].shape->scene(), &context, &local);
+    if (local.hit.geomID == RTC_INVALID_GEOMETRY_ID) return;
+    rayHit.ray.tfar = local.ray.tfar;
+    rayHit.hit = local.hit;
+    rayHit.hit.instID[0] = args->primID;
+}
+
+void occludedInstance(const RTCOccludedFunctionNArguments* args) {
+    if (!args->valid[0]) return;
+    const World& world = *static_cast<const World*>(args->geometryUserPtr);
+    auto& ray = *reinterpret_cast<RTCRay*>(args->ray);
+    RTCRay local;
+    if (!enter(world, args->primID, ray, local)) return;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    rtcOccluded1(world.looks[world.instances[args->primID].look].shape->scene(), &context, &local);
+    if (local.tfar < 0) ray.tfar = -kFar;
+}
+
+RTCRay libraryRay(const Ray& ray, std::uint8_t visibility) {
+    return {ray.origin.x,
+            ray.origin.y,
+            ray.origin.z,
+            ray.near,
+            ray.direction.x,
+            ray.direction.y,
+            ray.direction.z,
+            ray.time,
+            ray.far,
+            visibility,
+            0,
+            0};
+}
+
+} // namespace
+
+World::~World() {
+    if (scene) rtcReleaseScene(scene);
+}
+
+void World::commit() {
+    scene = rtcNewScene(rayDevice());
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_USER);
+    rtcSetGeometryUserPrimitiveCount(geometry, unsigned(instances.size()));
+    rtcSetGeometryUserData(geometry, this);
+    rtcSetGeometryBoundsFunction(geometry, boundsOf, nullptr);
+    rtcSetGeometryIntersectFunction(geometry, intersectInstance);
+    rtcSetGeometryOccludedFunction(geometry, occludedInstance);
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometry(scene, geometry);
+    rtcReleaseGeometry(geometry);
+    rtcCommitScene(scene);
+    RTCBounds b;
+    rtcGetSceneBounds(scene, &b);
+    if (b.lower_x <= b.upper_x) bounds = {{b.lower_x, b.lower_y, b.lower_z}, {b.upper_x, b.upper_y, b.upper_z}};
+}
+
+Affine World::toWorld(const Instance& instance, float time) const {
+    return instance.motion < 0 ? instance.toObject.inverse()
+                               : lerp(motions[instance.motion].open, motions[instance.motion].close, time);
+}
+
+bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
+    hit.ray = libraryRay(ray, visibility);
+    hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+    hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    rtcIntersect1(scene, &context, &hit);
+    return hit.hit.geomID != RTC_INVALID_GEOMETRY_ID;
+}
+
+namespace {
+
+// A height field or a normal map changes the normal by which a point is shaded.
+void bend(const Material& material, Point& p) {
+    if (material.hasNormalMap) {
+        const Vec3 map = material.normalMap(p);
+        if (map != Vec3{}) {
+            const Vec3 n = map * 2 - Vec3{1};
+            p.normal = normalize(Frame(p.smoothNormal, p.tangentU).toWorld(n));
+        }
+    }
+    if (!material.hasBump) return;
+    const float u = length(p.tangentU), v = length(p.tangentV);
+    if (u <= 0 || v <= 0) return;
+    constexpr float kStep = 1e-3F; // in texture coordinates
+    const auto height = [&](float du, float dv) {
+        Point moved = p;
+        const Vec3 way = p.tangentU * du + p.tangentV * dv;
+        moved.position += way;
+        moved.object += p.toObject.vector(way);
+        moved.uvw += Vec3{du, dv, 0};
+        return luminance(material.bump(moved));
+    };
+    const float here = height(0, 0);
+    // A full step in the texture is as high as a hundredth of its width.
+    constexpr float kHeight = 0.01F;
+    const Vec3 slope = normalize(p.tangentU) * ((height(kStep, 0) - here) / kStep * kHeight) +
+                       normalize(p.tangentV) * ((height(0, kStep) - here) / kStep * kHeight);
+    p.normal = normalize(p.normal - slope);
+}
+
+} // namespace
+
+Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random) const {
+    Interaction i;
+    i.instance = hit.hit.instID[0];
+    const Instance& instance = instances[i.instance];
+    i.look = &looks[instance.look];
+    Point& p = i.point;
+    p.toObject = objectSpace(*this, instance, ray.time);
+    p.distance = hit.ray.tfar;
+    p.direction = ray.direction;
+    p.position = ray.origin + ray.direction * p.distance;
+    p.object = p.toObject.point(p.position);
+    p.ray = kind;
+    p.instanceId = instance.id;
+    p.layerColor = i.look->layer.color;
+    i.slot = i.look->shape->complete(hit.hit, p);
+    i.hair = i.look->shape->isHair(hit.hit);
+    const Affine toWorld = p.toObject.inverse();
+    p.instancePosition = toWorld.offset;
+    p.geometricNormal = normalize(p.toObject.transposed(p.geometricNormal));
+    p.smoothNormal = normalize(p.toObject.transposed(p.smoothNormal));
+    p.tangentU = toWorld.vector(p.tangentU);
+    p.tangentV = toWorld.vector(p.tangentV);
+    p.backSide = !i.hair && dot(p.geometricNormal, ray.direction) > 0;
+    const auto& materials = i.look->materials;
+    i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
+    if (!i.material->smooth) p.smoothNormal = p.geometricNormal;
+    p.normal = p.smoothNormal;
+    bend(*i.material, p);
+    return i;
+}
+
+Vec3 World::transmittance(Ray ray, Sampler& sampler) const {
+    Vec3 passed{1};
+    if (!seeThrough) {
+        RTCRay r = libraryRay(ray, kToShadows);
+        RTCIntersectContext context;
+        rtcInitIntersectContext(&context);
+        rtcOccluded1(scene, &context, &r);
+        return r.tfar < 0 ? Vec3{} : passed;
+    }
+    for (int layer = 0; layer < kMaxLayers; ++layer) {
+        RTCRayHit hit;
+        if (!intersect(ray, kToShadows, hit)) return passed;
+        const Interaction i = interaction(ray, hit, RayKind::shadow, sampler.next());
+        const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
+        passed *= 1 - opacity;
+        if (opacity > 0 && i.material->thin) // a pane: light that goes straight through it
+            passed += i.material->glassColor(i.point) *
+                      (i.material->glass(i.point).x * opacity *
+                       (1 - fresnel(std::abs(dot(i.point.normal, ray.direction)), i.material->ior)));
+        if (maximum(passed) < 1e-4F) return {};
+        ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+        if (ray.near >= ray.far) return passed;
+    }
+    return {};
+}
+
+float Volume::value(int kind, Vec3 at) const {
+    if (channels == 0) return 1;
+    if (channel[kind] < 0 || channel[kind] >= channels) return 0;
+    const auto data = array<float>(values.get());
+    // Cells have their value in the middle.
+    const Vec3 p = at - Vec3{0.5F}, low = each(p, [](float v) { return std::floor(v); }), f = p - low;
+    float sum = 0;
+    for (int i = 0; i < 8; ++i) {
+        const int dx = i & 1, dy = (i >> 1) & 1, dz = i >> 2;
+        const int x = std::clamp(int(low.x) + dx, 0, int(resolution.x) - 1),
+                  y = std::clamp(int(low.y) + dy, 0, int(resolution.y) - 1),
+                  z = std::clamp(int(low.z) + dz, 0, int(resolution.z) - 1);
+        const std::size_t index =
+            ((std::size_t(z) * std::size_t(resolution.y) + y) * std::size_t(resolution.x) + x) * channels +
+            channel[kind];
+        sum += (dx ? f.x : 1 - f.x) * (dy ? f.y : 1 - f.y) * (dz ? f.z : 1 - f.z) * data[index];
+    }
+    return sum * scale[kind];
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,171 @@
+// A scene ready to be rendered: instances of shapes with their looks. It never changes; the next one shares its parts.
+#pragma once
+
+#include "render/world/environment.h"
+#include "render/world/shape.h"
+
+#include <map>
+
+namespace Lumora::Render {
+
+// Who sees an object.
+enum Visibility : std::uint8_t { kToCamera = 1, kToShadows = 2, kToOthers = 4, kToAll = 7 };
+
+// What an object layer says.
+struct ObjectLayer {
+    std::uint8_t visibility = kToAll;
+    float opacity = 1;
+    Vec3 color{1};
+    int renderLayer = 1, bakingGroup = 1;
+    std::uint32_t id = 0; // by name
+    const ApiNode* node = nullptr;
+};
+
+// All that instances of one mesh share besides their shape.
+struct Look {
+    const ApiNode* node = nullptr;
+    std::string name;
+    std::uint32_t objectId = 0; // by name
+    int firstMaterialInput = 0;
+    std::vector<std::shared_ptr<const Material>> materials; // by slot, at least one
+    std::vector<std::string> slotNames;
+    ObjectLayer layer;
+    bool opaque = true;
+    std::shared_ptr<const Shape> shape;
+};
+
+struct Instance {
+    Affine toObject;
+    std::uint32_t look = 0;
+    std::int32_t id = 0;     // given by the scatter node
+    std::int32_t light = -1; // index of the light that it is
+    std::int32_t motion = -1;
+};
+struct Motion {
+    Affine open, close; // to the world, when the shutter opens and closes
+};
+
+struct Volume {
+    Affine toObject; // the grid's cells are unit cubes from 0 to the resolution
+    Vec3 resolution{1};
+    std::shared_ptr<const Medium> medium;
+    AttributeRef values;
+    int channels = 0;                    // 0: the medium fills the box evenly
+    std::array<int, 3> channel{0, 0, 0}; // of absorption, scattering, emission; -1 none
+    std::array<float, 3> scale{1, 1, 1};
+    float most = 1; // greatest scaled density
+    const ApiNode* node = nullptr;
+
+    float value(int kind, Vec3 at) const;
+};
+
+struct Ray {
+    Vec3 origin, direction;
+    float near = 0, far = kFar;
+    float time = 0; // 0 shutter opens, 1 it closes
+};
+
+// A point on a surface with everything that shades it.
+struct Interaction {
+    Point point;
+    const Look* look = nullptr;
+    const Material* material = nullptr; // the part that holds here
+    int slot = 0;
+    std::uint32_t instance = 0;
+    bool hair = false;
+    Vec3 toEye() const { return -point.direction; }
+    Vec3 facing() const { return point.backSide ? -point.geometricNormal : point.geometricNormal; }
+};
+
+class World {
+public:
+    ~World();
+    World() = default;
+    World(const World&) = delete;
+    World& operator=(const World&) = delete;
+
+    bool intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
+    // Textures are evaluated: `random` picks the part of a mixed material.
+    Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random) const;
+    // How much light passes between two points.
+    Vec3 transmittance(Ray ray, Sampler& sampler) const;
+    Affine toWorld(const Instance& instance, float time) const;
+
+    std::vector<Instance> instances;
+    std::vector<Motion> motions;
+    std::vector<Look> looks;
+    std::vector<Volume> volumes;
+    std::vector<Light> lights;
+    std::vector<int> suns;     // lights that rays can hit at infinity
+    int environmentLight = -1; // the same for the environment
+    LightChoice lightChoice;
+    std::shared_ptr<const Environment> environment, visibleEnvironment;
+    std::shared_ptr<const Medium> air; // around everything
+    float airDepth = 1;                // how far it reaches in front of the environment
+    bool seeThrough = false;           // something lets a part of the light pass
+    Bounds bounds;
+    GeometryStatistics statistics;
+    std::size_t bytes = 0;
+
+    void commit(); // after the instances are in place
+
+private:
+    RTCScene scene = nullptr;
+};
+
+// Builds worlds and keeps what the next one can use again.
+class WorldBuilder {
+public:
+    struct Frame {
+        float shutterOpen = 0, shutterClose = 0; // seconds
+        int activeLayer = -1;                    // others are hidden from the camera; -1: all are seen
+        bool invertLayer = false;
+        int clayMode = 0; // 1 grey, 2 with the diffuse colours
+        bool operator==(const Frame&) const = default;
+    };
+    // Null when the caller gave up meanwhile.
+    std::shared_ptr<const World> build(const NodeRef& target, const Frame& frame,
+                                       const std::function<bool()>& cancelled);
+
+    ImageCache images;
+    std::size_t shapesBuilt = 0; // since the start, for tests
+
+private:
+    // Something placed in the scene: an instance, a lamp or a volume.
+    struct Leaf {
+        enum Kind : std::uint8_t { surface, lamp, volume } kind = surface;
+        bool moves = false;
+        std::uint32_t index = 0; // of the look, lamp or volume
+        std::int32_t id = 0;
+        Affine open, close;
+    };
+    using Leaves = std::vector<Leaf>;
+    using MaterialMap = std::unordered_map<const NodeState*, std::shared_ptr<const Material>>;
+
+    void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
+    void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
+    void addLook(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
+    void addLamp(const NodeState& node, Leaves& leaves);
+    void addVolume(const NodeState& node, Leaves& leaves);
+    std::shared_ptr<const Shape> shapeOf(const NodeState& node);
+    std::shared_ptr<const Material> materialOf(const NodeState* node);
+    ObjectLayer layerOf(const NodeState& node) const;
+    void place(const Leaves& leaves);
+    void addLight(const Leaf& leaf, Instance& instance);
+    void addEnvironment(const NodeState& target);
+    void count();
+
+    std::map<std::pair<std::vector<AttributeRef>, std::pair<float, float>>, std::shared_ptr<const Shape>> shapes;
+    std::map<std::pair<const NodeState*, const ApiNode*>, std::uint32_t> looks; // of mesh and layer, in this build
+    MaterialMap materials, lastMaterials;
+    NodeRef lastTarget; // keeps the keys of `lastMaterials` alive
+    const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
+    Sky sky, visibleSky;
+    std::unique_ptr<TextureCompiler> textures;
+    std::shared_ptr<World> world;
+    std::vector<Light> lamps;
+    Frame frame;
+    const std::function<bool()>* cancelled = nullptr;
+};
+
+} // namespace Lumora::Render

@@ -1,0 +1,401 @@
+#include "render/world/world.h"
+
+#include <utility>
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kMaxDepth = 100; // of groups within groups
+constexpr float kFloorSize = 2000;
+constexpr Affine kFlat{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {}}; // z becomes up
+
+// One matrix of a list that may hold several moments of each.
+Affine matrixAt(std::span<const float> values, std::span<const float> times, std::size_t element, float time) {
+    constexpr std::size_t kFloats = 12;
+    if (times.size() < 2) return Affine::fromRows(&values[element * kFloats]);
+    std::size_t after = 0;
+    while (after < times.size() && times[after] < time) ++after;
+    const std::size_t a = after == 0 ? 0 : after - 1, b = std::min(after, times.size() - 1);
+    const float t = times[b] > times[a] ? saturate((time - times[a]) / (times[b] - times[a])) : 0;
+    const float* first = &values[element * times.size() * kFloats];
+    return lerp(Affine::fromRows(first + a * kFloats), Affine::fromRows(first + b * kFloats), t);
+}
+
+// Index of the input that a pin stands for.
+int inputIndex(const NodeState& node, Pin pin) {
+    const NodeState* wanted = node.input(pin);
+    for (std::size_t i = 0; wanted && i < node.inputs.size(); ++i)
+        if (node.inputAt(i) == wanted) return int(i);
+    return 0;
+}
+
+// The nearest transform that keeps spheres round.
+Affine rounded(const Affine& m) {
+    const float size = std::cbrt(std::abs(m.determinant()));
+    const Frame frame(normalize(m.z), m.x);
+    return {frame.x * size, frame.y * size, frame.z * size, m.offset};
+}
+
+} // namespace
+
+std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Frame& newFrame,
+                                                 const std::function<bool()>& giveUp) {
+    frame = newFrame;
+    cancelled = &giveUp;
+    world = std::make_shared<World>();
+    textures = std::make_unique<TextureCompiler>(images);
+    materials.clear();
+    looks.clear();
+    lamps.clear();
+
+    Leaves leaves;
+    if (const NodeState* geometry = target->input(Pin::mainGeometry)) collect(geometry, {}, leaves, 0);
+    if (giveUp()) return nullptr;
+    place(leaves);
+    addEnvironment(*target);
+    world->lightChoice.build(world->lights);
+    world->commit();
+    count();
+
+    lastMaterials = std::move(materials);
+    lastTarget = target;
+    std::erase_if(shapes, [](const auto& known) { return known.second.use_count() == 1; });
+    images.dropUnused();
+    return std::exchange(world, nullptr);
+}
+
+void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
+    if (!node || depth > kMaxDepth || (*cancelled)()) return;
+    switch (node->type) {
+    case NodeType::geometryGroup:
+        for (std::size_t i = 0; i < node->inputs.size(); ++i) collect(node->inputAt(i), layer, leaves, depth + 1);
+        break;
+    case NodeType::placement:
+    case NodeType::placement4:
+        scatter(*node, layer, leaves, depth);
+        break;
+    case NodeType::objectLayerMap: {
+        const NodeState* own = node->inputAt(1);
+        collect(node->input(Pin::geometry), own ? layerOf(*own) : layer, leaves, depth + 1);
+        break;
+    }
+    case NodeType::mesh:
+    case NodeType::quadLight:
+    case NodeType::sphereLight:
+    case NodeType::floorPlane:
+    case NodeType::sdfBox:
+    case NodeType::sdfSphere:
+        addLook(*node, layer, leaves);
+        break;
+    case NodeType::omniLight:
+    case NodeType::directionalLight:
+    case NodeType::spotLight:
+        addLamp(*node, leaves);
+        break;
+    case NodeType::volume:
+    case NodeType::sdfVolume:
+        addVolume(*node, leaves);
+        break;
+    default: // without a look of its own
+        for (std::size_t i = 0; i < node->inputs.size(); ++i)
+            if (node->inputAt(i)) {
+                collect(node->inputAt(i), layer, leaves, depth + 1);
+                break;
+            }
+    }
+}
+
+void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth) {
+    Leaves inner;
+    collect(node.input(Pin::geometry), layer, inner, depth + 1);
+    const AttributeData* data = node.attribute(Attribute::transforms);
+    const auto matrices = array<float>(data);
+    const auto ids = array<std::int32_t>(node, Attribute::instanceIds);
+    if (!data || inner.empty()) {
+        leaves.insert(leaves.end(), inner.begin(), inner.end()); // never placed: stays where it is
+        return;
+    }
+    const std::span<const float> times = data->times;
+    const std::size_t count = matrices.size() / 12 / std::max<std::size_t>(1, times.size());
+    leaves.reserve(leaves.size() + count * inner.size());
+    for (std::size_t i = 0; i < count; ++i) {
+        const Affine open = matrixAt(matrices, times, i, frame.shutterOpen);
+        const Affine close = times.size() > 1 ? matrixAt(matrices, times, i, frame.shutterClose) : open;
+        const bool moves = !(open == close);
+        for (Leaf leaf : inner) {
+            leaf.close = close * (leaf.moves ? leaf.close : leaf.open);
+            leaf.open = open * leaf.open;
+            leaf.moves = leaf.moves || moves;
+            if (i < ids.size())
+                leaf.id = ids[i];
+            else if (count > 1)
+                leaf.id = std::int32_t(i);
+            leaves.push_back(leaf);
+        }
+    }
+}
+
+ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
+    ObjectLayer layer;
+    layer.node = node.node;
+    layer.id = hashName(node.name);
+    layer.renderLayer = integer(node, Pin::renderLayerId, 1);
+    layer.bakingGroup = integer(node, Pin::bakingGroupId, 1);
+    layer.opacity = saturate(number(node, Pin::generalVisibility, 1));
+    layer.color = triple(node, Pin::layerColor, Vec3{255}) / 255; // the node holds bytes
+    const bool hidden = frame.activeLayer >= 0 && (layer.renderLayer != frame.activeLayer) != frame.invertLayer;
+    layer.visibility = layer.opacity <= 0
+                           ? 0
+                           : kToOthers | (flag(node, Pin::cameraVisibility, true) && !hidden ? kToCamera : 0) |
+                                 (flag(node, Pin::shadowVisibility, true) ? kToShadows : 0);
+    return layer;
+}
+
+std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) {
+    auto& material = materials[node];
+    if (material) return material;
+    if (const auto known = lastMaterials.find(node); node && known != lastMaterials.end())
+        return material = known->second;
+    material = compileMaterial(*textures, node);
+    if (!frame.clayMode || material->anyEmission()) return material;
+    auto clay = std::make_shared<Material>();
+    clay->node = material->node;
+    clay->id = material->id;
+    clay->diffuse = frame.clayMode == 2 ? material->diffuse : Texture(0.6F);
+    return material = clay;
+}
+
+std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
+    switch (node.type) {
+    case NodeType::quadLight: {
+        const Vec3 size = triple(node, Pin::size, Vec3{1});
+        return Shape::quad(size.x, size.y);
+    }
+    case NodeType::sphereLight:
+    case NodeType::sdfSphere:
+        return Shape::sphere(number(node, Pin::radius, 1));
+    case NodeType::floorPlane:
+        return Shape::quad(kFloorSize, kFloorSize);
+    case NodeType::sdfBox: {
+        const Vec3 half =
+            Vec3{number(node, Pin::width, 1), number(node, Pin::height, 1), number(node, Pin::depth, 1)} / 2;
+        return Shape::box(-half, half);
+    }
+    default:
+        break;
+    }
+    const AttributeData* points = node.attribute(Attribute::points);
+    const bool moves = points && points->times.size() > 1;
+    std::shared_ptr<const Shape>& shape =
+        shapes[{Shape::source(node), moves ? std::pair{frame.shutterOpen, frame.shutterClose} : std::pair{0.F, 0.F}}];
+    if (!shape) {
+        shape = Shape::mesh(node, {frame.shutterOpen, frame.shutterClose});
+        ++shapesBuilt;
+    }
+    return shape;
+}
+
+void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
+    const NodeState* ownLayer = node.input(Pin::objectLayer);
+    const ObjectLayer layer = ownLayer ? layerOf(*ownLayer) : parentLayer;
+    const auto [known, isNew] = looks.try_emplace({&node, layer.node}, std::uint32_t(world->looks.size()));
+    Leaf leaf;
+    leaf.index = known->second;
+    leaf.open =
+        node.type == NodeType::floorPlane
+            ? kFlat
+            : transformOf(node.type == NodeType::sdfBox || node.type == NodeType::sdfSphere ? node.input(Pin::transform)
+                                                                                            : nullptr);
+    leaves.push_back(leaf);
+    if (!isNew) return;
+
+    Look look;
+    look.node = node.node;
+    look.name = node.name;
+    look.objectId = hashName(node.name);
+    look.layer = layer;
+    if (node.type == NodeType::mesh) {
+        look.firstMaterialInput = int(node.staticInputs());
+        for (std::size_t i = node.staticInputs(); i < node.inputs.size(); ++i)
+            look.materials.push_back(materialOf(node.inputAt(i)));
+        for (const std::string& name : array<std::string>(node, Attribute::materialNames))
+            look.slotNames.push_back(name);
+    } else if (node.input(Pin::material)) {
+        look.firstMaterialInput = inputIndex(node, Pin::material);
+        look.materials.push_back(materialOf(node.input(Pin::material)));
+    }
+    if (look.materials.empty()) look.materials.push_back(materialOf(nullptr));
+    for (const auto& material : look.materials) look.opaque = look.opaque && material->opaque();
+    look.opaque = look.opaque && layer.opacity >= 1;
+    look.shape = shapeOf(node);
+    world->seeThrough = world->seeThrough || !look.opaque;
+    world->looks.push_back(std::move(look));
+}
+
+void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
+    Light light;
+    light.direction = normalize(triple(node, Pin::direction, {0, 1, 0}));
+    light.kind = node.type == NodeType::omniLight ? Light::Kind::point : Light::Kind::directional;
+    if (node.type == NodeType::spotLight) {
+        light.kind = Light::Kind::spot;
+        // Without a turn it shines down.
+        light.direction = normalize(transformOf(node.input(Pin::transform)).vector({0, -1, 0}));
+        const NodeState* material = node.input(Pin::spotMaterial);
+        if (!material) material = node.input(Pin::material);
+        const NodeState* emission = material ? material->input(Pin::emission) : nullptr;
+        const NodeState* cone = emission ? emission->input(Pin::distribution) : nullptr;
+        const float angle = cone ? number(*cone, Pin::outerAngle, 60) : 60;
+        light.cosOuter = std::cos(angle * kPi / 360);
+        light.cosInner = std::cos(angle * std::clamp(number(node, Pin::innerAngleRatio, 1), 0.F, 0.999F) * kPi / 360);
+        auto glow = std::make_shared<Emission>();
+        if (const auto made = compileEmission(*textures, emission)) *glow = *made;
+        glow->distribution = 1.F; // the cone stands for it
+        light.emission = glow;
+    } else {
+        light.emission = compileEmission(*textures, &node);
+    }
+    light.area = kPi; // power that is spread counts as that of a surface of this size
+    light.group = kAmbientGroup + light.emission->lightPass;
+    Leaf leaf;
+    leaf.kind = Leaf::lamp;
+    leaf.index = std::uint32_t(lamps.size());
+    lamps.push_back(std::move(light));
+    leaves.push_back(leaf);
+}
+
+void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
+    Volume v;
+    v.node = node.node;
+    v.medium = compileMedium(*textures, node.input(Pin::medium));
+    v.resolution = triple(node, Attribute::gridResolution, Vec3{0});
+    v.values = node.attributeRef(Attribute::gridValues);
+    const auto values = array<float>(v.values.get());
+    const float cells = v.resolution.x * v.resolution.y * v.resolution.z;
+    if (!v.medium || v.medium->clear() || cells < 1 || float(values.size()) < cells) return;
+    v.channels = int(float(values.size()) / cells);
+    v.channel = {integer(node, Attribute::absorptionChannel, 0), integer(node, Attribute::scatterChannel, 0),
+                 integer(node, Attribute::emissionChannel, -1)};
+    v.scale = {number(node.attribute(Attribute::absorptionScale), 0, 1),
+               number(node.attribute(Attribute::scatterScale), 0, 1),
+               number(node.attribute(Attribute::emissionScale), 0, 1)};
+    float most = 0;
+    for (std::size_t i = 0; i < values.size(); ++i)
+        if (const int c = int(i % std::size_t(v.channels)); c == v.channel[0] || c == v.channel[1])
+            most = std::max(most, values[i] *
+                                      std::max(c == v.channel[0] ? v.scale[0] : 0, c == v.channel[1] ? v.scale[1] : 0));
+    v.most = most;
+    Leaf leaf;
+    leaf.kind = Leaf::volume;
+    leaf.index = std::uint32_t(world->volumes.size());
+    if (const auto grid = array<float>(node, Attribute::transforms); grid.size() >= 12)
+        leaf.open = Affine::fromRows(grid.data());
+    world->volumes.push_back(std::move(v));
+    leaves.push_back(leaf);
+}
+
+void WorldBuilder::place(const Leaves& leaves) {
+    world->instances.reserve(std::size_t(
+        std::count_if(leaves.begin(), leaves.end(), [](const Leaf& l) { return l.kind == Leaf::surface; })));
+    std::vector<Volume> volumes;
+    for (const Leaf& leaf : leaves) {
+        if (leaf.kind == Leaf::lamp) {
+            Light light = lamps[leaf.index];
+            light.position = leaf.open.offset;
+            if (light.kind == Light::Kind::spot) light.direction = normalize(leaf.open.vector(light.direction));
+            light.power = light.emission->estimate(1);
+            world->lights.push_back(std::move(light));
+        } else if (leaf.kind == Leaf::volume) {
+            volumes.push_back(world->volumes[leaf.index]);
+            volumes.back().toObject = leaf.open.inverse();
+        } else if (leaf.open.determinant() != 0) {
+            Instance instance;
+            const Affine matrix = world->looks[leaf.index].shape->isRound() ? rounded(leaf.open) : leaf.open;
+            instance.toObject = matrix.inverse();
+            instance.look = leaf.index;
+            instance.id = leaf.id;
+            if (leaf.moves) {
+                instance.motion = std::int32_t(world->motions.size());
+                world->motions.push_back({leaf.open, leaf.close});
+            }
+            addLight(leaf, instance);
+            world->instances.push_back(instance);
+        }
+    }
+    world->volumes = std::move(volumes);
+}
+
+// Surfaces that glow are lights too.
+void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
+    const Look& look = world->looks[leaf.index];
+    std::shared_ptr<const Emission> emission;
+    for (const auto& material : look.materials)
+        if (!emission) emission = material->anyEmission();
+    if (!emission || !(look.layer.visibility & kToOthers)) return;
+    const float scale = std::cbrt(std::abs(leaf.open.determinant()));
+    Light light;
+    light.emission = emission;
+    light.look = leaf.index;
+    light.instance = std::int32_t(world->instances.size());
+    light.group = kAmbientGroup + emission->lightPass;
+    if (look.shape->isRound()) {
+        light.kind = Light::Kind::sphere;
+        light.position = leaf.open.offset;
+        light.radius = look.shape->bounds().high.x * scale;
+        light.area = 4 * kPi * light.radius * light.radius;
+    } else {
+        light.kind = Light::Kind::mesh;
+        light.area = look.shape->area() * scale * scale;
+    }
+    light.power = emission->estimate(light.area);
+    if (light.area <= 0 || light.power <= 0) return;
+    instance.light = std::int32_t(world->lights.size());
+    world->lights.push_back(std::move(light));
+}
+
+void WorldBuilder::addEnvironment(const NodeState& target) {
+    const auto update = [&](Pin pin, const NodeState*& known, Sky& made) {
+        const NodeState* node = target.input(pin);
+        if (node == known) return;
+        known = node;
+        made = node ? compileEnvironment(*textures, *node) : Sky{};
+    };
+    update(Pin::environment, environmentNode, sky);
+    update(Pin::visibleEnvironment, visibleNode, visibleSky);
+    world->environment = sky.environment;
+    world->visibleEnvironment = visibleSky.environment;
+    for (const Light& sun : sky.lights) {
+        world->suns.push_back(int(world->lights.size()));
+        world->lights.push_back(sun);
+    }
+    if (sky.environment && sky.environment->mean() > 0) {
+        Light light;
+        light.kind = Light::Kind::environment;
+        light.power = sky.environment->mean() * kPi;
+        world->environmentLight = int(world->lights.size());
+        world->lights.push_back(light);
+    }
+    if (environmentNode) {
+        world->air = compileMedium(*textures, environmentNode->input(Pin::medium));
+        if (world->air && world->air->clear()) world->air = nullptr;
+        world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness, 1));
+    }
+}
+
+void WorldBuilder::count() {
+    GeometryStatistics& s = world->statistics;
+    std::unordered_map<const Shape*, int> seen;
+    for (const Look& look : world->looks)
+        if (++seen[look.shape.get()] == 1) {
+            s.triangles += std::int32_t(look.shape->triangleCount());
+            s.hairs += std::int32_t(look.shape->hairCount());
+            ++(look.shape->isRound() ? s.spheres : s.meshes);
+            world->bytes += look.shape->bytes();
+        }
+    for (const Volume& v : world->volumes) s.voxels += std::int32_t(v.resolution.x * v.resolution.y * v.resolution.z);
+    s.instances = std::int32_t(world->instances.size());
+    s.lights = std::int32_t(world->lights.size());
+    world->bytes += world->instances.size() * (sizeof(Instance) + 64) + world->motions.size() * sizeof(Motion);
+}
+
+} // namespace Lumora::Render

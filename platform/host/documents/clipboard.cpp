@@ -1,0 +1,99 @@
+#include "platform/host/documents/clipboard.h"
+
+#include "c4d/material.h"
+#include "c4d/messages.h"
+#include "platform/host/documents/documentdata.h"
+#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodetree.h"
+
+namespace {
+
+struct Clipboard {
+    BaseLink source;
+    std::vector<BaseList2D*> nodes;                          // clones that lie in no document
+    std::vector<std::pair<BaseLink, BaseList2D*>> materials; // used by the nodes, for other documents
+
+    void Clear() {
+        for (BaseList2D* node : nodes) BaseList2D::Free(node);
+        for (auto& [original, copy] : materials) BaseList2D::Free(copy);
+        *this = {};
+    }
+};
+Clipboard& clipboard = *new Clipboard;
+
+void tellHooks(BaseDocument* document, Int32 type, AtomArray& nodes) {
+    DocumentInfoData info{type, document, nodes.GetIndex(0), &nodes};
+    document->FindSceneHook(0); // makes them
+    for (BaseList2D* hook : NodeAccess::own(document).sceneHooks) hook->Message(nodeMessage::MSG_DOCUMENTINFO, &info);
+}
+
+void insert(BaseDocument* document, BaseList2D* node) {
+    document->AddUndo(undo::UNDOTYPE_NEW, node);
+    if (node->IsInstanceOf(baseType::material))
+        document->InsertMaterial(static_cast<BaseMaterial*>(node));
+    else
+        document->InsertObject(static_cast<BaseObject*>(node));
+}
+
+} // namespace
+
+void clearClipboard() {
+    clipboard.Clear();
+}
+
+void copyNodes(BaseDocument* document, const AtomArray& nodes) {
+    clearClipboard();
+    AtomArray copied;
+    for (BaseList2D* node : nodes)
+        if (node && (node->IsInstanceOf(baseType::object) || node->IsInstanceOf(baseType::material)))
+            copied.Append(node);
+    if (copied.GetCount() == 0) return;
+    tellHooks(document, documentInfo::infoCopy, copied);
+
+    clipboard.source.SetLink(document);
+    AliasTrans alias;
+    AtomArray used;
+    for (BaseList2D* node : copied) {
+        clipboard.nodes.push_back(node->GetClone(copyFlag::copyForPaste, &alias));
+        forEachNode(node, [&](BaseList2D* below) {
+            if (below->GetType() != tagType::texture) return;
+            BaseMaterial* material = static_cast<TextureTag*>(below)->GetMaterial();
+            if (material && !used.Contains(material) && !copied.Contains(material)) used.Append(material);
+        });
+    }
+    alias.TranslateLinks();
+    for (BaseList2D* material : used) clipboard.materials.emplace_back(material, material->GetClone());
+}
+
+Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
+    if (!document || clipboard.nodes.empty()) return false;
+    AtomArray made;
+    AliasTrans alias;
+    std::unordered_map<const BaseList2D*, BaseList2D*> materials; // from the originals to the pasted ones
+    document->StartUndo();
+    if (clipboard.source.ForceGetLink() != document)
+        for (const auto& [original, copy] : clipboard.materials) {
+            BaseList2D* material = copy->GetClone(copyFlag::copyForPaste, &alias);
+            insert(document, material);
+            materials[original.ForceGetLink()] = material;
+            made.Append(material);
+        }
+    for (auto node = clipboard.nodes.rbegin(); node != clipboard.nodes.rend(); ++node) {
+        BaseList2D* copy = (*node)->GetClone(copyFlag::copyForPaste, &alias);
+        insert(document, copy); // each as the first, so that the order is kept
+        made.Append(copy);
+    }
+    document->EndUndo();
+    alias.TranslateLinks();
+    for (BaseList2D* node : made)
+        forEachNode(node, [&](BaseList2D* below) {
+            NodeAccess::forEachLink(*below, [&](BaseLink& link) {
+                const auto found = materials.find(link.ForceGetLink());
+                if (found != materials.end() && found->first) link.SetLink(found->second);
+            });
+        });
+    tellHooks(document, documentInfo::infoPaste, made);
+    EventAdd();
+    if (pasted) *pasted = made;
+    return true;
+}

@@ -1,0 +1,67 @@
+// The open documents.
+#include "c4d/bitmap.h"
+#include "platform/host/documents/documentdata.h"
+#include "platform/host/nodes/nodeaccess.h"
+
+#include <algorithm>
+
+namespace {
+
+// On the GUI thread. Lives on at the end of the process: documents may then still be open.
+std::vector<BaseDocument*>& openDocuments = *new std::vector<BaseDocument*>;
+std::atomic<BaseDocument*> activeDocument = nullptr;
+
+void relink() {
+    for (std::size_t i = 0; i < openDocuments.size(); ++i)
+        NodeAccess::setNeighbours(openDocuments[i], i ? openDocuments[i - 1] : nullptr,
+                                  i + 1 < openDocuments.size() ? openDocuments[i + 1] : nullptr);
+}
+
+} // namespace
+
+void NodeAccess::setNeighbours(BaseDocument* document, BaseDocument* pred, BaseDocument* next) {
+    document->pred_ = pred;
+    document->next_ = next;
+}
+
+BaseDocument* GetActiveDocument() {
+    return activeDocument;
+}
+
+BaseDocument* GetFirstDocument() {
+    return openDocuments.empty() ? nullptr : openDocuments.front();
+}
+
+void InsertDocument(BaseDocument* document) {
+    if (!document || std::count(openDocuments.begin(), openDocuments.end(), document)) return;
+    openDocuments.push_back(document);
+    relink();
+    if (!activeDocument) activeDocument = document;
+}
+
+void SetActiveDocument(BaseDocument* document) {
+    InsertDocument(document);
+    activeDocument = document;
+}
+
+void closeIfOpen(BaseDocument* document) {
+    const auto place = std::find(openDocuments.begin(), openDocuments.end(), document);
+    if (place == openDocuments.end()) return;
+    openDocuments.erase(place);
+    NodeAccess::setNeighbours(document, nullptr, nullptr);
+    relink();
+    if (activeDocument == document) activeDocument = openDocuments.empty() ? nullptr : openDocuments.back();
+}
+
+void CloseDocument(BaseDocument* document) {
+    BaseDocument::Free(document);
+}
+
+BaseContainer* GetWorldPreferences() {
+    static BaseContainer preferences = [] {
+        BaseContainer start;
+        start.SetPointer(worldPreference::workingProfile, ColorProfile::GetDefaultSRGB());
+        return start;
+    }();
+    return &preferences;
+}

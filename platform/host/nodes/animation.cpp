@@ -1,0 +1,56 @@
+#include "platform/host/nodes/animation.h"
+
+#include "platform/host/nodes/nodeaccess.h"
+
+#include <algorithm>
+
+namespace {
+
+GeData blend(const GeData& a, const GeData& b, Float t) {
+    switch (a.GetType()) {
+    case dataType::typeFloat:
+        return a.GetFloat() * (1 - t) + b.GetFloat(a.GetFloat()) * t;
+    case dataType::typeInt32:
+        return Int32(std::lround(a.GetFloat() * (1 - t) + b.GetFloat(a.GetFloat()) * t));
+    case dataType::typeVector:
+        return a.GetVector() * (1 - t) + b.GetVector(a.GetVector()) * t;
+    case dataType::typeMatrix: {
+        const Matrix from = a.GetMatrix(), to = b.GetMatrix(from);
+        return Matrix(from.off * (1 - t) + to.off * t, from.v1 * (1 - t) + to.v1 * t, from.v2 * (1 - t) + to.v2 * t,
+                      from.v3 * (1 - t) + to.v3 * t);
+    }
+    default:
+        return a;
+    }
+}
+
+} // namespace
+
+void AnimationTrack::SetKey(const BaseTime& time, const GeData& value) {
+    const auto place =
+        std::find_if(keys.begin(), keys.end(), [&](const AnimationKey& key) { return !(key.time < time); });
+    if (place != keys.end() && place->time == time)
+        place->value = value;
+    else
+        keys.insert(place, {time, value});
+}
+
+GeData AnimationTrack::GetValue(const BaseTime& time) const {
+    if (keys.empty()) return {};
+    const auto after = std::find_if(keys.begin(), keys.end(), [&](const AnimationKey& key) { return time < key.time; });
+    if (after == keys.begin()) return after->value;
+    const AnimationKey& before = after[-1];
+    if (after == keys.end() || steps) return before.value;
+    return blend(before.value, after->value, (time - before.time).Get() / (after->time - before.time).Get());
+}
+
+AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter) {
+    auto& animation = NodeAccess::animation(node);
+    if (!animation) {
+        animation = std::make_unique<Animation>();
+        node->SetDirty(dirty::dirtyData); // it does not rest any more
+    }
+    for (AnimationTrack& track : animation->tracks)
+        if (track.parameter == parameter) return track;
+    return animation->tracks.emplace_back(parameter);
+}

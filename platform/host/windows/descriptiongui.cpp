@@ -1,0 +1,213 @@
+// The attribute view in a window: gadgets made from the description of the shown nodes.
+#include "c4d/bitmap.h"
+#include "c4d/customdata.h"
+#include "c4d/customgui.h"
+#include "platform/host/nodes/attributes.h"
+#include "platform/host/nodes/registry.h"
+#include "platform/host/windows/gadget.h"
+#include "platform/host/windows/windows.h"
+
+namespace {
+
+AttributeView viewOf(const AtomArray& nodes) {
+    return AttributeView({nodes.begin(), nodes.end()});
+}
+
+class Builder {
+public:
+    Builder(SubDialog& dialog, AttributeView& view) : dialog(dialog), view(view), description(view.describe()) {}
+
+    void addMembers(Int32 group) {
+        for (const DescriptionElement* element : description.GetMembers(group)) {
+            if (!element->settings.GetBool(descKey::hide)) add(*element);
+        }
+    }
+
+private:
+    void add(const DescriptionElement& element) {
+        const BaseContainer& settings = element.settings;
+        const Int32 id = element.id.GetId(), type = element.id[0].dtype;
+        const String name = settings.GetString(descKey::name);
+        if (type == dataType::typeGroup) {
+            if (description.GetMembers(id).empty()) return;
+            dialog.GroupBegin(id, layoutFlag::fillWidth, std::max(settings.GetInt32(descKey::columns, 1), 1), 0, name);
+            dialog.GroupBorder(groupBorder::groupBorder6);
+            addMembers(id);
+            dialog.GroupEnd();
+            return;
+        }
+        if (type == dataType::typeSeparator) {
+            dialog.AddSeparator(0);
+            return;
+        }
+        const Bool ownLabel = type == dataType::typeButton || type == dataType::typeBool ||
+                              type == dataType::typeStaticText || type == dataType::CUSTOMDATATYPE_BITMAPBUTTON;
+        if (!ownLabel) {
+            dialog.GroupBegin(0, layoutFlag::fillWidth, 2);
+            dialog.AddStaticText(0, layoutFlag::alignLeft, kLabelWidth, 0, name);
+        }
+        addGadget(element, id, type, name);
+        if (!ownLabel) dialog.GroupEnd();
+        dialog.Enable(id, view.isEnabled(element));
+    }
+
+    void addGadget(const DescriptionElement& element, Int32 id, Int32 type, const String& name) {
+        constexpr Int32 fill = layoutFlag::fillWidth;
+        const BaseContainer& settings = element.settings;
+        const GeData value = view.read(element.id);
+        if (const Int32 guiId = settings.GetInt32(descKey::customGui); findCustomGui(guiId)) {
+            if (BaseCustomGui* gui = dialog.AddCustomGui(id, guiId, name, fill, 0, 0, settings)) gui->SetData(value);
+            return;
+        }
+        const Float minimum = settings.GetFloat(descKey::minimum, -SubDialog::kNoLimit);
+        const Float maximum = settings.GetFloat(descKey::maximum, SubDialog::kNoLimit);
+        const Float step = settings.GetFloat(descKey::step, 1);
+        switch (type) {
+        case dataType::typeButton:
+            dialog.AddButton(id, layoutFlag::alignLeft, 0, 0, name);
+            break;
+        case dataType::typeBool:
+            dialog.AddCheckBox(id, layoutFlag::alignLeft, 0, 0, name);
+            dialog.SetBool(id, value.GetBool());
+            break;
+        case dataType::typeInt32:
+            if (const BaseContainer* choices = settings.GetContainerInstance(descKey::choices)) {
+                dialog.AddComboBox(id, fill);
+                for (Int32 i = 0; i < choices->GetCount(); ++i)
+                    dialog.AddChild(id, choices->GetIndexId(i), choices->GetIndexData(i)->GetString());
+                dialog.SetInt32(id, value.GetInt32());
+            } else {
+                dialog.AddNumberField(id, fill);
+                dialog.SetInt32(id, value.GetInt32(), Int32(std::max(minimum, -2147483648.0)),
+                                Int32(std::min(maximum, 2147483647.0)), Int32(step));
+            }
+            break;
+        case dataType::typeFloat:
+            dialog.AddNumberField(id, fill);
+            dialog.SetFloat(id, value.GetFloat(), minimum, maximum, step,
+                            settings.GetInt32(descKey::unit, unit::unitPlain));
+            break;
+        case dataType::typeVector:
+            if (Gadget* field = dialog.AddNumberField(id, fill, 0, 0, false)) field->value = value.GetVector();
+            break;
+        case dataType::typeColor:
+            dialog.AddColorField(id, fill);
+            dialog.SetColor(id, value.GetVector());
+            break;
+        case dataType::typeString:
+        case dataType::typeFilename:
+            dialog.AddEditText(id, fill);
+            dialog.SetString(id, type == dataType::typeString ? value.GetString() : value.GetFilename().GetString());
+            break;
+        case dataType::typeStaticText:
+            dialog.AddStaticText(id, layoutFlag::alignLeft, 0, 0, value.GetString(name));
+            break;
+        case dataType::typeLink:
+            if (BaseCustomGui* gui = dialog.AddCustomGui(id, customGui::guiLinkBox, name, fill, 0, 0, settings))
+                gui->SetData(value);
+            break;
+        case dataType::typeInExclude:
+            if (BaseCustomGui* gui = dialog.AddCustomGui(id, customGui::guiInExclude, name, fill, 0, 0, settings))
+                gui->SetData(value);
+            break;
+        case dataType::CUSTOMDATATYPE_BITMAPBUTTON: {
+            BaseCustomGui* gui =
+                dialog.AddCustomGui(id, customGui::CUSTOMGUI_BITMAPBUTTON, name, layoutFlag::alignLeft, 0, 0, settings);
+            if (gui) static_cast<BitmapButtonGui*>(gui)->SetImage(view.picture(element.id).get());
+            break;
+        }
+        default:
+            if (const CustomData* data = value.GetCustomData())
+                dialog.AddStaticText(id, layoutFlag::alignLeft, 0, 0, data->GetText().Left(40));
+        }
+    }
+
+    static constexpr Int32 kLabelWidth = 130;
+    SubDialog& dialog;
+    AttributeView& view;
+    const Description& description;
+};
+
+} // namespace
+
+void DescriptionGui::ShowNode(BaseList2D* node, BaseDocument*) {
+    AtomArray nodes;
+    if (node) nodes.Append(node);
+    ShowNodes(nodes);
+}
+
+void DescriptionGui::ShowNodes(const AtomArray& nodes) {
+    shown.clear();
+    for (BaseList2D* node : nodes) {
+        if (node) shown.emplace_back(node);
+    }
+    Rebuild();
+}
+
+void DescriptionGui::ShowNone() {
+    ShowNodes(AtomArray());
+}
+
+void DescriptionGui::GetShown(AtomArray& nodes) const {
+    nodes.Flush();
+    for (const BaseLink& link : shown) {
+        if (BaseList2D* node = link.ForceGetLink()) nodes.Append(node);
+    }
+}
+
+void DescriptionGui::Rebuild() {
+    DialogAccess::State& own = DialogAccess::state(*this);
+    if (!own.layout) return;
+    own.layout->owner = nullptr;
+    own.layout = std::make_shared<Layout>(this);
+    CreateLayout();
+    Window* window = windowOf(*this);
+    if (window && window->ready) layOut(*window);
+}
+
+Bool DescriptionGui::CreateLayout() {
+    AtomArray nodes;
+    GetShown(nodes);
+    if (nodes.GetCount() == 0) return true;
+    AttributeView view = viewOf(nodes);
+    Builder(*this, view).addMembers(0);
+    return true;
+}
+
+// The description is asked for again, since its elements may have changed with an earlier edit.
+Bool DescriptionGui::Command(Int32 id, const BaseContainer& message) {
+    AtomArray nodes;
+    GetShown(nodes);
+    AttributeView view = viewOf(nodes);
+    for (const DescriptionElement& element : view.describe().GetElements()) {
+        if (element.id.GetId() != id) continue;
+        const Int32 type = element.id[0].dtype;
+        const DescID full = element.id;
+        if (type == dataType::typeButton || type == dataType::CUSTOMDATATYPE_BITMAPBUTTON)
+            view.press(full);
+        else if (const GeData& value = message.GetData(actionEntry::BFM_ACTION_VALUE); type == dataType::typeFilename)
+            view.edit(full, Filename(value.GetString()));
+        else
+            view.edit(full, value);
+        return true;
+    }
+    return false;
+}
+
+Bool DescriptionGui::CoreMessage(Int32 id, const BaseContainer&) {
+    if (id == coreMessage::EVMSG_CHANGE && !shown.empty()) Rebuild();
+    return true;
+}
+
+// ---- The host's own attribute view
+
+namespace {
+BaseLink managedNode;
+}
+
+void ShowInAttributeManager(BaseList2D* node) {
+    managedNode.SetLink(node);
+}
+BaseList2D* shownInAttributeManager() {
+    return managedNode.ForceGetLink();
+}

@@ -1,0 +1,276 @@
+// How much room gadgets want, and where they come to lie.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_map>
+
+#include "c4d/bitmap.h"
+#include "platform/host/bitmaps/fonts.h"
+#include "platform/host/windows/gadget.h"
+
+namespace {
+
+struct Size {
+    Int32 width = 0, height = 0;
+};
+
+constexpr Int32 kLine = 20;  // height of a field
+constexpr Int32 kTitle = 20; // of a titled border
+constexpr Int32 kMargin = 6; // inside a border
+
+Int32 widthOf(const String& text) {
+    return Int32(std::ceil(textWidth(text)));
+}
+
+Bool scalesWidth(const Gadget& gadget) {
+    return gadget.flags & layoutFlag::scaleWidth;
+}
+Bool scalesHeight(const Gadget& gadget) {
+    return gadget.flags & layoutFlag::scaleHeight;
+}
+
+// The children of a group in their cells.
+struct Grid {
+    explicit Grid(const Gadget& group) {
+        for (const auto& child : group.children) {
+            if (!child->hidden && !child->inMenuLine) shown.push_back(child.get());
+        }
+        const Int32 count = Int32(shown.size());
+        columns = group.columns > 0 ? group.columns : group.rows > 0 ? (count + group.rows - 1) / group.rows : 1;
+        columns = std::clamp(columns, 1, std::max(count, 1));
+        rows = (count + columns - 1) / columns;
+    }
+    Int32 columnOf(std::size_t i) const { return Int32(i) % columns; }
+    Int32 rowOf(std::size_t i) const { return Int32(i) / columns; }
+
+    std::vector<Gadget*> shown;
+    Int32 columns = 1, rows = 0;
+};
+
+class Layouter {
+public:
+    explicit Layouter(Bool unfolded) : unfolded(unfolded) {}
+
+    Size natural(Gadget& gadget) {
+        Size size = content(gadget);
+        size.width = std::max(size.width, gadget.minWidth);
+        size.height = std::max(size.height, gadget.minHeight);
+        return sizes[&gadget] = size;
+    }
+
+    // Gives a gadget its place in a cell, by its flags.
+    void putInto(Gadget& gadget, Rect cell) {
+        const Size size = sizes[&gadget];
+        const auto fit = [](Int32 flags, Int32 both, Int32 last, Int32& start, Int32& length, Int32 wanted) {
+            if ((flags & both) == both) return;
+            const Int32 spare = std::max(length - wanted, 0);
+            start += flags & last ? spare : flags & both ? 0 : spare / 2;
+            length = std::min(length, wanted);
+        };
+        fit(gadget.flags, layoutFlag::fitWidth, layoutFlag::fitWidth & ~layoutFlag::alignLeft, cell.x, cell.width,
+            size.width);
+        fit(gadget.flags, layoutFlag::fitHeight, layoutFlag::fitHeight & ~layoutFlag::alignTop, cell.y, cell.height,
+            size.height);
+        place(gadget, cell);
+    }
+
+    void place(Gadget& gadget, const Rect& rect) {
+        gadget.place = rect;
+        if (gadget.area) sizeArea(*gadget.area, rect.width, rect.height);
+        if (Layout* inner = innerLayout(gadget)) placeChildren(inner->root, rect);
+        if (!gadget.isGroup()) return;
+        Rect inside = insideOf(gadget, rect);
+        if (gadget.kind == Gadget::scrollGroup) { // the content is as high as it wants to be
+            inside.height = std::max(inside.height, contentSizes[&gadget].height);
+            inside.width = std::max(inside.width, contentSizes[&gadget].width);
+        }
+        if (gadget.kind != Gadget::tabGroup) return placeChildren(gadget, inside);
+        for (const auto& page : gadget.children) place(*page, inside);
+    }
+
+private:
+    static Layout* innerLayout(const Gadget& gadget) {
+        const auto* inner = dynamic_cast<SubDialog*>(gadget.gui.get());
+        return inner ? DialogAccess::state(*inner).layout.get() : nullptr;
+    }
+
+    Size content(Gadget& gadget) {
+        switch (gadget.kind) {
+        case Gadget::group:
+            return framed(gadget, grid(gadget));
+        case Gadget::scrollGroup: {
+            const Size whole = contentSizes[&gadget] = grid(gadget);
+            return unfolded ? whole : Size{std::min(whole.width, 120), std::min(whole.height, 80)};
+        }
+        case Gadget::tabGroup:
+            return framed(gadget, pages(gadget));
+        case Gadget::staticText:
+            return {widthOf(gadget.text) + 4, gadget.text.IsEmpty() ? 0 : kLine};
+        case Gadget::button:
+            return {widthOf(gadget.text) + 20, kLine + 2};
+        case Gadget::checkBox:
+            return {widthOf(gadget.text) + (gadget.text.IsEmpty() ? 16 : 22), kLine};
+        case Gadget::editText:
+            return {100, kLine};
+        case Gadget::multiLineText:
+            return {200, 3 * kLine};
+        case Gadget::numberField:
+            return {gadget.arrows ? 70 : 56, kLine};
+        case Gadget::editSlider:
+            return {160, kLine};
+        case Gadget::comboBox: {
+            Int32 width = 40;
+            for (const Gadget::Choice& choice : gadget.choices) width = std::max(width, widthOf(choice.text));
+            return {std::min(width, 200) + 26, kLine};
+        }
+        case Gadget::colorField:
+            return {60, kLine};
+        case Gadget::separator:
+            return {};
+        case Gadget::listView:
+            return {120, 4 * kLine};
+        case Gadget::userArea:
+            return ofArea(gadget);
+        case Gadget::customGui:
+            return ofGui(gadget);
+        }
+        return {};
+    }
+
+    Size ofArea(const Gadget& gadget) const {
+        Size size;
+        if (gadget.area) gadget.area->GetMinSize(size.width, size.height);
+        return size;
+    }
+
+    Size ofGui(const Gadget& gadget) {
+        if (Layout* inner = innerLayout(gadget)) return natural(inner->root);
+        if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
+            const BaseBitmap* image = DialogAccess::image(*button);
+            return image ? Size{image->GetBw() + 4, image->GetBh() + 4} : Size{kLine, kLine};
+        }
+        return gadget.gui && gadget.gui->GetGuiId() == customGui::guiLinkBox ? Size{140, kLine} : Size{160, 5 * kLine};
+    }
+
+    Size grid(Gadget& group) {
+        const Grid cells(group);
+        std::vector<Int32> widths(cells.columns), heights(cells.rows);
+        for (std::size_t i = 0; i < cells.shown.size(); ++i) {
+            const Size size = natural(*cells.shown[i]);
+            Int32& width = widths[cells.columnOf(i)];
+            Int32& height = heights[cells.rowOf(i)];
+            width = std::max(width, size.width);
+            height = std::max(height, size.height);
+        }
+        for (const auto& child : group.children) {
+            if (child->inMenuLine) natural(*child);
+        }
+        return {std::accumulate(widths.begin(), widths.end(), group.gapX * std::max(cells.columns - 1, 0)),
+                std::accumulate(heights.begin(), heights.end(), group.gapY * std::max(cells.rows - 1, 0))};
+    }
+
+    Size pages(Gadget& tabs) {
+        Size size;
+        for (const auto& page : tabs.children) {
+            const Size one = natural(*page);
+            if (page->id != tabs.value.GetInt32()) continue; // the shown page decides
+            size = one;
+        }
+        return size;
+    }
+
+    static Rect insideOf(const Gadget& group, const Rect& rect) {
+        const Int32 top = topOf(group), side = group.border ? kMargin : 0;
+        return {rect.x + side + group.space[0], rect.y + top + group.space[1],
+                std::max(rect.width - 2 * side - group.space[0] - group.space[2], 0),
+                std::max(rect.height - top - side - group.space[1] - group.space[3], 0)};
+    }
+
+    static Int32 topOf(const Gadget& group) {
+        if (group.kind == Gadget::tabGroup) return kLine + 6;
+        return group.border ? (group.text.IsEmpty() ? kMargin : kTitle + 2) : 0;
+    }
+
+    static Size framed(const Gadget& group, const Size& size) {
+        const Int32 side = group.border ? kMargin : 0;
+        return {size.width + 2 * side + group.space[0] + group.space[2],
+                size.height + topOf(group) + side + group.space[1] + group.space[3]};
+    }
+
+    // Spreads what is left over the lines that scale, by the weights that the user has set.
+    static void stretch(std::vector<Int32>& lengths, const std::vector<Bool>& scales, Int32 gap, Int32 room,
+                        const std::vector<Float>& weights) {
+        const Int32 used = std::accumulate(lengths.begin(), lengths.end(), gap * (Int32(lengths.size()) - 1));
+        if (!weights.empty() && weights.size() == lengths.size()) {
+            const Float sum = std::accumulate(weights.begin(), weights.end(), 0.0);
+            const Int32 total = room - gap * (Int32(lengths.size()) - 1);
+            for (std::size_t i = 0; i < lengths.size() && sum > 0; ++i) lengths[i] = Int32(total * weights[i] / sum);
+            return;
+        }
+        Int32 left = room - used, lines = Int32(std::count(scales.begin(), scales.end(), true));
+        for (std::size_t i = 0; i < lengths.size(); ++i) {
+            if (!scales[i]) continue;
+            const Int32 part = left / lines--;
+            lengths[i] = std::max(lengths[i] + part, 0);
+            left -= part;
+        }
+    }
+
+    void placeChildren(Gadget& group, const Rect& rect) {
+        const Grid cells(group);
+        std::vector<Int32> widths(cells.columns), heights(cells.rows);
+        std::vector<Bool> wide(cells.columns), high(cells.rows);
+        for (std::size_t i = 0; i < cells.shown.size(); ++i) {
+            const Gadget& child = *cells.shown[i];
+            const Int32 column = cells.columnOf(i), row = cells.rowOf(i);
+            widths[column] = std::max(widths[column], sizes[&child].width);
+            heights[row] = std::max(heights[row], sizes[&child].height);
+            if (scalesWidth(child)) wide[column] = true;
+            if (scalesHeight(child)) high[row] = true;
+        }
+        const Bool inRow = cells.rows == 1;
+        const std::vector<Float> none;
+        stretch(widths, wide, group.gapX, rect.width, inRow ? group.weights : none);
+        stretch(heights, high, group.gapY, rect.height, inRow ? none : group.weights);
+        Int32 y = rect.y;
+        for (Int32 row = 0; row < cells.rows; ++row) {
+            Int32 x = rect.x;
+            for (Int32 column = 0; column < cells.columns; ++column) {
+                const std::size_t i = std::size_t(row) * cells.columns + column;
+                if (i < cells.shown.size()) putInto(*cells.shown[i], {x, y, widths[column], heights[row]});
+                x += widths[column] + group.gapX;
+            }
+            y += heights[row] + group.gapY;
+        }
+    }
+
+    const Bool unfolded;
+    std::unordered_map<const Gadget*, Size> sizes, contentSizes;
+};
+
+} // namespace
+
+void forEachGadget(Gadget& root, const std::function<void(Gadget&)>& visit) {
+    visit(root);
+    if (const auto* inner = dynamic_cast<SubDialog*>(root.gui.get())) {
+        if (Layout* layout = DialogAccess::state(*inner).layout.get()) forEachGadget(layout->root, visit);
+    }
+    for (const auto& child : root.children) forEachGadget(*child, visit);
+}
+
+void layOut(Window& window, Bool unfolded) {
+    constexpr Int32 kSpace = 6; // around everything
+    const std::shared_ptr<Layout> layout = window.layout;
+    Layouter layouter(unfolded);
+    const Size wanted = layouter.natural(layout->root);
+    window.place.width = std::max(window.askedWidth, wanted.width + 2 * kSpace);
+    window.place.height = std::max(window.askedHeight, wanted.height + 2 * kSpace);
+    layouter.place(layout->root, {kSpace, kSpace, window.place.width - 2 * kSpace, window.place.height - 2 * kSpace});
+
+    Int32 right = window.place.width - kSpace;
+    for (const auto& child : layout->root.children) {
+        if (!child->inMenuLine) continue;
+        right -= child->minWidth > 0 ? child->minWidth : 200;
+        layouter.place(*child, {right, -kMenuBarHeight, window.place.width - kSpace - right, kMenuBarHeight});
+    }
+}

@@ -1,0 +1,471 @@
+#include "platform/host/windows/painting.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "c4d/bitmap.h"
+#include "c4d/customdata.h"
+#include "c4d/node.h"
+#include "platform/host/bitmaps/fonts.h"
+#include "platform/host/nodes/registry.h"
+#include "platform/host/windows/lists.h"
+
+namespace {
+
+// One shade a purpose, so that windows look of a piece.
+constexpr UInt32 kWindow = 0x2b2d30, kTitleBar = 0x1e1f22, kPanel = 0x323438, kField = 0x1c1d1f, kEdge = 0x46494e,
+                 kRaised = 0x3d4045, kText = 0xd4d6d9, kMuted = 0x8c9096, kAccent = 0x4b8bd4, kSelection = 0x2f5a8a;
+
+Vector rgbOf(UInt32 color) {
+    return Vector(color >> 16 & 255, color >> 8 & 255, color & 255) / 255;
+}
+
+} // namespace
+
+Vector GetGuiColor(Int32 id) {
+    switch (id) {
+    case hostColor::colorBackground:
+        return rgbOf(kWindow);
+    case hostColor::colorEdit:
+        return rgbOf(kField);
+    case hostColor::colorTextActive:
+    case hostColor::colorSelectedText:
+    case hostColor::colorTreeSelected:
+        return Vector(1);
+    case hostColor::colorEdgeLight:
+        return rgbOf(kEdge);
+    case hostColor::colorEdgeDark:
+        return rgbOf(0x101113);
+    case hostColor::colorSelection:
+        return rgbOf(kSelection);
+    case hostColor::colorSuggestion:
+        return rgbOf(kPanel);
+    default:
+        return rgbOf(kText);
+    }
+}
+
+void paintBitmap(cairo_t* context, const BaseBitmap& bitmap, const Rect& target, const Rect& source, Bool withAlpha,
+                 Float opacity) {
+    const Int32 left = std::max(source.x, 0), top = std::max(source.y, 0);
+    const Int32 width = std::min(source.x + source.width, bitmap.GetBw()) - left;
+    const Int32 height = std::min(source.y + source.height, bitmap.GetBh()) - top;
+    if (width < 1 || height < 1 || target.width < 1 || target.height < 1) return;
+
+    const Surface copy(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
+    unsigned char* pixels = cairo_image_surface_get_data(copy.get());
+    const Int32 stride = cairo_image_surface_get_stride(copy.get());
+    std::vector<UInt8> row(std::size_t(width) * 4);
+    for (Int32 y = 0; y < height; ++y) {
+        bitmap.GetPixelCnt(left, top + y, width, row.data(), 4, colorMode::ARGB8);
+        UInt32* out = reinterpret_cast<UInt32*>(pixels + std::size_t(y) * stride);
+        for (Int32 x = 0; x < width; ++x) {
+            const UInt8* argb = &row[std::size_t(x) * 4];
+            const UInt32 alpha = withAlpha ? argb[0] : 255;
+            const auto premultiplied = [&](Int32 i) { return (argb[i] * alpha + 127) / 255; };
+            out[x] = alpha << 24 | premultiplied(1) << 16 | premultiplied(2) << 8 | premultiplied(3);
+        }
+    }
+    cairo_surface_mark_dirty(copy.get());
+
+    const Float scaleX = Float(target.width) / source.width, scaleY = Float(target.height) / source.height;
+    cairo_save(context);
+    cairo_rectangle(context, target.x, target.y, target.width, target.height);
+    cairo_clip(context);
+    cairo_translate(context, target.x + (left - source.x) * scaleX, target.y + (top - source.y) * scaleY);
+    cairo_scale(context, scaleX, scaleY);
+    cairo_set_source_surface(context, copy.get(), 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(context), CAIRO_EXTEND_PAD);
+    cairo_paint_with_alpha(context, opacity);
+    cairo_restore(context);
+}
+
+Bool writePng(cairo_surface_t* surface, const std::string& path) {
+    return surface && cairo_surface_write_to_png(surface, path.c_str()) == CAIRO_STATUS_SUCCESS;
+}
+
+namespace {
+
+constexpr Int32 kTitleHeight = 26;
+
+class Painter {
+public:
+    explicit Painter(cairo_t* context) : context(context) {}
+
+    void paintFrame(const Window& window) {
+        fill({0, 0, window.place.width, kTitleHeight}, kTitleBar);
+        text(window.title.IsEmpty() ? String("Untitled") : window.title, 10, 0, kTitleHeight, kText, true);
+        const Int32 x = window.place.width - 20, y = kTitleHeight / 2;
+        color(kMuted);
+        cairo_move_to(context, x - 4, y - 4);
+        cairo_line_to(context, x + 4, y + 4);
+        cairo_move_to(context, x + 4, y - 4);
+        cairo_line_to(context, x - 4, y + 4);
+        stroke(1.5);
+    }
+
+    void paintMenuBar(const Window& window) {
+        fill({0, -kMenuBarHeight, window.place.width, kMenuBarHeight}, kPanel);
+        Int32 x = 10;
+        for (const auto& item : window.menu.items) {
+            if (item->kind == MenuItem::separator) continue;
+            const CommandPlugin* command = item->kind == MenuItem::command ? findCommand(item->id) : nullptr;
+            const String& name = command ? command->name : item->text;
+            text(name, x, -kMenuBarHeight, kMenuBarHeight, item->enabled ? kText : kMuted);
+            x += Int32(textWidth(name)) + 16;
+        }
+    }
+
+    void paint(Gadget& gadget) {
+        if (gadget.hidden || gadget.place.width < 1 || gadget.place.height < 1) return;
+        cairo_save(context);
+        cairo_rectangle(context, gadget.place.x, gadget.place.y, gadget.place.width, gadget.place.height);
+        cairo_clip(context);
+        const Bool greyed = !gadget.enabled;
+        if (greyed) cairo_push_group(context);
+        paintContent(gadget);
+        if (greyed) {
+            cairo_pop_group_to_source(context);
+            cairo_paint_with_alpha(context, 0.4);
+        }
+        cairo_restore(context);
+    }
+
+private:
+    void paintContent(Gadget& gadget) {
+        const Rect& r = gadget.place;
+        switch (gadget.kind) {
+        case Gadget::group:
+        case Gadget::scrollGroup:
+            if (gadget.border) frame(gadget);
+            for (const auto& child : gadget.children) paint(*child);
+            break;
+        case Gadget::tabGroup:
+            tabs(gadget);
+            break;
+        case Gadget::staticText:
+            text(gadget.text, r.x + 2, r.y, r.height, kText);
+            break;
+        case Gadget::button:
+            box(r, kRaised);
+            text(gadget.text, r.x + (r.width - Int32(textWidth(gadget.text))) / 2, r.y, r.height, kText);
+            break;
+        case Gadget::checkBox:
+            checkBox({r.x + 1, r.y + (r.height - 14) / 2, 14, 14}, gadget);
+            break;
+        case Gadget::editText:
+            field(r, gadget.value.GetString());
+            break;
+        case Gadget::multiLineText:
+            lines(gadget);
+            break;
+        case Gadget::numberField:
+            number(gadget, r);
+            break;
+        case Gadget::editSlider:
+            slider(gadget);
+            break;
+        case Gadget::comboBox:
+            combo(r, labelOf(gadget.choices, gadget.value.GetInt32()));
+            break;
+        case Gadget::colorField:
+            swatch(r, gadget.value.GetVector() * gadget.brightness);
+            break;
+        case Gadget::separator:
+            fill(gadget.style ? Rect{r.x + r.width / 2, r.y, 1, r.height} : Rect{r.x, r.y + r.height / 2, r.width, 1},
+                 kEdge);
+            break;
+        case Gadget::listView:
+            list(gadget);
+            break;
+        case Gadget::userArea:
+            area(gadget);
+            break;
+        case Gadget::customGui:
+            gui(gadget);
+            break;
+        }
+    }
+
+    // ---- Parts
+
+    void color(UInt32 value, Float alpha = 1) {
+        const Vector rgb = rgbOf(value);
+        cairo_set_source_rgba(context, rgb.x, rgb.y, rgb.z, alpha);
+    }
+    void stroke(Float width) {
+        cairo_set_line_width(context, width);
+        cairo_stroke(context);
+    }
+    void fill(const Rect& r, UInt32 value) {
+        color(value);
+        cairo_rectangle(context, r.x, r.y, r.width, r.height);
+        cairo_fill(context);
+    }
+    void roundPath(const Rect& r, Float radius) {
+        const Float x = r.x + 0.5, y = r.y + 0.5, width = r.width - 1, height = r.height - 1, quarter = M_PI / 2;
+        cairo_new_sub_path(context);
+        cairo_arc(context, x + width - radius, y + radius, radius, -quarter, 0);
+        cairo_arc(context, x + width - radius, y + height - radius, radius, 0, quarter);
+        cairo_arc(context, x + radius, y + height - radius, radius, quarter, 2 * quarter);
+        cairo_arc(context, x + radius, y + radius, radius, 2 * quarter, 3 * quarter);
+        cairo_close_path(context);
+    }
+    void box(const Rect& r, UInt32 value) {
+        roundPath(r, 3);
+        color(value);
+        cairo_fill_preserve(context);
+        color(kEdge);
+        stroke(1);
+    }
+    // Vertically in the middle of `height`.
+    void text(const String& value, Int32 x, Int32 y, Int32 height, UInt32 shade, Bool bold = false) {
+        color(shade);
+        drawText(context, value, x, y + std::max((height - textHeight()) / 2, 0.0), kHostFontSize, bold);
+    }
+    void field(const Rect& r, const String& value, UInt32 shade = kText) {
+        box(r, kField);
+        text(value, r.x + 5, r.y, r.height, shade);
+    }
+    void arrow(Float x, Float y, Float size) { // down; up for a negative size
+        color(kMuted);
+        cairo_move_to(context, x - std::abs(size), y - size / 2);
+        cairo_line_to(context, x, y + size / 2);
+        cairo_line_to(context, x + std::abs(size), y - size / 2);
+        stroke(1.4);
+    }
+
+    static String labelOf(const std::vector<Gadget::Choice>& choices, Int32 id) {
+        for (const Gadget::Choice& choice : choices) {
+            if (choice.id == id) return choice.text;
+        }
+        return {};
+    }
+
+    // ---- Groups
+
+    void frame(const Gadget& group) {
+        const Rect& r = group.place;
+        roundPath(r, 4);
+        color(kPanel);
+        cairo_fill_preserve(context);
+        color(kEdge);
+        stroke(1);
+        if (!group.text.IsEmpty()) text(group.text, r.x + 8, r.y + 1, 20, kText, true);
+    }
+
+    void tabs(Gadget& group) {
+        const Rect& r = group.place;
+        const Int32 shown = group.value.GetInt32();
+        const auto nameOf = [&](const Gadget& page) {
+            const String name = labelOf(group.choices, page.id);
+            return name.IsEmpty() ? page.text : name;
+        };
+        if (group.style) {
+            for (const auto& page : group.children) {
+                if (page->id == shown) combo({r.x, r.y, std::min(r.width, 240), 20}, nameOf(*page));
+            }
+        } else {
+            fill({r.x, r.y + 23, r.width, 1}, kEdge);
+            Int32 x = r.x;
+            for (const auto& page : group.children) {
+                if (page->hidden) continue;
+                const Int32 width = Int32(textWidth(nameOf(*page))) + 20;
+                if (page->id == shown) {
+                    fill({x, r.y, width, 23}, kRaised);
+                    fill({x, r.y + 22, width, 2}, kAccent);
+                }
+                text(nameOf(*page), x + 10, r.y, 22, page->id == shown ? kText : kMuted);
+                x += width;
+            }
+        }
+        for (const auto& page : group.children) {
+            if (page->id == shown) paint(*page);
+        }
+    }
+
+    // ---- Gadgets
+
+    void checkMark(const Rect& r, Bool on) {
+        box(r, on ? kAccent : kField);
+        if (!on) return;
+        cairo_set_source_rgb(context, 1, 1, 1);
+        cairo_move_to(context, r.x + r.width * 0.22, r.y + r.height * 0.52);
+        cairo_line_to(context, r.x + r.width * 0.43, r.y + r.height * 0.72);
+        cairo_line_to(context, r.x + r.width * 0.78, r.y + r.height * 0.28);
+        stroke(1.8);
+    }
+
+    void checkBox(const Rect& mark, const Gadget& gadget) {
+        checkMark(mark, gadget.value.GetBool());
+        text(gadget.text, mark.x + 20, gadget.place.y, gadget.place.height, kText);
+    }
+
+    static String numberText(const Gadget& gadget) {
+        if (gadget.value.GetType() == dataType::typeInt32) return String::IntToString(gadget.value.GetInt32());
+        if (gadget.value.GetType() == dataType::typeVector) {
+            const Vector v = gadget.value.GetVector();
+            return String::FloatToString(v.x) + ",  " + String::FloatToString(v.y) + ",  " + String::FloatToString(v.z);
+        }
+        const String unitText = gadget.format == unit::unitLength ? " cm" : "";
+        return String::FloatToString(gadget.value.GetFloat()) + unitText;
+    }
+
+    void number(const Gadget& gadget, const Rect& r) {
+        field(r, numberText(gadget));
+        if (!gadget.arrows) return;
+        arrow(r.x + r.width - 9, r.y + r.height * 0.32, -3);
+        arrow(r.x + r.width - 9, r.y + r.height * 0.68, 3);
+    }
+
+    void slider(const Gadget& gadget) {
+        const Rect& r = gadget.place;
+        const Int32 fieldWidth = std::min(60, r.width / 2);
+        number(gadget, {r.x, r.y, fieldWidth, r.height});
+        const Bool soft = gadget.range.sliderMaximum > gadget.range.sliderMinimum;
+        const Float low = soft ? gadget.range.sliderMinimum : gadget.range.minimum;
+        const Float high = soft ? gadget.range.sliderMaximum : gadget.range.maximum;
+        const Float part = high > low ? std::clamp((gadget.value.GetFloat() - low) / (high - low), 0.0, 1.0) : 0;
+        const Rect bar{r.x + fieldWidth + 8, r.y + r.height / 2 - 2, std::max(r.width - fieldWidth - 14, 1), 4};
+        box(bar, kField);
+        fill({bar.x, bar.y + 1, Int32(bar.width * part), 2}, kAccent);
+        cairo_arc(context, bar.x + bar.width * part, bar.y + 2, 5, 0, 2 * M_PI);
+        color(kText);
+        cairo_fill(context);
+    }
+
+    void combo(const Rect& r, const String& value) {
+        box(r, kRaised);
+        cairo_save(context);
+        cairo_rectangle(context, r.x, r.y, std::max(r.width - 18, 0), r.height);
+        cairo_clip(context);
+        text(value, r.x + 6, r.y, r.height, kText);
+        cairo_restore(context);
+        arrow(r.x + r.width - 11, r.y + r.height / 2.0, 4);
+    }
+
+    void swatch(const Rect& r, const Vector& value) {
+        roundPath(r, 3);
+        cairo_set_source_rgb(context, std::clamp(value.x, 0.0, 1.0), std::clamp(value.y, 0.0, 1.0),
+                             std::clamp(value.z, 0.0, 1.0));
+        cairo_fill_preserve(context);
+        color(kEdge);
+        stroke(1);
+    }
+
+    void lines(const Gadget& gadget) {
+        const Rect& r = gadget.place;
+        box(r, kField);
+        const String value = gadget.value.GetString();
+        const UInt32 shade = gadget.style & textStyle::textReadOnly ? kMuted : kText;
+        Float y = r.y + 3;
+        for (Int32 start = 0; start <= value.GetLength() && y < r.y + r.height; y += textHeight()) {
+            const Int32 end = value.FindFirst("\n", start);
+            color(shade);
+            drawText(context, value.SubStr(start, end < 0 ? INT32_MAX : end - start), r.x + 5, y);
+            start = end < 0 ? INT32_MAX : end + 1;
+            if (end < 0) break;
+        }
+    }
+
+    void list(const Gadget& gadget) {
+        const Rect& r = gadget.place;
+        box(r, kField);
+        if (!gadget.list) return;
+        constexpr Int32 kRow = 20;
+        const BaseContainer& columns = gadget.list->columns;
+        Int32 y = r.y + 2;
+        for (const ListRows::Row& row : gadget.list->rows) {
+            if (row.selected) fill({r.x + 1, y, r.width - 2, kRow}, kSelection);
+            Int32 x = r.x + 6;
+            for (Int32 i = 0; i < columns.GetCount(); ++i) {
+                const Int32 id = columns.GetIndexId(i);
+                switch (columns.GetIndexData(i)->GetInt32()) {
+                case listColumn::listColumnCheck:
+                    checkMark({x, y + 3, 14, 14}, row.values.GetBool(id));
+                    break;
+                case listColumn::LV_COLUMN_BMP:
+                    if (const BaseBitmap* icon = findIcon(row.values.GetInt32(id)))
+                        paintBitmap(context, *icon, {x, y + 2, 16, 16}, {0, 0, icon->GetBw(), icon->GetBh()}, true);
+                    break;
+                case listColumn::LV_COLUMN_TEXT: {
+                    const String value = row.values.GetString(id);
+                    text(value, x, y, kRow, kText);
+                    x += std::max(Int32(textWidth(value)), 100) - 12;
+                    break;
+                }
+                default:
+                    x -= 22; // values that are only kept
+                }
+                x += 22;
+            }
+            y += kRow;
+        }
+    }
+
+    void area(const Gadget& gadget) {
+        if (!gadget.area) return fill(gadget.place, kField);
+        cairo_surface_t* surface = AreaAccess::state(*gadget.area).surface;
+        if (!surface) return;
+        cairo_set_source_surface(context, surface, gadget.place.x, gadget.place.y);
+        cairo_paint(context);
+    }
+
+    // ---- Custom GUIs
+
+    void gui(Gadget& gadget) {
+        if (gadget.area) return area(gadget);
+        const Rect& r = gadget.place;
+        if (const auto* inner = dynamic_cast<SubDialog*>(gadget.gui.get())) {
+            if (Layout* layout = DialogAccess::state(*inner).layout.get()) {
+                for (const auto& child : layout->root.children) paint(*child);
+            }
+        } else if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
+            if (button->GetToggle()) box(r, kSelection);
+            const BaseBitmap* image = DialogAccess::image(*button);
+            if (!image) return box(r, kRaised);
+            const Int32 width = std::min(image->GetBw(), r.width), height = std::min(image->GetBh(), r.height);
+            paintBitmap(context, *image, {r.x + (r.width - width) / 2, r.y + (r.height - height) / 2, width, height},
+                        {0, 0, image->GetBw(), image->GetBh()}, image->GetInternalChannel() != nullptr);
+        } else if (const auto* link = dynamic_cast<LinkBoxGui*>(gadget.gui.get())) {
+            const BaseList2D* node = link->GetLink(nullptr);
+            field(r, node ? node->GetName() : String("(none)"), node ? kText : kMuted);
+        } else if (auto* nodes = dynamic_cast<InExcludeGui*>(gadget.gui.get())) {
+            box(r, kField);
+            const GeData value = nodes->GetData();
+            const auto* data = value.GetCustomData<InExcludeData>();
+            for (Int32 i = 0; data && i < data->GetObjectCount(); ++i) {
+                const BaseList2D* node = data->ObjectFromIndex(nullptr, i);
+                text(node ? node->GetName() : String("(gone)"), r.x + 6, r.y + 2 + i * 18, 18,
+                     data->GetFlags(i) ? kText : kMuted);
+            }
+        } else if (const auto* page = dynamic_cast<HtmlViewGui*>(gadget.gui.get())) {
+            box(r, kField);
+            text(DialogAccess::url(*page), r.x + 6, r.y + 2, 18, kAccent);
+        }
+    }
+
+    cairo_t* context;
+};
+
+} // namespace
+
+Surface paintWindow(Window& window, Bool unfolded) {
+    if (unfolded) layOut(window, true);
+    Bool menuBar = !window.menu.items.empty();
+    for (const auto& child : window.layout->root.children) menuBar |= child->inMenuLine;
+    const Int32 top = kTitleHeight + (menuBar ? kMenuBarHeight : 0);
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, window.place.width, window.place.height + top));
+    cairo_t* context = cairo_create(surface.get());
+    Painter painter(context);
+    const Vector background = GetGuiColor(hostColor::colorBackground);
+    cairo_set_source_rgb(context, background.x, background.y, background.z);
+    cairo_paint(context);
+    painter.paintFrame(window);
+    cairo_translate(context, 0, top);
+    if (menuBar) painter.paintMenuBar(window);
+    for (const auto& child : window.layout->root.children) painter.paint(*child);
+    cairo_destroy(context);
+    if (unfolded) layOut(window);
+    return surface;
+}

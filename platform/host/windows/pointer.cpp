@@ -1,0 +1,51 @@
+#include "platform/host/windows/pointer.h"
+
+#include <deque>
+
+#include "c4d/userarea.h"
+
+namespace {
+
+PointerState current;
+std::deque<PointerState> drag;
+Int32 shown = pointer::pointerNormal;
+
+} // namespace
+
+void movePointer(const PointerState& state) {
+    current = state;
+}
+const PointerState& pointerState() {
+    return current;
+}
+void prepareDrag(std::vector<PointerState> states) {
+    drag.assign(states.begin(), states.end());
+}
+
+BaseContainer inputMessage(Int32 device, Int32 channel, Int32 value, Bool doubleClick) {
+    BaseContainer message(windowMessage::input);
+    message.SetInt32(inputEntry::BFM_INPUT_DEVICE, device);
+    message.SetInt32(inputEntry::BFM_INPUT_CHANNEL, channel);
+    message.SetInt32(inputEntry::BFM_INPUT_QUALIFIER, current.qualifier);
+    message.SetFloat(inputEntry::BFM_INPUT_X, current.x);
+    message.SetFloat(inputEntry::BFM_INPUT_Y, current.y);
+    message.SetInt32(inputEntry::BFM_INPUT_VALUE, value);
+    message.SetBool(inputEntry::BFM_INPUT_DOUBLECLICK, doubleClick);
+    return message;
+}
+
+BaseContainer nextInputState(Int32 device, Int32 channel) {
+    const Bool down = !drag.empty();
+    if (down) {
+        current = drag.front();
+        drag.pop_front();
+    }
+    return inputMessage(device, channel, down);
+}
+
+void GeShowMouse(Int32 pointer) {
+    shown = pointer;
+}
+Int32 shownPointer() {
+    return shown;
+}

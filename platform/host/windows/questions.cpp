@@ -1,0 +1,133 @@
+#include "platform/host/windows/questions.h"
+
+#include <deque>
+#include <mutex>
+#include <optional>
+
+#include "c4d/menu.h"
+
+namespace {
+
+std::mutex mutex; // messages are shown from any thread
+std::vector<Question> asked;
+std::deque<Int32> popups;
+std::deque<Bool> yesNos;
+std::deque<String> names;
+std::deque<Filename> files;
+std::deque<Vector> colors;
+
+template <class T>
+void give(std::deque<T>& answers, const T& answer) {
+    std::lock_guard lock(mutex);
+    answers.push_back(answer);
+}
+
+void ask(Question question) {
+    std::lock_guard lock(mutex);
+    asked.push_back(std::move(question));
+}
+
+template <class T>
+std::optional<T> ask(Question question, std::deque<T>& answers) {
+    std::lock_guard lock(mutex);
+    asked.push_back(std::move(question));
+    if (answers.empty()) return std::nullopt;
+    T answer = answers.front();
+    answers.pop_front();
+    return answer;
+}
+
+} // namespace
+
+std::vector<Question> askedQuestions() {
+    std::lock_guard lock(mutex);
+    return asked;
+}
+
+void answerPopup(Int32 id) {
+    give(popups, id);
+}
+void answerYesNo(Bool yes) {
+    give(yesNos, yes);
+}
+void answerRename(const String& text) {
+    give(names, text);
+}
+void answerFile(const Filename& path) {
+    give(files, path);
+}
+void answerColor(const Vector& color) {
+    give(colors, color);
+}
+
+Int32 ShowPopupMenu(SubDialog*, Int32, Int32, const BaseContainer& menu, Int32) {
+    return ask({Question::popupMenu, menu.GetString(popup::popupTitle), "", menu}, popups).value_or(0);
+}
+
+void MessageDialog(const String& text, Bool) {
+    ask({Question::message, "", text, {}});
+}
+Bool QuestionDialog(const String& text) {
+    return ask({Question::yesNo, "", text, {}}, yesNos).value_or(false);
+}
+
+Bool RenameDialog(String& text) {
+    const auto answer = ask({Question::rename, "", text, {}}, names);
+    if (answer) text = *answer;
+    return answer.has_value();
+}
+
+Bool FileSelect(FILESELECTTYPE, FILESELECT mode, const String& title, Filename& path, const String& suffix,
+                const Filename& startPath, const String& proposedName) {
+    const Filename proposed = proposedName.IsEmpty() ? startPath : startPath + Filename(proposedName);
+    const auto answer = ask({Question::file, title, proposed.GetString(), {}}, files);
+    if (!answer) return false;
+    path = *answer;
+    if (mode == FILESELECT::SAVE && !suffix.IsEmpty() && suffix != "*") path.SetSuffix(suffix);
+    return true;
+}
+
+Bool ColorDialog(Int32, Vector& color) {
+    const auto answer = ask({Question::color, "", "", {}}, colors);
+    if (answer) color = *answer;
+    return answer.has_value();
+}
+
+// ---- The host's main menu
+
+BaseContainer* FindMenuResource(const String& name) {
+    static BaseContainer editor = [] {
+        BaseContainer menu;
+        for (const char* title : {"IDS_EDITOR_FILE", "IDS_EDITOR_EDIT", "IDS_EDITOR_PIPELINE", "IDS_EDITOR_WINDOW"}) {
+            BaseContainer sub;
+            sub.InsData(menuEntry::menuTitle, String(title));
+            menu.InsData(menuEntry::menuSub, sub);
+        }
+        return menu;
+    }();
+    return name == "M_EDITOR" ? &editor : nullptr;
+}
+
+Bool MenuHolds(const BaseContainer& menu, const String& command) {
+    for (Int32 i = 0; i < menu.GetCount(); ++i) {
+        const GeData& entry = *menu.GetIndexData(i);
+        if (menu.GetIndexId(i) == menuEntry::menuCommand && entry.GetString() == command) return true;
+        if (const BaseContainer* sub = entry.GetContainer(); sub && MenuHolds(*sub, command)) return true;
+    }
+    return false;
+}
+
+void InsertSubMenu(BaseContainer& menu, const String& behind, const BaseContainer& subMenu) {
+    BaseContainer result(menu.GetId());
+    Bool inserted = false;
+    for (Int32 i = 0; i < menu.GetCount(); ++i) {
+        const GeData& entry = *menu.GetIndexData(i);
+        result.InsData(menu.GetIndexId(i), entry);
+        const BaseContainer* sub = entry.GetContainer();
+        if (inserted || !sub || sub->GetString(menuEntry::menuTitle) != behind) continue;
+        result.InsData(menuEntry::menuSub, subMenu);
+        inserted = true;
+    }
+    if (!inserted) result.InsData(menuEntry::menuSub, subMenu);
+    menu = std::move(result);
+}

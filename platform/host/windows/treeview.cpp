@@ -1,0 +1,386 @@
+#include <algorithm>
+
+#include "c4d/listview.h"
+#include "c4d/menu.h"
+#include "platform/host/bitmaps/fonts.h"
+#include "platform/host/windows/gadget.h"
+#include "platform/host/windows/lists.h"
+#include "platform/host/windows/painting.h"
+#include "platform/host/windows/pointer.h"
+
+// ---- What the functions answer when nobody overrides them
+
+void* TreeViewFunctions::GetFirst(void*, void*) {
+    return nullptr;
+}
+void* TreeViewFunctions::GetDown(void*, void*, void*) {
+    return nullptr;
+}
+void* TreeViewFunctions::GetNext(void*, void*, void*) {
+    return nullptr;
+}
+void* TreeViewFunctions::GetPred(void*, void*, void*) {
+    return nullptr;
+}
+Int32 TreeViewFunctions::GetColumnWidth(void*, void*, void*, Int32, GeUserArea*) {
+    return 0;
+}
+Int32 TreeViewFunctions::GetHeaderColumnWidth(void*, void*, Int32, GeUserArea*) {
+    return -1;
+}
+Int32 TreeViewFunctions::GetLineHeight(void*, void*, void*, Int32, GeUserArea* area) {
+    return area->GetFontHeight() + 2;
+}
+Int32 TreeViewFunctions::GetHeaderHeight(void*, void*, GeUserArea*) {
+    return 24;
+}
+void TreeViewFunctions::DrawCell(void*, void*, void*, Int32, const Cell&, GeUserArea*, const GuiColor&) {}
+Bool TreeViewFunctions::DrawHeaderCell(void*, void*, Int32, const Cell&, GeUserArea*) {
+    return false;
+}
+Bool TreeViewFunctions::IsSelected(void*, void*, void*) {
+    return false;
+}
+void TreeViewFunctions::Select(void*, void*, void*, Int32) {}
+Bool TreeViewFunctions::IsOpened(void*, void*, void*) {
+    return false;
+}
+void TreeViewFunctions::Open(void*, void*, void*, Bool) {}
+String TreeViewFunctions::GetName(void*, void*, void*) {
+    return {};
+}
+Int64 TreeViewFunctions::GetId(void*, void*, void* item) {
+    return Int64(reinterpret_cast<std::intptr_t>(item));
+}
+Int32 TreeViewFunctions::IsChecked(void*, void*, void*, Int32) {
+    return 0;
+}
+void TreeViewFunctions::SetCheck(void*, void*, void*, Int32, Bool) {}
+Int32 TreeViewFunctions::GetDragType(void*, void*, void*) {
+    return dropAnswer::dropNone;
+}
+Int32 TreeViewFunctions::AcceptDragObject(void*, void*, void*, Int32, void*) {
+    return dropAnswer::dropRefused;
+}
+void TreeViewFunctions::InsertObject(void*, void*, void*, Int32, void*) {}
+void TreeViewFunctions::CreateContextMenu(void*, void*, void*, Int32, BaseContainer&) {}
+Bool TreeViewFunctions::ContextMenuCall(void*, void*, void*, Int32, Int32) {
+    return false;
+}
+Bool TreeViewFunctions::InputEvent(void*, void*, GeUserArea*, const BaseContainer&) {
+    return false;
+}
+Bool TreeViewFunctions::MouseDown(void*, void*, void*, Int32, const MouseInfo&) {
+    return false;
+}
+Bool TreeViewFunctions::DoubleClick(void*, void*, void*, Int32, const MouseInfo&) {
+    return false;
+}
+Bool TreeViewFunctions::TestColumn(void*, void*, Int32 column) {
+    return column != fourCC("tree");
+}
+void TreeViewFunctions::DeletePressed(void*, void*) {}
+Bool TreeViewFunctions::HeaderClick(void*, void*, Int32, Bool) {
+    return false;
+}
+
+namespace {
+
+constexpr Int32 kIndent = 16, kFoldMark = 14, kOwnWidth = 80;
+constexpr Int32 kFold = fourCC("fold"), kUnfold = fourCC("unfo"); // the host's own menu entries
+
+struct Row {
+    void* item;
+    Int32 depth;
+    Int32 y, height;
+    Bool hasChildren;
+};
+
+struct Column {
+    Int32 id, type;
+    Int32 x, width;
+};
+
+Bool isTreeColumn(Int32 type) {
+    return type == treeColumn::treeColumnTree || type == treeColumn::treeColumnHost;
+}
+
+} // namespace
+
+// The tree holds no items between two calls: rows are asked for whenever they are needed.
+class TreeArea : public GeUserArea {
+public:
+    void* root = nullptr;
+    void* userData = nullptr;
+    TreeViewFunctions* functions = nullptr;
+    BaseContainer columnTypes;
+    UInt64 generation = 0; // grows when old items may be gone
+
+    Bool GetMinSize(Int32& width, Int32& height) override {
+        width = 160;
+        height = 100;
+        return true;
+    }
+
+    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer&) override;
+    Bool InputEvent(const BaseContainer& message) override;
+
+private:
+    std::vector<Row> rows();
+    std::vector<Column> columns(const std::vector<Row>& rows);
+    void addRows(std::vector<Row>& rows, void* item, Int32 depth);
+    Int32 headerHeight() { return functions->GetHeaderHeight(root, userData, this); }
+    void drawCell(const Row& row, const Column& column, Bool selected);
+    void pressLeft(const BaseContainer& message, Int32 x, Int32 y);
+    void showMenu(const Row* row, const Column* column);
+    void drag(void* item);
+    const Row* rowAt(const std::vector<Row>& rows, Int32 y) const;
+
+    Int32 scroll = 0;
+};
+
+struct TreeViewGui::State {
+    TreeArea area;
+};
+
+struct TreeAccess {
+    static GeUserArea& area(TreeViewGui& tree) { return tree.state->area; }
+};
+GeUserArea& treeArea(TreeViewGui& tree) {
+    return TreeAccess::area(tree);
+}
+
+TreeViewGui::TreeViewGui(Int32 guiId, const BaseContainer& settings)
+    : BaseCustomGui(guiId, settings), state(std::make_unique<State>()) {}
+TreeViewGui::~TreeViewGui() = default;
+
+void TreeViewGui::SetLayout(Int32, const BaseContainer& columns) {
+    state->area.columnTypes = columns;
+}
+
+Bool TreeViewGui::SetRoot(void* root, TreeViewFunctions* functions, void* userData) {
+    state->area.root = root;
+    state->area.functions = functions;
+    state->area.userData = userData;
+    ++state->area.generation;
+    return functions != nullptr;
+}
+
+void TreeViewGui::Refresh() {
+    ++state->area.generation;
+    state->area.Redraw();
+}
+
+// ---- Rows and columns
+
+void TreeArea::addRows(std::vector<Row>& rows, void* item, Int32 depth) {
+    for (; item; item = functions->GetNext(root, userData, item)) {
+        Int32 height = 0;
+        for (Int32 i = 0; i < std::max(columnTypes.GetCount(), 1); ++i)
+            height = std::max(height, functions->GetLineHeight(root, userData, item, columnTypes.GetIndexId(i), this));
+        void* down = functions->GetDown(root, userData, item);
+        const Int32 y = rows.empty() ? headerHeight() - scroll : rows.back().y + rows.back().height;
+        rows.push_back({item, depth, y, height, down != nullptr});
+        if (down && functions->IsOpened(root, userData, item)) addRows(rows, down, depth + 1);
+    }
+}
+
+std::vector<Row> TreeArea::rows() {
+    std::vector<Row> rows;
+    if (functions) addRows(rows, functions->GetFirst(root, userData), 0);
+    return rows;
+}
+
+std::vector<Column> TreeArea::columns(const std::vector<Row>& rows) {
+    std::vector<Column> columns;
+    Int32 x = 0;
+    for (Int32 i = 0; functions && i < columnTypes.GetCount(); ++i) {
+        const Int32 id = columnTypes.GetIndexId(i), type = columnTypes.GetIndexData(i)->GetInt32();
+        Int32 width = functions->GetHeaderColumnWidth(root, userData, id, this);
+        for (const Row& row : rows) {
+            Int32 cell = functions->GetColumnWidth(root, userData, row.item, id, this);
+            if (type == treeColumn::treeColumnHost)
+                cell = std::max(cell, DrawGetTextWidth(functions->GetName(root, userData, row.item)) + 4);
+            if (isTreeColumn(type)) cell += row.depth * kIndent + kFoldMark;
+            width = std::max(width, cell);
+        }
+        if (width <= 0) width = type == treeColumn::treeColumnCheck ? kIndent + 4 : kOwnWidth;
+        columns.push_back({id, type, x, width});
+        x += width;
+    }
+    return columns;
+}
+
+const Row* TreeArea::rowAt(const std::vector<Row>& rows, Int32 y) const {
+    const auto found =
+        std::find_if(rows.begin(), rows.end(), [&](const Row& row) { return y >= row.y && y < row.y + row.height; });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+// ---- Drawing
+
+void TreeArea::drawCell(const Row& row, const Column& column, Bool selected) {
+    TreeViewFunctions::Cell cell{column.x, row.y, column.width, row.height};
+    const GuiColor background = selected ? hostColor::colorSelection : hostColor::colorEdit;
+    if (isTreeColumn(column.type)) {
+        const Int32 indent = row.depth * kIndent;
+        if (row.hasChildren) {
+            const Float x = cell.x + indent + 2, y = cell.y + cell.height / 2.0;
+            SetPen(hostColor::colorText);
+            if (functions->IsOpened(root, userData, row.item)) { // points down, else to the right
+                DrawLine(x, y - 2, x + 4, y + 2);
+                DrawLine(x + 4, y + 2, x + 8, y - 2);
+            } else {
+                DrawLine(x + 2, y - 4, x + 6, y);
+                DrawLine(x + 6, y, x + 2, y + 4);
+            }
+        }
+        cell.x += indent + kFoldMark;
+        cell.width -= indent + kFoldMark;
+    }
+    if (column.type == treeColumn::treeColumnHost) {
+        SetTextColor(selected ? hostColor::colorTreeSelected : hostColor::colorTreeText);
+        DrawText(functions->GetName(root, userData, row.item), cell.x, cell.y + (cell.height - GetFontHeight()) / 2);
+    }
+    if (column.type == treeColumn::treeColumnCheck) {
+        const Int32 x = cell.x + (cell.width - 12) / 2, y = cell.y + (cell.height - 12) / 2;
+        SetPen(hostColor::colorText);
+        DrawFrame(x, y, x + 11, y + 11);
+        if (functions->IsChecked(root, userData, row.item, column.id) == checkState::checkOn)
+            FillRect(x + 3, y + 3, x + 8, y + 8);
+    }
+    functions->DrawCell(root, userData, row.item, column.id, cell, this, background);
+}
+
+void TreeArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
+    if (message.GetInt32(drawEntry::reason)) return;
+    SetPen(hostColor::colorEdit);
+    FillRect(x1, y1, x2, y2);
+    if (!functions) return;
+    const std::vector<Row> all = rows();
+    const std::vector<Column> shown = columns(all);
+    const Int32 header = headerHeight();
+    for (const Row& row : all) {
+        if (row.y + row.height <= header || row.y >= GetHeight()) continue;
+        const Bool selected = functions->IsSelected(root, userData, row.item);
+        if (selected) {
+            SetPen(hostColor::colorSelection);
+            FillRect(0, row.y, GetWidth(), row.y + row.height - 1);
+        }
+        for (const Column& column : shown) drawCell(row, column, selected);
+    }
+    SetPen(hostColor::colorBackground);
+    FillRect(0, 0, GetWidth(), header - 1);
+    for (const Column& column : shown)
+        functions->DrawHeaderCell(root, userData, column.id, {column.x, 0, column.width, header}, this);
+}
+
+// ---- Input
+
+Bool TreeArea::InputEvent(const BaseContainer& message) {
+    if (!functions) return false;
+    const UInt64 before = generation;
+    const Bool taken = functions->InputEvent(root, userData, this, message);
+    const Int32 channel = message.GetInt32(inputEntry::BFM_INPUT_CHANNEL);
+    if (message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::keyboard) {
+        if (!taken && channel == key::keyDelete) functions->DeletePressed(root, userData);
+        return true;
+    }
+    if (!functions || generation != before) return true;
+    Int32 x = message.GetInt32(inputEntry::BFM_INPUT_X), y = message.GetInt32(inputEntry::BFM_INPUT_Y);
+    Global2Local(x, y);
+    if (channel == mouseChannel::mouseWheel) {
+        scroll = std::max(scroll - message.GetInt32(inputEntry::BFM_INPUT_VALUE) * GetFontHeight() * 3, 0);
+        Redraw();
+    } else if (channel == mouseChannel::mouseLeft) {
+        pressLeft(message, x, y);
+    } else if (channel == mouseChannel::mouseRight) {
+        const std::vector<Row> all = rows();
+        const std::vector<Column> shown = columns(all);
+        const auto column =
+            std::find_if(shown.begin(), shown.end(), [&](const Column& c) { return x >= c.x && x < c.x + c.width; });
+        showMenu(rowAt(all, y), column == shown.end() ? nullptr : &*column);
+    }
+    return true;
+}
+
+void TreeArea::pressLeft(const BaseContainer& message, Int32 x, Int32 y) {
+    const Bool doubleClick = message.GetBool(inputEntry::BFM_INPUT_DOUBLECLICK);
+    const Int32 qualifier = message.GetInt32(inputEntry::BFM_INPUT_QUALIFIER);
+    const std::vector<Row> all = rows();
+    const std::vector<Column> shown = columns(all);
+    const auto column =
+        std::find_if(shown.begin(), shown.end(), [&](const Column& c) { return x >= c.x && x < c.x + c.width; });
+    const Int32 columnId = column == shown.end() ? 0 : column->id;
+    if (y < headerHeight()) {
+        functions->HeaderClick(root, userData, columnId, doubleClick);
+        return;
+    }
+
+    const Row* row = rowAt(all, y);
+    TreeViewFunctions::MouseInfo info{x, y, {}, mouseChannel::mouseLeft, qualifier};
+    if (row && columnId) info.cell = {column->x, row->y, column->width, row->height};
+    void* item = row ? row->item : nullptr;
+    const UInt64 before = generation;
+    const auto stillThere = [&] { return functions && generation == before; };
+    if (functions->MouseDown(root, userData, item, row ? columnId : 0, info) || !stillThere()) return;
+    if (doubleClick) {
+        functions->DoubleClick(root, userData, item, columnId, info);
+        if (!stillThere()) return;
+    }
+    if (!item) return;
+    if (columnId && column->type == treeColumn::treeColumnCheck) {
+        const Bool on = functions->IsChecked(root, userData, item, columnId) == checkState::checkOn;
+        functions->SetCheck(root, userData, item, columnId, !on);
+    } else if (const Int32 mark = row->depth * kIndent; columnId && isTreeColumn(column->type) && row->hasChildren &&
+                                                        x - column->x >= mark && x - column->x < mark + kFoldMark) {
+        functions->Open(root, userData, item, !functions->IsOpened(root, userData, item));
+    } else {
+        const Bool selected = functions->IsSelected(root, userData, item);
+        const Bool adds = qualifier & (qualifier::qualifierCtrl | qualifier::qualifierShift);
+        const Bool removes = selected && (qualifier & qualifier::qualifierCtrl);
+        functions->Select(root, userData, item,
+                          removes ? selectMode::selectRemove
+                          : adds  ? selectMode::selectAdd
+                                  : selectMode::selectNew);
+        if (stillThere()) drag(item);
+    }
+    Redraw();
+}
+
+// Follows the pointer until the button is up; the row below it is asked whether it takes the item.
+void TreeArea::drag(void* item) {
+    const UInt64 before = generation;
+    const Int32 type = functions->GetDragType(root, userData, item);
+    if (type == dropAnswer::dropNone) return;
+    void* target = nullptr;
+    Int32 accepted = dropAnswer::dropRefused;
+    BaseContainer input;
+    while (generation == before && GetInputState(inputDevice::mouse, mouseChannel::mouseLeft, input) &&
+           input.GetInt32(inputEntry::BFM_INPUT_VALUE)) {
+        Int32 x = input.GetInt32(inputEntry::BFM_INPUT_X), y = input.GetInt32(inputEntry::BFM_INPUT_Y);
+        Global2Local(x, y);
+        const std::vector<Row> all = rows();
+        const Row* below = rowAt(all, y);
+        target = below ? below->item : nullptr;
+        accepted =
+            target == item ? dropAnswer::dropRefused : functions->AcceptDragObject(root, userData, target, type, item);
+    }
+    if (generation == before && accepted > 0) functions->InsertObject(root, userData, target, type, item);
+}
+
+void TreeArea::showMenu(const Row* row, const Column* column) {
+    void* item = row ? row->item : nullptr;
+    const Int32 columnId = column ? column->id : 0;
+    BaseContainer menu;
+    if (row && row->hasChildren) {
+        menu.SetString(kFold, "Fold");
+        menu.SetString(kUnfold, "Unfold");
+    }
+    functions->CreateContextMenu(root, userData, item, columnId, menu);
+    const UInt64 before = generation;
+    const Int32 chosen =
+        menu.GetCount() ? ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu) : 0;
+    if (!chosen || generation != before || functions->ContextMenuCall(root, userData, item, columnId, chosen)) return;
+    if (item && (chosen == kFold || chosen == kUnfold)) functions->Open(root, userData, item, chosen == kUnfold);
+}

@@ -1,0 +1,35 @@
+#include "plugins/materials/materialElements.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
+
+void nameElements(Description* description, std::span<const ElementName> names, Int32 type, Int32 key) {
+    for (const ElementName& each : names)
+        if (BaseContainer* settings = each.type == type ? description->GetParameterI(DescID(each.element)) : nullptr)
+            settings->SetString(key, each.name);
+}
+
+void removeChoice(Description* description, Int32 element, Int32 choice) {
+    if (BaseContainer* settings = description->GetParameterI(DescID(element)))
+        if (BaseContainer* choices = settings->GetContainerInstance(descKey::choices)) choices->RemoveData(choice);
+}
+
+void addToonRamp(BaseList2D* node, Int32 link) {
+    if (getPrmLink(node, link)) return;
+    const UndoStep step(node->GetDocument());
+    if (BaseDocument* document = node->GetDocument()) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    BaseShader* ramp = addShaderToLink(node, link, shaderType::ToonRampTexture);
+    if (!ramp) return;
+    BaseContainer& values = *ramp->GetDataInstance();
+    if (auto* gradient = values.GetCustomData<Gradient>(nodes::gradientNode::knots)) gradient->RemoveKnot(0);
+    values.SetInt32(nodes::gradientNode::interpolation, 0);
+}
+
+void showInNodeEditor(BaseList2D* node) {
+    if (liveController && liveController->openNodeviewDialog())
+        SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
+}

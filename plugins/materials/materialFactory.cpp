@@ -1,0 +1,80 @@
+#include "plugins/materials/materialFactory.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/container.h"
+#include "core/nodes/shaderLink.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+using namespace nodes::universalMaterial;
+using namespace nodes::materialKind;
+
+struct Preset {
+    const char* keyword;
+    Int32 type;
+    const char* name;
+    struct Parameter {
+        Int32 id = 0;
+        table::Val value;
+    };
+    std::array<Parameter, 4> parameters = {};
+};
+
+// clang-format off
+constexpr Preset kPresets[] = {
+    {"diffuse",   materialType::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(diffuse)}}}},
+    {"glossy",    materialType::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(glossy)}}}},
+    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(nodes::materialKind::metallic)}, {nodes::universalMaterial::metallic, 1.0}, {albedoColor, Vector()}}}},
+    {"univ",      materialType::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(universal)}}}},
+    {"std",       materialType::StandardSurface,       "LmrStdSurface"},
+    {"hair",      materialType::HairMaterial,          "LmrHair"},
+    {"toon",      materialType::LumoraMaterial,        "LmrToon",       {{{kind, Int32(toon)}}}},
+    {"composite", materialType::LumoraBlendMaterial,   "LmrComposite",  {{{nodes::blendMaterial::layered, Int32(0)}}}},
+    {"layered",   materialType::LumoraLayeredMaterial, "LmrLayered",    {{{nodes::blendMaterial::layered, Int32(1)}}}},
+    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(nodes::materialKind::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
+    {"mix",       materialType::LumoraMixMaterial,     "LmrMix"},
+    {"clip",      materialType::ClippingMaterial,      "Clipping"},
+    {"portal",    materialType::LumoraPortal,          "LmrPortal"},
+    {"clipping",  materialType::ClippingMaterial,      "LmrClipping"},
+};
+// clang-format on
+
+} // namespace
+
+BaseMaterial* createMaterialByType(const String& keyword) {
+    const auto preset = std::find_if(std::begin(kPresets), std::end(kPresets),
+                                     [&](const Preset& row) { return keyword == row.keyword; });
+    BaseDocument* document = GetActiveDocument();
+    if (preset == std::end(kPresets) || !document) return nullptr;
+    BaseMaterial* material = BaseMaterial::Alloc(preset->type);
+    if (!material) return nullptr;
+
+    BaseContainer* data = material->GetDataInstance();
+    data->SetBool(nodeEntry::previewThreaded, false);
+    for (const Preset::Parameter& parameter : preset->parameters) {
+        if (parameter.value) data->SetData(parameter.id, toData(parameter.value));
+    }
+    if (preset->type == materialType::LumoraMixMaterial) {
+        addFloatTextureToLink(material, nodes::mixMaterial::amountLink, 0.5);
+    }
+    material->SetName(uniqueMaterialName(preset->name));
+    document->InsertMaterial(material);
+    document->SetActiveMaterial(material);
+    return material;
+}
+
+BaseMaterial* findMaterialByName(const String& name) {
+    const BaseDocument* document = GetActiveDocument();
+    BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr;
+    while (material && material->GetName() != name) material = material->GetNext();
+    return material;
+}
+
+String uniqueMaterialName(const String& base) {
+    Int32 number = 1;
+    while (findMaterialByName(base + String::IntToString(number))) ++number;
+    return base + String::IntToString(number);
+}

@@ -1,0 +1,141 @@
+// The material inside a composite material, and the layers on top of materials.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "gui/popupMenu.h"
+#include "plugins/materials/materialElements.h"
+#include "plugins/nodeHooks.h"
+
+using namespace nodes;
+
+namespace {
+
+// ---- Sub-material
+
+constexpr ElementName kSubMaterialNames[] = {
+    {subMaterialKind::subUniversal, subMaterial::albedoGroup, "Albedo"},
+    {subMaterialKind::subUniversal, subMaterial::metallicOn, "Metallic"},
+    {subMaterialKind::subUniversal, subMaterial::metallicGroup, "Metallic"},
+    {subMaterialKind::subUniversal, subMaterial::ior, "Dielectric IOR"},
+    {subMaterialKind::subUniversal, subMaterial::filmGroup, "Thin film layer"},
+};
+
+void describeSubMaterial(BaseList2D* node, Description* description, const DescID* singleId) {
+    const Int32 kind = getPrmInt(node, subMaterial::kind, 0);
+    nameElements(description, kSubMaterialNames, kind, descKey::name);
+    if (kind == subMaterialKind::subUniversal) removeChoice(description, subMaterial::brdf, universalMaterial::ward);
+
+    const auto hide = [&](Int32 id, Bool hidden) { hideDescElement(description, singleId, id, hidden); };
+    hide(subMaterial::roughnessRow, !getPrmBool(node, subMaterial::roughnessOn, false));
+    hide(subMaterial::ior, getPrmLink(node, subMaterial::iorMap));
+    if (getPrmInt(node, subMaterial::reflectionMode, 0) != universalMaterial::rgbIor)
+        for (Int32 id = subMaterial::greenIor; id <= subMaterial::blueIorEnd; ++id) hide(id, true);
+    // These links stay in sight; only their buttons go.
+    for (Int32 link : {subMaterial::emission, subMaterial::medium, subMaterial::bump, subMaterial::transmission,
+                       subMaterial::normal})
+        hide(link + subMaterial::buttonOffset, getPrmLink(node, link));
+}
+
+Bool pressInSubMaterial(BaseList2D* node, Int32 button) {
+    switch (button) {
+    case subMaterial::addDiffuseRamp:
+        addToonRamp(node, subMaterial::diffuseRamp);
+        return true;
+    case subMaterial::addSpecularRamp:
+        addToonRamp(node, subMaterial::specularRamp);
+        return true;
+    case subMaterial::editorButton:
+        showInNodeEditor(node);
+        return true;
+    default:
+        return false;
+    }
+}
+
+// ---- Material layer
+
+constexpr Int32 kMostLayers = 7;
+
+void describeLayer(BaseList2D* node, Description* description, const DescID* singleId) {
+    const Int32 kind = getPrmInt(node, materialLayer::kind, 0);
+    if (kind == layerKind::layerGroup) {
+        DynamicGui gui(description, singleId);
+        for (Int32 i = 0; i < getPrmInt(node, materialLayer::count, 0); ++i)
+            gui.addShaderLink(materialLayer::firstLayer + i, materialLayer::layersGroup,
+                              "Layer" + String::IntToString(i));
+    } else if (kind == layerKind::specularLayer) {
+        removeChoice(description, materialLayer::brdf, universalMaterial::ward);
+    } else if (BaseContainer* brdf = description->GetParameterI(DescID(materialLayer::brdf));
+               brdf && kind == layerKind::diffuseLayer) {
+        BaseContainer models;
+        models.SetString(0, "Lumora");
+        models.SetString(1, "Lambertian");
+        brdf->SetContainer(descKey::choices, models);
+    }
+}
+
+const char* getLayerName(Int32 kind) {
+    switch (kind) {
+    case layerKind::diffuseLayer:
+        return "Diffuse layer";
+    case layerKind::layerGroup:
+        return "Layer group";
+    case layerKind::metallicLayer:
+        return "Metallic layer";
+    case layerKind::sheenLayer:
+        return "Sheen layer";
+    default:
+        return "Specular layer";
+    }
+}
+
+void addLayer(BaseList2D* node) {
+    const Int32 count = getPrmInt(node, materialLayer::count, 0);
+    if (count >= kMostLayers) return;
+    const Int32 kind = showAddLayerMenu();
+    if (kind < 0) return;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const Int32 link = materialLayer::firstLayer + count;
+    BaseList2D* layer = getPrmLinkOfType(node, link, baseType::shader);
+    if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
+    if (!layer) return;
+    layer->SetName(getLayerName(kind));
+    setPrmInt(layer, materialLayer::kind, kind);
+    setPrmInt(node, materialLayer::count, count + 1);
+}
+
+void removeLayer(BaseList2D* node) {
+    const Int32 count = getPrmInt(node, materialLayer::count, 0);
+    if (count <= 0) return;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    if (auto* layer = getPrmLinkOfType(node, materialLayer::firstLayer + count - 1, baseType::shader))
+        removeShaderTree(static_cast<BaseShader*>(layer));
+    setPrmInt(node, materialLayer::count, count - 1);
+}
+
+Bool pressInLayer(BaseList2D* node, Int32 button) {
+    if (button == materialLayer::addButton)
+        addLayer(node);
+    else if (button == materialLayer::removeButton)
+        removeLayer(node);
+    else
+        return false;
+    return true;
+}
+
+constexpr NodeHooks kHooks[] = {
+    {.type = shaderType::LumoraSubMaterial, .describe = describeSubMaterial, .press = pressInSubMaterial},
+    {.type = shaderType::MaterialLayer, .describe = describeLayer, .press = pressInLayer},
+};
+
+} // namespace
+
+constinit const std::span<const NodeHooks> partHooks = kHooks;

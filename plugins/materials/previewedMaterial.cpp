@@ -1,0 +1,312 @@
+#include "plugins/materials/previewedMaterial.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/elapsedTimer.h"
+#include "core/engine/deviceManager.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/description.h"
+#include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
+#include "core/updates.h"
+#include "materials/materialMaintenance.h"
+#include "materials/materialPreview.h"
+#include "materials/preview.h"
+#include "materials/previewThread.h"
+#include "plugins/materials/materialElements.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr Int32 kThumbnailWidth = 90; // of the host's material manager
+constexpr Int32 kMaxEdgePower = 14;
+
+enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
+
+BaseMaterial* getSourceMaterial(const BaseMaterial* material) {
+    auto* source = static_cast<BaseMaterial*>(material->GetDataInstance()->GetPointer(nodeEntry::sourceMaterial));
+    return isMaterialInDocument(GetActiveDocument(), source) ? source : nullptr;
+}
+
+// The engine is at work, or not there yet.
+Bool isEngineBusy() {
+    const Int32 state = liveController->renderState;
+    return state == stateExporting || state == stateNotInit || liveController->sendBusy || !matMngr || matMngr->busy ||
+           matMngr->previewBusy;
+}
+
+void fillGrey(BaseBitmap* bitmap) {
+    bitmap->Clear(200, 200, 200);
+}
+
+String describe(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
+    return what + material->GetName() + "  size:" + String::IntToString(bitmap->GetBw()) + "*" +
+           String::IntToString(bitmap->GetBh());
+}
+
+// Fills the bitmap with what a former render left.
+void showStoredTexture(BaseMaterial* material, BaseBitmap* bitmap) {
+    if (!loadStoredPreview(material, bitmap)) fillPreviewGrey(bitmap);
+}
+
+Bool reaches(const BaseMaterial* mix, const BaseMaterial* material, std::vector<const BaseMaterial*>& path) {
+    if (mix == material || mix->GetType() != materialType::LumoraMixMaterial || std::ranges::count(path, mix))
+        return false;
+    path.push_back(mix);
+    const auto linked = {getPrmLinkOfType(mix, nodes::mixMaterial::first, baseType::material),
+                         getPrmLinkOfType(mix, nodes::mixMaterial::second, baseType::material)};
+    const Bool found = std::ranges::any_of(linked, [&](const BaseList2D* node) {
+        return node && (node == material || reaches(static_cast<const BaseMaterial*>(node), material, path));
+    });
+    path.pop_back();
+    return found;
+}
+
+} // namespace
+
+Bool isEngineReady() {
+    if (!liveController) return false;
+    if (!liveController->engineStarted) liveController->initLumoraLive();
+    DeviceManager* devices = liveController->deviceManager.get();
+    if (!liveController->engineStarted || !devices) return false;
+    if (devices->renderDeviceCount() == 0) devices->restoreDeviceStates(liveController->renderState);
+    return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
+}
+
+Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material) {
+    std::vector<const BaseMaterial*> path;
+    return reaches(mix, material, path);
+}
+
+void touchMixMaterialsUsing(BaseMaterial* material, Bool thumbnail, Bool viewportTexture) {
+    BaseDocument* document = GetActiveDocument();
+    BaseMaterial* source = material ? getSourceMaterial(material) : nullptr;
+    if (!document || !source) return;
+    for (BaseMaterial* mix = document->GetFirstMaterial(); mix; mix = mix->GetNext()) {
+        if (!mixUsesMaterial(mix, source)) continue;
+        mix->Message(nodeMessage::MSG_UPDATE, nullptr);
+        mix->Update(thumbnail, viewportTexture);
+    }
+}
+
+// ---- Life and parameters
+
+Bool PreviewedMaterial::storePreviewValue(BaseContainer& values) const {
+    const GeData preview = GeData::GetDefault(dataType::typeMaterialPreview);
+    if (!preview.GetCustomData()) return false;
+    values.SetData(ids.preview, preview);
+    return true;
+}
+
+Bool PreviewedMaterial::Read(BaseList2D* node, HyperFile* file, Int32 level) {
+    node->GetDataInstance()->SetPointer(nodeEntry::sourceMaterial, nullptr);
+    reloaded = true;
+    return MaterialData::Read(node, file, level);
+}
+
+Bool PreviewedMaterial::CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags,
+                               AliasTrans* alias) {
+    auto* copy = static_cast<PreviewedMaterial*>(destination);
+    copy->changes = changes;
+    copy->lastDrawn = lastDrawn;
+    copy->reloaded = reloaded;
+    return MaterialData::CopyTo(destination, source, target, flags, alias);
+}
+
+Bool PreviewedMaterial::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    if (id.GetId() == ids.preview)
+        return GetDParameterPreview(node->GetDataInstance(), &value, flags, ids.preview, changes, node);
+    if (id.GetId() == ids.helpButton) {
+        value = BitmapButtonStruct(node, id, 0);
+        flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
+    }
+    return MaterialData::GetDParameter(node, id, value, flags);
+}
+
+Bool PreviewedMaterial::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
+    ++changes;
+    if (id.GetId() == ids.preview) return SetDParameterPreview(node->GetDataInstance(), &value, flags, ids.preview);
+    if (id.GetId() == ids.helpButton) flags |= parameterFlag::DESCFLAGS_SET_PARAM_SET;
+    return MaterialData::SetDParameter(node, id, value, flags);
+}
+
+// ---- Messages
+
+std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 type, void* data) {
+    auto* material = static_cast<BaseMaterial*>(node);
+    if (const auto answer = noteEdit(material, type)) return answer;
+    switch (type) {
+    case nodeMessage::previewPossible:
+        if (liveController && matMngr && !isEngineBusy() && isMaterialInDocument(GetActiveDocument(), baseMaterial))
+            SpecialEventAdd(privateMessage::materialAdded, UInt64(baseMaterial));
+        return false;
+    case nodeMessage::previewParameter:
+        if (data) static_cast<PreviewParameterMessage*>(data)->id = ids.preview;
+        return true;
+    case nodeMessage::previewObjectInfo:
+        if (data) *static_cast<PreviewObjectInfo*>(data) = {.rendersItself = true};
+        return data != nullptr;
+    case nodeMessage::previewImage:
+        return data && renderThumbnail(material, *static_cast<PreviewImageMessage*>(data));
+    case nodeMessage::MSG_DESCRIPTION_GETBITMAP:
+        setDescriptionBitmap(ids.helpButton, "helpWCmd.png", type, data);
+        return std::nullopt;
+    case nodeMessage::MSG_DESCRIPTION_COMMAND:
+        if (!data) return std::nullopt;
+        if (const Int32 button = getDescCommandId(data); button == ids.helpButton) {
+            openHelp(node);
+            return true;
+        } else if (button == ids.editorButton) {
+            showInNodeEditor(node);
+            return true;
+        }
+        return std::nullopt;
+    default:
+        return std::nullopt;
+    }
+}
+
+// An edit begins with the update message and ends when the parameter is set.
+std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 type) {
+    if (!liveController) return std::nullopt;
+    if (type == nodeMessage::MSG_UPDATE && liveController->acceptChangeMessages) {
+        liveController->materialEditPending = true;
+        return true;
+    }
+    const Bool ends =
+        type == nodeMessage::changed || type == nodeMessage::parameterSet || type == nodeMessage::pollChange;
+    if (!ends || !liveController->materialEditPending) return std::nullopt;
+    liveController->materialEditPending = false;
+    ++changes;
+    if (liveController->renderState >= stateIdle) materialMessageHold = 1;
+    if (RequestUpdate(updateOfMaterials)) SpecialEventAdd(privateMessage::newImage, 1);
+    baseMaterial = material;
+    return true;
+}
+
+// ---- Thumbnails
+
+Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMessage& request) {
+    if (!request.bitmap || !prevMatMngr || !pluginPrefs->materialPreviews || !isEngineReady() || isEngineBusy())
+        return false;
+    BaseMaterial* target = isMaterialInDocument(GetActiveDocument(), baseMaterial) ? baseMaterial : material;
+    BaseMaterial* source = getSourceMaterial(target);
+    if (source) target = source;
+    const Bool threaded = source && !matMngr->isRecentMaterial(target);
+    BaseDocument* document = target->GetDocument();
+    if (!document) return false;
+    prevMatMngr->setDocument(document, document);
+
+    if (logMask & LOG_MAT)
+        logPrint(describe("Preview mat:", material, request.bitmap) +
+                 " threaded:" + String::IntToString(Int32(threaded)));
+    if (pluginPrefs->fasterViewportTextures) fitImage(material->GetDataInstance()->GetInt32(nodeEntry::previewSize));
+    const Bool done = createApiMatForPreview(*prevMatMngr, target, request.bitmap, thumbnail,
+                                             pluginPrefs->previewSamples, 11, threaded, false);
+    if (done) {
+        request.result = 0;
+        if (request.bitmap->GetBw() == kThumbnailWidth) {
+            RequestUpdate(updateOfMaterials);
+            touchMixMaterialsUsing(target, true, true);
+        }
+    }
+    if (BaseBitmap* alpha = request.bitmap->GetInternalChannel()) request.bitmap->RemoveChannel(alpha);
+    return done;
+}
+
+// The host keeps the edge of viewport textures as a power of two; small numbers stand for its default.
+void PreviewedMaterial::fitImage(Int32 sizeEntry) {
+    imageEdge = sizeEntry < 6 ? 256 : 1 << std::min(sizeEntry, kMaxEdgePower);
+    if (image->GetBw() == imageEdge) return;
+    image->Init(imageEdge, imageEdge, 24);
+    fillPreviewGrey(image.get());
+}
+
+// ---- Viewport textures
+
+Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseThread*, BaseBitmap* bitmap, Int32,
+                                    Bool) {
+    if (!isEngineReady()) return true;
+    if (!material || !material->GetDataInstance()) return false;
+    const BaseContainer& values = *material->GetDataInstance();
+    const Bool plain = values.GetBool(nodes::universalMaterial::plainTexture);
+    if (void* stamp = values.GetPointer(nodeEntry::sourceMaterial)) baseMaterial = static_cast<BaseMaterial*>(stamp);
+    if (!isMaterialInDocument(GetActiveDocument(), baseMaterial)) return false;
+    materialPreviewHold = 2;
+
+    const Int32 dirtyCount = material->GetDirty(dirty::dirtyAll);
+    if (std::exchange(reloaded, false) && pluginPrefs->fasterViewportTextures) {
+        if (loadStoredPreview(baseMaterial, bitmap)) {
+            lastDrawn = dirtyCount;
+            return true;
+        }
+    } else if (dirtyCount == lastDrawn) {
+        image->ScaleIt(bitmap);
+        return true;
+    }
+
+    const String trace = describe("Opengl preview:", material, bitmap);
+    logMask& LOG_MAT ? logPrint(trace) : logStatus(trace);
+    Texture texture = Texture::fresh;
+    if (plain || !pluginPrefs->useEngineGlPreviews) {
+        fillGrey(bitmap);
+        keepImage(bitmap);
+    } else {
+        texture = renderViewportTexture(material, bitmap);
+    }
+    if (texture == Texture::fresh && pluginPrefs->glPreviewAlpha) lastDrawn = dirtyCount;
+    return texture != Texture::none;
+}
+
+PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) {
+    if (liveController->previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) return Texture::none;
+    BaseMaterial* target = baseMaterial ? baseMaterial : material;
+    prevMatMngr->setDocument(GetActiveDocument(), GetActiveDocument());
+    const Int32 type = pluginPrefs->glPreviewAlpha ? textureWithAlpha : opaqueTexture;
+    const Bool threaded = pluginPrefs->fasterViewportTextures;
+    ElapsedTimer timer;
+    timer.restart();
+
+    if (threaded && matPreviewThread)
+        if (const auto request = matPreviewThread->findRequest(target, getPreviewDirtySum(*target), true);
+            request && request->done) {
+            ++request->notifyCount;
+            if (!request->bitmap) return Texture::none;
+            request->bitmap->ScaleIt(bitmap);
+            keepImage(bitmap);
+            return Texture::fresh;
+        }
+    if (createApiMatForPreview(*prevMatMngr, target, bitmap, type, pluginPrefs->glSamples, 2, threaded, true)) {
+        logStatus(describe("Opengl preview:", material, bitmap) + "  tm:" + elapsedMsText(timer, true));
+        keepImage(bitmap);
+        return Texture::fresh;
+    }
+    showStoredTexture(target, bitmap);
+    return Texture::old; // asked for again
+}
+
+void PreviewedMaterial::keepImage(const BaseBitmap* bitmap) {
+    imageEdge = bitmap->GetBw();
+    image->Init(imageEdge, imageEdge, 24);
+    bitmap->ScaleIt(image.get());
+    if (!isMaterialInDocument(GetActiveDocument(), baseMaterial)) return;
+
+    BaseContainer& values = *baseMaterial->GetDataInstance();
+    if (!pluginPrefs->fasterViewportTextures) return values.SetMemory(nodeEntry::storedPreview, nullptr, 0);
+    std::vector<UInt8> pixels;
+    pixels.reserve(std::size_t(imageEdge) * imageEdge * 4);
+    for (Int32 y = 0; y < imageEdge; ++y)
+        for (Int32 x = 0; x < imageEdge; ++x) {
+            Int32 red = 0, green = 0, blue = 0;
+            image->GetPixel(x, y, red, green, blue);
+            pixels.insert(pixels.end(), {UInt8(red), UInt8(green), UInt8(blue), 255});
+        }
+    const Bytes packed = Compress(pixels.data(), std::ssize(pixels));
+    void* block = AllocMem(std::ssize(packed));
+    if (!block) return;
+    std::ranges::copy(packed, static_cast<UInt8*>(block));
+    values.SetMemory(nodeEntry::storedPreview, block, std::ssize(packed));
+}

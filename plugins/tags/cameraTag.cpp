@@ -1,0 +1,224 @@
+// The camera tag: lens, motion blur, and settings that go over those of the document.
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
+#include "core/registrations.h"
+#include "materials/matManager.h"
+#include "materials/osl/osl.h"
+#include "plugins/materials/previewedMaterial.h"
+#include "plugins/tags/renderTag.h"
+
+using namespace nodes::cameraTagParam;
+using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
+
+namespace {
+
+// The diameter of the opening and the f-stop, one made from the other.
+constexpr Float kLens = 2.5, kDefaultStop = 2.8;
+
+class LumoraCameraTag : public RenderTag {
+public:
+    LumoraCameraTag()
+        : RenderTag({&nodes::tags::camera, &nodes::tags::cameraImager, &nodes::tags::cameraPostProcessing},
+                    {{help, kHelp, kLarge}, {nodeEditor, kNodeEditor, kLarge}}) {}
+
+    Bool Init(BaseList2D* node) override {
+        if (!RenderTag::Init(node)) return false;
+        GeData data;
+        if (node->GetParameter(tagParam::tagPriority, data))
+            if (auto* priority = data.GetCustomData<PriorityData>()) {
+                priority->SetPriorityValue(priorityData::cameraDependent, true);
+                node->SetParameter(tagParam::tagPriority, data);
+            }
+        return true;
+    }
+
+    Bool Read(BaseList2D* node, HyperFile*, Int32) override {
+        lutPreset = node->GetDataInstance()->GetInt32(nodes::cameraTagParam::lutPreset);
+        return true;
+    }
+
+    Bool CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags,
+                AliasTrans* alias) override {
+        static_cast<LumoraCameraTag*>(destination)->lutPreset = lutPreset;
+        return RenderTag::CopyTo(destination, source, target, flags, alias);
+    }
+
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
+        if (id.GetId() == scriptCategory && std::exchange(categoryPicked, false)) readCategory(node);
+        if (id.GetId() == script && std::exchange(scriptPicked, false)) loadScript(node);
+        return RenderTag::GetDParameter(node, id, value, flags);
+    }
+
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
+        categoryPicked |= id.GetId() == scriptCategory;
+        scriptPicked |= id.GetId() == script;
+        return RenderTag::SetDParameter(node, id, value, flags);
+    }
+
+    Bool Message(BaseList2D* node, Int32 type, void* data) override {
+        if (!node || !data) return false;
+        BaseContainer& values = *node->GetDataInstance();
+        if (type == nodeMessage::dropFolders) {
+            values.SetFilename(lutFile, Filename(values.GetFilename(lutFile).GetString()));
+            return true;
+        }
+        followLutPreset(values);
+        if (type == nodeMessage::collectAssets) addAssets(values, *static_cast<AssetData*>(data));
+        if (type == nodeMessage::parameterSet) coupleAperture(values, getDescCommandId(data));
+        return RenderTag::Message(node, type, data) && TagData::Message(node, type, data);
+    }
+
+    Int32 Execute(BaseTag* tag, BaseDocument*, BaseObject* object, BaseThread*, Int32, Int32) override {
+        if (!object) return renderResult::ok;
+        BaseContainer& values = *tag->GetDataInstance();
+        const Float focal = getPrmFloat(object, cameraParam::focalLength, 1000);
+        if (focal != values.GetFloat(focalLength)) values.SetFloat(focalLength, focal);
+        const Float depth = values.GetFloat(focalDepth);
+        const Bool placed = object->GetTag(tagType::type1027743) || object->GetTag(tagType::type1027742);
+        if (!values.GetBool(autoFocus, true) && depth != 0 && !placed &&
+            depth != getPrmFloat(object, cameraParam::focusDistance, 1000))
+            setPrmFloat(object, cameraParam::focusDistance, depth);
+        return renderResult::ok;
+    }
+
+protected:
+    Bool isShown(const BaseList2D* node, const nodes::Row& row) const override {
+        if (row.value == focalDepth) return !getPrmBool(node, autoFocus, false);
+        if (row.value == lutFile) return lutPreset == 0;
+        if (row.link == apertureTexture)
+            return getPrmInt(node, nodes::cameraTagParam::apertureShape, 0) == nodes::apertureShape::custom;
+        if (row.group == stereoGroup) return row.value == stereoOutput || getPrmInt(node, stereoOutput, 0) != 0;
+        return true;
+    }
+
+    Bool describe(BaseList2D* node, Description* description, const DescID* singleId) override {
+        const Int32 kind = getPrmInt(node, cameraType, 0);
+        if ((kind == nodes::cameraKind::osl || kind == nodes::cameraKind::oslBaking) &&
+            !describeScript(node, description, singleId))
+            return false;
+
+        BaseContainer presets;
+        presets.SetString(0, "none");
+        for (std::size_t i = 0; i < liveController->customLuts.size(); ++i)
+            presets.SetString(Int32(i) + 1, liveController->customLuts[i]);
+        DynamicGui(description, singleId)
+            .addCycle(nodes::cameraTagParam::lutPreset, lutGroup, "LUT presets", presets, true);
+        return true;
+    }
+
+    Bool press(BaseList2D* node, Int32 button) override {
+        switch (button) {
+        case help:
+            SpecialEventAdd(privateMessage::helpById, tagType::LumoraCameraTag);
+            break;
+        case nodeEditor:
+            openNodeEditor(node);
+            break;
+        case editCode:
+            liveController->openOslCodeDialog(node);
+            break;
+        case compile:
+        case compileAndReset:
+            requestCompile(node, button == compileAndReset);
+            break;
+        case reloadLuts:
+            liveController->LoadCustomLuts();
+            node->SetDirty(dirty::dirtyData);
+            break;
+        }
+        return true;
+    }
+
+private:
+    Bool categoryPicked = false, scriptPicked = false; // by the user, until the host reads the value back
+    Bool compilePending = true;                        // the script's inputs are not known yet
+    String category;
+    Int32 lutPreset = 0; // as last seen
+
+    // ---- LUTs and lens
+
+    void followLutPreset(BaseContainer& values) {
+        const Int32 chosen = values.GetInt32(nodes::cameraTagParam::lutPreset);
+        if (chosen == std::exchange(lutPreset, chosen)) return;
+        const auto& luts = liveController->customLuts;
+        if (chosen == 0) values.SetFilename(lutPresetFile, {});
+        if (chosen >= 1 && chosen <= std::ssize(luts)) values.SetFilename(lutPresetFile, Filename(luts[chosen - 1]));
+    }
+
+    static void addAssets(const BaseContainer& values, AssetData& assets) {
+        if (const Filename file = values.GetFilename(lutFile); !file.IsEmpty()) assets.Add(file, nullptr);
+        if (const Filename file = values.GetFilename(lutPresetFile); !file.IsEmpty())
+            assets.Add(Filename(liveController->customLutFolder) + file, nullptr);
+    }
+
+    // An opening of 0 is a pinhole, which has no f-stop.
+    static void coupleAperture(BaseContainer& values, Int32 changed) {
+        if (changed != aperture && changed != apertureRatio) return;
+        const Float value = values.GetFloat(changed, kDefaultStop);
+        if (value > 0) values.SetFloat(changed == aperture ? apertureRatio : aperture, kLens / value);
+    }
+
+    // ---- The camera as a script
+
+    void readCategory(const BaseList2D* node) {
+        const auto& categories = liveController->oslScriptCategories;
+        const Int32 index = getPrmInt(node, scriptCategory, -1);
+        if (index >= 0 && index < std::ssize(categories)) category = categories[index];
+    }
+
+    static void loadScript(BaseList2D* node) {
+        const auto& scripts = liveController->oslScripts;
+        const Int32 index = getPrmInt(node, script, -1);
+        if (index >= 0 && index < std::ssize(scripts))
+            loadOslScript(node, Filename(liveController->oslFolder) + Filename(scripts[index]));
+    }
+
+    static void requestCompile(BaseList2D* node, Bool reset) {
+        node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
+        node->GetDataInstance()->SetBool(oslSlot::reset, reset);
+        node->SetDirty(dirty::dirtyAll);
+    }
+
+    // False: the engine is not ready, and the inputs have to wait.
+    Bool describeScript(BaseList2D* node, Description* description, const DescID* singleId) {
+        readCategory(node);
+        addScriptCategoryParam(scriptGroup, scriptCategory, description, singleId);
+        addScriptPresetsParam(scriptGroup, script, category, description, singleId);
+        BaseContainer& values = *node->GetDataInstance();
+        values.SetString(oslSlot::shownMessages, values.GetString(oslSlot::messages));
+        showInOslEditor(node);
+        if (compilePending) {
+            if (!isEngineReady()) return false;
+            learnInputs(node);
+            compilePending = false;
+        }
+        if (const BaseContainer* inputs = values.GetContainerInstance(oslSlot::inputs))
+            for (Int32 i = 0; i < inputs->GetCount(); ++i) {
+                const Int32 id = inputs->GetIndexId(i);
+                addOslParams(oslInputGroup, description, singleId, inputs->GetContainer(id), id);
+            }
+        return true;
+    }
+
+    // Compiles into a camera that nobody sees: only the inputs count.
+    static void learnInputs(BaseList2D* node) {
+        ApiNodeGraph* graph = ApiNodeGraph::create(Lumora::graphType::standard, ApiProjectManager::rootNodeGraph());
+        if (!graph) return;
+        MatManager manager;
+        MatRecord record;
+        record.graph = graph;
+        if (Lumora::ApiNode* camera = Lumora::ApiNode::create(Lumora::NodeType::oslCamera, graph, true))
+            compileOslNode(manager, record, node, camera, getPrmString(node, oslSlot::code),
+                           getPrmBool(node, oslSlot::compileRequest, false), false);
+        graph->destroy();
+    }
+};
+
+} // namespace
+
+Bool RegisterLumoraCameraTag() {
+    return registerTag<LumoraCameraTag>(tagType::LumoraCameraTag, 10002, 137, "lumoracameraexp", "lmrCameraTag.png");
+}

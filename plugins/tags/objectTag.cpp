@@ -1,0 +1,210 @@
+// The object tag: how one object is to be rendered.
+#include "core/messages.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "core/registrations.h"
+#include "core/updates.h"
+#include "plugins/tags/renderTag.h"
+#include "res/description/LumoraObjectTag.h"
+
+#include <algorithm>
+
+using namespace objectTagParam;
+
+namespace {
+
+// Of the medium shaders that the tag makes.
+namespace mediumParam {
+enum : Int32 {
+    volumeSamples = 2322,
+    absorption = 2320,
+    scattering = 2324,
+    emission = 2327,
+    emissionRamp = 2328,
+    density = 2329,
+    standardSamples = 2020,
+    standardDensity = 2024,
+    emissionPower = 2171,
+    ramp = 1131,
+    rampInterpolation = 1139,
+};
+}
+enum ParticleMode : Int32 { disabled, instances, asVolume, distanceField };
+
+const BaseObject& shapeOf(const BaseObject& object) {
+    const BaseObject* cache = object.GetCache();
+    return cache ? *cache : object;
+}
+
+// Particle systems, fluids and volumes.
+Bool hasParticles(const BaseObject* object) {
+    constexpr Int32 kTypes[] = {objectType::emitter,      objectType::turbulenceFd, objectType::xParticles,
+                                objectType::volumeObject, objectType::type1039866,  objectType::fumeFx,
+                                objectType::type1028114,  objectType::xpGrid,       objectType::VolumeObject,
+                                objectType::type1041085};
+    if (!object) return false;
+    return shapeOf(*object).GetType() == objectType::particleGeometry ||
+           std::ranges::find(kTypes, object->GetType()) != std::end(kTypes);
+}
+
+BaseShader* linkMedium(BaseList2D* tag, Int32 type) {
+    BaseShader* shader = addShaderToLink(tag, volumeMedium, type);
+    if (shader) tag->GetDataInstance()->SetLink(volumeMedium, shader);
+    return shader;
+}
+
+class LumoraObjectTag : public RenderTag {
+public:
+    LumoraObjectTag() : RenderTag({&nodes::tags::object}, {{help, kHelp, kLarge}, {nodeEditor, kNodeEditor, kLarge}}) {}
+
+    Bool Init(BaseList2D* node) override {
+        known = static_cast<const BaseTag*>(node)->GetObject();
+        return RenderTag::Init(node);
+    }
+
+    Bool Message(BaseList2D* node, Int32 type, void* data) override {
+        if (!node) return false;
+        if (type == nodeMessage::changed) RequestUpdate(updateOfObjects, false, true);
+        return !data || RenderTag::Message(node, type, data);
+    }
+
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override {
+        if (const BaseObject* object = static_cast<const BaseTag*>(node)->GetObject(); object != known) {
+            if (object) fitTo(*node, *object);
+            known = object;
+        }
+        return RenderTag::GetDDescription(node, description, flags);
+    }
+
+protected:
+    Bool isShown(const BaseList2D* node, const nodes::Row& row) const override {
+        const BaseObject* object = static_cast<const BaseTag*>(node)->GetObject();
+        const Int32 mode = getPrmInt(node, particleMode, 0);
+        if (row.kind != nodes::Kind::group) {
+            if (row.value == layerColor) return !getPrmBool(node, randomColor, false);
+            if (row.value == placedByGroup) return object && object->GetType() == objectType::xParticles;
+            if (row.link == volumeMedium) return getPrmLink(node, volumeMedium) != nullptr;
+            return true;
+        }
+        switch (row.element) {
+        case lightPassGroup:
+            return getPrmInt(node, lightPassMode, 0) == lightPassesChosen;
+        case velocityGroup:
+            return getPrmInt(node, motionBlurMode, 0) == blurByVelocity;
+        case plainGroup:
+            return !hasParticles(object);
+        case particleGroup:
+            return hasParticles(object);
+        case instanceGroup:
+            return mode == instances || mode > distanceField;
+        case volumeGroup:
+            return mode == asVolume || mode > distanceField;
+        case mediumGroup:
+            return !getPrmLink(node, volumeMedium);
+        default:
+            return true;
+        }
+    }
+
+    Bool press(BaseList2D* node, Int32 button) override {
+        switch (button) {
+        case help:
+            SpecialEventAdd(privateMessage::helpById, tagType::LumoraObjectTag);
+            break;
+        case nodeEditor:
+            openNodeEditor(node);
+            break;
+        case addVolumeMedium:
+        case addStandardVolume:
+            makeMedium(node, button == addStandardVolume);
+            break;
+        }
+        return true;
+    }
+
+private:
+    const BaseObject* known = nullptr; // that the tag was last described on
+
+    static void makeMedium(BaseList2D* node, Bool standard) {
+        const UndoStep step(node->GetDocument());
+        if (BaseDocument* document = node->GetDocument()) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        BaseShader* made = linkMedium(node, standard ? shaderType::StandardVolume : shaderType::VolumeMedium);
+        if (!made) return;
+        if (standard) {
+            setPrmInt(made, mediumParam::standardSamples, 1000);
+            setPrmFloat(made, mediumParam::standardDensity, 0.1);
+        } else {
+            setPrmInt(made, mediumParam::volumeSamples, 100);
+            setPrmFloat(made, mediumParam::density, 0.1);
+            addRgbSpectrumToLink(made, mediumParam::absorption, Vector(0.05));
+            addRgbSpectrumToLink(made, mediumParam::scattering, Vector(0.9));
+        }
+    }
+
+    // ---- On another object
+
+    void fitTo(BaseList2D& tag, const BaseObject& object) const {
+        const Int32 type = object.GetType(), shape = shapeOf(object).GetType();
+        const Int32 volumeMode =
+            type == objectType::volumeObject ? getPrmInt(&object, vendorParam::mode1039859, -1) : -1;
+        if (volumeMode == 0 || volumeMode == 1)
+            setPrmInt(&tag, particleMode, volumeMode == 0 ? distanceField : asVolume);
+        else if (shape == objectType::null || shape == objectType::polygon)
+            setPrmInt(&tag, particleMode, disabled);
+        const Bool isFluid = type == objectType::turbulenceFd || type == objectType::fumeFx;
+        if (!known && isFluid && !getPrmLink(&tag, volumeMedium)) makeFog(tag, object);
+    }
+
+    // A fluid without a medium would not be seen.
+    static void makeFog(BaseList2D& tag, const BaseObject& fluid) {
+        using namespace vendorParam;
+        Float thickness = 1;
+        Int32 scatters = 0, glows = 1; // places in the list of channels
+        Bool colored = true, burns = true;
+        if (fluid.GetType() == objectType::turbulenceFd) {
+            const auto place = [](Int32 channel) {
+                return channel >= channelTemperature && channel <= channelTemperature + 2
+                           ? channel - channelTemperature + 1
+                           : 0;
+            };
+            thickness = getPrmFloat(&fluid, fluidDensity, 5);
+            const Int32 smoke = getPrmInt(&fluid, channel1186, 0), fire = getPrmInt(&fluid, channel1162, 0);
+            scatters = place(smoke);
+            burns = fire != channelNone;
+            if (burns) glows = std::max(place(fire), 1), colored = smoke != channelNone;
+        } else {
+            thickness = getPrmFloat(&fluid, fumeDensity, 1);
+        }
+        setPrmInt(&tag, particleMode, asVolume);
+        setPrmInt(&tag, firstChannel, scatters);
+        if (burns) setPrmInt(&tag, secondChannel, glows);
+        setPrmFloat(&tag, particleSize, thickness);
+        setPrmFloat(&tag, fluidStep, 10);
+        if (BaseShader* fog = linkMedium(&tag, shaderType::VolumeMedium)) fillFog(*fog, thickness, colored, burns);
+    }
+
+    static void fillFog(BaseShader& fog, Float thickness, Bool colored, Bool burns) {
+        setPrmFloat(&fog, mediumParam::density, thickness * 0.2);
+        addRgbSpectrumToLink(&fog, mediumParam::absorption, Vector(colored ? 0.2 : 0));
+        addRgbSpectrumToLink(&fog, mediumParam::scattering, Vector(colored ? 0.5 : 0));
+        if (!burns) return;
+        if (BaseShader* fire = addShaderToLink(&fog, mediumParam::emission, shaderType::TextureEmission))
+            setPrmInt(fire, mediumParam::emissionPower, 1);
+        BaseShader* colors = addShaderToLink(&fog, mediumParam::emissionRamp, shaderType::VolumeGradient);
+        if (!colors) return;
+        Gradient gradient;
+        gradient.FlushKnots();
+        gradient.InsertKnot({.color = Vector(1, 0, 0), .position = 0});
+        gradient.InsertKnot({.color = Vector(1, 1, 0), .position = 1});
+        colors->GetDataInstance()->SetCustomData(mediumParam::ramp, gradient);
+        setPrmInt(colors, mediumParam::rampInterpolation, 2);
+    }
+};
+
+} // namespace
+
+Bool RegisterLumoraObjectTag() {
+    return registerTag<LumoraObjectTag>(tagType::LumoraObjectTag, 10049, 133, "LumoraObjectTag", "lmrObjectTag.png");
+}

@@ -1,0 +1,64 @@
+// Colour ramps take a texture for each knot, and come with ready-made inputs.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "plugins/nodeHooks.h"
+
+using namespace nodes::gradientNode;
+
+namespace {
+
+void addNotice(BaseList2D* node, Description* description, const DescID* singleId) {
+    const DescID element(notice, dataType::typeStaticText);
+    if (singleId && !element.IsPartOf(*singleId)) return;
+    BaseContainer settings = GetCustomDataTypeDefault(dataType::typeStaticText);
+    settings.SetString(descKey::name, "statictext");
+    if (description->SetParameter(element, settings, DescID(descGroup::buttonsGroup)))
+        node->GetDataInstance()->SetString(notice, "The Static Text that will be displayed in the AM");
+}
+
+void describeKnots(BaseList2D* node, Description* description, const DescID* singleId) {
+    addNotice(node, description, singleId);
+    if (getPrmInt(node, inputsOn, 0) == 0) return;
+    const auto* gradient = node->GetDataInstance()->GetCustomData<Gradient>(knots);
+    DynamicGui gui(description, singleId);
+    for (Int32 i = 0; gradient && i < gradient->GetKnotCount(); ++i)
+        gui.addShaderLink(firstKnotLink + i, inputsGroup, "Value" + String::IntToString(i + 1));
+}
+
+// The ramp runs along a saw wave: straight across the surface, or around it.
+Bool addWave(BaseList2D* node, Int32 button) {
+    using namespace nodes::transformNode;
+    if (button != linearButton && button != sphericalButton) return false;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    clearShaderList(node);
+    BaseShader* wave = addShaderToLink(node, inputLink, shaderType::SineWaveTexture);
+    BaseShader* transform = addShaderToLink(wave, nodes::sineWave::transformLink, shaderType::Transform);
+    if (button == sphericalButton) {
+        if (transform) transform->GetDataInstance()->SetFloat(rotationY, 90);
+        if (BaseShader* projection = addProjectionToLink(wave, nodes::sineWave::projectionLink)) {
+            BaseContainer* values = projection->GetDataInstance();
+            values->SetInt32(nodes::projectionNode::kind, nodes::projectionKind::spherical);
+            values->SetFloat(nodes::projectionNode::scaleX, 1);
+            values->SetFloat(nodes::projectionNode::scaleY, 1);
+        }
+    }
+    setPrmInt(wave, nodes::sineWave::kind, nodes::sineWave::saw);
+    setPrmFloat(transform, scaleX, 1);
+    return true;
+}
+
+constexpr NodeHooks kHooks[] = {
+    {.type = shaderType::GradientTexture, .describe = describeKnots, .press = addWave},
+    {.type = shaderType::ToonRampTexture, .describe = addNotice},
+    {.type = shaderType::VolumeGradient, .describe = addNotice},
+};
+
+} // namespace
+
+constinit const std::span<const NodeHooks> gradientHooks = kHooks;

@@ -1,0 +1,117 @@
+// Nodes with as many layers as the user wants.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "plugins/nodeHooks.h"
+
+#include <algorithm>
+
+namespace {
+
+String numbered(const char* text, Int32 number) {
+    return text + String::IntToString(number);
+}
+
+// ---- Composite texture: the topmost layer is the last
+
+namespace composite = nodes::compositeTexture;
+
+void describeComposite(BaseList2D* node, Description* description, const DescID* singleId) {
+    DynamicGui gui(description, singleId);
+    BaseContainer accepted;
+    accepted.SetString(shaderType::CompositeTextureLayer, "Layer");
+    for (Int32 layer = getPrmInt(node, composite::count, 0); layer > 0; --layer) {
+        const Int32 group = composite::firstLayerGroup + layer - 1;
+        gui.addGroup(group, composite::layersGroup, numbered("Layer", layer), 1, true);
+        gui.addLink(composite::firstLayer + layer - 1, group, numbered("Layer", layer), accepted, false);
+    }
+}
+
+void addTextureLayer(BaseList2D* node) {
+    const Int32 count = std::max(getPrmInt(node, composite::count, 0), 0);
+    BaseDocument* document = node->GetDocument();
+    {
+        const UndoStep step(document);
+        if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        setPrmInt(node, composite::count, count + 1);
+        BaseShader* layer = addShaderToLink(node, composite::firstLayer + count, shaderType::CompositeTextureLayer);
+        if (layer) layer->SetName(numbered("Layer", count + 1));
+        if (layer && document) document->AddUndo(undo::UNDOTYPE_NEW, layer);
+    }
+    node->Message(nodeMessage::MSG_UPDATE);
+    EventAdd();
+}
+
+void removeTextureLayer(BaseList2D* node) {
+    const Int32 count = getPrmInt(node, composite::count, 0);
+    if (count < 2) return;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    if (auto* layer = getPrmLinkOfType(node, composite::firstLayer + count - 1, baseType::shader))
+        removeShaderTree(layer);
+    setPrmInt(node, composite::count, count - 1);
+}
+
+Bool pressInComposite(BaseList2D* node, Int32 button) {
+    if (button == composite::addButton)
+        addTextureLayer(node);
+    else if (button == composite::removeButton)
+        removeTextureLayer(node);
+    else
+        return false;
+    return true;
+}
+
+// ---- Displacement mixer
+
+namespace mixer = nodes::displacementMixer;
+
+constexpr Int32 kPreparedLayers = 8;
+
+void initMixer(BaseList2D* node) {
+    for (Int32 i = 0; i < kPreparedLayers; ++i) node->GetDataInstance()->SetFloat(mixer::firstWeight + i, 1);
+}
+
+void describeMixer(BaseList2D* node, Description* description, const DescID* singleId) {
+    DynamicGui gui(description, singleId);
+    const Int32 count = std::min<Int32>(getPrmInt(node, mixer::count, 0), mixer::most);
+    for (Int32 i = 0; i < count; ++i) {
+        const Int32 group = mixer::firstGroup + i;
+        const String weight = numbered("Blend weight", i + 1);
+        gui.addGroup(group, mixer::layersGroup, {}, 1, true);
+        if (!getPrmLinkOfType(node, mixer::firstLink + i, baseType::shader)) {
+            gui.addButton(mixer::firstButton + i, group, "Add displacement");
+        } else {
+            gui.addShaderLink(mixer::firstLink + i, group, numbered("Displacement", i + 1));
+            if (getPrmLink(node, mixer::firstWeightLink + i))
+                gui.addShaderLink(mixer::firstWeightLink + i, group, weight);
+            else
+                gui.addReal(mixer::firstWeight + i, group, weight, 0, 1, 0.0001);
+        }
+        gui.addSeparator(mixer::firstSeparator + i, mixer::layersGroup);
+    }
+}
+
+Bool pressInMixer(BaseList2D* node, Int32 button) {
+    const Int32 layer = button - mixer::firstButton;
+    if (layer < 0 || layer >= mixer::most) return false;
+    if (getPrmLink(node, mixer::firstLink + layer)) return true;
+    BaseDocument* document = node->GetDocument();
+    const UndoStep step(document);
+    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    addShaderToLink(node, mixer::firstLink + layer, shaderType::LumoraDisplacement);
+    return true;
+}
+
+constexpr NodeHooks kHooks[] = {
+    {.type = shaderType::CompositeTexture, .describe = describeComposite, .press = pressInComposite},
+    {.type = shaderType::DisplacementMixer, .init = initMixer, .describe = describeMixer, .press = pressInMixer},
+};
+
+} // namespace
+
+constinit const std::span<const NodeHooks> stackHooks = kHooks;

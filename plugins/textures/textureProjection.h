@@ -1,0 +1,19 @@
+// Lays a texture on a surface. One of its kinds runs a script, whose inputs the node shows as parameters.
+#pragma once
+
+#include "plugins/textures/nodeShader.h"
+
+class TextureProjection : public NodeShader {
+public:
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+
+private:
+    String category;                                     // of scripts, as chosen
+    Bool categoryChanged = false, presetChanged = false; // until the list's value is read again
+
+    void chooseCategory(const BaseList2D* node);
+    void addScriptElements(BaseList2D* node, Description* description, const DescID* singleId);
+};

@@ -1,0 +1,42 @@
+// What single textures do beside their tables.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/description.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "plugins/nodeHooks.h"
+
+using namespace nodes;
+
+namespace {
+
+// The built-in scale serves only while no transform is linked.
+void hideBuiltInScale(BaseList2D* node, Description* description, const DescID* singleId) {
+    if (!getPrmLink(node, hostNoise::transformLink)) return;
+    hideDescElement(description, singleId, hostNoise::scale, true);
+    hideDescElement(description, singleId, hostNoise::scaleVector, true);
+}
+
+void markRadius(BaseList2D*, Description* description, const DescID*) {
+    if (BaseContainer* settings = description->GetParameterI(DescID(roundEdges::radius)))
+        settings->SetBool(descKey::logarithmic3, true);
+}
+
+// One id stands for both buttons: the first empty input is filled.
+Bool addPlacement(BaseList2D* node, Int32 button) {
+    if (button != customTexture::placementButton) return false;
+    if (!getPrmLink(node, customTexture::transformLink))
+        addTransformToLink(node, customTexture::transformLink, true);
+    else if (!getPrmLink(node, customTexture::projectionLink))
+        addProjectionToLink(node, customTexture::projectionLink);
+    return true;
+}
+
+constexpr NodeHooks kHooks[] = {
+    {.type = shaderType::C4DNoiseTexture, .describe = hideBuiltInScale},
+    {.type = shaderType::RoundEdges, .describe = markRadius},
+    {.type = shaderType::CustomTexture, .press = addPlacement},
+};
+
+} // namespace
+
+constinit const std::span<const NodeHooks> textureHooks = kHooks;

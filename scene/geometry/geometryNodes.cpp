@@ -1,0 +1,42 @@
+#include "scene/geometry/geometryNodes.h"
+
+#include "core/engine/engineGraph.h"
+#include "materials/stackedMaterial.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+NodeSet collectRootItems() {
+    Lumora::ApiItemArray items;
+    getRootGraphItems(items);
+    return {items.begin(), items.end()};
+}
+
+void destroyStackedMaterials(const ApiNode& mesh) {
+    for (Int32 pin = mesh.staticPinCount(); pin < mesh.pinCount(); ++pin) {
+        const ApiNode* material = mesh.connectedNodeIx(pin);
+        if (!material || material->type() != NodeType::materialOutput) continue;
+        Lumora::ApiNodeGraph* graph = material->graphOwner();
+        if (graph && graph->pluginData() == kStackedGraphMark) graph->destroy();
+    }
+}
+
+void destroyNodeInList(NodeSet& nodes, ApiNode* node) {
+    if (!nodes.erase(node)) return;
+    if (node->type() == NodeType::mesh) destroyStackedMaterials(*node);
+    node->destroy();
+}
+
+Bool hasEmptyGeometryInput(const ApiNode* node) {
+    if (!node) return true;
+    switch (node->type()) {
+    case NodeType::geometryGroup:
+        for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i)
+            if (hasEmptyGeometryInput(node->connectedNodeIx(i))) return true;
+        return false;
+    case NodeType::placement:
+    case NodeType::objectLayerMap:
+        return hasEmptyGeometryInput(node->connectedNode(Pin::geometry));
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,62 @@
+#include "scene/geometry/mergedGroup.h"
+
+#include "core/flags.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/geometry/objectLayer.h"
+
+#include <map>
+#include <tuple>
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+// All that an object layer says.
+auto layerOf(const ObjectSettings& record) {
+    static const ObjectSettings plain;
+    const ObjectSettings& r = record.needsObjectLayer ? record : plain;
+    return std::tuple(r.visibility, r.layerFlag21, r.layerFlag213, r.layerFlag513, r.curvatureVisible, r.layerInt92,
+                      r.layerInt262, r.layerInt632, r.layerInt633, r.lightPassMask, r.layerColor.x, r.layerColor.y,
+                      r.layerColor.z);
+}
+
+ApiNode* createNode(NodeType type) {
+    return ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
+}
+
+ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings>& records) {
+    collector.freeBuffers();
+    ApiNode* mesh = collector.collectSingleMesh(records, true, sceneScale);
+    if (!mesh || sendAborted || cancelExport) {
+        collector.freeBuffers();
+        return nullptr;
+    }
+    collector.connectMaterials();
+    if (!records.front().needsObjectLayer) return mesh;
+    ApiNode* layered = createNode(NodeType::objectLayerMap);
+    if (!layered) return mesh;
+    layered->connectTo(Pin::geometry, mesh);
+    updateObjectLayer(layered, records.front());
+    return layered;
+}
+
+} // namespace
+
+ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles) {
+    std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
+    for (ObjectSettings& record : records) layers[layerOf(record)].push_back(std::move(record));
+    std::vector<ApiNode*> nodes;
+    for (const auto& [layer, members] : layers) {
+        ApiNode* node = mergeObjects(collector, members);
+        if (!node) continue;
+        nodes.push_back(node);
+        triangles += collector.triangleCount;
+    }
+    if (nodes.size() < 2) return nodes.empty() ? nullptr : nodes.front();
+
+    ApiNode* group = createNode(NodeType::geometryGroup);
+    if (!group) return nodes.front();
+    group->set(Lumora::Attribute::inputCount, Int32(nodes.size()), true);
+    for (std::size_t i = 0; i < nodes.size(); ++i) group->connectToIx(Int32(i), nodes[i]);
+    return group;
+}

@@ -1,0 +1,10 @@
+// A group of objects that do not move, as few meshes as possible.
+#pragma once
+
+#include "core/objects/objectSettings.h"
+#include "lumora.h"
+
+class MeshCollector;
+
+// One mesh for all objects that share an object layer; counts their triangles. Null: there is nothing to show.
+Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles);

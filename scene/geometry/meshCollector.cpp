@@ -1,0 +1,493 @@
+#include "scene/geometry/meshCollector.h"
+
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/tag.h"
+#include "core/objects/texProjection.h"
+#include "materials/matManager.h"
+#include "materials/moGraphCache.h"
+#include "res/description/LumoraObjectTag.h"
+#include "scene/motion/motionProcessor.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+constexpr Float kBrokenExtent = 3.4e37F;
+
+struct AttributeIds {
+    Attribute name, values;
+};
+constexpr std::array kMapIds = {
+    AttributeIds{Attribute::floatAttribute1Name, Attribute::floatAttribute1Values},
+    AttributeIds{Attribute::floatAttribute2Name, Attribute::floatAttribute2Values},
+    AttributeIds{Attribute::floatAttribute3Name, Attribute::floatAttribute3Values},
+    AttributeIds{Attribute::floatAttribute4Name, Attribute::floatAttribute4Values},
+};
+constexpr std::array kColorIds = {
+    AttributeIds{Attribute::colorAttribute1Name, Attribute::colorAttribute1Values},
+    AttributeIds{Attribute::colorAttribute2Name, Attribute::colorAttribute2Values},
+};
+
+// What a generator has made, or the object itself.
+PolygonObject* meshOf(const ObjectSettings& record) {
+    if (!record.object) return nullptr;
+    BaseObject* source = record.object->GetCache();
+    if (!source) source = record.object;
+    return source->IsInstanceOf(objectType::polygon) ? static_cast<PolygonObject*>(source) : nullptr;
+}
+
+Bool isBroken(const Vector& radius) {
+    const auto broken = [](Float extent) { return !(std::abs(extent) < kBrokenExtent); };
+    return broken(radius.x) || broken(radius.y) || broken(radius.z);
+}
+
+Bool pointsDiffer(const PolygonObject& mesh) {
+    const Vector* points = mesh.GetPoints();
+    return std::any_of(points, points + mesh.GetPointCount(), [&](const Vector& p) { return p != points[0]; });
+}
+
+BaseMaterial* materialOf(const BaseTag* textureTag) {
+    return static_cast<BaseMaterial*>(getPrmLinkOfType(textureTag, textureTagParam::material, baseType::material));
+}
+
+} // namespace
+
+// ---- Texture tags
+
+Float3 MeshCollector::UvwLayer::at(Int32 polygon, Int32 corner) const {
+    if (polygon >= uvws->GetDataCount()) return {};
+    const Vector& uvw = uvws->GetData()[polygon][corner];
+    return {Float32((uvw.x - shift.x) * tiles.x), Float32(-(uvw.y - shift.y) * tiles.y), Float32(uvw.z)};
+}
+
+struct MeshCollector::Coverage {
+    Coverage(const ObjectSettings& record, PolygonObject& mesh)
+        : polygons(std::size_t(mesh.GetPolygonCount())), record(record), mesh(mesh) {}
+
+    // An empty selection is the whole object. False: no polygon is covered.
+    Bool apply(TextureTag* tag, const String& selection, Int32 slot) {
+        TexProjection& projection = projections.emplace_back(tag, record.textureMatrix);
+        const UVWTag* uvws = projection.getUvwTag(&mesh, record.globalMatrix);
+        Int32 layer = -1;
+        if (uvws) {
+            const Vector& tiles = projection.tiles;
+            layer = Int32(layers.size());
+            layers.push_back(
+                {uvws, {projection.offsets.x, projection.offsets.y + (tiles.y != 0 ? 1 / tiles.y : 0), 0}, tiles});
+        }
+        const auto cover = [&](Int32 first, Int32 last) {
+            for (Int32 i = std::max(first, 0); i <= std::min(last, mesh.GetPolygonCount() - 1); ++i) {
+                polygons[std::size_t(i)].slot = slot;
+                if (layer >= 0) polygons[std::size_t(i)].layer = layer;
+            }
+        };
+        if (selection.IsEmpty()) {
+            cover(0, mesh.GetPolygonCount() - 1);
+            return true;
+        }
+        const BaseSelect* selected = findSelectionTag(&mesh, selection);
+        if (!selected) return false;
+        for (Int32 segment = 0, first, last; selected->GetRange(segment, first, last); ++segment) cover(first, last);
+        return selected->GetCount() > 0;
+    }
+
+    // One material slot for each texture tag.
+    void applySelections() {
+        Bool applied = false;
+        auto* mainTag = static_cast<TextureTag*>(record.textureTag);
+        if (mainTag && mainTag->GetMaterial()) {
+            const auto whole = std::ranges::find_if(record.selections, [](const auto& s) { return s.name.IsEmpty(); });
+            const Bool found = whole != record.selections.end();
+            applied = apply(mainTag, {}, found ? whole->tagIndex : record.mainTextureIndex);
+        }
+        for (const TextureSelection& selection : record.selections) {
+            auto* tag = static_cast<TextureTag*>(selection.lastTag ? selection.lastTag : record.textureTag);
+            if (!selection.name.IsEmpty() && tag && materialOf(tag))
+                applied |= apply(tag, selection.name, selection.tagIndex);
+        }
+        if (!applied) applyFallback();
+    }
+
+    // One slot for each material of the scene.
+    void applySceneMaterials() {
+        const auto applyTag = [&](TextureTag* tag) {
+            const Int32 slot = matMngr->indexOfRecord(tag->GetMaterial()) + 1;
+            return apply(tag, getPrmString(tag, textureTagParam::selection), slot);
+        };
+        Bool applied = false;
+        auto* mainTag = static_cast<TextureTag*>(record.textureTag);
+        if (mainTag && mainTag->GetMaterial()) applied = applyTag(mainTag);
+        if (record.partialTexture)
+            for (BaseTag* tag : textureTags()) applied |= applyTag(static_cast<TextureTag*>(tag));
+        if (!applied) applyFallback();
+    }
+
+    std::vector<PolygonUvRecord> polygons;
+    std::vector<UvwLayer> layers;
+
+private:
+    std::vector<BaseTag*> textureTags() const {
+        std::vector<BaseMaterial*> materials;
+        std::vector<BaseTag*> tags;
+        collectTextureTags(record.object, materials, tags);
+        std::erase_if(tags, [](const BaseTag* tag) { return !materialOf(tag); });
+        return tags;
+    }
+
+    void applyFallback() {
+        const std::vector<BaseTag*> tags = textureTags();
+        const auto whole = std::find_if(tags.rbegin(), tags.rend(), [](const BaseTag* tag) {
+            return getPrmString(tag, textureTagParam::selection).IsEmpty();
+        });
+        if (whole != tags.rend()) {
+            apply(static_cast<TextureTag*>(*whole), {}, Int32(tags.size()));
+            return;
+        }
+        // The mesh's own coordinates, as they are.
+        const auto* uvws = static_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
+        if (uvws) layers.push_back({uvws, {0, 1, 0}, Vector(1)});
+        std::ranges::fill(polygons, PolygonUvRecord{Int32(tags.size()), uvws ? Int32(layers.size()) - 1 : -1});
+    }
+
+    const ObjectSettings& record;
+    PolygonObject& mesh;
+    std::vector<TexProjection> projections; // keep the coordinates that were made for a projection
+};
+
+// ---- One object
+
+void MeshCollector::setMotionSampling(const Lumora::ApiTimeSampling& times, Float64 fps) {
+    timeSampling = times;
+    frameRate = fps;
+}
+
+ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world, Bool vertexMotion,
+                                       Float32 sceneScale) {
+    toWorld = world;
+    scale = sceneScale;
+    if (!graph) graph = Lumora::ApiProjectManager::rootNodeGraph();
+    if (!meshNode) meshNode = ApiNode::create(NodeType::mesh, graph, true);
+    if (!meshNode) return nullptr;
+    meshNode->setName("mesh");
+
+    const auto fail = [&] {
+        freeBuffers();
+        meshNode->destroy();
+        return meshNode = nullptr;
+    };
+    PolygonObject* mesh = meshOf(record);
+    if (!mesh || mesh->GetPolygonCount() == 0) return fail();
+    const Vector radius = mesh->GetRad();
+    if (isBroken(radius)) logPrint(record.object->GetName() + " floating point error. Export ignored!");
+    if (isBroken(radius) || radius == Vector()) return fail();
+
+    slotMaterials.clear();
+    collectObjectMaterials(record.object, slotMaterials);
+    if (slotMaterials.empty() && record.textureTag)
+        slotMaterials.push_back(static_cast<TextureTag*>(record.textureTag)->GetMaterial());
+
+    Coverage coverage(record, *mesh);
+    coverage.applySelections();
+    const CornerRuns runs(*mesh);
+    if (!arrays.allocate({mesh->GetPointCount(), mesh->GetPolygonCount(), runs.corners})) {
+        logPrint("Create mesh error by memory allocation!");
+        return fail();
+    }
+    writeObject(record, *mesh, 0, coverage);
+    findAttributes(record);
+
+    Bool blurredByMaps = false;
+    addVelocities(record, blurredByMaps);
+    if (vertexMotion && !blurredByMaps) addVertexMotion(record);
+    return meshNode;
+}
+
+void MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index,
+                                const Coverage& coverage) {
+    // Without a phong tag all edges are hard. What a generator has made may have one of its own.
+    if (!record.object->GetTag(tagType::phong) && mesh.GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
+    const CornerRuns runs(mesh);
+    const Matrix* world = toWorld ? &record.globalMatrix : nullptr;
+    arrays.addPolygons(mesh, runs, world, index);
+    arrays.addPoints(mesh, world, scale);
+    arrays.addUvws(mesh, runs, [&](Int32 polygon, Int32 corner) {
+        const Int32 layer = coverage.polygons[std::size_t(polygon)].layer;
+        return layer >= 0 ? coverage.layers[std::size_t(layer)].at(polygon, corner) : Float3();
+    });
+    Int32* slots = arrays.materialIndices.data() + arrays.written.polygons;
+    for (const PolygonUvRecord& polygon : coverage.polygons) *slots++ = polygon.slot;
+    if (cloneUvs) writeCloneUvs(record, index, runs.corners);
+    arrays.finishMesh(mesh, runs);
+}
+
+// Each clone has one pixel of an image that is 100 pixels wide.
+void MeshCollector::writeCloneUvs(const ObjectSettings& record, Int32 index, Int32 corners) {
+    constexpr Int32 kWidth = 100;
+    const Int32 rows = moGraphCache->totalClones / kWidth + 1, clone = record.objectId;
+    cloneUvs[index] = {Float32((clone % kWidth) / Float64(kWidth) + 0.005),
+                       Float32(0.5 / rows + Float64(clone / kWidth) / rows), 0};
+    std::fill_n(cloneUvIndices.data() + arrays.written.corners, corners, index);
+}
+
+// ---- Values of vertices
+
+void MeshCollector::findAttributes(const ObjectSettings& record) {
+    attributes.clear();
+    if (!record.vertexMapTag) return;
+    std::vector<String> seen;
+    std::size_t maps = 0, colors = 0;
+    for (BaseTag* tag = record.object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        const Bool isMap = tag->GetType() == tagType::vertexMap;
+        if (!isMap && tag->GetType() != tagType::vertexColor) continue;
+        const String name = tag->GetName();
+        const auto sameBefore = std::ranges::count(seen, name);
+        seen.push_back(name);
+        std::size_t& used = isMap ? maps : colors;
+        if (used == (isMap ? kMapIds.size() : kColorIds.size())) continue;
+        ++used;
+        attributes.push_back({sameBefore ? name + "_" + String::IntToString(Int32(sameBefore)) : name, tag, isMap});
+    }
+}
+
+void MeshCollector::uploadAttributes(const PolygonObject& mesh, Int32 corners) {
+    std::size_t maps = 0, colors = 0;
+    const auto fill = [&](const AttributeIds& ids, const String& name, auto values, const auto* data, Int32 count,
+                          const auto& convert) {
+        if (!values.allocate(corners)) return;
+        Int32 corner = 0;
+        for (Int32 i = 0; i < mesh.GetPolygonCount(); ++i) {
+            const Polygon& polygon = mesh.GetPolygons()[i];
+            for (Int32 k = polygon.IsTriangle() ? 2 : 3; k >= 0; --k) {
+                const Int32 point = polygon[k];
+                values[corner++] =
+                    UInt32(point) < UInt32(count) ? convert(data[point]) : std::decay_t<decltype(values[0])>();
+            }
+        }
+        meshNode->set(ids.name, name.ToUtf8(), false);
+        meshNode->set(ids.values, values, false);
+    };
+    for (const MeshAttribute& attribute : attributes) {
+        if (attribute.isMap) {
+            const auto* map = static_cast<const VertexMapTag*>(attribute.tag);
+            fill(kMapIds[maps++], attribute.name, MeshBuffer<Float32>(), map->GetData(), map->GetDataCount(),
+                 [](Float32 weight) { return weight; });
+        } else {
+            const auto* tag = static_cast<const VertexColorTag*>(attribute.tag);
+            fill(kColorIds[colors++], attribute.name, MeshBuffer<Float3>(), tag->GetData(), tag->GetDataCount(),
+                 [](const VertexColor& color) {
+                     return Float3{color.r, color.g, color.b};
+                 });
+        }
+    }
+}
+
+// ---- Motion blur
+
+// Three vertex maps may say how fast each point moves.
+void MeshCollector::addVelocities(const ObjectSettings& record, Bool& blurredByMaps) {
+    using namespace objectTagParam;
+    if (record.tagValue1285 != blurByVelocity || !record.objectTag) return;
+    std::array<const VertexMapTag*, 3> maps{};
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        auto* chosen =
+            static_cast<BaseTag*>(getPrmLinkOfType(record.objectTag, velocityX + Int32(axis), tagType::vertexMap));
+        maps[axis] = chosen ? static_cast<const VertexMapTag*>(findCacheTag(chosen, tagType::vertexMap)) : nullptr;
+        if (!maps[axis] || maps[axis]->GetDataCount() == 0) {
+            blurredByMaps = true;
+            return;
+        }
+    }
+    const BaseObject* owner = maps[0]->GetObject();
+    if (maps[1]->GetObject() != owner || maps[2]->GetObject() != owner || !owner->IsInstanceOf(objectType::polygon))
+        return;
+    blurredByMaps = true;
+    const Int32 count = arrays.points.size();
+    const Bool complete =
+        std::ranges::all_of(maps, [&](const VertexMapTag* map) { return map->GetDataCount() == count; });
+    if (!complete || !velocities.allocate(count)) return;
+    for (Int32 i = 0; i < count; ++i)
+        velocities[i] = {maps[0]->GetData()[i], maps[1]->GetData()[i], -maps[2]->GetData()[i]};
+}
+
+void MeshCollector::addVertexMotion(const ObjectSettings& record) {
+    if (!timeSampling) return;
+    const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record);
+    if (!motion || !motion->getVertexCache(*timeSampling, pointSamples, frameRate, scale)) pointSamples.clear();
+}
+
+// ---- A group
+
+ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& group, Bool world, Float32 sceneScale) {
+    toWorld = world;
+    scale = sceneScale;
+    meshNode = nullptr;
+    if (!graph) graph = Lumora::ApiProjectManager::rootNodeGraph();
+
+    struct Part {
+        const ObjectSettings* record;
+        PolygonObject* mesh;
+    };
+    std::vector<Part> parts;
+    MeshSize size;
+    for (const ObjectSettings& record : group) {
+        PolygonObject* mesh = record.visible ? meshOf(record) : nullptr;
+        if (!mesh || mesh->GetPolygonCount() == 0 || mesh->GetRad() == Vector() || !pointsDiffer(*mesh)) continue;
+        if (isBroken(mesh->GetRad())) {
+            logPrint(record.object->GetName() + " floating point error. Export ignored!");
+            continue;
+        }
+        parts.push_back({&record, mesh});
+        size.points += mesh->GetPointCount();
+        size.polygons += mesh->GetPolygonCount();
+        size.corners += CornerRuns(*mesh).corners;
+    }
+    logStatus("SINGLE MESH COLLECTING cnt:" + String::IntToString(Int32(group.size())) +
+              " tricnt:" + String::IntToString(size.polygons) + " vtxCnt:" + String::IntToString(size.points));
+    if (parts.empty()) {
+        logPrint("no vertex");
+        return nullptr;
+    }
+
+    const auto objectCount = Int32(group.size());
+    const Bool cloneColors = moGraphCache->hasActiveCloners();
+    if (!arrays.allocate(size) ||
+        (cloneColors && (!cloneUvs.allocate(objectCount) || !cloneUvIndices.allocate(size.corners)))) {
+        logPrint("Create mesh error by memory allocation!");
+        freeBuffers();
+        return nullptr;
+    }
+    if (cloneColors) std::fill_n(cloneUvs.data(), objectCount, Float3());
+    slotMaterials.clear();
+    for (const auto& record : matMngr->records)
+        if (record->material) slotMaterials.push_back(record->material);
+
+    meshNode = ApiNode::create(NodeType::mesh, graph, true);
+    if (!meshNode) return nullptr;
+    meshNode->setName("Static Mesh");
+    attributes.clear();
+    for (const Part& part : parts) {
+        Coverage coverage(*part.record, *part.mesh);
+        coverage.applySceneMaterials();
+        writeObject(*part.record, *part.mesh, Int32(part.record - group.data()), coverage);
+    }
+    groupObjects = objectCount;
+    return meshNode;
+}
+
+// ---- Into the engine
+
+void MeshCollector::upload(Int32 objectCount) {
+    triangleCount = arrays.written.corners - 2 * arrays.written.polygons;
+    const Bool moving = !pointSamples.empty() && timeSampling;
+    meshNode->set(Attribute::animatedPoints, moving, false);
+    const Lumora::Elements points = arrays.points;
+    if (moving) meshNode->setAnim(Attribute::points, pointSamples, *timeSampling);
+    arrays.upload(*meshNode, moving ? nullptr : &points);
+    if (velocities) meshNode->set(Attribute::velocities, velocities, false);
+    if (cloneUvs) {
+        meshNode->set(Attribute::cloneUvs, cloneUvs, false);
+        meshNode->set(Attribute::cloneUvIndices, cloneUvIndices, false);
+    }
+
+    std::vector<std::string> objectNames, slotNames{slotMaterials.empty() ? "defaultMat" : "default"};
+    for (Int32 i = 0; i < objectCount; ++i) objectNames.push_back("obje" + std::to_string(i));
+    for (std::size_t i = 0; i < slotMaterials.size(); ++i) slotNames.push_back("mat" + std::to_string(i));
+    meshNode->set(Attribute::objectNames, objectNames, false);
+    meshNode->set(Attribute::materialNames, slotNames, false);
+}
+
+// Outside the project's own graph materials come in through link nodes, which stay when the material changes.
+void MeshCollector::connectSlots() {
+    meshNode->evaluate();
+    materialNodes = {matMngr->defaultMat};
+    const Bool direct = graph == Lumora::ApiProjectManager::rootNodeGraph();
+    const Int32 first = meshNode->staticPinCount() + 1;
+    if (direct) meshNode->connectToIx(first - 1, matMngr->defaultMat);
+    for (std::size_t slot = 0; slot < slotMaterials.size(); ++slot) {
+        const MatRecord* record = slotMaterials[slot] ? matMngr->findRecord(slotMaterials[slot]) : nullptr;
+        if (!record) {
+            meshNode->connectToIx(first + Int32(slot), nullptr); // what an earlier mesh of the node had there
+            continue;
+        }
+        ApiNode* material = record->outputNode ? record->outputNode : record->apiMat;
+        materialNodes.push_back(material);
+        const Int32 input = first + Int32(slot);
+        ApiNode* present = meshNode->connectedNodeIx(input);
+        if (direct) {
+            if (present != material) meshNode->connectToIx(input, material);
+            continue;
+        }
+        if (!present || present->type() != NodeType::materialInput) {
+            present = ApiNode::create(NodeType::materialInput, graph, true);
+            if (!present) continue;
+            meshNode->connectToIx(input, present);
+        }
+        present->connectTo(Pin::input, material);
+    }
+    freeBuffers();
+}
+
+Bool MeshCollector::setNodeAttributes(const ObjectSettings& record) {
+    if (!meshNode) return false;
+    upload(1);
+    if (const PolygonObject* mesh = meshOf(record)) uploadAttributes(*mesh, arrays.written.corners);
+    meshNode->set(Attribute::fileName, "", false);
+    meshNode->set(Attribute::reload, false, false);
+    connectSlots();
+    return true;
+}
+
+void MeshCollector::connectMaterials() {
+    if (!meshNode) return;
+    upload(groupObjects);
+    connectSlots();
+}
+
+void MeshCollector::freeBuffers() {
+    arrays.free();
+    velocities.free();
+    cloneUvs.free();
+    cloneUvIndices.free();
+    pointSamples = {};
+    attributes.clear();
+}
+
+void MeshCollector::clear() {
+    freeBuffers();
+    materialNodes.clear();
+    slotMaterials.clear();
+}
+
+// ---- Signature
+
+Vector MeshCollector::meshSignature(const ObjectSettings& record) {
+    if (!record.object) return Vector(-3);
+    const PolygonObject* mesh = meshOf(record);
+    if (!mesh) return Vector(-2);
+    ChangeTotals totals;
+    const BaseTag* first = record.object->GetFirstTag();
+    for (const BaseTag* tag = first ? first : record.textureTag; tag; tag = tag->GetNext()) {
+        if (tag->GetType() == tagType::texture) {
+            const Matrix& m = static_cast<const TextureTag*>(tag)->GetMl();
+            const Vector sum = m.off + m.v1 + m.v2 + m.v3;
+            totals.t0 += sum.x, totals.t1 += sum.y, totals.t2 += sum.z;
+        } else if (tag->GetType() == tagType::vertexMap) {
+            const auto* map = static_cast<const VertexMapTag*>(tag);
+            const Int32 count = std::min(map->GetDataCount(), mesh->GetPointCount());
+            for (Int32 i = 0; i < count; ++i) totals.t1 += map->GetData()[i];
+        }
+        sumContainerValues(record.object->GetDocument(), tag->GetDataInstance(), totals, false);
+    }
+    Vector sum(totals.t0, totals.t1, totals.t2 + mesh->GetPolygonCount());
+    if (mesh->GetPointCount() < 2) return sum;
+    for (const Vector *p = mesh->GetPoints(), *end = p + mesh->GetPointCount(); p != end; ++p)
+        sum += Vector(std::abs(p->x), std::abs(p->y), std::abs(p->z));
+    return sum;
+}

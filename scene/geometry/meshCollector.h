@@ -1,0 +1,76 @@
+// Host geometry as an engine mesh: one object in its own space, or a whole group in the world's.
+#pragma once
+
+#include "core/objects/objectSettings.h"
+#include "scene/geometry/meshArrays.h"
+
+#include <optional>
+
+class TexProjection;
+
+class MeshCollector {
+public:
+    Lumora::ApiNode* meshNode = nullptr; // belongs to the graph
+    Int32 triangleCount = 0;             // of the last mesh that was handed over
+
+    void setGraph(Lumora::ApiNodeGraph* target) { graph = target; } // else the project's root graph
+    // The sample times of vertex motion blur. Each mesh keeps a copy, which loses the times at which nothing moved.
+    void setMotionSampling(const Lumora::ApiTimeSampling& times, Float64 fps);
+
+    // One object: null when it has no mesh. The second call hands the arrays over and connects the materials.
+    Lumora::ApiNode* createMeshNode(const ObjectSettings& record, Bool toWorld, Bool vertexMotion, Float32 scale);
+    Bool setNodeAttributes(const ObjectSettings& record);
+
+    // A group of objects as one mesh, and the same for it.
+    Lumora::ApiNode* collectSingleMesh(const std::vector<ObjectSettings>& group, Bool toWorld, Float32 scale);
+    void connectMaterials();
+
+    // Changes with the mesh and the tags of the object.
+    static Vector meshSignature(const ObjectSettings& record);
+
+    void freeBuffers();
+    void clear();
+
+private:
+    // A vertex map or vertex colours as values of the corners.
+    struct MeshAttribute {
+        String name;
+        BaseTag* tag = nullptr;
+        Bool isMap = false; // one number, not three
+    };
+    // The coordinates that a texture tag gives to the polygons that it covers.
+    struct UvwLayer {
+        const UVWTag* uvws;
+        Vector shift, tiles;
+        Lumora::Float3 at(Int32 polygon, Int32 corner) const;
+    };
+    struct PolygonUvRecord {
+        Int32 slot = 0;   // of the material
+        Int32 layer = -1; // none: no coordinates
+    };
+    struct Coverage; // of one object's polygons by texture tags
+
+    void writeObject(const ObjectSettings& record, PolygonObject& mesh, Int32 index, const Coverage& coverage);
+    void writeCloneUvs(const ObjectSettings& record, Int32 index, Int32 corners);
+    void findAttributes(const ObjectSettings& record);
+    void uploadAttributes(const PolygonObject& mesh, Int32 corners);
+    void addVelocities(const ObjectSettings& record, Bool& blurredByMaps);
+    void addVertexMotion(const ObjectSettings& record);
+    void upload(Int32 objectCount);
+    void connectSlots();
+
+    Lumora::ApiNodeGraph* graph = nullptr;
+    std::optional<Lumora::ApiTimeSampling> timeSampling;
+    Float64 frameRate = 25;
+    Float32 scale = 1;
+    Bool toWorld = false;
+
+    MeshArrays arrays;
+    MeshBuffer<Lumora::Float3> velocities, cloneUvs;
+    MeshBuffer<Int32> cloneUvIndices;
+    std::vector<Lumora::Float3> pointSamples;
+    std::vector<MeshAttribute> attributes;
+    Int32 groupObjects = 0;
+    std::vector<BaseMaterial*> slotMaterials; // of slot 1 and on
+    std::vector<Lumora::ApiNode*> materialNodes;
+};

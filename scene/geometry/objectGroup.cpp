@@ -1,0 +1,305 @@
+#include "scene/geometry/objectGroup.h"
+
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "materials/matManager.h"
+#include "materials/stackedMaterial.h"
+#include "scene/geometry/meshCollector.h"
+#include "scene/geometry/objectLayer.h"
+#include "scene/geometry/ownGeometry.h"
+#include "scene/motion/motionProcessor.h"
+
+#include <utility>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+// ---- Matrices
+
+EngineMatrix toEnginePlace(Matrix matrix) {
+    EngineMatrix place;
+    toEngineMatrix(matrix, Vector(1, 1, -1), place, sceneScale);
+    return place;
+}
+
+EngineMatrix multiply(const EngineMatrix& a, const EngineMatrix& b) {
+    EngineMatrix product;
+    for (int row = 0; row < 12; row += 4)
+        for (int column = 0; column < 4; ++column)
+            product[row + column] = a[row] * b[column] + a[row + 1] * b[4 + column] + a[row + 2] * b[8 + column] +
+                                    (column == 3 ? a[row + 3] : 0);
+    return product;
+}
+
+EngineMatrix invertMatrix(const EngineMatrix& m) {
+    const auto cofactor = [&](int a, int b, int c, int d) { return Float64(m[a]) * m[d] - Float64(m[b]) * m[c]; };
+    const Float64 x = cofactor(5, 6, 9, 10), y = cofactor(6, 4, 10, 8), z = cofactor(4, 5, 8, 9);
+    const Float64 determinant = m[0] * x + m[1] * y + m[2] * z;
+    if (determinant == 0) return m;
+    const Float64 rows[3][3] = {{x, cofactor(2, 1, 10, 9), cofactor(1, 2, 5, 6)},
+                                {y, cofactor(0, 2, 8, 10), cofactor(2, 0, 6, 4)},
+                                {z, cofactor(1, 0, 9, 8), cofactor(0, 1, 4, 5)}};
+    EngineMatrix inverse;
+    for (int row = 0; row < 3; ++row) {
+        Float64 offset = 0;
+        for (int column = 0; column < 3; ++column) {
+            inverse[row * 4 + column] = Float32(rows[row][column] / determinant);
+            offset -= rows[row][column] / determinant * m[column * 4 + 3];
+        }
+        inverse[row * 4 + 3] = Float32(offset);
+    }
+    return inverse;
+}
+
+// ---- Links and their nodes
+
+namespace {
+
+Lumora::ApiNodeGraph* rootGraph() {
+    return Lumora::ApiProjectManager::rootNodeGraph();
+}
+
+ApiNode* geometryBelow(const ApiNode* placement) {
+    ApiNode* node = placement ? placement->connectedNode(Pin::geometry) : nullptr;
+    return node && node->type() == NodeType::objectLayerMap ? node->connectedNode(Pin::geometry) : node;
+}
+
+// False: it was there already.
+Bool connectTo(ApiNode& node, Pin pin, ApiNode* other) {
+    if (node.connectedNode(pin) == other) return false;
+    node.connectTo(pin, other);
+    return true;
+}
+
+void destroy(ApiNode*& node) {
+    if (node) std::exchange(node, nullptr)->destroy();
+}
+
+void dropGeometry(ObjectLink& link) {
+    ApiNode* geometry = std::exchange(link.geometryNode, nullptr);
+    if (std::exchange(link.sharesMesh, false) || !geometry) return;
+    if (!std::exchange(link.loadedGraph, false))
+        geometry->destroy();
+    else if (Lumora::ApiNodeGraph* graph = geometry->graphOwner())
+        graph->destroy();
+}
+
+Bool isMoving(const ObjectSettings& record) {
+    return record.tagValue1285 != 0;
+}
+
+} // namespace
+
+void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
+    for (const auto& link : linker.removed) {
+        destroyNodeInList(nodes, link->engineNode);
+        destroyNodeInList(nodes, link->placementNode);
+        if (link->loadedGraph)
+            dropGeometry(*link);
+        else if (!link->sharesMesh)
+            destroyNodeInList(nodes, link->geometryNode);
+    }
+    linker.clearRemoved();
+}
+
+Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
+    linker.allUpdated |= shutter.isOn(); // then all is sampled anew
+    const std::vector<ObjectLink*> links = linker.getUpdated();
+    std::vector<ObjectLink*> due;
+    for (ObjectLink* link : links)
+        if (isDue(*link)) due.push_back(link);
+    Bool changed = buildGeometry(due);
+
+    Bool regroup = linker.allUpdated;
+    for (ObjectLink* link : links) {
+        if (cancelExport || sendAborted) return changed; // the next generation goes on
+        if (!link->geometryNode) {
+            regroup |= link->engineNode != nullptr;
+            destroy(link->placementNode);
+            destroy(link->engineNode);
+            continue;
+        }
+        if (!link->engineNode) {
+            link->engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
+            regroup = true;
+        }
+        if (!link->engineNode) continue;
+        changed |= connect(*link);
+        changed |= place(*link);
+    }
+    if (regroup) changed |= connectInputs(group, linker);
+    linker.clearUpdated();
+    return changed;
+}
+
+Bool ObjectGroup::connectInputs(ApiNode& group, const ObjectLinker& linker) {
+    Int32 count = 0;
+    for (const auto& link : linker.links) link->input = link->engineNode ? count++ : -1;
+    Bool changed = group.getInt(Attribute::inputCount) != count;
+    if (changed) group.set(Attribute::inputCount, count, true);
+    for (const auto& link : linker.links) {
+        if (!link->engineNode || group.connectedNodeIx(link->input) == link->engineNode) continue;
+        group.connectToIx(link->input, link->engineNode);
+        changed = true;
+    }
+    return changed;
+}
+
+// ---- Geometry
+
+Bool ObjectGroup::isDue(ObjectLink& link) const {
+    // Somebody else may have destroyed it, its owner for one when it was shared.
+    if (link.geometryNode && link.engineNode && geometryBelow(link.engineNode) != link.geometryNode) {
+        link.geometryNode = nullptr;
+        link.meshDue = true;
+    }
+    if (!link.meshDue || !link.moving || !link.geometryNode || liveController->pvRendering) return link.meshDue;
+    constexpr Float64 kSameSignature = 1e-7;
+    const Vector difference = MeshCollector::meshSignature(*link.settings) - link.signature;
+    return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
+}
+
+// The meshes side by side; the rest one after the other.
+Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
+    std::vector<ObjectLink*> meshes;
+    for (ObjectLink* link : links) {
+        if (link->settings->object->GetType() != objectType::polygon) {
+            buildSpecial(*link);
+        } else if (!takeSharedMesh(*link)) {
+            if (link->sharesMesh) dropGeometry(*link);
+            if (!link->geometryNode) link->geometryNode = ApiNode::create(NodeType::mesh, rootGraph(), true);
+            meshes.push_back(link);
+        }
+    }
+    ParallelFor(0, Int32(meshes.size()) - 1, [&](Int32 i) {
+        if (!cancelExport && !sendAborted) buildMesh(*meshes[std::size_t(i)]);
+    });
+    if (cancelExport || sendAborted) return true; // what is left stays due
+    for (ObjectLink* link : links) {
+        link->meshDue = false;
+        if (link->geometryNode) finishGeometry(*link);
+    }
+    meshCount += Int32(links.size());
+    return !links.empty();
+}
+
+void ObjectGroup::buildSpecial(ObjectLink& link) const {
+    BaseObject* object = link.settings->object;
+    switch (object->GetType()) {
+    case objectType::IvexLoader:
+        dropGeometry(link);
+        link.geometryNode = buildIvexLoaderNodes(object);
+        link.loadedGraph = link.geometryNode != nullptr;
+        break;
+    case objectType::GeodexObject:
+    case objectType::GeodexOp:
+        dropGeometry(link);
+        link.geometryNode = buildGeodexNodes(object);
+        link.isGeodex = true;
+        break;
+    case objectType::floor:
+        if (!link.geometryNode) link.geometryNode = ApiNode::create(NodeType::floorPlane, rootGraph(), true);
+        break;
+    default: // hair has a group of its own
+        break;
+    }
+}
+
+Bool ObjectGroup::takeSharedMesh(ObjectLink& link) const {
+    const ObjectLink* owner = shared ? shared->findByObject(link.settings->object) : nullptr;
+    if (!owner || !owner->geometryNode || owner->material != link.settings->material) return false;
+    if (!link.sharesMesh) dropGeometry(link);
+    link.geometryNode = owner->geometryNode;
+    link.sharesMesh = true;
+    link.triangles = owner->triangles;
+    return true;
+}
+
+// An existing mesh node takes the new arrays, so that all that knows it stays right.
+void ObjectGroup::buildMesh(ObjectLink& link) const {
+    if (!link.geometryNode) return;
+    const ObjectSettings& record = *link.settings;
+    destroyStackedMaterials(*link.geometryNode);
+    MeshCollector collector;
+    collector.meshNode = link.geometryNode;
+    link.moving = shutter.isOn() && isMoving(record);
+    if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
+    link.geometryNode = collector.createMeshNode(record, false, link.moving, sceneScale);
+    if (!link.geometryNode) return;
+    link.geometryNode->set(Attribute::meshInt161, record.tagValue1291, false);
+    link.geometryNode->set(Attribute::meshValue163, record.tagValue1292, false);
+    link.geometryNode->set(Attribute::meshInt162, record.tagValue1317, false);
+    collector.setNodeAttributes(record);
+    link.triangles = collector.triangleCount;
+    if (link.moving) link.signature = MeshCollector::meshSignature(record);
+}
+
+void ObjectGroup::finishGeometry(ObjectLink& link) {
+    if (link.sharesMesh) return;
+    const ObjectSettings& record = *link.settings;
+    ApiNode& geometry = *link.geometryNode;
+    geometry.setName(record.object->GetName().ToUtf8());
+    if (geometry.type() == NodeType::mesh) {
+        for (const TextureSelection& selection : record.selections)
+            if (selection.layered)
+                createStackedMaterial(record, selection, geometry, geometry.staticPinCount() + selection.tagIndex);
+    } else if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr) {
+        connectTo(geometry, Pin::material, material->apiMat);
+    }
+}
+
+Bool ObjectGroup::connect(ObjectLink& link) {
+    Bool changed = false;
+    ApiNode* top = link.geometryNode;
+    if (everyLayer || link.settings->needsObjectLayer) {
+        if (!link.placementNode) link.placementNode = ApiNode::create(NodeType::objectLayerMap, rootGraph(), true);
+        if (link.placementNode) {
+            top = link.placementNode;
+            changed = connectTo(*top, Pin::geometry, link.geometryNode);
+            changed |= updateObjectLayer(top, *link.settings);
+        }
+    }
+    changed |= connectTo(*link.engineNode, Pin::geometry, top);
+    if (top == link.geometryNode) destroy(link.placementNode);
+    return changed;
+}
+
+// ---- Place
+
+Bool ObjectGroup::place(ObjectLink& link) {
+    std::vector<EngineMatrix> matrices;
+    std::vector<Float64> frames;
+    if (shutter.isOn() && isMoving(*link.settings)) sampleMotion(link, matrices, frames);
+    if (matrices.size() > 1) {
+        link.engineNode->setAnim(Attribute::transforms, matrices, shutter.getSampling(frames));
+        link.engineNode->evaluate();
+        return true;
+    }
+    const EngineMatrix place = toEnginePlace(link.settings->globalMatrix);
+    const std::vector<EngineMatrix> present = link.engineNode->getMatrixArray(Attribute::transforms);
+    if (present.size() == 1 && present[0] == place) return false;
+    link.engineNode->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
+    return true;
+}
+
+void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
+    const ObjectSettings& record = *link.settings;
+    MotionProcessor& processor = *liveController->motionProcessor;
+    MotionData* motion = processor.findMotionDataForRecord(record);
+    if (!motion) {
+        logMsg(LOG_MOT, " cannot GET motion " + record.object->GetName() + " IP:" + record.pathName +
+                            " useIP:" + (record.generateFlag ? "1" : "0"));
+        if (!live) return;
+        motion = processor.addMotionData(record);
+    }
+    if (live) motion->addSample(record.object->GetMg(), false, shutter.present);
+    motion->dropSamplesBefore(shutter.frames.front() - 1);
+    motion->dropSamplesAfter(shutter.frames.back());
+    for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
+        Matrix sample;
+        if (!motion->getMatrixAt(sample, shutter.frames[i])) continue;
+        const EngineMatrix place = toEnginePlace(sample);
+        matrices.push_back(
+            parentInverses.empty() ? place : multiply(parentInverses[std::min(i, parentInverses.size() - 1)], place));
+        frames.push_back(shutter.frames[i]);
+    }
+}

@@ -1,0 +1,267 @@
+#include "scene/lights/environmentLinker.h"
+
+#include "catalogues/nodes/tags.h"
+#include "core/engine/enginePin.h"
+#include "core/flags.h"
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/objects/document.h"
+#include "materials/toEngine/nodeTranslation.h"
+#include "scene/lights/shaderInput.h"
+#include "settings/settings.h"
+
+#include <numbers>
+
+using namespace nodes;
+using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
+    Lumora::Pin;
+
+namespace {
+
+enum Change : Int64 { none, nodesChanged, lookChanged = 3, sourceChanged };
+
+BaseShader* getShader(const BaseList2D* owner, Int32 link) {
+    return static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader));
+}
+
+// The last texture tag that has a material.
+const TextureTag* getTextureTag(const BaseObject* sky) {
+    const TextureTag* found = nullptr;
+    for (const BaseTag* tag = sky ? sky->GetFirstTag() : nullptr; tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::texture && static_cast<const TextureTag*>(tag)->GetMaterial())
+            found = static_cast<const TextureTag*>(tag);
+    return found;
+}
+
+Int64 countChanges(BaseObject* object) {
+    std::vector<BaseList2D*> linked;
+    if (object) collectLinkedNodes(linked, object, 0);
+    Int64 sum = object ? object->GetHDirty(dirty::dirtyAll) : 0;
+    for (const BaseList2D* node : linked) sum += node->GetHDirty(dirty::dirtyAll);
+    return sum;
+}
+
+// Turns of the texture around the sky.
+void turnTexture(ApiNode& texture, const Vector& turns) {
+    if (!texture.hasPin(Pin::transform) || (turns.x == 0 && turns.y == 0)) return;
+    ApiNode* transform = texture.connectedNode(Pin::transform);
+    if (!transform) transform = texture.createInternal(Pin::transform, NodeType::transformValue);
+    if (transform) setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
+}
+
+} // namespace
+
+void EnvironmentLinker::setTargetPin(Bool second) {
+    secondEnvironment = second;
+}
+
+void EnvironmentLinker::setDocument(BaseDocument* scene) {
+    document = scene;
+    updateCount = 0;
+}
+
+void EnvironmentLinker::reset() {
+    document = nullptr;
+    skyLink.Clear();
+    sunLink.Clear();
+    source = {};
+    occlusionChanges = -1;
+    updateCount = 0;
+    busy = false;
+}
+
+void EnvironmentLinker::setSky(BaseObject* sky) {
+    const BaseList2D* last = skyLink.ForceGetLink();
+    if (last == sky) return;
+    if (logMask) logMsg(LOG_ENV, "SET SKY=" + String::PointerToString(last));
+    skyLink.SetLink(sky);
+}
+
+EnvironmentLinker::Source EnvironmentLinker::readSource() const {
+    auto* sky = static_cast<BaseObject*>(skyLink.ForceGetLink());
+    auto* sun = static_cast<BaseObject*>(sunLink.ForceGetLink());
+    Source found{.sky = sky, .sun = sun, .changes = countChanges(sky) + countChanges(sun)};
+    if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
+    if (sun) found.sunMatrix = sun->GetMg();
+    if (settings) found.color = settings->envClr;
+    if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document->GetTime();
+    return found;
+}
+
+Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcclusion) {
+    if (!document || !target || busy) return none;
+    busy = true;
+    const Source now = readSource();
+    const Bool empty = secondEnvironment && !now.sky && !now.sun;
+    Int64 changed = empty ? remove(*target) ? nodesChanged : none : updateNode(*target, now, force);
+    if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed) changed = nodesChanged;
+    source = readSource(); // the conversion tells whether images move
+    if (logMask)
+        logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
+                            " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
+                            " force=" + String::IntToString(Int32(force)) + " updated=" + String::IntToString(changed));
+    busy = false;
+    const Bool silent = updateCount++ < 2 && !empty;
+    return silent ? Int64(none) : changed;
+}
+
+Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool force) {
+    const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
+    const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
+    const Bool isNew = checkNode(target, now.sun ? getSentType(tags::daylight, kind) : NodeType::textureEnvironment);
+    if (!node || (!isNew && !force && now == source)) return none;
+
+    if (now.sun) updateSun(*now.sun);
+    const Bool mixed =
+        node->type() == NodeType::daylightEnvironment && getPrmBool(tag, daylightTagParam::mixTexture, false);
+    if (!now.sun || mixed) {
+        updateTexture(now.sky, !now.sun);
+    } else if (node->hasPin(Pin::texture)) {
+        connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, nullptr);
+        connectNode(*node, Pin::texture, nullptr);
+    }
+    return isNew || now.sky != source.sky || now.sun != source.sun ? sourceChanged : lookChanged;
+}
+
+// ---- Nodes
+
+// The pin may hold a node that belongs to it, or the output of a graph.
+Bool EnvironmentLinker::remove(ApiNode& target) const {
+    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
+    ApiNode* present = target.connectedNode(pin);
+    if (!present) return false;
+    ApiNodeGraph* owner = present->graphOwner();
+    const Bool ownGraph = present->type() == NodeType::environmentOutput && owner != ApiProjectManager::rootNodeGraph();
+    ownGraph ? owner->destroy() : present->destroy();
+    if (target.connectedNode(pin)) target.connectTo(pin, nullptr);
+    return true;
+}
+
+Bool EnvironmentLinker::checkNode(ApiNode& target, NodeType type) {
+    const Pin pin = secondEnvironment ? Pin::visibleEnvironment : Pin::environment;
+    ApiNode* output = target.connectedNode(pin);
+    if (output && output->type() == NodeType::environmentOutput) {
+        node = output->connectedNode(Pin::input);
+        graph = output->graphOwner();
+        if (node && node->type() == type) return false;
+    }
+    remove(target);
+    graph = ApiNodeGraph::create(Lumora::graphType::standard, ApiProjectManager::rootNodeGraph());
+    output = ApiNode::create(NodeType::environmentOutput, graph, false);
+    node = ApiNode::create(type, graph, true);
+    if (node) node->setName(type == NodeType::textureEnvironment ? "Texture" : "Sunny");
+    output->connectTo(Pin::input, node);
+    target.connectTo(pin, output);
+    tagInputs.nodes.clear();
+    return true;
+}
+
+void EnvironmentLinker::writeTag(const Node& table, BaseTag& tag, Int32 kind) {
+    tagInputs.graph = graph;
+    tagInputs.flags = 0;
+    tagInputs.resetUsed();
+    NodeTranslation translation{*matMngr, tagInputs, table, tag, *node, kind};
+    // What the second environment shows of itself.
+    if (!secondEnvironment)
+        translation.hook = [](const NodeTranslation&, const Row& row) {
+            return row.group == environmentTagParam::placeGroup || row.group == daylightTagParam::placeGroup;
+        };
+    translation.writeRows();
+    tagInputs.purgeUnused(false);
+}
+
+// ---- The sun
+
+void EnvironmentLinker::updateSun(const BaseObject& sun) {
+    using namespace daylightTagParam;
+    if (sun.GetType() != objectType::light || getPrmInt(&sun, lightParam::type, -1) != lightType::distant) return;
+    // Towards the sun, in the engine's axes.
+    Vector direction = -sun.GetMg().v3;
+    direction.z = -direction.z;
+    setPin(*node, Pin::direction, direction);
+
+    BaseTag* tag = sun.GetTag(tagType::LumoraDayLightTag);
+    AutoFree<BaseTag> plain;
+    if (!tag) { // the light is a sun all the same
+        plain.reset(BaseTag::Alloc(tagType::LumoraDayLightTag));
+        if (!plain) return;
+        BaseContainer& values = *plain->GetDataInstance();
+        values.SetFloat(power, getPrmFloat(&sun, lightParam::brightness, 1));
+        values.SetFloat(groundBlend, 1);
+        values.SetVector(groundColor, Vector(0, 0.1, 0));
+        values.SetFloat(mediumThickness, 1 / sceneScale);
+    }
+    BaseTag& source = tag ? *tag : *plain;
+    const Bool isPlanet = node->type() == NodeType::planetaryEnvironment;
+    writeTag(tags::daylight, source, isPlanet ? planetary : daylightTagParam::daylight);
+    if (!isPlanet)
+        setAttribute(*node, Attribute::compatibilityVersion,
+                     getPrmInt(&source, model, ownModel) == ownModel
+                         ? getPrmInt(&source, modelVersion, Lumora::kVersion)
+                         : Lumora::kVersion);
+    if (!tag) return;
+    const Bool useIt = isPlanet || getPrmBool(tag, useMedium, false);
+    connectShader(*matMngr, medium, graph, *node, Pin::medium, NodeType::mediumOutput,
+                  useIt ? getShader(tag, daylightTagParam::medium) : nullptr, "EnvMedium");
+}
+
+// ---- The sky
+
+void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
+    BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
+    BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
+    BaseShader* shader = nullptr;
+    Vector color, turns;
+    if (tag) {
+        shader = getShader(tag, environmentTagParam::texture);
+        turns = sky->GetRelRot() * (1 / (2 * std::numbers::pi)) +
+                Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
+                       getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
+    } else if (material) {
+        if (material->GetChannelState(materialChannel::color)) {
+            shader = getShader(material, standardParam::colorLink);
+            color = getPrmVector(material, standardParam::color, {}) *
+                    getPrmFloat(material, standardParam::colorBrightness, 1);
+        }
+        turns = Vector(getPrmFloat(textureTag, textureTagParam::offsetX, 0),
+                       getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
+    } else if (settings && !secondEnvironment) {
+        color = getDocLinearWorkflow(document) ? settings->envClr
+                                               : TransformColor(settings->envClr, colorCode::srgbToLinear);
+    }
+
+    if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
+        ApiNode& output = *node->connectedNode(Pin::texture);
+        ApiNode* image = output.connectedNode(Pin::input);
+        turnTexture(*image, turns);
+        if (material)
+            connectNode(output, Pin::input,
+                        matMngr->mixColorOver(material, texture, standardParam::color, standardParam::colorMix, image));
+    } else if (ApiNode* plain = getInnerNode(*node, Pin::texture, NodeType::rgbSpectrum)) {
+        setAttribute(*plain, Attribute::value, color);
+    }
+    if (!noSun) return;
+    AutoFree<BaseTag> plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraEnvironmentTag));
+    if (BaseTag* values = tag ? tag : plainTag.get()) writeTag(tags::environment, *values, 0);
+    if (!tag) setPin(*node, Pin::mediumThickness, 1.0);
+    connectShader(*matMngr, medium, graph, *node, Pin::medium, NodeType::mediumOutput,
+                  getShader(tag, environmentTagParam::medium), "EnvMedium");
+}
+
+// The direct-lighting kernel takes a texture for what its short rays do not hit.
+Bool EnvironmentLinker::updateOcclusion(ApiNode& target, const BaseObject* sky, Bool force) {
+    ApiNode* kernel = target.connectedNode(Pin::kernel);
+    if (!kernel || kernel->type() != NodeType::directLightingKernel) return false;
+    const BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    BaseShader* shader = getShader(tag, environmentTagParam::occlusion);
+    const ApiNode* present = kernel->connectedNode(Pin::aoTexture);
+    const Bool connected = present && present->type() == NodeType::textureOutput;
+    const Int32 changes = shader ? shader->GetHDirty(dirty::dirtyAll) : -1;
+    if (changes == occlusionChanges && connected == (shader != nullptr) && !(force && shader)) return false;
+    occlusionChanges = changes;
+    const Bool connects = connectShader(*matMngr, occlusion, ApiProjectManager::rootNodeGraph(), *kernel,
+                                        Pin::aoTexture, NodeType::textureOutput, shader, "ao_tex");
+    return connects || connected;
+}

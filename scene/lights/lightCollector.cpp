@@ -1,0 +1,410 @@
+#include "scene/lights/lightCollector.h"
+
+#include "catalogues/nodes/tags.h"
+#include "core/engine/engineGraph.h"
+#include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/objectSettings.h"
+#include "materials/toEngine/nodeTranslation.h"
+#include "scene/lights/shaderInput.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using namespace nodes::lightTagParam;
+using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
+    Lumora::Pin;
+
+std::unique_ptr<LightCollector> lightCollector;
+
+struct LightRecord {
+    BaseLink link;
+    BaseObject* object = nullptr; // of the present look
+
+    // As of the last build
+    Int32 objectChanges = -1, tagChanges = -1;
+    Matrix matrix;
+    BaseTime time;
+
+    ApiNodeGraph* graph = nullptr;
+    ApiNode *output = nullptr, *placement = nullptr, *light = nullptr;
+    MatRecord material;
+
+    explicit LightRecord(BaseObject* object) : link(object), object(object) {
+        if (logMask) logMsg(LOG_LGHT, "new Light:" + String::PointerToString(this));
+    }
+    ~LightRecord() {
+        if (logMask) logMsg(LOG_LGHT, "del Light:" + String::PointerToString(this));
+        if (isBuilt()) graph->destroy();
+    }
+    Bool isBuilt() const { return output && output->type() == NodeType::geometryOutput; } // a dead node has no type
+    LightRecord(const LightRecord&) = delete;
+    LightRecord& operator=(const LightRecord&) = delete;
+};
+
+namespace {
+
+constexpr Int32 kLightsChanged = 2; // of the export flags
+constexpr Float kDefaultColor = 0.7;
+
+BaseTag* getLightTag(const BaseObject& light) {
+    return light.GetTag(tagType::LumoraLightTag);
+}
+
+Float getConeRatio(const BaseObject& light) { // inner against outer angle
+    const Float outer = getPrmFloat(&light, lightParam::outerAngle, 0);
+    return outer > 0 ? getPrmFloat(&light, lightParam::innerAngle, 0) / outer : 1;
+}
+
+Bool isSpot(const BaseObject& light) {
+    return getPrmInt(&light, lightParam::type, -1) == lightType::spot;
+}
+
+void setColor(ApiNode& node, Pin pin, const Vector& color) {
+    if (ApiNode* inner = getInnerNode(node, pin, NodeType::rgbSpectrum)) setAttribute(*inner, Attribute::value, color);
+}
+
+void setNumber(ApiNode& node, Pin pin, Float value) {
+    if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture)) setAttribute(*inner, Attribute::value, value);
+}
+
+// What a light tag says of an emission, where its table does not.
+Bool writeEmissionInput(const NodeTranslation& each, const nodes::Row& row) {
+    const BaseObject& light = *static_cast<const BaseTag&>(each.source).GetObject();
+    if (row.link == texture && getPrmBool(&each.source, useHostColor, false)) {
+        setColor(each.node, Pin::emissionTexture, getPrmVector(&light, lightParam::color, Vector(1)));
+        return true;
+    }
+    return row.link == distribution && isSpot(light); // the cone stands there
+}
+
+// Makes the nodes of one light, or brings them in step with it.
+class LightBuild {
+public:
+    LightBuild(LightRecord& record, const std::map<Int32, MeshData>& shapes, Float32 scale)
+        : record(record), object(*record.object), tag(getLightTag(object)), shapes(shapes), scale(scale),
+          tagCounts(tag && getPrmBool(tag, enabled, true)) {}
+
+    void run() {
+        const NodeType type = getNodeType();
+        const Bool alive = record.isBuilt();
+        if (!alive || (record.light ? record.light->type() : NodeType::anyType) != type) makeNodes(type, alive);
+        if (record.light) updateLight(type);
+        place(type);
+    }
+
+private:
+    LightRecord& record;
+    BaseObject& object;
+    BaseTag* const tag;
+    const std::map<Int32, MeshData>& shapes;
+    const Float32 scale;
+    const Bool tagCounts;
+
+    // ---- Nodes
+
+    NodeType getNodeType() const {
+        switch (getPrmInt(&object, lightParam::type, -1)) {
+        case lightType::omni:
+            return NodeType::omniLight;
+        case lightType::distant:
+            return NodeType::directionalLight;
+        case lightType::spot:
+            return NodeType::spotLight;
+        case lightType::area: {
+            const Int32 shape = getPrmInt(&object, lightParam::areaShape, lightShape::disc);
+            if (tagCounts && getPrmBool(tag, usePrimitives, false)) {
+                if (shape == lightShape::rectangle) return NodeType::quadLight;
+                if (shape == lightShape::sphere) return NodeType::sphereLight;
+            }
+            return NodeType::mesh;
+        }
+        default:
+            return NodeType::anyType;
+        }
+    }
+
+    void makeNodes(NodeType type, Bool alive) {
+        if (alive)
+            record.graph->clear();
+        else
+            record.graph = ApiNodeGraph::create(Lumora::graphType::standard, ApiProjectManager::rootNodeGraph());
+        record.graph->setName(object.GetName().ToUtf8());
+        record.output = ApiNode::create(NodeType::geometryOutput, record.graph, false);
+        record.placement = ApiNode::create(NodeType::placement, record.graph, false);
+        record.output->connectTo(Pin::input, record.placement);
+        record.material.nodes.clear();
+        record.material.graph = nullptr;
+        record.light = type == NodeType::anyType ? nullptr : ApiNode::create(type, record.graph, true);
+        if (!record.light) return;
+        ApiNode* geometry = record.light;
+        if (type == NodeType::mesh) { // has no object layer of its own
+            record.light->set(Attribute::meshLightFlag40, true, true);
+            geometry = ApiNode::create(NodeType::objectLayerMap, record.graph, true);
+            geometry->connectTo(Pin::geometry, record.light);
+        }
+        record.placement->connectTo(Pin::geometry, geometry);
+    }
+
+    void updateLight(NodeType type) {
+        switch (type) {
+        case NodeType::mesh:
+            getShape().setScaledMeshAttributes(&object, *record.light, getMaterialOutput(), scale);
+            break;
+        case NodeType::quadLight:
+            setPin(*record.light, Pin::size, Lumora::Float2{getSize(lightParam::areaX), getSize(lightParam::areaY)});
+            connectNode(*record.light, Pin::material, getMaterialOutput());
+            break;
+        case NodeType::sphereLight:
+            setPin(*record.light, Pin::radius, getSize(lightParam::areaX) / 2);
+            connectNode(*record.light, Pin::material, getMaterialOutput());
+            break;
+        case NodeType::spotLight:
+            updateSpot();
+            break;
+        default:
+            updatePoint();
+        }
+        updateLayer();
+    }
+
+    Float32 getSize(Int32 parameter) const { return Float32(getPrmFloat(&object, parameter, 1)) * scale; }
+
+    const MeshData& getShape() const {
+        switch (getPrmInt(&object, lightParam::areaShape, lightShape::disc)) {
+        case lightShape::disc:
+            return shapes.at(objectType::disc);
+        case lightShape::sphere:
+            return shapes.at(objectType::sphere);
+        case lightShape::cylinder:
+        case lightShape::cylinder8:
+            return shapes.at(objectType::cylinder);
+        case lightShape::cube:
+            return shapes.at(objectType::cube);
+        default:
+            return shapes.at(objectType::plane);
+        }
+    }
+
+    void updateLayer() const {
+        ApiNode* map =
+            record.light->hasPin(Pin::objectLayer) ? record.light : record.placement->connectedNode(Pin::geometry);
+        ApiNode* layer = map ? getInnerNode(*map, Pin::objectLayer, NodeType::objectLayer) : nullptr;
+        if (!layer) return;
+        const BaseTag* source = tagCounts ? tag : nullptr;
+        setPin(*layer, Pin::generalVisibility, getPrmFloat(source, visibility, 1));
+        setPin(*layer, Pin::cameraVisibility,
+               source ? getPrmBool(tag, cameraVisible, true) : getPrmBool(&object, lightParam::areaVisible, true));
+        setPin(*layer, Pin::shadowVisibility, source && getPrmBool(tag, shadowVisible, true));
+    }
+
+    // ---- Emission
+
+    // The material of an area light, in a graph of its own.
+    ApiNode* getMaterialOutput() {
+        ApiNodeGraph* graph = record.material.graph;
+        if (!isItemInGraph(record.graph, graph)) {
+            graph = ApiNodeGraph::create(Lumora::graphType::standard, record.graph);
+            graph->setName("lghMatNG");
+            record.material.graph = graph;
+            ApiNode* made = ApiNode::create(NodeType::materialOutput, graph, false);
+            made->connectTo(Pin::input, ApiNode::create(NodeType::diffuseMaterial, graph, true));
+        }
+        ApiNode* output = graph->findFirstOutputNode(Lumora::PinType::material);
+        if (ApiNode* material = output ? output->connectedNode(Pin::input) : nullptr) updateMaterial(*material);
+        return output;
+    }
+
+    void updateMaterial(ApiNode& material) {
+        const Int32 kind = tagCounts ? getPrmInt(tag, emissionType, 0) : 1;
+        ApiNode* emission = getInnerNode(material, Pin::emission, getSentType(nodes::tags::light, kind));
+        if (!emission) return;
+        record.material.flags = 0;
+        record.material.resetUsed();
+        if (tagCounts)
+            writeTag(*emission, kind);
+        else
+            writeHostLight(*emission);
+        record.material.purgeUnused(false);
+        setNumber(material, Pin::opacity, tagCounts ? getPrmFloat(tag, opacity, 0) : 1);
+        setColor(material, Pin::diffuse, Vector());
+        setPin(material, Pin::smooth, false);
+    }
+
+    void writeTag(ApiNode& emission, Int32 kind) {
+        NodeTranslation{*lghtMatMngr, record.material, nodes::tags::light, *tag, emission, kind, writeEmissionInput}
+            .writeRows();
+        const Bool byHost = getPrmBool(tag, useHostColor, false);
+        setPin(emission, Pin::power,
+               getPrmFloat(tag, power, 1) * (byHost ? getPrmFloat(&object, lightParam::brightness, 1) : 1));
+    }
+
+    void writeHostLight(ApiNode& emission) const {
+        setColor(emission, Pin::emissionTexture, getPrmVector(&object, lightParam::color, Vector()));
+        setNumber(emission, Pin::distribution, kDefaultColor);
+        setPin(emission, Pin::power, getPrmFloat(&object, lightParam::brightness, 0));
+        setPin(emission, Pin::emissionFlag234, true);
+        setPin(emission, Pin::samplingRate, 1.0);
+        setPin(emission, Pin::visibleInDiffuse, getPrmBool(&object, lightParam::diffuse, true));
+        setPin(emission, Pin::visibleInSpecular, getPrmBool(&object, lightParam::specular, true));
+        setPin(emission, Pin::castShadow, getPrmInt(&object, lightParam::shadow, 0) != 0);
+    }
+
+    // ---- Lights without a surface
+
+    void updatePoint() {
+        if (!tag) return;
+        NodeTranslation{*lghtMatMngr, record.material, nodes::tags::pointLight, *tag, *record.light, 0}.writeRows();
+        auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(tag, pointTexture, baseType::shader));
+        if (!connectShader(*lghtMatMngr, record.material, record.graph, *record.light, Pin::emissionTexture,
+                           NodeType::textureOutput, shader))
+            setNumber(*record.light, Pin::emissionTexture, kDefaultColor);
+        // Towards the light.
+        Vector direction = -object.GetMg().v3;
+        direction.z = -direction.z;
+        if (record.light->hasPin(Pin::direction)) setPin(*record.light, Pin::direction, direction);
+    }
+
+    void updateSpot() {
+        ApiNode& spot = *record.light;
+        const Float outer = getPrmFloat(&object, lightParam::outerAngle, 0), ratio = getConeRatio(object);
+        if (tag) {
+            const Float radius = getPrmFloat(&object, lightParam::spotRadius, 0) * scale;
+            constexpr Float kLength = 29.3165;
+            setPin(spot, Pin::spotRadius, radius);
+            setPin(spot, Pin::innerAngleRatio, ratio);
+            setPin(spot, Pin::spotValue517, radius * std::tan(outer * std::numbers::pi / 180) * kLength);
+            NodeTranslation{*lghtMatMngr, record.material, nodes::tags::spotLight, *tag, spot, 0}.writeRows();
+            updateSpotMedium(spot);
+        }
+        if (ApiNode* turn = getInnerNode(spot, Pin::transform, NodeType::transformValue))
+            setAttribute(*turn, Attribute::rotation, Vector(90, 0, 0)); // from down to the way the host's lights look
+        ApiNode* material = spot.connectedNode(Pin::spotMaterial);
+        if (!material) return;
+        record.material.graph = record.graph;
+        updateMaterial(*material);
+        if (ApiNode* emission = material->connectedNode(Pin::emission))
+            if (ApiNode* cone = getInnerNode(*emission, Pin::distribution, NodeType::spotlightDistribution)) {
+                setPin(*cone, Pin::outerAngle, outer);
+                setPin(*cone, Pin::innerAngleRatio, ratio);
+            }
+    }
+
+    void updateSpotMedium(ApiNode& spot) {
+        BaseList2D* shader = getPrmLinkOfType(tag, medium, baseType::shader);
+        ApiNode* node = spot.connectedNode(Pin::medium);
+        if (!shader || !node) return;
+        record.material.graph = record.graph;
+        lghtMatMngr->setPinLink(node, Pin::absorption, nodes::scatteringMedium::absorption, shader, record.material);
+        lghtMatMngr->setPinLink(node, Pin::scattering, nodes::scatteringMedium::scattering, shader, record.material);
+        if (ApiNode* phase = node->connectedNode(Pin::phase))
+            setPin(*phase, Pin::phaseValue, getPrmFloat(shader, nodes::scatteringMedium::phase, 0));
+        setPin(*node, Pin::scale, getPrmFloat(shader, nodes::scatteringMedium::density, 0));
+    }
+
+    void place(NodeType type) const {
+        // Meshes are mirrored like all others; the engine's own surfaces look along their z axis.
+        const Bool surface = type == NodeType::quadLight || type == NodeType::sphereLight;
+        Matrix matrix = object.GetMg();
+        EngineMatrix transform;
+        toEngineMatrix(matrix, surface ? Vector(1, -1, 1) : Vector(1, 1, -1), transform, scale);
+        const std::vector<EngineMatrix> transforms{transform};
+        if (record.placement->getMatrixArray(Attribute::transforms) != transforms)
+            record.placement->set(Attribute::transforms, transforms, true);
+    }
+};
+
+// True: the light has to be built, and the record knows its present state.
+Bool followChanges(LightRecord& record, const BaseDocument& document) {
+    const BaseObject& light = *record.object;
+    const BaseTag* tag = getLightTag(light);
+    const Int32 objectChanges = light.GetDirty(dirty::dirtyAll),
+                tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1;
+    const Matrix matrix = light.GetMg();
+    const BaseTime time = document.GetTime();
+    const Bool moved = record.material.flags & MatRecord::animatedImage && !(time == record.time);
+    if (objectChanges == record.objectChanges && tagChanges == record.tagChanges && matrix == record.matrix && !moved &&
+        record.isBuilt())
+        return false;
+    record.objectChanges = objectChanges;
+    record.tagChanges = tagChanges;
+    record.matrix = matrix;
+    record.time = time;
+    return true;
+}
+
+} // namespace
+
+LightCollector::LightCollector() = default;
+LightCollector::~LightCollector() = default;
+
+void LightCollector::clear() {
+    logTrace(LOG_LGHT, true, "  LightCollector::clear() -> cnt=%d ", records.size());
+    records.clear();
+    generation = 0;
+}
+
+void LightCollector::createShapeMeshes(Float64 scale) {
+    if (!shapes.empty()) return;
+    for (const Int32 type :
+         {objectType::plane, objectType::cube, objectType::disc, objectType::cylinder, objectType::sphere})
+        shapes[type].fromPrimitive(type, Float32(scale));
+}
+
+BaseObject* LightCollector::findObjectOfNode(const Lumora::ApiItem* node) const {
+    for (const auto& record : records)
+        if (record->light == node) return static_cast<BaseObject*>(record->link.GetLink(document));
+    return nullptr;
+}
+
+// Afterwards there is one record for each light that is still there, in the order of appearance.
+void LightCollector::matchRecords(const std::vector<ObjectSettings>& lights) {
+    // A document that was copied for the send has its lights in the same places.
+    if (!liveController->pvRendering && generation <= 1 && records.size() == lights.size())
+        for (std::size_t i = 0; i < lights.size(); ++i) records[i]->link.SetLink(lights[i].object);
+
+    std::map<const BaseList2D*, LightRecord*> known;
+    for (const auto& record : records) {
+        record->object = nullptr;
+        if (const BaseList2D* linked = record->link.GetLink(document)) known.emplace(linked, record.get());
+    }
+    for (const ObjectSettings& light : lights) {
+        if (const auto found = known.find(light.object); found != known.end())
+            found->second->object = light.object;
+        else
+            known.emplace(light.object, records.emplace_back(std::make_unique<LightRecord>(light.object)).get());
+    }
+    std::erase_if(records, [](const auto& record) { return !record->object; });
+}
+
+ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
+                                           const std::vector<ObjectSettings>& lights, Int32& changes, Float32 scale) {
+    logMsg(LOG_RENDER, "createLightMeshes");
+    if (scene != document) generation = 0;
+    document = scene;
+    lghtMatMngr->setDocument(scene, scene);
+    createShapeMeshes(1);
+    matchRecords(lights);
+
+    if (!group) {
+        group = ApiNode::create(NodeType::geometryGroup, ApiProjectManager::rootNodeGraph(), false);
+        if (!group) return nullptr;
+        group->setName("Light Group");
+    }
+    const Int32 count = Int32(records.size());
+    if (setAttribute(*group, Attribute::inputCount, count)) changes |= kLightsChanged;
+    for (Int32 i = 0; i < count; ++i) {
+        LightRecord& record = *records[i];
+        if (followChanges(record, *scene)) {
+            LightBuild(record, shapes, scale).run();
+            changes |= kLightsChanged;
+        }
+        connectNode(*group, i, record.output);
+    }
+    ++generation;
+    return group;
+}

@@ -1,0 +1,67 @@
+#include "scene/lights/surroundings.h"
+
+#include "core/nodes/parameter.h"
+#include "scene/sceneWalk.h"
+
+namespace {
+
+enum Parameter : Int32 {
+    skyIsVisible = 1162, // of the environment tag
+    sunIsVisible = 1245, // of the daylight tag
+};
+
+void keepFirst(BaseObject*& found, BaseObject* object) {
+    if (!found) found = object;
+}
+
+std::size_t environmentOf(const BaseObject* object, Int32 tagType, Int32 parameter) {
+    return getPrmInt(object->GetTag(tagType), parameter, 0) != 0 ? 1 : 0;
+}
+
+} // namespace
+
+Surroundings::Surroundings(BaseDocument* document) {
+    walkRecords(document, false, [&](const ObjectSettings& record, const ObjectSettings&) {
+        if (isGeneratorInput(record.object)) return false;
+        if (isShown(record) && record.object->RendersItself()) add(record);
+        return true;
+    });
+}
+
+void Surroundings::add(const ObjectSettings& record) {
+    BaseObject* object = record.object;
+    switch (object->GetType()) {
+    case objectType::light:
+        addLight(record);
+        break;
+    case objectType::sky:
+        keepFirst(skies[environmentOf(object, tagType::LumoraEnvironmentTag, skyIsVisible)], object);
+        break;
+    case objectType::background:
+        keepFirst(background, object);
+        break;
+    case objectType::foreground:
+        keepFirst(foreground, object);
+        break;
+    }
+}
+
+void Surroundings::addLight(const ObjectSettings& record) {
+    BaseObject* light = record.object;
+    const Bool hasTag = light->GetTag(tagType::LumoraLightTag) != nullptr;
+    switch (getPrmInt(light, lightParam::type, -1)) {
+    case lightType::omni:
+    case lightType::spot:
+        if (hasTag) lights.push_back(record);
+        break;
+    case lightType::area:
+        lights.push_back(record);
+        break;
+    case lightType::distant:
+        if (hasTag)
+            lights.push_back(record);
+        else
+            keepFirst(suns[environmentOf(light, tagType::LumoraDayLightTag, sunIsVisible)], light);
+        break;
+    }
+}

@@ -1,0 +1,20 @@
+// What stands around the meshes of a scene: lights, skies, suns and the pictures behind and before it.
+#pragma once
+
+#include "core/objects/objectSettings.h"
+
+#include <array>
+
+struct Surroundings {
+    std::vector<ObjectSettings> lights;
+    // The scene has two environments: the one that lights it, and the one that the camera sees. For each the first sky
+    // and sun that say so.
+    std::array<BaseObject*, 2> skies{}, suns{};
+    BaseObject *background = nullptr, *foreground = nullptr;
+
+    explicit Surroundings(BaseDocument* document);
+
+private:
+    void add(const ObjectSettings& record);
+    void addLight(const ObjectSettings& record);
+};

@@ -1,0 +1,123 @@
+// The samples of one moving thing.
+#include "core/log.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/particles/hairManager.h"
+
+#include <algorithm>
+#include <cmath>
+
+using Lumora::Float3;
+
+static Float64 motionKeepWindow = 25; // frames
+
+void MotionProcessor::setKeepWindow(Float64 frames) {
+    motionKeepWindow = frames;
+}
+
+const MotionData::Sample* MotionData::find(Float64 frame) const {
+    constexpr Float32 kSameFrame = 0.0001F;
+    const auto wanted = Float32(frame);
+    // The samples come in order of their frames, and the last ones are asked for most.
+    for (auto sample = samples.rbegin(); sample != samples.rend(); ++sample)
+        if (std::abs(sample->frame - wanted) < kSameFrame) return &*sample;
+    return nullptr;
+}
+
+MotionData::Sample& MotionData::sampleAt(Float64 frame) {
+    if (const Sample* present = find(frame)) return const_cast<Sample&>(*present);
+    return samples.emplace_back(Sample{Float32(frame), {}, {}});
+}
+
+void MotionData::addSample(const Matrix& matrix, Bool withVertices, Float64 frame) {
+    Sample& sample = sampleAt(frame);
+    sample.matrix = matrix;
+    if (!withVertices || !object || !object->IsInstanceOf(objectType::polygon)) return;
+    const auto* mesh = static_cast<const PolygonObject*>(object);
+    sample.vertices.assign(mesh->GetPoints(), mesh->GetPoints() + mesh->GetPointCount());
+}
+
+void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 frame) {
+    Sample& sample = sampleAt(frame);
+    sample.matrix = Matrix();
+    sample.vertices.clear();
+    for (Int32 i = 0; positions && i < count; ++i)
+        sample.vertices.emplace_back(positions[i].x, positions[i].y, -positions[i].z);
+}
+
+Bool MotionData::getMatrixAt(Matrix& matrix, Float64 frame) const {
+    const Sample* sample = find(frame);
+    if (sample) matrix = sample->matrix;
+    if (!sample && logMask & LOG_MOT) logPrint("Cannot get matrix on:" + String::FloatToString(frame) + " for:" + name);
+    return sample != nullptr;
+}
+
+Bool MotionData::getAxesAt(Vector& offset, Vector& first, Vector& second, Float64 frame) const {
+    Matrix matrix;
+    const Bool there = getMatrixAt(matrix, frame);
+    offset = matrix.off, first = matrix.v1, second = matrix.v2;
+    return there;
+}
+
+const std::vector<Vector>* MotionData::getVertexSampleAt(Float64 frame) const {
+    const Sample* sample = find(frame);
+    return sample && !sample->vertices.empty() ? &sample->vertices : nullptr;
+}
+
+Bool MotionData::getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<Float3>& output, Float64 factor,
+                                Float32 unitScale) const {
+    const auto verticesAt = [&](std::size_t i) { return getVertexSampleAt(Float32(sampling.times[i] * factor)); };
+    std::vector<std::size_t> distinct;
+    for (std::size_t i = 1; i < sampling.times.size(); ++i) {
+        const std::vector<Vector>*before = verticesAt(i - 1), *after = verticesAt(i);
+        if (!after)
+            writeLog(LOG_MOT, false,
+                     "Cannot found VERTEX CACHE on time " + String::FloatToString(sampling.times[i] * factor) +
+                         " tCnt:" + String::IntToString(Int32(sampling.times.size())) + "\n");
+        if (!before || !after || *before == *after) continue;
+        if (distinct.empty()) distinct.push_back(i - 1);
+        if (distinct.back() != i) distinct.push_back(i);
+    }
+    if (distinct.size() < 2) {
+        if (logMask & LOG_MOT) logPrint(name + " ANIM VERTEXS INVALID ");
+        return false;
+    }
+
+    std::vector<const std::vector<Vector>*> states;
+    std::vector<Float32> times;
+    for (const std::size_t i : distinct) {
+        states.push_back(verticesAt(i));
+        times.push_back(sampling.times[i]);
+    }
+    const auto [least, most] = std::ranges::minmax(states, {}, [](const auto* vertices) { return vertices->size(); });
+    if (least->size() != most->size()) {
+        logPrint("Inequable vertex counts are not supported!!! stateCnt:" + String::IntToString(Int32(states.size())) +
+                 " cntMin:" + String::IntToString(Int32(least->size())) +
+                 " cntMax:" + String::IntToString(Int32(most->size())));
+        return false;
+    }
+
+    const std::size_t stateCount = states.size();
+    output.resize(least->size() * stateCount);
+    for (std::size_t state = 0; state < stateCount; ++state)
+        for (std::size_t i = 0; i < least->size(); ++i) {
+            const Vector& p = (*states[state])[i];
+            output[i * stateCount + state] = {Float32(p.x * unitScale), Float32(p.y * unitScale),
+                                              Float32(-p.z * unitScale)};
+        }
+    sampling.times = std::move(times);
+    sampling.count = UInt32(stateCount);
+    return true;
+}
+
+void MotionData::dropSamplesBefore(Float64 frame) {
+    std::erase_if(samples, [&](const Sample& sample) { return sample.frame < frame - motionKeepWindow; });
+}
+
+void MotionData::dropSamplesAfter(Float64 frame) {
+    std::erase_if(samples, [&](const Sample& sample) { return sample.frame > frame + motionKeepWindow; });
+}
+
+void MotionData::clearSamples() {
+    samples.clear();
+    link.Clear();
+}

@@ -1,0 +1,198 @@
+#include "scene/motion/pvAnalysis.h"
+
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "materials/materialMaintenance.h"
+#include "scene/sceneWalk.h"
+
+#include <algorithm>
+
+namespace {
+
+Int32 getFrame(const VideoPostStruct& call) {
+    return BaseTime(call.numerator, call.denominator).GetFrame(call.frameRate);
+}
+
+// ---- One frame
+
+std::vector<ObjectSettings> readFrame(BaseDocument* document) {
+    std::vector<ObjectSettings> found;
+    walkRecords(document, true, [&](ObjectSettings& record, const ObjectSettings& above) {
+        const BaseObject* object = record.object;
+        // Changes above an object are changes of the object. The sums wrap and are only compared.
+        record.dataDirty = Int32(UInt32(above.dataDirty) + UInt32(object->GetDirty(dirty::dirtyAll)));
+        record.matrixDirty = Int32(UInt32(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyCache)) +
+                                   UInt32(object->GetHDirty(dirty::dirtyCache)));
+        if (!(object->GetInfo() & infoFlag::usedByGenerator)) {
+            record.enabled = getPrmBool(object, objectParam::enabled, true);
+            found.push_back(record);
+        }
+        return true;
+    });
+    return found;
+}
+
+// ---- What a later frame may show differently, though no change count says so
+
+Bool materialChangesPerFrame(BaseMaterial* material) {
+    constexpr Int32 kChanging[] = {shaderType::BlackBodyEmission, shaderType::TextureEmission,
+                                   shaderType::TextureProjection, shaderType::LumoraDisplacement};
+    std::vector<BaseMaterial*> parts;
+    collectMixSubMaterials(material, parts);
+    return std::ranges::any_of(parts, [&](BaseMaterial* part) {
+        std::vector<BaseList2D*> shaders;
+        collectShaderTree(shaders, part, true);
+        return std::ranges::any_of(shaders, [&](const BaseList2D* shader) {
+            return std::ranges::find(kChanging, shader->GetType()) != std::end(kChanging);
+        });
+    });
+}
+
+// Camera mapping follows the camera.
+Bool hasChangingTexture(const BaseObject* object, Bool withMaterials) {
+    for (BaseTag* tag = object ? object->GetFirstTag() : nullptr; tag; tag = tag->GetNext()) {
+        if (tag->GetType() != tagType::texture) continue;
+        if (getPrmInt(tag, textureTagParam::projection, 0) == textureProjection::camera) return true;
+        if (withMaterials && materialChangesPerFrame(static_cast<TextureTag*>(tag)->GetMaterial())) return true;
+    }
+    return false;
+}
+
+Bool needsPerFrameUpdate(const ObjectSettings& record) {
+    return hasChangingTexture(record.cacheParent, false) || hasChangingTexture(record.object, true) ||
+           record.object->GetTag(tagType::vertexMap) || record.object->GetTag(tagType::vertexColor) ||
+           materialChangesPerFrame(record.material);
+}
+
+// ---- What was seen before
+
+ObjectSettings& addPvTrackRecord(PvAnalysis& analysis, const ObjectSettings& record) {
+    ObjectSettings& copy = analysis.tracked.records.emplace_back(record);
+    copy.auxName = record.object->GetName();
+    copy.group = needsPerFrameUpdate(record);
+    return copy;
+}
+
+void track(PvAnalysis& analysis, const ObjectSettings& record) {
+    if (record.object->GetType() == objectType::null) return;
+    ObjectSettings* seen = findObjectSettingsByName(analysis.tracked, record.pathName);
+    if (!seen) seen = &addPvTrackRecord(analysis, record);
+    ++seen->seenCount;
+    if (seen->group != 0) return;
+    const Bool differs = seen->visibility != 1 || record.visibility != 1 || seen->dataDirty != record.dataDirty ||
+                         seen->matrixDirty != record.matrixDirty || seen->enabled != record.enabled ||
+                         seen->object != record.object ||
+                         std::ranges::any_of(record.selections, &TextureSelection::layered);
+    if (differs) seen->group = 1;
+}
+
+// Objects that some frame lacks come or go.
+Int32 markStale(PvAnalysis& analysis) {
+    Int32 count = 0;
+    for (ObjectSettings& seen : analysis.tracked.records) {
+        if (seen.group != 0 || seen.seenCount == analysis.passCount) continue;
+        seen.group = 1;
+        ++count;
+    }
+    return count;
+}
+
+void showProgress(const PvAnalysis& analysis) {
+    const String text = "Analyzing frames[" + String::IntToString(analysis.currentFrame) + "-" +
+                        String::IntToString(analysis.toFrame) + "]  completed: %" +
+                        String::FloatToString(analysis.percentDone);
+    if (analysis.vpRecord && analysis.vpRecord->volumeData)
+        analysis.vpRecord->volumeData->StatusSetText(text);
+    else
+        logStatus(text);
+}
+
+void analyzeFrame(PvAnalysis& analysis, BaseThread* thread) {
+    BaseDocument& document = *analysis.docCopy;
+    document.SetTime(BaseTime(analysis.currentFrame, analysis.renderFps));
+    document.ExecutePasses(thread, true, true, true, buildFlag::copyPasses);
+    analysis.frameObjects = readFrame(&document);
+    for (const ObjectSettings& record : analysis.frameObjects) track(analysis, record);
+    const Int32 stale = markStale(analysis);
+    if (stale != analysis.lastStaleCount) analysis.changeFrames.push_back(analysis.currentFrame);
+    analysis.lastStaleCount = stale;
+}
+
+AutoFree<BaseDocument> copyDocument(const BaseDocument* document) {
+    AutoFree<AliasTrans> links(AliasTrans::Alloc());
+    if (!document || !links || !links->Init(document)) return {};
+    AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument, links.get())));
+    if (copy) links->TranslateLinks();
+    return copy;
+}
+
+} // namespace
+
+void preparePvAnalysis(PvAnalysis& analysis, BaseDocument* document, const VideoPostStruct& call) {
+    analysis.percentDone = analysis.totalTime = 0;
+    analysis.passCount = analysis.lastStaleCount = 0;
+    analysis.allMoving = false;
+    analysis.changeFrames.clear();
+    analysis.tracked.records.clear();
+    analysis.docCopy = copyDocument(document);
+    const RenderData* renderData = analysis.docCopy ? analysis.docCopy->GetActiveRenderData() : nullptr;
+    if (!renderData) return analysis.docCopy.reset();
+
+    const BaseContainer& settings = *renderData->GetDataInstance();
+    const Int32 fps = analysis.docCopy->GetFps();
+    analysis.renderFps = settings.GetFloat(renderDataParam::frameRate, fps);
+    const auto setRange = [&](const BaseTime& from, const BaseTime& to) {
+        analysis.fromFrame = from.GetFrame(analysis.renderFps);
+        analysis.toFrame = to.GetFrame(analysis.renderFps);
+    };
+    const Int32 frame = getFrame(call);
+    switch (settings.GetInt32(renderDataParam::frameMode, frameMode::current)) {
+    case frameMode::fromTo:
+        setRange(settings.GetTime(renderDataParam::from), settings.GetTime(renderDataParam::to));
+        break;
+    case frameMode::current:
+        analysis.fromFrame = frame - 1;
+        analysis.toFrame = frame + 1;
+        break;
+    case frameMode::all:
+        setRange(analysis.docCopy->GetMinTime(), analysis.docCopy->GetMaxTime());
+        break;
+    default:
+        break;
+    }
+    const Bool inEditor = IsRunning(runningCheck::editorRendering);
+    if (inEditor) analysis.fromFrame = analysis.toFrame = frame;
+    analysis.currentFrame = analysis.fromFrame;
+
+    const auto number = [](Int32 value) { return String::IntToString(value); };
+    logPrint("docFrame:" + number(frame) + " edRender:" + number(inEditor) + "  curFrame:" + number(frame) +
+             "  From:" + number(analysis.fromFrame) + " To:" + number(analysis.toFrame) +
+             "  rFps:" + String::FloatToString(analysis.renderFps) + "  docFps:" + number(fps));
+}
+
+void analyzePvFrames(PvAnalysis& analysis, const VideoPostStruct& call, Float64 budget) {
+    if (!analysis.docCopy) return;
+    const Float64 start = GeGetMilliSeconds();
+    const Int32 span = std::max(analysis.toFrame - analysis.fromFrame, 1);
+    const Int32 rendered = getFrame(call);
+    Float64 deadline = start + budget;
+    while (analysis.currentFrame <= analysis.toFrame && GeGetMilliSeconds() < deadline) {
+        if (call.thread && call.thread->TestBreak()) return logPrint("User break!");
+        ++analysis.passCount;
+        analysis.percentDone = Float64(Int64(analysis.currentFrame - analysis.fromFrame) * 100 / span);
+        showProgress(analysis);
+        analyzeFrame(analysis, call.thread);
+        if (analysis.currentFrame < rendered) deadline = GeGetMilliSeconds() + budget;
+        ++analysis.currentFrame;
+    }
+    analysis.totalTime += GeGetMilliSeconds() - start;
+    const Int32 done = std::max(analysis.currentFrame - analysis.fromFrame, 1);
+    logPrint("Total time:" + String::FloatToString(analysis.totalTime) +
+             " ms.  Estimated time:" + String::FloatToString(span * analysis.totalTime / done) + " ms.");
+    if (analysis.currentFrame <= analysis.toFrame) return;
+    logPrint("Calculation completed.... frames:[" + String::IntToString(analysis.fromFrame) + "-" +
+             String::IntToString(analysis.currentFrame) + "]");
+    analysis.docCopy.reset();
+    analysis.frameObjects.clear();
+}

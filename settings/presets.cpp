@@ -1,0 +1,36 @@
+#include "settings/presets.h"
+
+#include "core/log.h"
+
+static Filename presetFile(const Filename& folder) {
+    return folder + "presets.dat";
+}
+static Filename userPresets() {
+    return presetFile(GeGetC4DPath(hostFolder::preferencesFolder));
+}
+
+static Bool open(HyperFile& file, const Filename& path, FILEOPEN mode) {
+    return file.Open(fileFlag::fileIdent, path, mode, fileFlag::FILEDIALOG_IGNOREOPEN);
+}
+
+Bool readPresets(PresetList& list) {
+    list.clear();
+    HyperFile file;
+    if (!open(file, userPresets(), FILEOPEN_READ) && !open(file, presetFile(GeGetPluginPath()), FILEOPEN_READ))
+        return false;
+    for (BaseContainer preset; file.ReadContainer(preset);) list.push_back(preset);
+    file.Close();
+    return true;
+}
+
+Bool writePresets(const PresetList& list) {
+    const Filename path = userPresets();
+    HyperFile file;
+    Bool written = open(file, path, FILEOPEN_WRITE);
+    if (written) {
+        for (const BaseContainer& preset : list) written &= file.WriteContainer(preset);
+        written &= file.Close();
+    }
+    if (!written) logPrint("Can't Write Preset File: " + path.GetString());
+    return written;
+}

@@ -1,0 +1,111 @@
+// Previews of materials: pictures from a thread of their own, and the viewer's preview mode.
+#include "materials/matManager.h"
+#include "materials/previewThread.h"
+#include "tests/live/liveScene.h"
+
+using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class PreviewThreadsTest : public LiveScene {
+protected:
+    using Request = std::shared_ptr<PreviewRequest>;
+    void SetUp() override {
+        LiveScene::SetUp();
+        startLive();
+        target->Init(kSize, kSize);
+    }
+    // As the conversion of a material for its preview does.
+    ApiNodeGraph* request(Bool viewport) {
+        ApiNodeGraph* graph = ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
+        ApiNode* node = ApiNode::create(NodeType::diffuseMaterial, graph, true);
+        MatManager::setColorPin(node, Pin::diffuse, {1, 0, 0});
+        matPreviewThread->addRequest(graph, node, material, *target, Lumora::previewType::material, 4, 0, viewport);
+        return graph;
+    }
+    Request find(Bool viewport) const { return matPreviewThread->findRequest(material, -1, viewport); }
+
+    static constexpr Int32 kSize = 24;
+    AutoFree<BaseBitmap> target{BaseBitmap::Alloc()};
+};
+
+Bool isInProject(const Lumora::ApiItem* item) {
+    Lumora::ApiItemArray items;
+    Lumora::ApiProjectManager::rootNodeGraph()->getOwnedItems(items);
+    return items.contains(item);
+}
+
+class PreviewMode : public LiveScene {
+protected:
+    void SetUp() override {
+        LiveScene::SetUp();
+        startLive();
+    }
+};
+
+} // namespace
+
+TEST_F(PreviewThreadsTest, ThePictureIsKeptForTheMaterial) {
+    const ApiNodeGraph* graph = request(false);
+    const Request made = find(false);
+    ASSERT_TRUE(made);
+    EXPECT_FALSE(find(true));
+    EXPECT_FALSE(matPreviewThread->findRequest(material, made->dirtySum + 1, false));
+    ASSERT_TRUE(bench::waitUntil([&] { return made->done.load(); }));
+    ASSERT_TRUE(made->bitmap);
+    EXPECT_EQ(made->bitmap->GetBw(), kSize);
+    Int32 red, green, blue;
+    made->bitmap->GetPixel(kSize / 2, kSize / 2, red, green, blue);
+    EXPECT_GT(red, green);
+    EXPECT_FALSE(isInProject(graph));
+}
+
+TEST_F(PreviewThreadsTest, OfABurstOfEditsOneIsRenderedAndTheMaterialToldOnce) {
+    request(true);
+    const Request first = find(true);
+    const Float64 start = GeGetMilliSeconds();
+    request(true);
+    const Request last = find(true);
+    EXPECT_TRUE(first->obsolete);
+    ASSERT_TRUE(bench::waitUntil([&] { return last->notifyCount > 0; }));
+    EXPECT_GE(GeGetMilliSeconds() - start, 300);
+    EXPECT_FALSE(first->done);
+    EXPECT_EQ(find(true), last);
+    bench::settle();
+    EXPECT_EQ(last->notifyCount, 1);
+}
+
+TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
+    request(true)->destroy();
+    const Request broken = find(true);
+    ASSERT_TRUE(bench::waitUntil([&] { return broken->done.load(); }));
+    EXPECT_FALSE(broken->bitmap);
+
+    const ApiNodeGraph* graph = request(true);
+    live().ResetAndInit(true, true);
+    EXPECT_TRUE(matPreviewThread->isIdle());
+    EXPECT_FALSE(isInProject(graph));
+}
+
+TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
+    ApiNode* const scene = live().renderTarget;
+    live().setMaterialPreviewMode(true, material);
+    EXPECT_EQ(live().getPreviewMaterial(), material);
+    ApiNode* preview = live().getPreviewRenderTarget();
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), preview);
+    EXPECT_EQ(preview->connectedNode(Pin::filmSettings)->getPinInt2(Pin::resolution), (Lumora::Int2{kWidth, kHeight}));
+    Lumora::ApiChangeManager::update();
+    EXPECT_TRUE(bench::waitUntil([] { // until the image shows the ball
+        std::vector<PickedItem> items;
+        return live().pickItems(items, 0xffff, false, kWidth / 2, kHeight / 2) > 0 && items[0].name == "ball";
+    }));
+
+    const ApiNodeGraph* graph = live().previewGraph;
+    live().setMaterialPreviewMode(false, nullptr);
+    EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), scene);
+    EXPECT_EQ(live().getPreviewMaterial(), nullptr);
+    EXPECT_FALSE(live().materialPreviewMode);
+    live().setMaterialPreviewMode(true, material);
+    EXPECT_EQ(live().previewGraph, graph); // loaded once
+}

@@ -1,0 +1,85 @@
+// The module's one-click commands, as a menu calls them.
+#include "core/lumoraLive.h"
+#include "tests/support/host.h"
+
+namespace {
+
+// Hears the core messages that the commands post.
+struct Listener : MessageData {
+    explicit Listener(std::vector<Int32>& heard) : heard(heard) {}
+    Bool CoreMessage(Int32 id, const BaseContainer&) override {
+        if (id >= 18000 && id < 18200) heard.push_back(id);
+        return true;
+    }
+    std::vector<Int32>& heard;
+};
+
+class CommandTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        ASSERT_TRUE(RegisterMessagePlugin(1, "", 0, new Listener(heard)));
+        document = BaseDocument::Alloc();
+        InsertDocument(document);
+        SetActiveDocument(document);
+        bench::settle();
+        heard.clear();
+    }
+
+    std::vector<Int32> call(Int32 id) {
+        heard.clear();
+        CallCommand(id);
+        bench::settle();
+        return heard;
+    }
+
+    std::vector<Int32> heard;
+    BaseDocument* document = nullptr;
+};
+
+template <class Node>
+Int32 count(Node* node) {
+    Int32 number = 0;
+    for (; node; node = node->GetNext()) ++number;
+    return number;
+}
+
+} // namespace
+
+TEST_F(CommandTest, ObjectsAndMaterialsAreMade) {
+    for (const Int32 id :
+         {1033863, 1050513, 1033864, 1033865, 1033866, 1033867, 1033868, 1033869, 1051569, 1036589, 1037329}) {
+        const Int32 before = count(document->GetFirstObject());
+        call(id);
+        EXPECT_GT(count(document->GetFirstObject()), before) << id;
+    }
+    for (const Int32 id :
+         {1033871, 1033893, 1033894, 1054246, 1041569, 1033895, 1040116, 1040117, 1040118, 1053359, 1058815}) {
+        const Int32 before = count(document->GetFirstMaterial());
+        call(id);
+        EXPECT_EQ(count(document->GetFirstMaterial()), before + 1) << id;
+    }
+}
+
+TEST_F(CommandTest, WindowsAndRendersAreAskedFor) {
+    const std::pair<Int32, Int32> messages[] = {{1033872, 18029}, {1035275, 18030}, {1033873, 18018}, {1033896, 18010},
+                                                {1050447, 18038}, {1056716, 18034}, {1056475, 18040}, {1058335, 18041}};
+    for (const auto& [id, message] : messages) EXPECT_EQ(call(id), std::vector{message}) << id;
+    for (const Int32 id : {1050462, 1031194, 1033954}) EXPECT_TRUE(call(id).empty()) << id;
+}
+
+TEST_F(CommandTest, UpdatesAreHeldUntilTheNextCall) {
+    const Bool before = liveController->holdUpdates;
+    call(1056716);
+    EXPECT_NE(liveController->holdUpdates, before);
+    call(1056716);
+    EXPECT_EQ(liveController->holdUpdates, before);
+}
+
+TEST_F(CommandTest, DatabaseStaysClosedWhileThePictureViewerRenders) {
+    liveController->pvRendering = true;
+    call(1033870);
+    ASSERT_FALSE(askedQuestions().empty());
+    EXPECT_EQ(askedQuestions().back().text, "You can't use the QuillDb while Lumora is rendering in Picture Viewer!");
+    liveController->pvRendering = false;
+}

@@ -1,0 +1,264 @@
+// Frames for the picture viewer, from the host's render thread through the video post into the engine.
+#include "materials/matManager.h"
+#include "platform/host/nodes/animation.h"
+#include "res/description/VPrenderer.h"
+#include "scene/motion/pvAnalysis.h"
+#include "settings/settings.h"
+#include "tests/live/liveScene.h"
+
+#include <algorithm>
+
+namespace {
+
+class FinalFrameThreadsTest : public LiveScene {
+protected:
+    void SetUp() override {
+        LiveScene::SetUp();
+        renderData = RenderData::Alloc();
+        BaseContainer& settings = *renderData->GetDataInstance();
+        settings.SetFloat(renderDataParam::width, kFrameWidth);
+        settings.SetFloat(renderDataParam::height, kFrameHeight);
+        settings.SetFloat(renderDataParam::frameRate, kFps);
+        document->SetFps(kFps);
+        document->InsertRenderData(renderData);
+        videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+        renderData->InsertVideoPost(videoPost);
+        setSamples(8);
+    }
+    // Normals as colours: they need no light.
+    void setSamples(Int32 samples) const {
+        constexpr Int32 kKernel = 3001, kInfoSamples = 3024;
+        BaseContainer own = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
+        own.SetInt32(kKernel, kernelInfoChannels);
+        own.SetInt32(kInfoSamples, samples);
+        document->GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+    }
+    void useFrames(Int32 from, Int32 to) const {
+        BaseContainer& settings = *renderData->GetDataInstance();
+        settings.SetInt32(renderDataParam::frameMode, frameMode::fromTo);
+        settings.SetTime(renderDataParam::from, BaseTime(from, kFps));
+        settings.SetTime(renderDataParam::to, BaseTime(to, kFps));
+    }
+    BaseContainer& options() const { return *videoPost->GetDataInstance(); }
+    void begin() const {
+        String error;
+        ASSERT_TRUE(startPictureViewerRender(document, &error)) << error.ToUtf8();
+    }
+    Int32 finish() const {
+        EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
+        bench::settle();
+        return viewerStatus().result;
+    }
+    Int32 render() const {
+        begin();
+        return finish();
+    }
+    // Where the cube stands in each frame, in pixels from the left; -1: nowhere.
+    static std::vector<Float> findCubes() {
+        std::vector<Float> places;
+        for (const ViewerPicture& picture : viewerPictures()) {
+            EXPECT_FALSE(picture.byHost);
+            const Vector background = colorAt(*picture.image, 0, 0);
+            Float sum = 0, count = 0;
+            for (Int32 y = 0; y < picture.image->GetBh(); ++y)
+                for (Int32 x = 0; x < picture.image->GetBw(); ++x) {
+                    if (colorAt(*picture.image, x, y) == background) continue;
+                    sum += x;
+                    ++count;
+                }
+            places.push_back(count > 0 ? sum / count : -1);
+        }
+        return places;
+    }
+    static Vector colorAt(const BaseBitmap& image, Int32 x, Int32 y) {
+        Int32 red, green, blue;
+        image.GetPixel(x, y, red, green, blue);
+        return {Float(red), Float(green), Float(blue)};
+    }
+    static std::size_t countText(const String& text) {
+        const std::vector<String> texts = statusTexts();
+        return std::size_t(std::ranges::count_if(texts, [&](const String& line) { return line.Contains(text); }));
+    }
+
+    static constexpr Int32 kFrameWidth = 48, kFrameHeight = 32, kFps = 25;
+    RenderData* renderData = nullptr;
+    BaseVideoPost* videoPost = nullptr;
+};
+
+} // namespace
+
+TEST_F(FinalFrameThreadsTest, AFrameIsRenderedAndTheLiveRenderComesBack) {
+    startLive();
+    EXPECT_EQ(render(), renderResult::ok);
+    ASSERT_EQ(findCubes().size(), 1U);
+    EXPECT_NEAR(findCubes()[0], kFrameWidth / 2, 4);
+    EXPECT_EQ(viewerPictures()[0].image->GetBw(), kFrameWidth);
+    EXPECT_EQ(live().renderState, stateClosed);
+    EXPECT_FALSE(live().pvRendering);
+    EXPECT_EQ(live().activeDoc, document);
+    EXPECT_EQ(std::pair(live().width, live().height), std::pair(kWidth, kHeight));
+    startLive();
+}
+
+TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector());
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(2, kFps), Vector(90, 0, 90));
+    useFrames(0, 2);
+    const struct {
+        Int32 sendMode, analysisMode;
+    } cases[] = {{0, 0}, {videoPostParam::updateFrames, 1}, {videoPostParam::updateFrames, 2}};
+    for (const auto& [sendMode, analysisMode] : cases) {
+        SCOPED_TRACE(analysisMode);
+        clearPictureViewer();
+        options().SetInt32(videoPostParam::sendMode, sendMode);
+        options().SetInt32(videoPostParam::analysisMode, analysisMode);
+        EXPECT_EQ(render(), renderResult::ok);
+        const std::vector<Float> places = findCubes();
+        ASSERT_EQ(places.size(), 3U);
+        EXPECT_GT((places[1] - places[0]) * (places[2] - places[1]), 1);
+    }
+}
+
+TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
+    addMaterial("unused", {0, 0, 1}); // before the cube's, and without a record
+    options().SetBool(videoPostParam::leaveOutUnused, true);
+    VideoPostStruct call;
+    call.seqIndex = 2;
+    Settings settings;
+    AutoFree<BaseDocument> last;
+    ASSERT_TRUE(live().initVpRender(document, &options(), kFrameWidth, kFrameHeight, 1));
+    for (Int32 frame = 0; frame < 3; ++frame) {
+        SCOPED_TRACE(frame);
+        AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
+        copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+        settings.setDoc(copy.get(), true);
+        EXPECT_TRUE(live().startVpRender(copy.get(), &options(), &call, settings, 1, frame, 1, false));
+        last = std::move(copy); // the one before goes
+        ASSERT_EQ(matMngr->getCount(), 1);
+        const BaseList2D* own = matMngr->getRecord(0)->baseLink.ForceGetLink();
+        ASSERT_TRUE(own);
+        EXPECT_EQ(own->GetDocument(), last.get());
+        EXPECT_EQ(own->GetName(), String("red"));
+    }
+    live().VpRenderFinished();
+}
+
+TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
+    startLive();
+    Lumora::ApiNode* kernel = live().renderTarget->connectedNode(Lumora::Pin::kernel);
+    kernel->setPinValue(Lumora::Pin::maxSamples, 250);
+    options().SetInt32(videoPostParam::sampleStep, 0);
+    EXPECT_FALSE(live().stepVpSamples(&options(), *liveSettings, true));
+    EXPECT_EQ(kernel->getPinInt(Lumora::Pin::maxSamples), 250);
+    options().SetInt32(videoPostParam::sampleStep, 100);
+    for (const Int32 expected : {100, 200, 250, 250}) {
+        EXPECT_TRUE(live().stepVpSamples(&options(), *liveSettings, expected == 100));
+        EXPECT_EQ(kernel->getPinInt(Lumora::Pin::maxSamples), expected);
+    }
+}
+
+TEST_F(FinalFrameThreadsTest, AFailureEndsTheRenderOnceAndTheNextOneWorks) {
+    EXPECT_EQ(render(), renderResult::ok);
+    Lumora::Testing::failNextRender();
+    EXPECT_EQ(render(), renderResult::userBreak);
+    EXPECT_TRUE(renderErrorFlag);
+    EXPECT_EQ(countText("Render Failure..."), 1U);
+    EXPECT_FALSE(live().pvRendering);
+
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_EQ(countText("Render Failure..."), 1U);
+    startLive();
+}
+
+TEST_F(FinalFrameThreadsTest, AnEngineThatDoesNotStartLeavesNothingBehind) {
+    live().activityEnded = true; // nothing starts any more
+    EXPECT_EQ(render(), renderResult::userBreak);
+    EXPECT_FALSE(live().pvRendering);
+    live().activityEnded = false;
+    EXPECT_EQ(render(), renderResult::ok);
+}
+
+// Tenths of the time that a whole render takes until something happens.
+class InterruptedFrameThreadsTest : public FinalFrameThreadsTest, public testing::WithParamInterface<Int32> {
+protected:
+    void SetUp() override {
+        FinalFrameThreadsTest::SetUp();
+        const Float64 start = GeGetMilliSeconds();
+        render();
+        moment = (GeGetMilliSeconds() - start) * GetParam() / 10;
+        setSamples(100000);
+        useFrames(0, 100);
+        begin();
+        const Float64 begun = GeGetMilliSeconds();
+        bench::waitUntil([&] { return GeGetMilliSeconds() - begun >= moment; });
+    }
+    static constexpr Float64 kLongest = 5000; // some of it for a busy machine; every wait that runs out is longer
+    Float64 moment = 0;
+};
+
+TEST_P(InterruptedFrameThreadsTest, TheUserStopsIt) {
+    const Float64 start = GeGetMilliSeconds();
+    breakPictureViewerRender();
+    EXPECT_EQ(finish(), renderResult::userBreak);
+    EXPECT_LT(GeGetMilliSeconds() - start, kLongest);
+    EXPECT_FALSE(live().pvRendering);
+    setSamples(8);
+    startLive();
+}
+
+TEST_P(InterruptedFrameThreadsTest, TheHostIsClosed) {
+    const Float64 start = GeGetMilliSeconds();
+    session.End();
+    EXPECT_LT(GeGetMilliSeconds() - start, kLongest);
+    EXPECT_EQ(lateThreads(), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, InterruptedFrameThreadsTest, testing::Values(0, 2, 4, 6, 8, 12));
+
+// ---- What changes over an animation
+
+TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
+    struct Case {
+        const char* name;
+        Int32 type;
+        void (*change)(BaseObject& object);
+        Bool changes;
+    };
+    const Case cases[] = {
+        {"still", objectType::cube, [](BaseObject&) {}, false},
+        {"moved", objectType::cube,
+         [](BaseObject& object) {
+             AnimationTrack& track = animationTrack(&object, animatedMember::position);
+             track.SetKey(BaseTime(1, kFps), Vector());
+             track.SetKey(BaseTime(3, kFps), Vector(9, 0, 0));
+         },
+         true},
+        {"camera mapped", objectType::cube,
+         [](BaseObject& object) {
+             object.MakeTag(tagType::texture)
+                 ->SetParameter(textureTagParam::projection, Int32(textureProjection::camera));
+         },
+         true},
+        {"group", objectType::null, [](BaseObject&) {}, false},
+    };
+    for (const Case& one : cases) {
+        BaseObject* object = BaseObject::Alloc(one.type);
+        object->SetName(one.name);
+        document->InsertObject(object);
+        one.change(*object);
+    }
+    useFrames(1, 4);
+    VideoPostStruct call;
+    call.frameRate = kFps;
+    PvAnalysis analysis;
+    preparePvAnalysis(analysis, document, call);
+    analyzePvFrames(analysis, call, 60000);
+    EXPECT_EQ(analysis.percentDone, 100);
+    EXPECT_FALSE(analysis.docCopy);
+    for (const Case& one : cases) {
+        const auto seen = std::ranges::find(analysis.tracked.records, String(one.name), &ObjectSettings::auxName);
+        const Bool isTracked = seen != analysis.tracked.records.end();
+        EXPECT_EQ(isTracked, one.type != objectType::null) << one.name;
+        EXPECT_EQ(isTracked && seen->group != 0, one.changes) << one.name;
+    }
+}

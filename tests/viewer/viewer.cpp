@@ -1,0 +1,351 @@
+// The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
+#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/objects/objectWalk.h"
+#include "core/pluginPrefs.h"
+#include "core/updates.h"
+#include "lumora.h"
+#include "materials/materialMaintenance.h"
+#include "plugins/materials/materialFactory.h"
+#include "settings/settings.h"
+#include "tests/support/host.h"
+#include "viewer/images/imageManager.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
+#include "viewer/viewerState.h"
+
+#include <thread>
+
+using Lumora::ApiRenderEngine;
+
+namespace {
+
+class LiveViewerTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        cube = BaseObject::Alloc(objectType::cube);
+        document->InsertObject(cube);
+        InsertDocument(document);
+        SetActiveDocument(document);
+        CallCommand(1029499);
+        bench::settle();
+        ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+        // A small image: the resolution comes from the document.
+        RenderData* data = RenderData::Alloc();
+        document->InsertRenderData(data);
+        document->SetActiveRenderData(data);
+        BaseContainer& settings = *data->GetDataInstance();
+        settings.SetFloat(renderDataParam::width, 80);
+        settings.SetFloat(renderDataParam::height, 60);
+        liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
+    }
+    void sendScene() {
+        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
+        bench::settle();
+        ASSERT_EQ(liveController->renderState, stateRendering);
+    }
+    static Bool waitForLevel() {
+        return bench::waitUntil([] {
+            return !isLagging() && liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), false, 0, 0,
+                                                                      0, 1, 1, 1, resized);
+        });
+    }
+    static Bool isLagging() {
+        return ApiRenderEngine::getCurrentChangeLevel() != ApiRenderEngine::getRenderImageChangeLevel();
+    }
+    static inline Bool resized = false;
+    BaseDocument* document = nullptr;
+    BaseObject* cube = nullptr;
+};
+
+} // namespace
+
+TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
+    liveSettings->setByName("DL", "maxsamples", false, 4);
+    sendScene();
+    EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
+    EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), liveController->width);
+}
+
+TEST_F(LiveViewerTest, FollowsEditsAndTheirUndo) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_CHANGE, cube);
+    cube->SetRelPos({100, 0, 0});
+    document->EndUndo();
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+    ASSERT_TRUE(waitForLevel());
+    const UInt64 moved = ApiRenderEngine::getCurrentChangeLevel();
+    EventAdd(); // nothing changed
+    bench::runFor(1000);
+    EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), moved);
+    document->DoUndo();
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > moved; }));
+}
+
+TEST_F(LiveViewerTest, ClosingEndsTheRender) {
+    sendScene();
+    ASSERT_TRUE(bench::closeWindow(*renderDlg));
+    bench::settle();
+    EXPECT_EQ(renderDlg, nullptr);
+    EXPECT_EQ(liveController->renderState, stateClosed);
+}
+
+// Each edit names what was sent again, and the engine's nodes hold it.
+TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
+    BaseObject* light = BaseObject::Alloc(objectType::light);
+    light->SetParameter(lightParam::type, GeData(lightType::area), 0);
+    BaseObject* camera = BaseObject::Alloc(objectType::camera);
+    document->InsertObject(light);
+    document->InsertObject(camera);
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    BaseMaterial* material = createMaterialByType("diffuse");
+    auto* mix = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InvertTexture);
+    auto* color = addShaderToLink(mix, 1110, shaderType::RgbSpectrum);
+    assignMaterialToObject(document, cube, nullptr, material);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    bench::settle();
+
+    const struct {
+        const char* edit;
+        std::function<void()> make;
+        Int32 flags;
+    } cases[] = {
+        {"object",
+         [&] {
+             cube->SetRelPos({70, 0, 0});
+         },
+         4},
+        {"camera",
+         [&] {
+             camera->SetRelPos({0, 0, -900});
+         },
+         16},
+        {"light",
+         [&] {
+             light->SetRelPos({0, 500, 0});
+         },
+         2},
+        {"color", [&] { color->SetParameter(nodes::rgbSpectrum::color, GeData(Vector(0.1, 0.2, 0.3)), 0); }, 1},
+    };
+    for (const auto& [edit, make, flags] : cases) {
+        SCOPED_TRACE(edit);
+        const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+        make();
+        EventAdd();
+        ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+        EXPECT_EQ(liveController->exportFlags, flags);
+        ASSERT_TRUE(waitForLevel());
+        bench::settle();
+    }
+}
+
+// ---- Commands
+
+TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
+    const struct {
+        Int32 command;
+        const Bool* value;
+    } cases[] = {{viewerCommand::checkCamera, &viewerState.updateCheckCamera},
+                 {viewerCommand::checkLights, &viewerState.updateCheckLights},
+                 {viewerCommand::checkMaterials, &viewerState.updateCheckMaterials},
+                 {viewerCommand::lockResolution, &liveSettings->lockRes}};
+    for (const auto& [command, value] : cases) {
+        const Bool before = *value;
+        EXPECT_TRUE(bench::press(*renderDlg, command));
+        EXPECT_NE(*value, before) << command;
+        EXPECT_TRUE(bench::press(*renderDlg, command));
+        EXPECT_EQ(*value, before) << command;
+    }
+    for (const Int32 mode : {1, 2, 0}) {
+        EXPECT_TRUE(bench::press(*renderDlg, viewerCommand::clayModes));
+        EXPECT_EQ(clayMode, mode);
+    }
+}
+
+TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
+    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, 1000}};
+    DropDownArea& area = renderDlg->displayArea;
+    area.selected = 0;
+    for (Int32 i = 1; i < 6; ++i) {
+        bench::wheel(area, {5, 5}, -1);
+        bench::settle();
+        EXPECT_EQ(std::pair(liveSettings->bufferType, liveSettings->colorSpace), choices[i]);
+        EXPECT_EQ(area.selected, i);
+    }
+    bench::wheel(area, {5, 5}, -1); // no further entry
+    EXPECT_EQ(area.selected, 5);
+}
+
+TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
+    liveController->pvRendering = true;
+    const BaseContainer message;
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::sendScene, message));
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::copyToClipboard, message));
+    EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::holdUpdates, message));
+    EXPECT_TRUE(liveController->holdUpdates);
+    liveController->pvRendering = false;
+    liveController->notInteractive = true;
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
+}
+
+TEST_F(LiveViewerTest, HeldUpdatesAreServedTogether) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    liveController->holdUpdates = true;
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    cube->SetRelPos({0, 50, 0});
+    EventAdd();
+    bench::runFor(500);
+    EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), before);
+    liveController->holdUpdates = false;
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+}
+
+TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const BaseContainer message;
+    for (Int32 i = 0; i < 3; ++i) renderDlg->commandDispatch(viewerCommand::storeBuffer, message);
+    EXPECT_EQ(imageManager->count(), 3);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 2);
+    EXPECT_TRUE(viewerState.abCompareOn);
+    renderDlg->commandDispatch(viewerCommand::removeBuffer, message);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 1);
+    renderDlg->commandDispatch(viewerCommand::removeAllBuffers, message);
+    EXPECT_EQ(imageManager->count(), 0);
+    EXPECT_EQ(viewerState.selectedBufferIndex, -1);
+}
+
+// The stored image lies right of the split, at every zoom.
+TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    BaseBitmap& stored = *imageManager->get(0)->image;
+    for (Int32 y = 0; y < stored.GetBh(); ++y)
+        for (Int32 x = 0; x < stored.GetBw(); ++x) stored.SetPixel(x, y, 255, 0, 255);
+    RenderView& view = renderDlg->view;
+    const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
+    const auto isStored = [&](Int32 at) {
+        const std::string file = home.path + "/view.png";
+        AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        Int32 red = 0, green = 0, blue = 0;
+        EXPECT_TRUE(bench::savePicture(view, file) && picture->Init(Filename(file)) == imageResult::IMAGERESULT_OK);
+        picture->GetPixel(at, y, red, green, blue);
+        return red == 255 && green == 0 && blue == 255;
+    };
+    for (const Int32 steps : {0, 3}) {
+        bench::wheel(view, {x, y}, steps);
+        EXPECT_FALSE(isStored(x - 8)) << steps;
+        EXPECT_TRUE(isStored(x + 8)) << steps;
+    }
+}
+
+TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::renderRegion));
+    RenderView& view = renderDlg->view;
+    const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
+    EXPECT_TRUE(bench::drag(view, {{x + 20, y + 10}, {x, y}, {x - 20, y - 10}}));
+    Bool isOn = false;
+    Lumora::UInt2 from, to;
+    std::uint32_t feather = 0;
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_TRUE(isOn);
+    const BLPoint start = view.viewToImage(x - 20, y - 10);
+    EXPECT_EQ((std::array{from.x, from.y, to.x - from.x, to.y - from.y}),
+              (std::array{UInt32(start.x), UInt32(start.y), 40u, 20u}));
+}
+
+TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    RenderView& view = renderDlg->view;
+    const auto middle = [&] { return bench::Point{view.GetWidth() / 2, view.GetHeight() / 2}; }; // texts may move it
+    const auto drop = [&](Int32 choice, const char* file) {
+        answerPopup(choice);
+        return bench::dropFile(view, middle(), Filename(file));
+    };
+    const auto textureOf = [](BaseList2D* owner, Int32 link) {
+        const BaseList2D* image = owner ? getPrmLink(owner, link) : nullptr;
+        return image ? getPrmString(image, nodes::imageTexture::fileText) : String();
+    };
+
+    ASSERT_TRUE(drop(900010, "first.png")); // a new material
+    const auto* tag = static_cast<const TextureTag*>(cube->GetTag(tagType::texture));
+    ASSERT_TRUE(tag && tag->GetMaterial());
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::albedoLink), String("first.png"));
+
+    ASSERT_TRUE(bench::waitUntil([&] {
+        const BLPoint shown = view.viewToImage(middle().x, middle().y);
+        return liveController->pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
+    }));
+    ASSERT_TRUE(drop(900012, "second.png")); // its opacity
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String("second.png"));
+
+    ASSERT_TRUE(drop(900007, "sky.exr")); // the light around the scene
+    BaseObject* sky = findObjectOfType(objectType::sky);
+    ASSERT_TRUE(sky);
+    EXPECT_EQ(textureOf(sky->GetTag(tagType::LumoraEnvironmentTag), nodes::environmentTagParam::texture),
+              String("sky.exr"));
+}
+
+TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
+    ASSERT_TRUE(liveController->openToolbarDialog());
+    pluginPrefs->autoBackup = true;
+    pluginPrefs->backupSeconds = 60;
+    liveSettings->setByName("DL", "maxsamples", false, 1'000'000); // it renders all the time
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const std::filesystem::path saved = std::filesystem::path(home.path) / "backup.png";
+    const auto editLater = [&](Float64 milliseconds) {
+        advanceClock(milliseconds);
+        const Float64 now = GeGetMilliSeconds();
+        cube->SetRelPos(cube->GetRelPos() + Vector(0, 1, 0));
+        EventAdd();
+        ASSERT_TRUE(bench::waitUntil([&] { return getLastSceneCheckMs() > now; }));
+        renderDlg->redrawView();
+    };
+    editLater(61000); // never saved, the document has no folder
+    EXPECT_TRUE(std::ranges::any_of(statusTexts(),
+                                    [](const String& text) { return text.Contains("backup.png has been failed"); }));
+    document->SetDocumentPath(Filename(home.path));
+    editLater(30000);
+    EXPECT_FALSE(exists(saved));
+    editLater(31000);
+    EXPECT_TRUE(exists(saved));
+}
+
+// Sends may run on other threads.
+TEST_F(LiveViewerTest, AnyThreadTellsHowFarItIs) {
+    RenderDialog viewer;
+    std::thread([&] {
+        viewer.setExportProgress("Creating geometry....", true);
+        viewer.setStatusText("Convert mat:Oak");
+    }).join();
+    EXPECT_EQ(viewer.view.progress.getLine(), String("Creating geometry....  Convert mat:Oak"));
+    EXPECT_TRUE(viewer.view.progress.isBusy());
+}
+
+TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
+    bench::closeWindow(*renderDlg);
+    bench::settle();
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999, .x = 10, .y = 10, .width = 300, .height = 200}));
+    EXPECT_TRUE(renderDlg && renderDlg->IsOpen());
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992}));
+    EXPECT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
+}

@@ -1,0 +1,90 @@
+// What the user sees of a send and of live updates.
+#include "core/dialogs.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "viewer/renderDialog.h"
+
+#include <mutex>
+
+namespace {
+
+struct FlagLetter {
+    Int32 flag;
+    char letter;
+};
+constexpr FlagLetter kLetters[] = {
+    {0x10, 'C'},  // camera
+    {0x1, 'M'},   // materials
+    {0x8, 'O'},   // objects
+    {0x4, 'G'},   // geometry
+    {0x2, 'L'},   // lights
+    {0x100, 'E'}, // environment
+    {0x20, 'I'},  // instances
+    {0x40, 'i'},  // places of instances
+    {0x80, 'B'},  // background and foreground
+};
+
+String lettersOf(Int32 flags) {
+    std::string letters;
+    for (const FlagLetter& row : kLetters)
+        if (flags & row.flag) letters += row.letter;
+    return letters.empty() ? String() : String("[" + letters + "] ");
+}
+
+String textOf(lumoraLive& live) {
+    constexpr Int32 kMostDots = 5;
+    switch (live.exportStatus) {
+    case exportChecking:
+        live.exportDots = 0;
+        return "Checking....";
+    case exportChecked:
+        return "Checked.";
+    case exportCopying:
+        return "Copying document...";
+    case exportCollecting:
+        return "Collect";
+    case exportMaterials:
+        return "Export Materials";
+    case exportLights:
+        return "Lights/Env.";
+    case exportGeometry:
+        return "Creating geometry....";
+    case exportUpdating:
+        live.exportDots = live.exportDots % kMostDots + 1;
+        return "Updating" + String(live.exportDots, U'.');
+    case exportUpdated:
+        return "Updated: " + String::FloatToString(live.updateTimer.elapsed) + " ms.";
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
+    logTrace(LOG_RENDER, true, "setExportStatus(st=%d, flg=%d, thr=%d)\n", status, flags, threaded);
+    const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg); // it may be closed meanwhile
+    String letters, text;
+    Bool isNew = false;
+    {
+        static std::mutex texts; // the thread that paces engine updates tells of them too
+        const std::lock_guard lock(texts);
+        isNew = status != exportStatus;
+        if (isNew) exportText = {};
+        if (status != 0) exportStatus = status;
+        if (viewer) {
+            if (flags != 0) exportFlags = flags;
+            letters = lettersOf(flags);
+            text = textOf(*this);
+        }
+    }
+    if (viewer && isNew) viewer->setStatusText({});
+    if (viewer) viewer->setExportProgress(letters + text, threaded);
+
+    const String line = letters + " " + text;
+    const VideoPostStruct* call = vpCallRecord;
+    if (call && call->volumeData)
+        call->volumeData->StatusSetText(line);
+    else
+        StatusSetText(line);
+}

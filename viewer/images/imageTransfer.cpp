@@ -1,0 +1,308 @@
+// The engine's image on its way into host bitmaps.
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/document.h"
+#include "core/pluginPrefs.h"
+#include "scene/sendThread.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using Lumora::ApiOutputColorSpaceInfo, Lumora::ApiRenderEngine, Lumora::ApiRenderImage;
+
+namespace {
+
+using Rgba = std::array<UInt8, 4>;
+
+// ---- One image, for as long as it is read
+
+class GrabbedImage {
+public:
+    GrabbedImage() : grabbed(ApiRenderEngine::grabRenderResult(images)) {}
+    ~GrabbedImage() {
+        if (!grabbed) return;
+        ApiRenderEngine::releaseRenderResult();
+        ApiRenderEngine::freeRenderImages(images);
+    }
+    GrabbedImage(const GrabbedImage&) = delete;
+    GrabbedImage& operator=(const GrabbedImage&) = delete;
+
+    const ApiRenderImage* get() const {
+        return grabbed && images.count && images[0].pixels && images[0].width && images[0].height ? &images[0]
+                                                                                                  : nullptr;
+    }
+
+private:
+    Lumora::ApiRenderImages images;
+    Bool grabbed;
+};
+
+// ---- Pixels
+
+UInt8 toByte(Float32 value) {
+    return UInt8(std::clamp(value * 255, 0.0F, 255.0F));
+}
+
+struct Layout {
+    Int32 type, bytes;
+    Bool isFloat;
+    Rgba (*read)(const UInt8* pixel);
+};
+const Float32* floats(const UInt8* pixel) {
+    return reinterpret_cast<const Float32*>(pixel);
+}
+Rgba readBytes(const UInt8* p) {
+    return {p[0], p[1], p[2], p[3]};
+}
+constexpr Layout kLayouts[] = {
+    {Lumora::imageType::rgbaBytes, 4, false, readBytes},
+    {1, 1, false,
+     [](const UInt8* p) {
+         return Rgba{p[0], p[0], p[0], 255};
+     }},
+    {2, 16, true,
+     [](const UInt8* p) {
+         const Float32* f = floats(p);
+         return Rgba{toByte(f[0]), toByte(f[1]), toByte(f[2]), toByte(f[3])};
+     }},
+    {3, 4, true, readBytes},
+    {4, 2, false,
+     [](const UInt8* p) {
+         return Rgba{p[0], p[0], p[0], p[1]};
+     }},
+    {5, 8, true,
+     [](const UInt8* p) {
+         const UInt8 grey = toByte(floats(p)[0]);
+         return Rgba{grey, grey, grey, toByte(floats(p)[1])};
+     }},
+};
+
+const Layout* findLayout(const ApiRenderImage& image) {
+    const auto found = std::ranges::find(kLayouts, image.type, &Layout::type);
+    return found == std::end(kLayouts) ? nullptr : &*found;
+}
+
+// Reads one row after the other.
+class PixelReader {
+public:
+    PixelReader(const ApiRenderImage& image, const Layout& layout) : image(image), layout(layout) {
+        constexpr Int32 kFirstOpaque = 2000, kLastOpaque = 4999; // passes whose fourth number is no opacity
+        isOpaque = layout.isFloat && image.passId >= kFirstOpaque && image.passId <= kLastOpaque;
+    }
+    void readRow(Int32 y, Int32 from, Int32 to, Rgba* row) const {
+        const auto* pixels = static_cast<const UInt8*>(image.pixels);
+        const UInt8* pixel = pixels + (std::size_t(y) * image.pitch + std::size_t(from)) * std::size_t(layout.bytes);
+        for (Int32 x = from; x < to; ++x, pixel += layout.bytes) {
+            row[x] = layout.read(pixel);
+            if (isOpaque) row[x][3] = 255;
+        }
+    }
+
+private:
+    const ApiRenderImage& image;
+    const Layout& layout;
+    Bool isOpaque;
+};
+
+template <class Color>
+void blend(Rgba& pixel, const Color& other, Float part) { // the part of the other one
+    for (std::size_t i = 0; i < 3; ++i) pixel[i] = UInt8(pixel[i] * (1 - part) + other[i] * part);
+}
+
+void showTransparency(Rgba* row, Int32 y, Int32 from, Int32 to) {
+    constexpr Int32 kCell = 12, kDark = 140, kLight = 159;
+    for (Int32 x = from; x < to; ++x) {
+        const Int32 grey = (x / kCell + y / kCell) % 2 == 0 ? kDark : kLight;
+        blend(row[x], std::array{grey, grey, grey}, 1 - row[x][3] / 255.0);
+    }
+}
+
+void writeRow(BaseBitmap& bitmap, const Rgba* row, Int32 y, Int32 from, Int32 to) {
+    if (to > from) bitmap.SetPixelCnt(from, y, to - from, row + from, 4, colorMode::RGB8);
+}
+
+// ---- Background and foreground
+
+void layUnder(const ImageObject& image, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
+    const BaseBitmap* bitmap = image.getBitmap();
+    if (y < top || y >= top + bitmap->GetBh()) return;
+    for (Int32 x = from; x < to; ++x) {
+        std::array<Int32, 3> color{};
+        bitmap->GetPixel(x, y - top, color[0], color[1], color[2]);
+        blend(row[x], color, 1 - row[x][3] / 255.0);
+        row[x][3] = 255;
+    }
+}
+
+void layOver(const ImageObject& image, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
+    const BaseBitmap* bitmap = image.getBitmap();
+    if (y < top || y >= top + bitmap->GetBh()) return;
+    const BaseBitmap* alpha = bitmap->GetFirstAlpha();
+    for (Int32 x = from; x < to; ++x) {
+        std::array<Int32, 3> color{};
+        Int32 opacity = 255;
+        bitmap->GetPixel(x, y - top, color[0], color[1], color[2]);
+        if (alpha) bitmap->GetAlphaPixel(alpha, x, y - top, opacity);
+        const Float part = opacity / 255.0;
+        blend(row[x], color, part);
+        row[x][3] = UInt8(row[x][3] * (1 - part) + 255 * part);
+    }
+}
+
+// ---- What the engine is asked for
+
+void setTonemapping(const lumoraLive& live, Int32 alphaType) {
+    Int32 buffer = liveSettings->bufferType, space = liveSettings->colorSpace;
+    if (space == Lumora::namedColorSpace::ocio) {
+        if (const ApiOutputColorSpaceInfo* own = live.ocioOutputSpace) {
+            if (!ApiOutputColorSpaceInfo::equals(ApiRenderEngine::asyncTonemapOutputColorSpaceInfo(), own))
+                ApiRenderEngine::setAsyncTonemapParams(buffer, true, own, alphaType);
+            return;
+        }
+        buffer = space = 1;
+    }
+    if (ApiRenderEngine::asyncTonemapBufferType() != buffer || ApiRenderEngine::asyncTonemapColorSpace() != space ||
+        ApiRenderEngine::asyncTonemapPremultipliedAlphaType() != alphaType)
+        ApiRenderEngine::setAsyncTonemapParams(buffer, true, space, alphaType);
+}
+
+Bool canShow(const lumoraLive& live) {
+    return live.engineStarted && !live.sendBusy && !live.pvRendering &&
+           ApiRenderEngine::getRenderImageChangeLevel() >= live.expectedLevel;
+}
+
+Bool showsTransparency() {
+    return liveSettings && liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
+}
+
+} // namespace
+
+Int32 lumoraLive::getPremultipliedAlphaType() {
+    constexpr Int32 kAlphaType = 1050;
+    return getPrmInt(findRenderVideoPost(static_cast<BaseDocument*>(activeDocLink.ForceGetLink())), kAlphaType, 1);
+}
+
+void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
+    displayPassId = passId;
+    displayPassPin = pin;
+    Lumora::ApiRenderPasses passes;
+    ApiRenderEngine::asyncTonemapRenderPasses(passes);
+    const Bool isShown = std::find(passes.begin(), passes.end(), passId) != passes.end();
+    ApiRenderEngine::freeTonemapPasses(passes);
+    if (!isShown) ApiRenderEngine::setAsyncTonemapRenderPasses({&passId, 1});
+}
+
+Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 borderRows, Int32 x0, Int32 y0,
+                                    Float64 dim, Int32 x1, Int32 y1, Bool& resized) {
+    if (!target) return false;
+    if (imageCallback) {
+        target->Clear(0, 0, 0);
+        sendImageToCallback();
+        return true;
+    }
+    auto* document = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
+    if (!canShow(*this) || !sendThread->isIdle() || !document) return false;
+    setTonemapping(*this, getPremultipliedAlphaType());
+    const GrabbedImage grabbed;
+    const ApiRenderImage* image = grabbed.get();
+    const Layout* layout = image ? findLayout(*image) : nullptr;
+    if (!layout || layout->isFloat != (ApiRenderEngine::asyncTonemapBufferType() != 0)) return false;
+
+    const Int32 width = lastImageWidth = Int32(image->width), height = lastImageHeight = Int32(image->height);
+    resized = target->GetBw() != width || target->GetBh() != height;
+    if (resized) {
+        target->Flush();
+        if (target->Init(width, height, 32) != imageResult::IMAGERESULT_OK) return false;
+        x0 = y0 = 0;
+        x1 = width;
+        y1 = height;
+    }
+    x0 = std::max(x0, 0), y0 = std::max(y0, 0), x1 = std::min(x1, width), y1 = std::min(y1, height);
+
+    // Images belong to the beauty pass.
+    const auto shows = [&](ImageObject& object, Bool loaded) {
+        if (image->passId != Lumora::renderPass::beauty || !loaded || !object.getBitmap()) return false;
+        object.targetWidth = width;
+        object.targetHeight = height - frameBarsHeight;
+        if (object.isUpdated(activeDoc, Float64(document->GetTime().GetFrame(document->GetFps()))))
+            imagesChanged = true;
+        return true;
+    };
+    const Bool hasBackground = shows(backgroundImage, backgroundLoaded),
+               hasForeground = shows(foregroundImage, foregroundLoaded);
+    const Bool checkered = image->passId >= 1000 || showsTransparency();
+    BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
+    const PixelReader reader(*image, *layout);
+    const Int32 top = frameBarsHeight / 2;
+    ParallelFor(y0, y1 - 1, [&](Int32 y) {
+        std::vector<Rgba> row(std::size_t(width), Rgba{});
+        reader.readRow(y, x0, x1, row.data());
+        if (hasBackground) layUnder(backgroundImage, top, row.data(), y, x0, x1);
+        if (hasForeground) layOver(foregroundImage, top, row.data(), y, x0, x1);
+        if (showAlphaChannel && !hasBackground && !hasForeground)
+            for (Int32 x = x0; x < x1; ++x) row[std::size_t(x)].fill(row[std::size_t(x)][3]);
+        if (checkered) showTransparency(row.data(), y, x0, x1);
+        const Bool isDimmed = y < borderRows || y >= height - borderRows;
+        for (Int32 x = x0; x < x1; ++x) {
+            Rgba& pixel = row[std::size_t(x)];
+            if (isDimmed)
+                for (std::size_t i = 0; i < 3; ++i) pixel[i] = UInt8(pixel[i] * dim);
+            if (alpha) target->SetAlphaPixel(alpha, x, y, pixel[3]);
+        }
+        writeRow(*target, row.data(), y, x0, x1);
+    });
+    return true;
+}
+
+Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
+    if (!target || !canShow(*this)) return false;
+    const GrabbedImage grabbed;
+    const ApiRenderImage* image = grabbed.get();
+    const Layout* layout = image ? findLayout(*image) : nullptr;
+    if (!layout) return false;
+    lastImageWidth = Int32(image->width);
+    lastImageHeight = Int32(image->height);
+    const Int32 width = std::min(lastImageWidth, target->GetBw()), height = std::min(lastImageHeight, target->GetBh());
+    const PixelReader reader(*image, *layout);
+    const Bool checkered = showsTransparency();
+    std::vector<Rgba> row(std::size_t(width), Rgba{});
+    for (Int32 y = 0; y < height; ++y) {
+        reader.readRow(y, 0, width, row.data());
+        if (showAlphaChannel)
+            for (Rgba& pixel : row) pixel.fill(pixel[3]);
+        if (checkered) showTransparency(row.data(), y, 0, width);
+        writeRow(*target, row.data(), y, 0, width);
+    }
+    return true;
+}
+
+// Floats, with the opacity first.
+Bool lumoraLive::sendImageToCallback() {
+    constexpr Int32 kNewImage = 1, kBitmap = 1, kKeepValues = 1 << 30;
+    if (!canShow(*this) || !activeDocLink.ForceGetLink()) return false;
+    if (ApiRenderEngine::asyncTonemapBufferType() != 1 || ApiRenderEngine::asyncTonemapColorSpace() != 1)
+        ApiRenderEngine::setAsyncTonemapParams(1, false, 1, 0);
+    const GrabbedImage grabbed;
+    const ApiRenderImage* image = grabbed.get();
+    if (!image || image->type != Lumora::imageType::rgbaFloats) return false;
+    const Int32 width = Int32(image->width), height = Int32(image->height);
+    const AutoFree<MultipassBitmap> bitmap(MultipassBitmap::Alloc(width, height, colorMode::ARGBFloat));
+    if (!bitmap) return false;
+    std::vector<std::array<Float32, 4>> row(std::size_t(width), std::array<Float32, 4>{});
+    for (Int32 y = 0; y < height; ++y) {
+        const Float32* pixel = static_cast<const Float32*>(image->pixels) + std::size_t(y) * image->pitch * 4;
+        for (auto& argb : row) {
+            argb = {pixel[3], pixel[0], pixel[1], pixel[2]};
+            pixel += 4;
+        }
+        bitmap->SetPixelCnt(0, y, width, row.data(), 16, colorMode::ARGBFloat, kKeepValues);
+    }
+    if (const ExternalCallback callback = imageCallback) {
+        BaseContainer data;
+        data.SetPointer(kBitmap, bitmap.get());
+        callback(kNewImage, &data);
+    }
+    return true;
+}

@@ -1,0 +1,295 @@
+// From a point of the engine's image to the host's objects, lights and materials. GUI thread.
+#include "catalogues/nodes/tags.h"
+#include "core/engine/enginePin.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/undo.h"
+#include "core/objects/camera.h"
+#include "core/objects/document.h"
+#include "core/objects/tag.h"
+#include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
+#include "scene/camera.h"
+#include "scene/lights/lightCollector.h"
+#include "scene/sendThread.h"
+
+#include <array>
+
+using Lumora::ApiItem, Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiRenderEngine, Lumora::Attribute,
+    Lumora::NodeType, Lumora::Pin;
+using Hit = ApiRenderEngine::PickIntersection;
+
+namespace {
+
+// What a pick takes. Any bit takes geometry and volumes with a material; hair always counts.
+enum Filter : Int32 {
+    pickOne = 2, // alone: the first thing only
+    pickLights = 4,
+    pickVolumes = 8, // also those without a material
+    pickAll = 0xffff,
+    pickDropTarget = pickOne | pickVolumes,
+};
+
+constexpr Int32 kRedrawLive = 4202498;
+
+// ---- From engine to host
+
+BaseMaterial* findMaterial(const ApiNode* node) {
+    const MatRecord* record = matMngr->findRecordByNode(node);
+    return record ? static_cast<BaseMaterial*>(record->baseLink.ForceGetLink()) : nullptr;
+}
+
+// The node itself, or what a link node of that type hands on.
+const ApiNode* lookThrough(const ApiNode* node, NodeType type) {
+    return node && node->type() == type ? node->connectedNode(Pin::input) : node;
+}
+
+BaseMaterial* findHitMaterial(const Hit& hit) {
+    return findMaterial(lookThrough(hit.node->connectedNodeIx(hit.materialPinIx), NodeType::materialOutput));
+}
+
+BaseMaterial* findVolumeMaterial(const ApiNode& volume) {
+    const ApiNode* node = lookThrough(volume.connectedNodeIx(0), NodeType::materialInput);
+    return findMaterial(lookThrough(node, NodeType::materialOutput));
+}
+
+// Of an open document.
+BaseObject* findLight(const ApiNode* node) {
+    BaseObject* light = lightCollector->findObjectOfNode(node);
+    return light && isDocumentOpen(light->GetDocument()) ? light : nullptr;
+}
+
+BaseObject* findSceneObject(const ApiNode* node) {
+    return sendThread ? sendThread->findObjectByNode(node) : nullptr;
+}
+
+// What the user sees in the object manager.
+BaseObject* getOwnObject(BaseObject* object) {
+    BaseObject* generator = object ? object->GetCacheParent() : nullptr;
+    return generator ? generator : object;
+}
+
+// The host's own pick, in its render view.
+std::vector<BaseObject*> pickInView(Float64 x, Float64 y, Int32 radius, Int32 flags) {
+    BaseDocument* document = GetActiveDocument();
+    BaseDraw* view = document ? document->GetRenderBaseDraw() : nullptr;
+    return view ? PickObjects(document, view, Int32(x), Int32(y), radius, flags) : std::vector<BaseObject*>();
+}
+
+// ---- One of several
+
+// Null when the user chooses none.
+const PickedItem* chooseItem(const std::vector<PickedItem>& items) {
+    constexpr Int32 kFirstEntry = 100;
+    if (items.size() < 2) return items.empty() ? nullptr : &items.front();
+    BaseContainer menu;
+    for (std::size_t i = 0; i < items.size(); ++i)
+        menu.SetString(kFirstEntry + Int32(i),
+                       items[i].name + items[i].label + " distance:" + String::FloatToString(items[i].hit.distance));
+    const Int32 chosen = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu) - kFirstEntry;
+    return chosen >= 0 && chosen < Int32(items.size()) ? &items[std::size_t(chosen)] : nullptr;
+}
+
+void selectLight(BaseObject& light) {
+    BaseDocument* document = light.GetDocument();
+    document->SetActiveObject(&light);
+    if (BaseTag* tag = light.GetTag(tagType::LumoraLightTag)) document->SetActiveTag(tag);
+    EventAdd();
+}
+
+void showInNodeEditor(BaseList2D* node) {
+    SpecialEventAdd(privateMessage::showGraph, UInt64(reinterpret_cast<std::uintptr_t>(node)));
+}
+
+} // namespace
+
+// ---- Hits
+
+Int32 lumoraLive::pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y) {
+    constexpr Int32 kGeneral = 0xffff;
+    std::array<Hit, 32> hits;
+    const std::size_t count = ApiRenderEngine::pick(Int32(x), Int32(y), true, hits.data(), UInt32(hits.size()));
+    Bool geometrySeen = false;
+    items.clear();
+    for (std::size_t i = 0; i < std::min(count, hits.size()); ++i) {
+        const Hit& hit = hits[i];
+        if (!hit.node) continue;
+        PickedItem item{String(hit.node->name()), "[Geo]", nullptr, hit};
+        Bool taken = true;
+        if (hit.kind == Lumora::hitKind::hair) {
+            item.label = "[Hair]";
+            item.material = findHitMaterial(hit);
+        } else if (hit.kind == Lumora::hitKind::volume) {
+            item.label = "[Volume]";
+            const Bool isSurface = hit.node->type() == NodeType::oslGeometry;
+            if (isSurface) item.material = findVolumeMaterial(*hit.node);
+            taken = isSurface ? item.material && (filter & kGeneral) : (filter & pickVolumes) != 0;
+        } else if (const BaseObject* light = lightCollector->findObjectOfNode(hit.node)) {
+            item.name = light->GetName();
+            item.label = "[Light]";
+            taken = (filter & pickLights) != 0;
+        } else {
+            item.material = findHitMaterial(hit);
+            taken = !std::exchange(geometrySeen, true) && (filter & kGeneral);
+        }
+        if (!taken) continue;
+        items.push_back(std::move(item));
+        if (firstOnly || filter == pickOne) break;
+    }
+    return Int32(items.size());
+}
+
+Int32 lumoraLive::getPickIntersection(Hit& hit, Float64 x, Float64 y) {
+    if (logMask & LOG_RENDER) logMsg(LOG_RENDER, "getPickIntersection()");
+    if (ApiRenderEngine::pick(Int32(x), Int32(y), true, &hit, 1) == 0 || !hit.node) return 0;
+    const NodeType type = hit.node->type();
+    if (type != NodeType::mesh) return Int32(type);
+    return findSceneObject(hit.node) ? 1 : 2;
+}
+
+// ---- Materials
+
+BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
+    std::vector<PickedItem> items;
+    if (pickItems(items, filter, true, x, y) == 0) return nullptr;
+    const PickedItem& item = items.front();
+    const ApiNode* node = item.hit.node;
+    const NodeType type = node->type();
+    if (type == NodeType::mesh || type == NodeType::oslGeometry || item.hit.kind == Lumora::hitKind::hair) {
+        if (lightCollector->findObjectOfNode(node)) {
+            if (BaseObject* light = findLight(node)) {
+                if (BaseTag* tag = light->GetTag(tagType::LumoraLightTag)) showInNodeEditor(tag);
+                selectLight(*light);
+            }
+            return nullptr;
+        }
+        BaseDocument* document = GetActiveDocument();
+        if (!item.material || item.material->GetDocument() != document) return nullptr;
+        if (BaseObject* object = getOwnObject(findSceneObject(node)); object && object->GetDocument() == document)
+            document->SetActiveObject(object);
+        return item.material;
+    }
+    if (type != NodeType::volume || !sendThread) return nullptr;
+    BaseObject* source = sendThread->particleManager.findObjectOfNode(node);
+    if (!source || !isDocumentOpen(source->GetDocument())) return nullptr;
+    showInNodeEditor(source);
+    source->GetDocument()->SetActiveObject(source);
+    EventAdd();
+    return nullptr;
+}
+
+void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
+    constexpr Int32 kRadius = 2;
+    auto* document = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
+    if (!material || !document) return;
+    std::vector<PickedItem> items;
+    if (pickItems(items, pickDropTarget, true, x, y) == 0) return;
+    GeSyncMessage(kRedrawLive);
+    const ApiNode* node = items.front().hit.node;
+    if (node->type() != NodeType::mesh) return;
+    const BaseMaterial* present = pickMaterial(pickOne, x, y);
+    BaseObject* object = findSceneObject(node);
+    const Bool inView = !object;
+    if (inView) {
+        const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickDrop);
+        if (seen.empty()) return;
+        object = seen.front();
+    }
+    assignMaterialToObject(document, getOwnObject(object), present, material);
+    if (!inView) return;
+    SpecialEventAdd(privateMessage::startRender);
+    EventAdd(1);
+}
+
+// ---- Objects
+
+BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
+    constexpr Int32 kRadius = 1;
+    std::vector<PickedItem> items;
+    pickItems(items, pickAll, false, x, y);
+    const PickedItem* item = chooseItem(items);
+    if (!item) return nullptr;
+    const Lumora::Float3& at = item->hit.position;
+    position = {at.x, at.y, -at.z};
+    const ApiNode* node = item->hit.node;
+    if (lightCollector->findObjectOfNode(node)) {
+        BaseObject* light = findLight(node);
+        if (light) selectLight(*light);
+        return light;
+    }
+
+    BaseObject* object = getOwnObject(findSceneObject(node));
+    if (object)
+        logPrint("mesh:" + String(node->name()) + " tip=" + String::IntToString(Int32(node->type())) +
+                 "  selOp:" + object->GetName());
+    BaseDocument* document = GetActiveDocument();
+    if (!document || !document->GetRenderBaseDraw()) return nullptr;
+    if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
+        logPrint("list cnt:" + String::IntToString(Int64(seen.size())));
+        object = seen.front();
+    }
+    if (!select || !object || object == document->GetActiveObject()) return object;
+    {
+        const UndoStep step(document);
+        document->AddUndo(undo::UNDOTYPE_CHANGE, object);
+        document->SetActiveObject(object);
+    }
+    EventAdd();
+    GeSyncMessage(kRedrawLive);
+    return object;
+}
+
+// ---- Focus
+
+namespace {
+
+// The value behind an input of the camera. A camera in a graph of its own takes it from outside.
+ApiNode* findCameraValue(const ApiNode& camera, Pin pin, const char* inputName) {
+    const ApiNodeGraph* graph = camera.graphOwner();
+    if (!graph || graph == Lumora::ApiProjectManager::rootNodeGraph()) return camera.connectedNode(pin);
+    Lumora::ApiItemArray inputs;
+    graph->findItemsByName(inputName, inputs, false);
+    const ApiNode* input = inputs.size() ? inputs.get(0)->toNode() : nullptr;
+    return input ? input->connectedNode(Pin::input) : nullptr;
+}
+
+void focusHostCamera(lumoraLive& live, BaseObject& camera, Float distance) {
+    BaseDocument* document = camera.GetDocument();
+    BaseTag* tag = camera.GetTag(tagType::LumoraCameraTag);
+    if (!tag || !document) return;
+    const UndoStep step(document);
+    document->AddUndo(undo::UNDOTYPE_CHANGE, tag);
+    document->AddUndo(undo::UNDOTYPE_CHANGE, &camera);
+    tag->SetParameter(nodes::cameraTagParam::focalDepth, distance);
+    camera.SetParameter(cameraParam::focusDistance, distance);
+    autoTake(document, tag, undo::UNDOTYPE_CHANGE);
+    autoTake(document, &camera, undo::UNDOTYPE_CHANGE);
+    camera.Message(nodeMessage::MSG_UPDATE);
+    tag->Message(nodeMessage::MSG_UPDATE);
+    EventAdd();
+    ++live.camera->cameraChanges; // the engine knows already
+}
+
+} // namespace
+
+Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
+    const BaseDocument* document = GetActiveDocument();
+    if (!engineStarted || !document) return false;
+    ApiNode *autoFocus = nullptr, *focalDepth = nullptr;
+    if (const ApiNode* engineCamera = renderTarget ? renderTarget->connectedNode(Pin::camera, true) : nullptr) {
+        autoFocus = findCameraValue(*engineCamera, Pin::autoFocus, "Auto-focus");
+        focalDepth = findCameraValue(*engineCamera, Pin::focalDepth, "Focal depth");
+    }
+    std::vector<PickedItem> items;
+    pickItems(items, pickAll, false, x, y);
+    const PickedItem* item = chooseItem(items);
+    if (!item) return false;
+    const Float32 distance = item->hit.distance;
+    if (autoFocus) autoFocus->set(Attribute::value, false, true);
+    if (focalDepth) focalDepth->set(Attribute::value, distance, true);
+    BaseObject* hostCamera = getRenderCamera(document);
+    if (!hostCamera || !renderTarget) return false;
+    focusHostCamera(*this, *hostCamera, distance / sceneScale);
+    return true;
+}

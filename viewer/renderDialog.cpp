@@ -1,0 +1,317 @@
+#include "viewer/renderDialog.h"
+
+#include "core/dialogs.h"
+#include "core/edition.h"
+#include "core/engine/apiUpdate.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/objects/document.h"
+#include "core/pluginPrefs.h"
+#include "core/updates.h"
+#include "gui/helpPage.h"
+#include "materials/matManager.h"
+#include "settings/settings.h"
+#include "viewer/viewerCommand.h"
+#include "viewer/viewerState.h"
+
+using Lumora::ApiRenderEngine;
+
+ViewerState viewerState;
+
+// ---- What both windows share
+
+void ViewerWindow::setDocuments(BaseDocument* active, BaseDocument* sent) {
+    activeDoc = active;
+    copyDoc = sent;
+}
+
+Bool ViewerWindow::Command(Int32 id, const BaseContainer& message) {
+    openHelpPage(this == static_cast<ViewerWindow*>(toolbarDlg.get()) ? "lmrdlg.html" : "index.html");
+    const std::pair alive(renderDlg, toolbarDlg); // the command may close this window
+    commandDispatch(id, message);
+    return liveController != nullptr;
+}
+
+// ---- The viewer: setters of the live render
+
+RenderDialog::RenderDialog() {
+    viewerState.pickMode = ViewerState::pickNothing;
+    viewerState.selectedBufferIndex = -1;
+}
+
+void RenderDialog::setStatusText(const String& text) {
+    view.progress.setStatus(text);
+    showProgress();
+}
+
+void RenderDialog::setExportProgress(const String& text, Bool busy) {
+    view.progress.setExport(text, busy);
+    showProgress();
+}
+
+void RenderDialog::showProgress() {
+    if (!IsMainThread())
+        SpecialEventAdd(privateMessage::newImage); // it is drawn with the next image
+    else if (IsOpen())
+        view.Redraw(view.progress.isBusy());
+}
+
+void RenderDialog::setResolution(Int32 width, Int32 height) {
+    resolutionWidth = width;
+    resolutionHeight = height;
+}
+
+void RenderDialog::getViewSize(Int32& width, Int32& height) const {
+    width = Int32(view.GetWidth() * GetPixelRatio());
+    height = Int32(view.GetHeight() * GetPixelRatio());
+}
+
+void RenderDialog::redrawView(Bool threaded) {
+    if (!IsMainThread() || !IsOpen()) return;
+    view.Redraw(threaded);
+    redrawPending = false;
+    autosaveCheck();
+}
+
+// ---- Layout
+
+Bool RenderDialog::CreateLayout() {
+    constexpr Int32 kOuter = 10518, kInner = 13021, kView = 10608, kStatusWidth = 200;
+    SetTitle("Live Viewer " + String(kModuleVersionText));
+    if (!liveController || !liveSettings || !pluginPrefs) return true;
+    liveSettings->readPrmsFrScn(true);
+    const Bool isWindow = !liveController->fullScreen;
+    if (isWindow) buildViewerMenus(*this, pluginPrefs->viewerEngineMenu);
+    if (menuLineStatus && GroupBeginInMenuLine()) {
+        AddStaticText(stateText, layoutFlag::fillWidth, kStatusWidth, 0, "...........");
+        GroupEnd();
+    }
+    GroupBegin(kOuter, layoutFlag::fillBoth, 1);
+    if (pluginPrefs->viewerEngineIcons && isWindow) buildViewerToolbar(*this);
+    GroupBegin(kInner, layoutFlag::fillBoth, 1, 0, "Live Viewer");
+    AddUserArea(kView, layoutFlag::fillBoth, resolutionWidth, resolutionHeight);
+    AttachUserArea(view, kView);
+    GroupEnd();
+    GroupEnd();
+    updateMenuStates(this);
+    liveController->processRegions(GetPixelRatio());
+    return true;
+}
+
+Bool RenderDialog::InitValues() {
+    if (!liveController || !pluginPrefs) return true;
+    readPluginPrefs(pluginPrefs.get());
+    autosaveArmed = pluginPrefs->autoBackup;
+    lastAutosaveTime = GeGetMilliSeconds();
+    menuLineStatus = view.windowed = !liveController->fullScreen;
+    SetString(stateText, {});
+    updateViewerToolbar(this);
+    return true;
+}
+
+// ---- Messages
+
+// The render settings of the host hold the passes too.
+void RenderDialog::followVideoPost() {
+    BaseDocument* document = liveSettings->getDoc();
+    const BaseVideoPost* videoPost = isDocumentOpen(document) ? findRenderVideoPost(document) : nullptr;
+    if (!videoPost) return;
+    const Int32 changes = videoPost->GetDirty(dirty::dirtyAll);
+    if (std::exchange(videoPostDirty, changes) == changes) return;
+    liveSettings->readPrmsBC(*videoPost->GetDataInstance(), true, false, false, false, false);
+    liveSettings->applyRenderAovs(false);
+    liveSettings->applyRenderPasses(true);
+}
+
+Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (!liveController || toolbarDlg || isCheckingScene() || notInteractive) return true;
+    const Int32 state = liveController->renderState;
+    const Bool showsImages = state == stateRendering || state == stateFinished;
+    if (id == privateMessage::showPass) {
+        for (cButton& pass : view.passList)
+            pass.active = UInt64(pass.command) == GetCoreValue(message, 1) && GetCoreValue(message, 2) != 0;
+    } else if (id == privateMessage::refreshToolbars) {
+        updateViewerToolbar(this);
+    } else if (id == coreMessage::EVMSG_CHANGE || id == coreMessage::activeMaterial) {
+        if (pluginPrefs->previewMode != 0) redrawView();
+        if (id == coreMessage::EVMSG_CHANGE && showsImages) followVideoPost();
+    }
+    return showsImages && handleUpdateMessage(*this, id, message);
+}
+
+void RenderDialog::followRenderSize() {
+    lumoraLive& live = *liveController;
+    const RenderData* data = GetActiveDocument() ? GetActiveDocument()->GetActiveRenderData() : nullptr;
+    if (!live.engineStarted || live.pvRendering || !liveSettings->lockRes || !data) return;
+    const Int32 width = live.width, height = live.height;
+    live.setResFromRndSettings(GetActiveDocument());
+    if (live.width == width && live.height == height) return;
+    live.setResolution(live.width, live.height);
+    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+}
+
+void RenderDialog::Timer(const BaseContainer&) {
+    if (!liveController) return;
+    lumoraLive& live = *liveController;
+    // The engine's last image may come before it counts itself as done.
+    Float32 done = 0;
+    if (live.renderState == stateRendering && !live.pvRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
+        live.setRenderState(stateFinished);
+        live.showStateName();
+        redrawPending = true;
+    }
+    if (!toolbarDlg && !live.sendBusy && !live.pvRendering && live.renderState >= stateIdle && redrawPending)
+        redrawView();
+    followRenderSize();
+}
+
+Bool RenderDialog::AskClose() {
+    if (!liveController || liveController->programEnding) return false;
+    writeLog(LOG_RENDER, true, "LV AskClose");
+    if (liveController->apiUpdateRunning) {
+        MessageDialog("Please wait until update progress is completed...");
+        return true;
+    }
+    if (liveController->renderState == stateExporting) return true;
+    view.ReleaseView();
+    SpecialEventAdd(privateMessage::viewerClosed);
+    writeLog(LOG_RENDER, false, " OK\n");
+    return false;
+}
+
+// ---- Drops
+
+void RenderDialog::assignMaterial(BaseMaterial* material, Int32 x, Int32 y) {
+    const BLPoint image = view.viewToImage(x, y), editor = view.viewToEditor(x, y);
+    liveController->assignMaterialAtPoint(material, image.x, image.y, editor.x, editor.y);
+    EventAdd();
+}
+
+Int32 RenderDialog::receiveDrag(const BaseContainer& message, BaseContainer& result) {
+    Int32 type = 0;
+    void* object = nullptr;
+    if (message.GetBool(dragEntry::cancelled) || message.GetBool(dragEntry::lost) ||
+        !GetDragObject(message, type, object))
+        return GeDialog::Message(message, result);
+    if (!object) return false;
+    const Bool dropped = message.GetBool(dragEntry::dropped);
+    Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
+    view.ScreenToLocal(x, y);
+
+    if (type == dragType::dragAssets) {
+        const auto& assets = *static_cast<const DraggedAssets*>(object);
+        if (assets.GetCount() != 1) return true;
+        if (!dropped) return SetDragDestination(pointer::pointerDrag);
+        logPrint("DROP ASSET:" + assets.GetAssetFile(0).GetString());
+    } else if (type == dragType::dragNodes) {
+        const auto& nodes = *static_cast<const AtomArray*>(object);
+        auto* node = nodes.GetCount() == 1 ? static_cast<BaseList2D*>(nodes.GetIndex(0)) : nullptr;
+        if (!node || !node->IsInstanceOf(baseType::material)) return true;
+        if (!dropped) return SetDragDestination(pointer::pointerDrop);
+        assignMaterial(static_cast<BaseMaterial*>(node), x, y);
+    } else if (type == dragType::dragImage || type == dragType::dragFile || type == dragType::dragFile204) {
+        if (!dropped) return SetDragDestination(pointer::pointerDrop);
+        view.dropFile(type, *static_cast<const Filename*>(object), x, y);
+    }
+    return true;
+}
+
+Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    if (!liveController || liveController->pvRendering) return false;
+    lumoraLive& live = *liveController;
+    if (message.GetId() == windowMessage::drag) return receiveDrag(message, result);
+    if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
+        if (live.pendingMaterialSlot != -1) {
+            live.checkMaterialUpdates();
+            live.pendingMaterialSlot = -1;
+            EventAdd();
+        }
+        if (live.pendingMaterial) { // dragged out of the node editor
+            Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
+            view.ScreenToLocal(x, y);
+            assignMaterial(static_cast<BaseMaterial*>(std::exchange(live.pendingMaterial, nullptr)), x, y);
+        }
+    }
+    return GeDialog::Message(message, result);
+}
+
+// ---- Autosave
+
+void RenderDialog::autosaveCheck() {
+    constexpr Float32 kCompressionLevel = 45;
+    if (!liveController || liveController->renderState != stateRendering || liveController->pvRendering) return;
+    if (pluginPrefs->autoBackup && !autosaveArmed) {
+        autosaveArmed = true;
+        lastAutosaveTime = GeGetMilliSeconds();
+    }
+    if (!autosaveArmed || !toolbarDlg ||
+        getLastSceneCheckMs() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
+        return;
+    const BaseDocument* document = GetActiveDocument();
+    if (toolbarDlg->getActiveDocument() != document) {
+        autosaveArmed = false;
+        return;
+    }
+    const Filename folder = document ? document->GetDocumentPath() : Filename(), file = folder + "backup.png";
+    const Lumora::ApiOutputColorSpaceInfo* ocio = liveController->ocioOutputSpace;
+    const Lumora::OutputColorSpace space = liveSettings->colorSpace == Lumora::namedColorSpace::ocio && ocio
+                                               ? Lumora::OutputColorSpace(ocio)
+                                               : Lumora::OutputColorSpace(liveSettings->colorSpace);
+    // A document that was never saved has no folder.
+    const Bool saved =
+        !folder.IsEmpty() &&
+        ApiRenderEngine::saveImage(Lumora::renderPass::beauty, file.GetString().ToUtf8().c_str(),
+                                   Lumora::saveFormat::png16, space, 0, Lumora::exrCompression::zip, kCompressionLevel);
+    logStatus("Autosaving the render buffer to " + file.GetString() + (saved ? "" : " has been failed...."));
+    lastAutosaveTime = GeGetMilliSeconds();
+}
+
+// ---- The toolbar alone
+
+ToolbarDialog::ToolbarDialog() {
+    viewerState.pickMode = ViewerState::pickNothing;
+    if (!liveController) return;
+    liveController->notInteractive = false;
+    liveController->viewportRendering = false;
+}
+
+void ToolbarDialog::setExportingState(Bool on) {
+    if (!liveController || !pluginPrefs) return;
+    liveController->notInteractive = on;
+    setViewerTimers(on ? 0 : Int32(pluginPrefs->liveRefreshMs));
+    SetString(viewerCommand::sendScene, on ? "Exporting" : "Restart");
+    Enable(viewerCommand::exportingGroup, !on);
+    RelayoutGroup(viewerCommand::controls);
+}
+
+Bool ToolbarDialog::CreateLayout() {
+    SetTitle("Lumora X For Cinema 4D " + String(kModuleVersionText));
+    if (!liveController || !liveSettings || !pluginPrefs) return true;
+    buildViewerMenus(*this, viewerState.toolbarDlgMenuOn);
+    if (viewerState.toolbarDlgIconsOn) buildViewerToolbar(*this);
+    updateMenuStates(this);
+    return true;
+}
+
+Bool ToolbarDialog::InitValues() {
+    if (pluginPrefs) setViewerTimers(pluginPrefs->liveRefreshMs);
+    updateViewerToolbar(this);
+    return true;
+}
+
+Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (!liveController || isCheckingScene()) return true;
+    if (id == privateMessage::refreshToolbars) {
+        updateViewerToolbar(this);
+        updateViewerToolbar(renderDlg.get());
+    }
+    handleUpdateMessage(*this, id, message);
+    return true;
+}
+
+Bool ToolbarDialog::AskClose() {
+    SetTimer(0);
+    SpecialEventAdd(privateMessage::toolbarClosed);
+    return false;
+}

@@ -1,0 +1,85 @@
+// The two windows of the live render: the viewer, and the toolbar alone. Both have the same toolbar, menus and
+// commands.
+#pragma once
+
+#include "gui/dropDownArea.h"
+#include "viewer/renderView.h"
+
+class ViewerWindow : public GeDialog {
+public:
+    DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
+
+    void setDocuments(BaseDocument* active, BaseDocument* sent);
+    Bool Command(Int32 id, const BaseContainer& message) override;
+    // Every command of the toolbar and the menus. False: refused, or nothing to act on.
+    Bool commandDispatch(Int32 id, const BaseContainer& message);
+
+protected:
+    BaseDocument *activeDoc = nullptr, *copyDoc = nullptr;
+};
+
+class RenderDialog : public ViewerWindow {
+public:
+    enum Gadget : Int32 { stateText = 10609 };
+
+    RenderView view;
+    Bool redrawPending = false;   // a new image is to be shown at the next turn of the timer
+    Float64 lastAutosaveTime = 0; // host clock
+    Bool menuLineStatus = true;   // the state shows beside the menus
+
+    RenderDialog();
+    void setStatusText(const String& text); // the line above the image
+    void setExportProgress(const String& text, Bool busy);
+    void setNotInteractive(Bool on) { notInteractive = on; }
+    void getViewSize(Int32& width, Int32& height) const; // pixels
+    void setResolution(Int32 width, Int32 height);
+    void redrawView(Bool threaded = false);
+
+    Bool CreateLayout() override;
+    Bool InitValues() override;
+    Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override;
+    void Timer(const BaseContainer& message) override;
+    Bool AskClose() override;
+
+private:
+    void showProgress();
+    void followVideoPost();
+    void followRenderSize();
+    void autosaveCheck();
+    Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
+    void assignMaterial(BaseMaterial* material, Int32 x, Int32 y);
+
+    Int32 resolutionWidth = 0, resolutionHeight = 0;
+    Int32 videoPostDirty = 0;
+    Bool notInteractive = false; // no message is served
+    Bool autosaveArmed = false;
+};
+
+class ToolbarDialog : public ViewerWindow {
+public:
+    ToolbarDialog();
+    void setExportingState(Bool on);
+    BaseDocument* getActiveDocument() const { return activeDoc; }
+
+    Bool CreateLayout() override;
+    Bool InitValues() override;
+    Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    Bool AskClose() override;
+};
+
+// ---- The toolbar; without a window nothing happens
+
+void buildViewerToolbar(ViewerWindow& window);
+void updateViewerToolbar(ViewerWindow* window);
+void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChannel);
+void applyToolbarVisibility(ViewerWindow& window);
+void reloadToolbarIcons(ViewerWindow& window);
+void loadClayButtonIcons(ViewerWindow& window);
+void refreshBufferDropDown(ViewerWindow* window);
+void setViewerTimers(Int32 milliseconds);
+
+// ---- The menus
+
+void buildViewerMenus(ViewerWindow& window, Bool full);
+void updateMenuStates(ViewerWindow* window);

@@ -1,0 +1,342 @@
+#include "viewer/renderView.h"
+
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/engineGraph.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/numberText.h"
+#include "core/pluginPrefs.h"
+#include "gui/bitmapTools.h"
+#include "materials/matManager.h"
+#include "nodeEditor/nodeEditorDialog.h"
+#include "scene/sendThread.h"
+#include "settings/settings.h"
+#include "viewer/images/imageManager.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerState.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr Vector kFailure{0.8, 0.1, 0}, kDim{0.2, 0.2, 0}, kLabel{0.5, 0.85, 0.65};
+
+const BaseDraw* getSceneView() {
+    auto* document = static_cast<BaseDocument*>(liveController->activeDocLink.ForceGetLink());
+    return document ? document->GetActiveBaseDraw() : nullptr;
+}
+String numberPair(Float x, const char* between, Float y) {
+    return String::FloatToString(x) + between + String::FloatToString(y);
+}
+
+} // namespace
+
+// ---- Size and places
+
+Bool RenderView::Init() {
+    pan = compareSplit = {};
+    frame = {};
+    viewerState.abCompareOn = false;
+    return true;
+}
+
+Bool RenderView::GetMinSize(Int32& width, Int32& height) {
+    constexpr Int32 kSmallest = 32;
+    width = height = kSmallest;
+    if (!liveController || !liveSettings || !liveSettings->lockRes) return true;
+    width = Int32(liveController->width / GetPixelRatio());
+    height = Int32(liveController->height / GetPixelRatio());
+    return true;
+}
+
+void RenderView::Sized(Int32 width, Int32 height) {
+    if (!liveController || !liveSettings) return;
+    lumoraLive& live = *liveController;
+    if (!live.engineStarted || live.pvRendering || live.imageCallback) return;
+    if (liveSettings->lockRes) {
+        live.setResFromRndSettings(GetActiveDocument());
+        live.setResolution(live.width, live.height);
+    } else {
+        live.viewerWidth = Int32(width * GetPixelRatio());
+        live.viewerHeight = Int32(height * GetPixelRatio());
+        live.setResolution(live.viewerWidth, live.viewerHeight);
+    }
+    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+}
+
+Float RenderView::getZoom() const {
+    return liveSettings && liveSettings->viewZoom > 0 ? liveSettings->viewZoom : 1;
+}
+
+// The zoom is about the centre of the image.
+RenderView::Placement RenderView::placeImage() const {
+    const Float ratio = GetPixelRatio(), zoom = getZoom();
+    const auto along = [&](Int32 viewSize, Int32 bitmapSize, Float offset, Int32& origin, Int32& start, Int32& from,
+                           Int32& to) {
+        const Int32 size = Int32(bitmapSize / ratio);
+        origin = Int32(Int32((viewSize - size) * 0.5) + offset);
+        start = Int32(origin - (zoom - 1) * size * 0.5);
+        from = Int32(std::max(0.0, -start / zoom) * ratio);
+        to = Int32((viewSize * 0.5 / zoom - (size * 0.5 + offset / zoom) + size) * ratio);
+    };
+    Placement place;
+    along(GetWidth(), displayBitmap->GetBw(), pan.x, place.originX, place.left, place.fromX, place.toX);
+    along(GetHeight(), displayBitmap->GetBh(), pan.y, place.originY, place.top, place.fromY, place.toY);
+    return place;
+}
+
+BLPoint RenderView::viewToImage(Float x, Float y) const {
+    const Float ratio = GetPixelRatio(), zoom = getZoom();
+    const auto along = [&](Float place, Int32 viewSize, Int32 imageSize, Float offset) {
+        const Float border = Int32(ratio * 0.5 * (viewSize - Int32(imageSize / ratio) * zoom));
+        return (place * ratio - border - offset * ratio) / zoom;
+    };
+    return {along(x, GetWidth(), liveController->width, pan.x), along(y, GetHeight(), liveController->height, pan.y)};
+}
+
+BLPoint RenderView::viewToEditor(Float x, Float y) const {
+    const BaseDocument* document = GetActiveDocument();
+    const BaseDraw* view = document ? document->GetActiveBaseDraw() : nullptr;
+    if (!view || liveController->width <= 0 || liveController->height <= 0) return {};
+    const BLPoint point = viewToImage(x, y);
+    const ViewFrame whole = view->GetFrame(), safe = view->GetSafeFrame();
+    return {(safe.left - whole.left) + (safe.right - safe.left) * point.x / liveController->width,
+            (safe.top - whole.top) + (safe.bottom - safe.top) * point.y / liveController->height};
+}
+
+void RenderView::centerCompare() {
+    compareSplit = viewToImage(GetWidth() * 0.5, GetHeight() * 0.5);
+}
+
+// What the host's camera sees lies between two bars, unless the resolution is locked.
+RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
+    constexpr Float kLeastTint = 0.1;
+    Frame found;
+    liveController->frameBarsHeight = 0;
+    const BaseDraw* view = getSceneView();
+    if (!view) return found;
+    const Float value = getPrmFloat(view, viewParam::borderTint, kLeastTint);
+    found.hasLines = value >= kLeastTint;
+    found.tint = std::max(0.0, (value - kLeastTint) / (1 - kLeastTint));
+    const ViewFrame safe = view->GetSafeFrame();
+    if (liveSettings->lockRes || !windowed || top > 0 || safe.right <= safe.left || safe.bottom <= safe.top)
+        return found;
+    const Int32 frameHeight = Int32(GetWidth() * Float(safe.bottom - safe.top) / (safe.right - safe.left));
+    const Int32 bars = std::max(0, bottom - (top + frameHeight));
+    found.barHeight = bars / 2;
+    liveController->frameBarsHeight = Int32(bars * GetPixelRatio());
+    return found;
+}
+
+// ---- The image
+
+RenderView::Placement RenderView::drawImage() {
+    const Float ratio = GetPixelRatio(), zoom = getZoom();
+    Placement place = placeImage();
+    const Bool compares = viewerState.abCompareOn;
+    Bool resized = false;
+    liveController->copyRenderToBitmap(displayBitmap.get(), false, compares ? 0 : Int32(frame.barHeight * ratio),
+                                       place.fromX, place.fromY, compares ? 1 : 1 - frame.tint, place.toX, place.toY,
+                                       resized);
+    if (resized) place = placeImage();
+    const Int32 width = std::clamp(place.toX - place.fromX, 0, displayBitmap->GetBw()),
+                height = std::clamp(place.toY - place.fromY, 0, displayBitmap->GetBh());
+    if (width > 0 && height > 0)
+        DrawBitmap(displayBitmap.get(), std::max(0, place.left), std::max(0, place.top), Int32(width * zoom / ratio),
+                   Int32(height * zoom / ratio), place.fromX, place.fromY, width, height, blit::blitScaled);
+    if (!compares && !liveSettings->lockRes && frame.hasLines) drawFrameLines(place);
+    return place;
+}
+
+void RenderView::drawFrameLines(const Placement& place) {
+    constexpr Float kOpacity = 0.3;
+    const Float zoom = getZoom();
+    const Int32 height = Int32(displayBitmap->GetBh() / GetPixelRatio());
+    SetPen(pluginPrefs->safeLineColor);
+    SetOpacity(kOpacity);
+    for (const Float y : {place.top + frame.barHeight * zoom, place.top + (height - frame.barHeight) * zoom})
+        DrawLine(0, Int32(y), GetWidth(), Int32(y));
+    SetOpacity(1);
+}
+
+// The stored image shows right of the line.
+void RenderView::drawCompare(const Placement& place) {
+    constexpr Int32 kTop = 32, kLine = 2, kRowHeight = 16, kDetails = 2;
+    const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
+    if (!buffer) return;
+    const Float scale = getZoom() / GetPixelRatio();
+    BaseBitmap* image = buffer->image.get();
+    const Int32 split = std::clamp(Int32(compareSplit.x), 0, image->GetBw()), width = image->GetBw() - split;
+    const Int32 x = Int32(place.left + split * scale), height = Int32(image->GetBh() * scale);
+    SetPen(Vector(0.1));
+    FillRect(x - kLine, place.top - kLine, x + Int32(width * scale) + kLine, place.top + height + kLine);
+    if (width > 0)
+        DrawBitmap(image, x, place.top, Int32(width * scale), height, split, 0, width, image->GetBh(),
+                   blit::blitScaled);
+    SetTextColor(kLabel);
+    const String sides = "A  B";
+    DrawText(sides, x - DrawGetTextWidth(sides) / 2 - 2, kTop);
+    if (pluginPrefs->infoBarMode < kDetails) return;
+    SetTextColor(kLabel * 0.7);
+    DrawText(buffer->name, x + kLine, kTop + kRowHeight);
+    DrawText(buffer->description, x + kLine, kTop + 2 * kRowHeight);
+}
+
+// ---- Texts
+
+void RenderView::SendProgress::setStatus(const String& text) {
+    const std::lock_guard guard(lock);
+    statusText = text;
+}
+
+void RenderView::SendProgress::setExport(const String& text, Bool busy) {
+    const std::lock_guard guard(lock);
+    exportText = text;
+    exportBusy = busy;
+}
+
+String RenderView::SendProgress::getLine() const {
+    const std::lock_guard guard(lock);
+    return exportText + "  " + statusText;
+}
+
+void RenderView::drawStatus() {
+    constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40;
+    lumoraLive& live = *liveController;
+    const Int32 nodes = itemArraySize(live.rootItems), status = live.exportStatus;
+    if (renderFailureFlag) {
+        String advice;
+        if (stats.triangleCount > kManyTriangles)
+            advice =
+                " triangle count:" + formatCount(stats.triangleCount) + " can be high. Try to decrease polygon counts.";
+        if (nodes > kManyNodes)
+            advice = " nodes count:" + formatCount(nodes) + " is exceeding the limits. Use less movable meshes.";
+        SetTextColor(kFailure);
+        DrawText("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine);
+        return;
+    }
+    if (status >= exportUpdated) return;
+    String text = progress.getLine();
+    if (status == exportUpdating && sendThread->countTriangles() != 0)
+        text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + String::IntToString(nodes) + "  " + text;
+    SetTextColor(status == exportUpdating ? Vector(0.7, 0.9, 0) : Vector(0.7, 0.5, 0));
+    DrawText(text, 0, kLine);
+}
+
+void RenderView::drawMaterialLabel(const String& label, const BaseList2D* node, const Vector& color, Int32 margin) {
+    constexpr Int32 kLine = 24;
+    if (!node) return;
+    const String text = label + node->GetName();
+    SetTextColor(color);
+    DrawText(text, GetWidth() - DrawGetTextWidth(text) - margin, kLine);
+}
+
+void RenderView::drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom) {
+    drawMaterialLabel("SOLO TEXTURE:", matMngr->getSoloObject(), {0.6, 0.1, 0}, 24);
+    drawMaterialLabel("PREVIEW MODE:", matMngr->getPreviewMaterial(), {0.1, 0.6, 0}, 36);
+    if (!liveController->imageCallback) return;
+    const String text = "EXTERNAL RENDERING";
+    SetTextColor(kFailure);
+    DrawText(text, (x1 + x2) / 2 - DrawGetTextWidth(text) / 2, (y1 + bottom) / 2);
+}
+
+void RenderView::drawPan() {
+    constexpr Int32 kSize = 64;
+    const Float length = std::hypot(pan.x, pan.y), zoom = getZoom();
+    if (length > 0 && length < kSize) {
+        SetPen(Vector((kSize - length) / kSize, 0, 0));
+        const Int32 left = (GetWidth() - kSize) / 2, top = (GetHeight() - kSize) / 2;
+        for (const BLPoint& offset : {BLPoint{}, pan}) {
+            const Int32 x = left + Int32(offset.x), y = top + Int32(offset.y);
+            drawFrameRect(this, x, y, x + kSize, y + kSize);
+        }
+    }
+    if (zoom == 1 || liveController->width == 0 || liveController->height == 0) return;
+    String text = String::IntToString(liveController->width) + "*" + String::IntToString(liveController->height) +
+                  " ZOOM:%" + String::FloatToString(zoom * 100);
+    if (pan.x != 0 || pan.y != 0) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
+    SetTextColor(kDim);
+    DrawText(text, GetWidth() - DrawGetTextWidth(text), Int32(GetFontHeight() * 1.2));
+}
+
+// ---- One redraw
+
+void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
+    if (!liveController || !liveSettings || !pluginPrefs || liveController->pvRendering) return;
+    if (pluginPrefs->viewportRenderRefresh != 0) { // the image shows in the host's view
+        SetPen(Vector());
+        return FillRect(x1, y1, x2, y2);
+    }
+    if (message.GetInt32(drawEntry::reason) != 0) return;
+    OffScreenOn();
+    const Int32 bottom = GetHeight();
+    SetClip(x1, y1, x2, bottom);
+    SetPen(pluginPrefs->viewerBackground);
+    FillRect(x1, y1, x2, y2);
+
+    frame = findFrame(y1, bottom);
+    const Placement place = drawImage();
+    if (viewerState.abCompareOn) drawCompare(place);
+    getRenderStats(stats, Lumora::renderPass::beauty);
+    drawStatus();
+    drawLabels(x1, y1, x2, bottom);
+    drawRegions(place);
+    drawPan();
+}
+
+// ---- Input
+
+Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
+    if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
+        Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
+        ScreenToLocal(x, y);
+        MouseState mouse;
+        mouse.position = {Float(x), Float(y)};
+        const auto button = std::ranges::find_if(passList, [&](cButton& pass) { return pass.hitTest(mouse, 0); });
+        if (button != passList.end()) {
+            result.SetString(cursorAnswer::RESULT_BUBBLEHELP, button->label);
+            result.SetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE, button->toolTip);
+            result.SetInt32(cursorAnswer::RESULT_SUPPRESSBUBBLE, 0);
+        }
+    }
+    return GeUserArea::Message(message, result);
+}
+
+Bool RenderView::pickMaterialAt(const BLPoint& point) {
+    constexpr Int32 kFirstHit = 2;
+    BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
+    if (!material) return false;
+    if (g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true, false);
+    GetActiveDocument()->SetActiveMaterial(material);
+    EventAdd();
+    return true;
+}
+
+Bool RenderView::InputEvent(const BaseContainer& message) {
+    using namespace inputEntry;
+    constexpr Float kStep = 0.1, kSmallest = 0.1, kLargest = 10;
+    if (!liveController || !liveController->engineStarted || !liveController->interactive ||
+        message.GetInt32(BFM_INPUT_DEVICE) != inputDevice::mouse || message.GetInt32(BFM_INPUT_QUALIFIER) != 0)
+        return false;
+    const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL);
+    if (channel == mouseChannel::mouseWheel) {
+        const Float turned = message.GetInt32(BFM_INPUT_VALUE) < 0 ? -kStep : kStep;
+        liveSettings->setByCode({}, fourCC("CSCL"), false, std::clamp(getZoom() + turned, kSmallest, kLargest));
+        updateViewerToolbar(renderDlg.get());
+        Redraw();
+        return true;
+    }
+    if (channel != mouseChannel::mouseLeft) return false;
+    Int32 x = message.GetInt32(BFM_INPUT_X), y = message.GetInt32(BFM_INPUT_Y);
+    Global2Local(x, y);
+    const BLPoint point = viewToImage(x, y);
+    if (viewerState.pickMode == ViewerState::pickMaterial) return pickMaterialAt(point);
+    if (viewerState.pickMode == ViewerState::pickFocus) {
+        if (liveController->pickFocus(point.x, point.y) && canApiUpdate()) requestApiUpdate(false, "PickDOF");
+        return true;
+    }
+    return dragRegions(message, mouseChannel::mouseCodeLeft);
+}

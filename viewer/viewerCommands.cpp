@@ -1,0 +1,436 @@
+// What the viewer's buttons, fields and menu entries do.
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/pluginPrefs.h"
+#include "materials/materialMaintenance.h"
+#include "plugins/materials/materialFactory.h"
+#include "plugins/objects/objectFactory.h"
+#include "settings/settings.h"
+#include "viewer/images/imageManager.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
+#include "viewer/viewerState.h"
+
+#include <algorithm>
+
+using Lumora::ApiRenderEngine;
+
+namespace {
+
+// When a command may run.
+enum Group : Int32 { always, unlessPictureViewer, whenInteractive };
+
+struct Call {
+    lumoraLive& live;
+    ViewerWindow& window;
+    Int32 id;
+    const BaseContainer& message;
+
+    Int32 getInt() const { return message.GetInt32(actionEntry::BFM_ACTION_VALUE); }
+    Bool getBool() const { return message.GetBool(actionEntry::BFM_ACTION_VALUE); }
+    Float getFloat() const { return message.GetFloat(actionEntry::BFM_ACTION_VALUE); }
+};
+
+// ---- What follows many commands
+
+Bool refreshMenus(Bool save = false) {
+    if (save) writePluginPrefs(pluginPrefs.get());
+    updateMenuStates(toolbarDlg.get());
+    updateMenuStates(renderDlg.get());
+    return true;
+}
+Bool refreshAll(const Call& call, Bool save = false) {
+    refreshMenus(save);
+    updateViewerToolbar(&call.window);
+    return true;
+}
+Bool redrawNow() { // before the command returns
+    SendCoreMessage(privateMessage::newImage);
+    return true;
+}
+void redrawViewer() {
+    if (renderDlg) renderDlg->redrawView();
+}
+Bool post(Int32 message, UInt64 first = 0, UInt64 second = 0) {
+    SpecialEventAdd(message, first, second);
+    return true;
+}
+void startTimers() {
+    setViewerTimers(pluginPrefs->liveRefreshMs);
+}
+
+// ---- Render control
+
+Bool sendScene(const Call&) {
+    post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
+    startTimers();
+    return true;
+}
+Bool restartRender(const Call&) {
+    post(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
+    startTimers();
+    return true;
+}
+Bool pauseRender(const Call& call) {
+    if (!call.live.engineStarted) return true;
+    const Bool pauses = !ApiRenderEngine::isRenderingPaused();
+    call.live.PauseRender(pauses);
+    setViewerTimers(pauses ? 0 : Int32(pluginPrefs->liveRefreshMs));
+    updateViewerToolbar(&call.window);
+    return true;
+}
+Bool stopRender(const Call& call) {
+    call.live.StopAndResetRender();
+    setViewerTimers(0);
+    updateViewerToolbar(&call.window);
+    return true;
+}
+
+// ---- Image
+
+Bool lockResolution(const Call& call) {
+    const Bool locks = !liveSettings->lockRes;
+    liveSettings->setByCode({}, fourCC("LCKR"), false, locks);
+    post(privateMessage::resolutionLock);
+    call.window.HideElement(viewerCommand::resolutionScaleGroup, !locks);
+    call.window.RelayoutGroup(viewerCommand::controls);
+    return true;
+}
+Bool scaleResolution(const Call& call) {
+    constexpr Float kThousand = 1000, kSmallest = 0.1, kLargest = 4;
+    const Float before = call.live.resolutionScale, now = std::clamp(call.getFloat(), kSmallest, kLargest);
+    call.live.resolutionScale = now;
+    if (!liveSettings->lockRes) return true;
+    post(privateMessage::rescaleRegions, UInt64(before * kThousand), UInt64(now * kThousand));
+    return post(privateMessage::viewerSized, 320, 240);
+}
+Bool scaleView(const Call& call) {
+    liveSettings->setByCode({}, fourCC("CSCL"), true, std::clamp(call.getFloat(), 0.02, 4.0));
+    call.window.RelayoutGroup(viewerCommand::controls);
+    return redrawNow();
+}
+
+Bool chooseDisplay(const Call& call) {
+    struct Display {
+        Int32 buffer, space;
+    };
+    constexpr Display kDisplays[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, Lumora::namedColorSpace::ocio}};
+    const Int32 index = call.getInt();
+    if (index < 0) return true;
+    if (index < Int32(std::size(kDisplays))) {
+        liveSettings->bufferType = kDisplays[index].buffer;
+        liveSettings->colorSpace = kDisplays[index].space;
+    }
+    liveSettings->writeToDoc(true, true, true, true);
+    updateViewerToolbar(&call.window);
+    return post(privateMessage::newImage);
+}
+
+Bool switchClay(const Call& call) {
+    constexpr Int32 kModes = 3;
+    clayMode = (clayMode + 1) % kModes;
+    loadClayButtonIcons(call.window);
+    return post(privateMessage::clayMode, UInt64(Int32(clayMode)));
+}
+
+// ---- Regions and picking
+
+Bool switchRegion(const Call& call) {
+    const Bool isFilm = call.id == viewerCommand::filmRegion;
+    if (renderDlg) {
+        Bool& on = isFilm ? call.live.filmRegionOn : call.live.renderRegionOn;
+        on = !on;
+        call.live.processRegions(renderDlg->GetPixelRatio());
+        redrawViewer();
+    }
+    updateViewerToolbar(&call.window);
+    if (isFilm) {
+        requestApiUpdate(false, "FILM_REGION");
+        ApiRenderEngine::restartRendering();
+    }
+    return true;
+}
+template <ViewerState::PickMode mode>
+Bool setPickMode(const Call& call) {
+    viewerState.pickMode = call.getBool() ? mode : ViewerState::pickNothing;
+    updateViewerToolbar(&call.window);
+    return true;
+}
+
+// ---- Comparing
+
+Bool storeBuffer(const Call&) {
+    if (!renderDlg) return refreshMenus();
+    renderDlg->view.centerCompare();
+    viewerState.abCompareOn = true;
+    if (imageManager->add()) {
+        viewerState.selectedBufferIndex = imageManager->count() - 1;
+        refreshBufferDropDown(renderDlg.get());
+        redrawViewer();
+    }
+    return refreshMenus();
+}
+Bool selectBuffer(const Call& call) {
+    viewerState.selectedBufferIndex = call.getInt();
+    return redrawNow();
+}
+Bool removeBuffer(const Call&) {
+    imageManager->remove(viewerState.selectedBufferIndex);
+    viewerState.selectedBufferIndex = std::min(viewerState.selectedBufferIndex, imageManager->count() - 1);
+    refreshBufferDropDown(renderDlg.get());
+    return redrawNow();
+}
+Bool removeAllBuffers(const Call&) {
+    while (imageManager->count() > 0) imageManager->remove(0);
+    viewerState.selectedBufferIndex = -1;
+    refreshBufferDropDown(renderDlg.get());
+    return redrawNow();
+}
+Bool renameBuffer(const Call&) {
+    RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
+    if (!buffer) return false;
+    RenameDialog(buffer->name);
+    refreshBufferDropDown(renderDlg.get());
+    refreshMenus();
+    return redrawNow();
+}
+Bool switchCompare(const Call&) {
+    viewerState.abCompareOn = !viewerState.abCompareOn;
+    redrawNow();
+    return refreshMenus();
+}
+
+// ---- Files and objects
+
+Bool copyImage(const Call& call) {
+    if (!renderDlg || !call.live.engineStarted) return false;
+    Bool resized = false;
+    const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+    return call.live.copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, call.live.width, call.live.height, resized) &&
+           CopyToClipboard(image.get());
+}
+Bool importPackage(const Call&) {
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "ivex")) return false;
+    createPackageLoader(file);
+    return true;
+}
+
+Bool createObject(const Call& call) {
+    struct Entry {
+        Int32 id;
+        const char* keyword;
+        Int32 subType = 0;
+    };
+    constexpr const char *kPrimitive = "sdf prim", *kOperator = "geodex op";
+    constexpr Entry kEntries[] = {
+        {10553, "ToonOmni"},      {10554, "ToonDirect"},    {10555, "ivex"},          {10556, "sdf"},
+        {10557, "geodex"},        {10558, kPrimitive, 296}, {10559, kPrimitive, 297}, {10560, kPrimitive, 298},
+        {10561, kPrimitive, 299}, {10562, kPrimitive, 300}, {10563, kPrimitive, 302}, {10564, kPrimitive, 301},
+        {10565, kOperator, 311},  {10569, kOperator, 310},  {10570, kOperator, 312},  {10571, kOperator, 155},
+        {10572, kOperator, 154},
+    };
+    const auto entry = std::ranges::find(kEntries, call.id, &Entry::id);
+    if (entry != std::end(kEntries)) createObjectByType(entry->keyword, entry->subType);
+    return true;
+}
+
+Bool emptyTextureCache(const Call& call) {
+    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
+    if (folder.IsEmpty()) return true;
+    if (!QuestionDialog("Do you want to delete texture cache folder?")) return GeExecuteFile(folder);
+    GeFDelete(folder);
+    call.live.clearGraphCache();
+    return true;
+}
+
+// ---- Options
+
+template <Bool PluginPrefs::*option>
+Bool switchOption(const Call& call) {
+    (*pluginPrefs).*option = !((*pluginPrefs).*option);
+    return refreshAll(call, true);
+}
+template <Int32 PluginPrefs::*option>
+Bool switchNumber(const Call& call) {
+    Int32& value = (*pluginPrefs).*option;
+    value = value == 0;
+    refreshAll(call, true);
+    redrawViewer();
+    return true;
+}
+template <Bool ViewerState::*option>
+Bool switchState(const Call& call) {
+    viewerState.*option = !(viewerState.*option);
+    return refreshAll(call);
+}
+Bool switchCameraBlur(const Call&) { // until the end of the session
+    pluginPrefs->cameraMotionBlur = !pluginPrefs->cameraMotionBlur;
+    return refreshMenus();
+}
+Bool holdUpdates(const Call& call) {
+    call.live.holdUpdates = !call.live.holdUpdates;
+    return refreshAll(call);
+}
+Bool switchViewportRendering(const Call&) {
+    pluginPrefs->viewportRenderRefresh = pluginPrefs->viewportRenderRefresh == 0 ? 1.0 : 0.0;
+    refreshMenus(true);
+    post(privateMessage::redrawViewportImage);
+    return post(privateMessage::newImage);
+}
+Bool setSubSampling(const Call& call) {
+    liveSettings->setByCode({}, fourCC("SMPL"), false, 1 << (call.id - viewerCommand::subSampling1));
+    return refreshMenus();
+}
+
+Bool switchNetRendering(const Call&) {
+    pluginPrefs->netRenderEnabled = !pluginPrefs->netRenderEnabled;
+    Lumora::ApiNetRenderManager::enable(pluginPrefs->netRenderEnabled);
+    refreshMenus(true);
+    Lumora::ApiNetRenderManager::saveConfiguration();
+    return true;
+}
+Bool setUpNetRendering(const Call&) {
+    Lumora::ApiNetRenderManager::openLumoraPreferences();
+    Lumora::ApiNetRenderManager::saveConfiguration();
+    pluginPrefs->netRenderEnabled = Lumora::ApiNetRenderManager::isEnabled();
+    return refreshMenus(true);
+}
+
+Bool switchFullScreen(const Call& call) {
+    call.live.fullScreen = !call.live.fullScreen;
+    refreshMenus();
+    MessageDialog("Live Viewer will be closed.\nYou should re-open the Live Viewer.");
+    if (renderDlg) call.live.closeRenderDialog();
+    return true;
+}
+
+// ---- Look: each window has its own switches
+
+template <Bool PluginPrefs::*ofViewer, Bool ViewerState::*ofToolbar>
+Bool switchLook(const Call& call) {
+    const Bool isViewer = &call.window == static_cast<ViewerWindow*>(renderDlg.get());
+    Bool& on = isViewer ? (*pluginPrefs).*ofViewer : viewerState.*ofToolbar;
+    on = !on;
+    refreshMenus(isViewer);
+    if (call.id == viewerCommand::showIcons) applyToolbarVisibility(call.window);
+    return true;
+}
+Bool setIconStyle(const Call& call) {
+    pluginPrefs->iconStyle = call.id - viewerCommand::darkIcons + 1;
+    refreshMenus(true);
+    reloadToolbarIcons(call.window);
+    return true;
+}
+Bool switchButton(const Call& call) {
+    pluginPrefs->toolbarButtons ^= 1 << (call.id - viewerCommand::firstIcon);
+    refreshMenus(true);
+    applyToolbarVisibility(call.window);
+    return true;
+}
+
+// ---- The table
+
+struct Entry {
+    Int32 id;
+    Group group;
+    Bool (*run)(const Call&);
+    Int32 last = 0; // of a run of ids
+};
+using namespace viewerCommand;
+using State = ViewerState;
+using Prefs = PluginPrefs;
+constexpr Entry kEntries[] = {
+    {viewerCommand::sendScene, unlessPictureViewer, ::sendScene},
+    {restart, whenInteractive, restartRender},
+    {viewerCommand::pause, whenInteractive, pauseRender},
+    {stopReset, whenInteractive, stopRender},
+    {openSettings, always,
+     [](const Call&) {
+         writePluginPrefs(pluginPrefs.get());
+         return post(privateMessage::openSettings);
+     }},
+    {viewerCommand::lockResolution, always, ::lockResolution},
+    {clayModes, whenInteractive, switchClay},
+    {renderRegion, always, switchRegion, filmRegion},
+    {pickFocus, whenInteractive, setPickMode<State::pickFocus>},
+    {pickMaterial, whenInteractive, setPickMode<State::pickMaterial>},
+    {display, whenInteractive, chooseDisplay},
+    {kernel, whenInteractive,
+     [](const Call& call) { return post(privateMessage::renderMode, UInt64(std::max(0, call.getInt()))); }},
+    {checkCamera, always, switchState<&State::updateCheckCamera>},
+    {checkLights, always, switchState<&State::updateCheckLights>},
+    {checkGeometry, always, switchOption<&Prefs::updateGeometry>},
+    {checkMaterials, always, switchState<&State::updateCheckMaterials>},
+    {buffers, always, selectBuffer},
+    {resolutionScale, always, scaleResolution},
+    {viewScale, always, scaleView},
+
+    {copyToClipboard, whenInteractive, copyImage},
+    {viewerCommand::importPackage, always, ::importPackage},
+    {saveStandalone, unlessPictureViewer,
+     [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
+    {savePackage, unlessPictureViewer, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},
+    {saveAnimatedPackage, unlessPictureViewer,
+     [](const Call& call) { return call.live.exportAnimatedIVEX({}, "ivex", false, true, false); }},
+    {saveSequence, unlessPictureViewer, [](const Call& call) { return call.live.openImageSaverDialog({}); }},
+    {editInStandalone, whenInteractive, [](const Call& call) { return call.live.editInStandalone({}), true; }},
+    {sendToCloud, whenInteractive, [](const Call& call) { return call.live.openIvexExportDialog(); }},
+    {renderInCloud, whenInteractive, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},
+
+    {firstObject, always, createObject, 10572},
+    {portalMaterial, always, [](const Call&) { return createMaterialByType("portal") != nullptr; }},
+    {clippingMaterial, always, [](const Call&) { return createMaterialByType("clipping") != nullptr; }},
+    {removeDuplicates, always, [](const Call&) { return removeDuplicateMaterials(), true; }},
+    {viewerCommand::emptyTextureCache, always, ::emptyTextureCache},
+
+    {viewerCommand::holdUpdates, always, ::holdUpdates},
+    {optionCheckCamera, always, switchState<&State::updateCheckCamera>},
+    {optionCheckMaterials, always, switchState<&State::updateCheckMaterials>},
+    {optionCheckLights, always, switchState<&State::updateCheckLights>},
+    {optionCheckGeometry, always, switchOption<&Prefs::updateGeometry>},
+    {allMovable, always, switchOption<&Prefs::allGeometryMovable>},
+    {checkPaintTextures, always, switchOption<&Prefs::checkPaintTextures>},
+    {cameraMotionBlur, always, switchCameraBlur},
+    {alphaChannel, always, switchNumber<&Prefs::alphaChannel>},
+    {objectMotionBlur, always, switchOption<&Prefs::objectMotionBlur>},
+    {vertexMotionBlur, always, switchOption<&Prefs::vertexMotionBlur>},
+    {materialPreviews, always, switchOption<&Prefs::materialPreviews>},
+    {glPreviews, always, switchNumber<&Prefs::glPreviewMode>},
+    {netRendering, whenInteractive, switchNetRendering},
+    {netSettings, whenInteractive, setUpNetRendering},
+    {fullScreen, always, switchFullScreen},
+    {viewportRendering, always, switchViewportRendering},
+    {subSampling1, always, setSubSampling, subSampling4},
+
+    {viewerCommand::storeBuffer, always, ::storeBuffer},
+    {viewerCommand::removeBuffer, always, ::removeBuffer},
+    {viewerCommand::removeAllBuffers, always, ::removeAllBuffers},
+    {viewerCommand::renameBuffer, always, ::renameBuffer},
+    {compareBuffers, always, switchCompare},
+
+    {showMenu, always, switchLook<&Prefs::viewerEngineMenu, &State::toolbarDlgMenuOn>},
+    {showIcons, always, switchLook<&Prefs::viewerEngineIcons, &State::toolbarDlgIconsOn>},
+    {firstIcon, always, switchButton, lastIcon},
+    {darkIcons, always, setIconStyle, brightIcons},
+    {gpuInfo, always, [](const Call& call) { return call.live.showGpuInfo(); }},
+    {versionCheck, always, [](const Call& call) { return call.live.openVersionDialog(); }},
+    {engineLog, always, [](const Call&) { return Lumora::ApiLogManager::openLumoraLogWindow(), true; }},
+    {nodeGraph, whenInteractive, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},
+};
+
+} // namespace
+
+Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
+    if (!liveController || !liveSettings || !pluginPrefs) return false;
+    lumoraLive& live = *liveController;
+    const auto entry = std::ranges::find_if(
+        kEntries, [&](const Entry& each) { return id == each.id || (id > each.id && id <= each.last); });
+    const Group group = entry == std::end(kEntries) ? always : entry->group;
+    if (group == whenInteractive && live.notInteractive) return false;
+    if (group != always && live.pvRendering) return false;
+    return entry == std::end(kEntries) || entry->run({live, *this, id, message});
+}

@@ -1,0 +1,97 @@
+// Files that are dropped on the viewer's image.
+#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
+#include "core/files/imageSequence.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderTree.h"
+#include "core/objects/objectWalk.h"
+#include "plugins/materials/materialFactory.h"
+#include "plugins/objects/objectFactory.h"
+#include "viewer/renderView.h"
+
+#include <limits>
+
+void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
+    BaseList2D* texture = getPrmLink(owner, link);
+    if (texture && texture->GetType() != shaderType::ImageTexture) {
+        removeOwnedShader(owner, texture);
+        texture = nullptr;
+    }
+    if (!texture) texture = addImageTextureToLink(owner, link, file.GetString());
+    if (texture) texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
+    EventAdd();
+}
+
+static void createVolume(const Filename& file) {
+    enum Parameter : Int32 { volumeFile = 10003, firstFrame = 10013, lastFrame = 10014, frameDigits = 10015 };
+    constexpr Int32 kNone = std::numeric_limits<Int32>::max();
+    BaseObject* volume = createObjectByType("vdbvolume", 0);
+    if (!volume) return;
+    Int32 first = kNone, last = -kNone, digits = 0;
+    getSequenceRange(file, first, last, digits);
+    volume->SetParameter(volumeFile, GeData(file), 0);
+    if (first > last) return; // no numbered file
+    setPrmInt(volume, firstFrame, first);
+    setPrmInt(volume, lastFrame, last);
+    setPrmInt(volume, frameDigits, digits);
+}
+
+void createPackageLoader(const Filename& file) {
+    constexpr Int32 kFile = 10001;
+    createObjectByType("ivex", 0);
+    BaseObject* loader = GetActiveDocument()->GetActiveObject();
+    if (!loader || loader->GetType() != objectType::IvexLoader) return;
+    loader->SetParameter(kFile, GeData(file), 0);
+    loader->SetName(file.GetFileString());
+}
+
+void RenderView::createHdrEnvironment(const Filename& file) {
+    if (!findObjectOfType(objectType::sky)) createObjectByType("env2", 0);
+    BaseObject* sky = findObjectOfType(objectType::sky);
+    if (!sky) return;
+    BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag);
+    if (!tag) tag = sky->MakeTag(tagType::LumoraEnvironmentTag);
+    if (tag) setImageTexture(tag, nodes::environmentTagParam::texture, file);
+}
+
+void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLPoint& editorPoint) {
+    enum Choice : Int32 { createEnvironment = 900007, createMaterial = 900010, assignDiffuse, assignOpacity };
+    constexpr Int32 kFirstHit = 2;
+    BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
+    BaseContainer menu;
+    if (material) {
+        menu.SetString(assignDiffuse, "Assign To Diffuse");
+        menu.SetString(assignOpacity, "Assign To Opacity");
+    } else {
+        menu.SetString(createMaterial, "Create And Assign Material");
+    }
+    menu.SetString(createEnvironment, "Create HDR Environment");
+    const Int32 choice = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
+    if (choice == createEnvironment) return createHdrEnvironment(file);
+    if (choice == createMaterial) {
+        material = createMaterialByType("diffuse");
+        if (!material) return;
+        addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());
+        liveController->assignMaterialAtPoint(material, point.x, point.y, editorPoint.x, editorPoint.y);
+        GetActiveDocument()->SetActiveMaterial(material);
+        return EventAdd();
+    }
+    if (!material || choice == 0) return;
+    const Bool isOpacity = choice == assignOpacity;
+    if (material->GetType() == materialType::standardMaterial)
+        setImageTexture(material, isOpacity ? standardParam::transparencyLink : standardParam::colorLink, file);
+    else
+        setImageTexture(material,
+                        isOpacity ? nodes::universalMaterial::opacityLink : nodes::universalMaterial::albedoLink, file);
+}
+
+void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
+    if (file.CheckSuffix("vdb"))
+        createVolume(file);
+    else if (type == dragType::dragFile && file.CheckSuffix("ivex"))
+        createPackageLoader(file);
+    else if (type == dragType::dragImage)
+        dropImage(file, viewToImage(x, y), viewToEditor(x, y));
+}

@@ -1,0 +1,136 @@
+// The regions that the user draws on the viewer's image.
+#include "core/engine/apiUpdate.h"
+#include "core/lumoraLive.h"
+#include "viewer/region.h"
+#include "viewer/renderView.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+enum DragMode : Int32 { dragNothing = 0, dragMove = 2, dragDraw = 4 };
+
+static Bool isShown(const RegionRecord& region) {
+    return region.filmRegion ? liveController->filmRegionOn : liveController->renderRegionOn;
+}
+
+// ---- Drawing
+
+void RenderView::drawRegions(const Placement& place) {
+    const Float ratio = GetPixelRatio(), zoom = getZoom();
+    const Int32 x0 = Int32(place.originX - Int32(liveController->width / ratio) * (zoom - 1) * 0.5),
+                y0 = Int32(place.originY - Int32(liveController->height / ratio) * (zoom - 1) * 0.5);
+    for (const RegionRecord& region : liveController->regionList) {
+        if (!isShown(region)) continue;
+        String label = region.filmRegion ? "Film region " : "Render region ";
+        if (liveController->renderState == stateRendering && !region.drawing) {
+            const String samples = String::IntToString(stats.samples);
+            label += region.filmRegion ? "spp/maxspp:" + samples + " / " + String::IntToString(stats.maxSamples)
+                                       : "spp:" + samples;
+        }
+        drawRegion(region, region.filmRegion ? Vector(0.2, 1, 0) : Vector(1, 0.2, 0), label, x0, y0);
+    }
+}
+
+void RenderView::drawRegion(const RegionRecord& region, const Vector& color, const String& label, Int32 x0, Int32 y0) {
+    constexpr Int32 kSmallest = 2, kLine = 16;
+    const Int32 width = std::abs(region.width), height = std::abs(region.height);
+    if (width <= kSmallest && height <= kSmallest) return;
+    const Float zoom = getZoom();
+    const auto [left, right] = std::minmax({Int32(region.x * zoom + x0), Int32((region.x + region.width) * zoom + x0)});
+    const auto [top, bottom] =
+        std::minmax({Int32(region.y * zoom + y0), Int32((region.y + region.height) * zoom + y0)});
+    SetPen(region.highlighted ? Vector(0.8, 0.8, 0) : color);
+    DrawLine(left, top, right, top);
+    DrawLine(right, top, right, bottom);
+    DrawLine(right, bottom, left, bottom);
+    DrawLine(left, bottom, left, top);
+
+    const auto pair = [](Int32 a, Int32 b) { return String::IntToString(a) + "," + String::IntToString(b); };
+    const auto write = [&](const String& text, Int32 y, Int32 boxHeight, Int32 textY) {
+        SetPen(Vector(0.1));
+        FillRect(left, y, left + DrawGetTextWidth(text) + 4, y + boxHeight);
+        SetTextColor(Vector(0.5, 0.85, 0.65));
+        DrawText(text, left + 2, textY);
+    };
+    if (width != 0 && height != 0)
+        write("off:" + pair(x0, y0) + " start:(" + pair(left, top) + ") size:(" + pair(width, height) + ") ",
+              top - kLine, kLine - 2, top - kLine);
+    write(label, bottom + 2, kLine + 2, bottom + 4);
+}
+
+// ---- Dragging
+
+Bool RenderView::updateRegionDrag(RegionRecord& region, const MouseState& mouse) const {
+    const BLPoint point{mouse.position.x / region.pixelRatio, mouse.position.y / region.pixelRatio};
+    const MouseState::Button& button = mouse.left;
+    if (button.pressed) {
+        region.dragMode = dragDraw;
+        region.startPointX = point.x, region.startPointY = point.y;
+        region.startX = Int32(point.x), region.startY = Int32(point.y);
+        region.savedWidth = region.width, region.savedHeight = region.height;
+        return true;
+    }
+    const Int32 byX = Int32((point.x - region.startPointX) / region.dragScale),
+                byY = Int32((point.y - region.startPointY) / region.dragScale);
+    if (button.dragging && region.dragMode == dragDraw && point.x != region.startPointX &&
+        point.y != region.startPointY) {
+        region.x = Int32(region.startPointX), region.y = Int32(region.startPointY);
+        region.width = byX, region.height = byY;
+        region.drawing = true;
+    }
+    if (button.dragging && region.dragMode == dragMove) {
+        region.x = region.startX + byX;
+        region.y = region.startY + byY;
+    }
+    if (button.released) {
+        region.dragMode = dragNothing;
+        region.drawing = false;
+    }
+    return false;
+}
+
+// The film region only while no render region is shown.
+Bool RenderView::applyMouseToRegions(const MouseState& mouse) {
+    Bool started = false;
+    for (RegionRecord& region : liveController->regionList) {
+        region.pixelRatio = GetPixelRatio();
+        if (isShown(region) && region.filmRegion != liveController->renderRegionOn)
+            started |= updateRegionDrag(region, mouse);
+    }
+    return started;
+}
+
+Bool RenderView::dragRegions(const BaseContainer& press, Int32 channel) {
+    lumoraLive& live = *liveController;
+    if (channel == 0 || (!live.renderRegionOn && !live.filmRegionOn)) return false;
+    MouseState mouse;
+    const auto follow = [&](const BaseContainer& event) {
+        Int32 x = event.GetInt32(inputEntry::BFM_INPUT_X), y = event.GetInt32(inputEntry::BFM_INPUT_Y);
+        Global2Local(x, y);
+        const BLPoint point = viewToImage(x, y);
+        mouse.update(event, point.x, point.y);
+        applyMouseToRegions(mouse);
+    };
+    constexpr std::size_t kRegions = 2;
+    if (channel == mouseChannel::mouseCodeLeft && live.regionList.size() != kRegions) {
+        live.regionList.assign(kRegions, {});
+        for (RegionRecord& region : live.regionList) region.active = true;
+        live.regionList.back().filmRegion = true;
+    }
+    follow(press);
+    const BLPoint start = mouse.position;
+    BaseContainer state;
+    while (GetInputState(inputDevice::mouse, press.GetInt32(inputEntry::BFM_INPUT_CHANNEL), state) &&
+           state.GetInt32(inputEntry::BFM_INPUT_VALUE)) {
+        follow(state);
+        Redraw();
+    }
+    mouse.left = {.released = true};
+    applyMouseToRegions(mouse);
+    Redraw();
+    if (live.processRegions(GetPixelRatio())) {
+        requestApiUpdate(false, {});
+        Lumora::ApiRenderEngine::restartRendering();
+    }
+    return mouse.position.x != start.x || mouse.position.y != start.y;
+}

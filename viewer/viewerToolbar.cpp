@@ -1,0 +1,229 @@
+// The toolbar of both viewer windows: made from tables, and kept in step with the live render.
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
+#include "gui/dialogGadget.h"
+#include "settings/settings.h"
+#include "viewer/images/imageManager.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
+#include "viewer/viewerState.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Int32 kIconSize = 32, kButtonFlags = 27;
+
+// ---- What it holds
+
+struct ToolButtonDef {
+    Int32 command;
+    Int32 maskBit; // of the preference that shows it
+    const char *label, *toolTip;
+    const char *offIcon, *onIcon; // one: it does not stay pressed
+};
+constexpr ToolButtonDef kMainButtons[] = {
+    {viewerCommand::sendScene, 0, "Send Scene", "Send your scene and\nRestart new render", "send1", "send2"},
+    {viewerCommand::restart, 1, "Restart", "Restart new render", "restart1", nullptr},
+    {viewerCommand::pause, 2, "Pause render", "Pause your render", "pause1", "pause2"},
+    {viewerCommand::stopReset, 3, "Stop reset", "Stop and reset render data", "reset1", nullptr},
+    {viewerCommand::openSettings, 4, "Open Settings", "Settings", "set1", "set1"},
+    {viewerCommand::lockResolution, 5, "Lock resolution", "Lock resolution", "lock1", "lock2"},
+    {viewerCommand::clayModes, 6, "Clay modes", "Clay modes", "clay1", "clay2"},
+    {viewerCommand::renderRegion, 7, "Render region", "Render region", "reg1", "reg2"},
+    {viewerCommand::filmRegion, 8, "Film region", "Film region", "freg1", "freg2"},
+    {viewerCommand::pickFocus, 9, "Pick focus", "Pick focus", "pickFcs1", "pickFcs2"},
+    {viewerCommand::pickMaterial, 10, "Pick material", "Pick material", "pickMat1", "pickMat2"},
+};
+constexpr Int32 kDisplayBit = 11, kKernelBit = 12, kBufferBit = 13, kCheckBit = 14;
+constexpr ToolButtonDef kCheckButtons[] = {
+    {viewerCommand::checkGeometry, kCheckBit, "Check geometry updates", "Check geometry updates", "chkG0", "chkG1"},
+    {viewerCommand::checkLights, kCheckBit, "Check light updates", "Check light updates", "chkL0", "chkL1"},
+    {viewerCommand::checkCamera, kCheckBit, "Check camera updates", "Check camera updates", "chkC0", "chkC1"},
+    {viewerCommand::checkMaterials, kCheckBit, "Check material updates", "Check material updates", "chkM0", "chkM1"},
+};
+
+constexpr const char* kKernels[] = {"DL",     "PT", "PMC",    "Photons", "Color",   "Alpha", "Zdepth",
+                                    "Mat ID", "UV", "Normal", "Wire",    "LightID", ""};
+constexpr Int32 kNoKernel = std::size(kKernels) - 1;
+constexpr const char* kDisplays[] = {"LDR/sRGB", "HDR/sRGB", "HDR/Linear sRGB", "ACES2065-1", "ACEScg"};
+constexpr Int32 kOcioDisplay = std::size(kDisplays);
+
+Bool isShown(Int32 maskBit) {
+    return pluginPrefs->toolbarButtons & 1 << maskBit;
+}
+
+// ---- Icons
+
+String iconPath(const String& name) {
+    const char* styles[] = {"", "dark", "bright"};
+    const Int32 style = std::clamp(pluginPrefs->iconStyle, 0, Int32(std::size(styles)) - 1);
+    const Filename folder = GeGetPluginPath() + "res" + (String::IntToString(kIconSize) + "x");
+    return ((style ? folder + styles[style] : folder) + (name + ".png")).GetString();
+}
+String iconPath(const char* name) {
+    return name ? iconPath(String(name)) : String();
+}
+BitmapButtonGui* findButton(ViewerWindow& window, Int32 command) {
+    return window.FindCustomGui<BitmapButtonGui>(command, customGui::CUSTOMGUI_BITMAPBUTTON);
+}
+
+void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size = kIconSize) {
+    addDialogBitmapButton(&window, button.command, button.label, button.toolTip, iconPath(button.offIcon),
+                          iconPath(button.onIcon), size, kButtonFlags);
+    window.HideElement(button.command, !isShown(button.maskBit));
+}
+
+// ---- Drop-downs
+
+void fillDisplays(ViewerWindow& window) {
+    window.displayArea.entries.clear();
+    for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kDisplays[i];
+    // The view alone, without its display.
+    const String view = liveSettings->ocioViewName;
+    const Int32 between = view.FindFirst(": ");
+    window.displayArea.entries[kOcioDisplay] = "OCIO:<" + (between < 0 ? view : view.SubStr(between + 2)) + ">";
+}
+void selectDisplay(ViewerWindow& window) {
+    constexpr Int32 kSrgb = 1, kAcesCg = 4;
+    Int32 entry = 0;
+    if (liveSettings->bufferType == 1) {
+        const Int32 space = liveSettings->colorSpace;
+        if (space == Lumora::namedColorSpace::ocio) entry = kOcioDisplay;
+        if (space >= kSrgb && space <= kAcesCg) entry = space;
+    }
+    window.displayArea.selected = entry;
+    window.displayArea.Redraw();
+    window.kernelArea.Redraw();
+}
+
+void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 width, Bool hidden) {
+    window.AddUserArea(command, layoutFlag::fitHeight, width);
+    window.AttachUserArea(area, command);
+    window.HideElement(command, hidden);
+}
+void addScale(ViewerWindow& window, Int32 group, Int32 field, Float value, Float largest) {
+    constexpr Int32 kWidth = 32;
+    window.GroupBegin(group, 0, 2, 1);
+    window.AddStaticText(0, 0, 0, 0, "Scale");
+    window.AddNumberField(field, 0, kWidth);
+    window.SetFloat(field, value, 0.1, largest, 0.1);
+    window.GroupEnd();
+}
+
+} // namespace
+
+// ---- Building
+
+void buildViewerToolbar(ViewerWindow& window) {
+    constexpr Int32 kColumns = 24, kCheckSize = 24;
+    window.GroupBegin(viewerCommand::controls, 0, kColumns, 0, "Controls");
+    window.GroupSpace(4, 2);
+    for (const ToolButtonDef& button : kMainButtons) addButton(window, button);
+    loadClayButtonIcons(window);
+    fillDisplays(window);
+    addDropDown(window, window.displayArea, viewerCommand::display, 150, !isShown(kDisplayBit));
+    window.kernelArea.entries.clear();
+    for (Int32 i = 0; i <= kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
+    addDropDown(window, window.kernelArea, viewerCommand::kernel, 90, !isShown(kKernelBit));
+    addScale(window, viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale,
+             liveController->resolutionScale, 4);
+    addScale(window, viewerCommand::viewScaleGroup, viewerCommand::viewScale, liveSettings->viewZoom, 8);
+    if (isShown(kBufferBit)) addDropDown(window, window.bufferArea, viewerCommand::buffers, 120, true);
+    if (isShown(kCheckBit))
+        for (const ToolButtonDef& button : kCheckButtons) addButton(window, button, kCheckSize);
+    window.GroupEnd();
+}
+
+void loadClayButtonIcons(ViewerWindow& window) {
+    BitmapButtonGui* button = findButton(window, viewerCommand::clayModes);
+    if (!button) return;
+    const Filename image = iconPath("clay" + String::IntToString(Int32(clayMode)));
+    button->SetImage(image);
+    button->SetImage(image, true);
+    button->SetToggle(clayMode != 0);
+}
+
+void reloadToolbarIcons(ViewerWindow& window) {
+    const auto reload = [&](const ToolButtonDef& def) {
+        BitmapButtonGui* button = findButton(window, def.command);
+        if (!button) return;
+        button->SetImage(Filename(iconPath(def.offIcon)));
+        if (def.onIcon) button->SetImage(Filename(iconPath(def.onIcon)), true);
+    };
+    std::ranges::for_each(kMainButtons, reload);
+    std::ranges::for_each(kCheckButtons, reload);
+    loadClayButtonIcons(window);
+}
+
+// ---- Following the live render
+
+void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChannel) {
+    constexpr Int32 kInfo = 0, kLastKernel = 4;
+    constexpr std::pair<Int32, Int32> kChannels[] = {{1, 9}, {3, 6}, {4, 7}, {5, 8}, {7, 10}, {14, 11}};
+    if (!window) return;
+    Int32 entry = kNoKernel;
+    if (kernelType > kInfo && kernelType <= kLastKernel) entry = kernelType - 1;
+    if (kernelType == kInfo)
+        for (const auto& [channel, shown] : kChannels)
+            if (channel == infoChannel) entry = shown;
+    window->kernelArea.selected = entry;
+}
+
+void updateViewerToolbar(ViewerWindow* window) {
+    constexpr Float64 kPause = 100;
+    static Float64 lastLayout = 0; // the group is laid out anew at most ten times a second
+    if (!window || !window->IsOpen() || !liveController || !liveSettings) return;
+    const lumoraLive& live = *liveController;
+    const Bool locked = liveSettings->lockRes, follows = !live.holdUpdates;
+    window->HideElement(viewerCommand::resolutionScaleGroup, !locked);
+    window->HideElement(viewerCommand::viewScaleGroup, !locked && liveSettings->viewZoom == 1);
+    const std::pair<Int32, Bool> toggles[] = {
+        {viewerCommand::lockResolution, locked},
+        {viewerCommand::pickMaterial, viewerState.pickMode == ViewerState::pickMaterial},
+        {viewerCommand::pickFocus, viewerState.pickMode == ViewerState::pickFocus},
+        {viewerCommand::checkGeometry, pluginPrefs->updateGeometry && follows},
+        {viewerCommand::checkLights, viewerState.updateCheckLights && follows},
+        {viewerCommand::checkCamera, viewerState.updateCheckCamera && follows},
+        {viewerCommand::checkMaterials, viewerState.updateCheckMaterials && follows},
+        {viewerCommand::openSettings, settingsDlg != nullptr},
+    };
+    for (const auto& [command, on] : toggles) setBitmapButtonToggle(window, command, on);
+    setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.type);
+    if (live.renderState != stateExporting) setBitmapButtonToggle(window, viewerCommand::sendScene, false);
+    if (live.engineStarted) {
+        setBitmapButtonToggle(window, viewerCommand::pause, Lumora::ApiRenderEngine::isRenderingPaused());
+        setBitmapButtonToggle(window, viewerCommand::renderRegion, live.renderRegionOn);
+        setBitmapButtonToggle(window, viewerCommand::filmRegion, live.filmRegionOn);
+    }
+    fillDisplays(*window);
+    selectDisplay(*window);
+    const Float64 now = GeGetMilliSeconds();
+    if (now - lastLayout < kPause) return;
+    lastLayout = now;
+    window->RelayoutGroup(viewerCommand::controls);
+}
+
+void applyToolbarVisibility(ViewerWindow& window) {
+    const auto show = [&](Int32 command, Int32 bit) { window.HideElement(command, !isShown(bit)); };
+    for (const ToolButtonDef& button : kMainButtons) show(button.command, button.maskBit);
+    for (const ToolButtonDef& button : kCheckButtons) show(button.command, button.maskBit);
+    show(viewerCommand::display, kDisplayBit);
+    show(viewerCommand::kernel, kKernelBit);
+    window.RelayoutGroup(viewerCommand::controls);
+}
+
+void refreshBufferDropDown(ViewerWindow* window) {
+    if (!window || !imageManager) return;
+    window->bufferArea.entries.clear();
+    for (Int32 i = 0; i < imageManager->count(); ++i) window->bufferArea.entries[i] = imageManager->get(i)->name;
+    window->bufferArea.selected = viewerState.selectedBufferIndex;
+    window->HideElement(viewerCommand::buffers, imageManager->count() == 0);
+    window->RelayoutGroup(viewerCommand::controls);
+}
+
+void setViewerTimers(Int32 milliseconds) {
+    if (toolbarDlg) toolbarDlg->SetTimer(milliseconds);
+    if (renderDlg) renderDlg->SetTimer(milliseconds);
+}
