@@ -35,9 +35,9 @@ ObjectLink* ObjectLinker::addLink(ObjectSettings& record, Lumora::ApiNode* node,
     link->textureDirty = record.textureDirty;
     link->materialDirty = record.materialDirty;
     link->visibility = record.visibility;
-    link->layerFlag21 = record.layerFlag21;
-    link->layerFlag213 = record.layerFlag213;
-    link->layerFlag513 = record.layerFlag513;
+    link->cameraVisible = record.cameraVisible;
+    link->shadowVisible = record.shadowVisible;
+    link->dirtVisible = record.dirtVisible;
     link->curvatureVisible = record.curvatureVisible;
     link->needsObjectLayer = record.needsObjectLayer;
     link->material = record.material;
@@ -150,9 +150,9 @@ Bool movesTexture(const ObjectSettings& record, const BaseObject* object, Bool& 
 Bool takeLayerFlags(ObjectLink& link, const ObjectSettings& record) {
     Bool changed = false;
     const auto take = [&](Bool& stored, Bool present) { changed |= std::exchange(stored, present) != present; };
-    take(link.layerFlag21, record.layerFlag21);
-    take(link.layerFlag213, record.layerFlag213);
-    take(link.layerFlag513, record.layerFlag513);
+    take(link.cameraVisible, record.cameraVisible);
+    take(link.shadowVisible, record.shadowVisible);
+    take(link.dirtVisible, record.dirtVisible);
     take(link.curvatureVisible, record.curvatureVisible);
     return changed;
 }
@@ -188,7 +188,7 @@ LinkChange updateObjectLink(ObjectLink& link, Float64 divisor, BaseObject* objec
             link.rebuildMesh |= record.vertexMapTag != nullptr;
             touched = true;
         }
-        if (record.tagValue1307 != 0 || record.structureDirty != link.structureDirty ||
+        if (record.rebuildMode != 0 || record.structureDirty != link.structureDirty ||
             record.material != link.material || record.needsObjectLayer != link.needsObjectLayer ||
             record.idOffsetSource != link.idOffsetSource) {
             change = LinkChange::rebuild;

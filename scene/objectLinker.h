@@ -50,7 +50,7 @@ struct ObjectLink {
     Matrix matrix;
     Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0, textureDirty = 0, materialDirty = 0;
     Float64 visibility = 1, ratio = 0;
-    Bool layerFlag21 = true, layerFlag213 = true, layerFlag513 = true, curvatureVisible = true;
+    Bool cameraVisible = true, shadowVisible = true, dirtVisible = true, curvatureVisible = true;
     Bool needsObjectLayer = false;
     BaseMaterial* material = nullptr;
     const Int32* idOffsetSource = nullptr;

@@ -67,8 +67,8 @@ void SendThread::linkMovableObjects() {
 void SendThread::markChangedHair() {
     for (ObjectSettings& hair : records.hairs) {
         const ObjectLink* link = linkers[std::size_t(hair.group)].findByObject(hair.object);
-        hair.walkFlag = link && (link->matrixDirty != hair.matrixDirty ||
-                                 (hair.object->GetType() == objectType::line && link->dataDirty != hair.dataDirty));
+        hair.hairChanged = link && (link->matrixDirty != hair.matrixDirty ||
+                                    (hair.object->GetType() == objectType::line && link->dataDirty != hair.dataDirty));
     }
 }
 

@@ -25,7 +25,7 @@ struct RoleRow {
 };
 
 Bool rendersLines(const ObjectSettings& record) {
-    return record.layerFlag1303;
+    return record.renderLines;
 }
 Bool clonesParticles(const ObjectSettings& record) {
     return getPrmInt(record.object, clonerParam::clonerMode, 0) == clonerParam::modeParticles;
@@ -171,11 +171,11 @@ private:
     void sort(ObjectSettings& record) {
         const Int32 type = record.object->GetType();
         if (type == objectType::polygon) {
-            if (!isPlainMesh(record) || record.tagValue1295 != 0) return;
+            if (!isPlainMesh(record) || record.particleMode != 0) return;
             ObjectSettings& added = add(record);
             if (numbersItsPolygons(record.cacheParent)) added.objectId = nextNumber++;
         } else if (type == objectType::instance) {
-            if (!isShown(record) || !record.object->RendersItself() || record.tagValue1295 != 0) return;
+            if (!isShown(record) || !record.object->RendersItself() || record.particleMode != 0) return;
             applyIdOffset(addElsewhere(found.instances, record));
         } else {
             sortByRole(record, type);
@@ -198,8 +198,8 @@ private:
                 found.canFollow = false;
                 break;
             case Role::particles: {
-                const Int32 mode = row.particleMode ? row.particleMode : record.tagValue1295;
-                if (mode != 0) addElsewhere(found.particles, record).tagValue1295 = mode;
+                const Int32 mode = row.particleMode ? row.particleMode : record.particleMode;
+                if (mode != 0) addElsewhere(found.particles, record).particleMode = mode;
                 break;
             }
             case Role::hair:
@@ -214,7 +214,7 @@ private:
         SceneRecords::Met& met = found.met.back();
         met.group = record.group;
         met.place = Int32(group.size());
-        met.isRestless = record.cameraMapped || record.tagValue1307 != 0;
+        met.isRestless = record.cameraMapped || record.rebuildMode != 0;
         ObjectSettings& added = group.emplace_back(record);
         applyIdOffset(added);
         return added;

@@ -47,7 +47,7 @@ void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* ge
     record.pathName += String::IntToString(index) + ".";
     // Their paths change while they run.
     if (type == objectType::emitter || type == objectType::particleGeometry || type == objectType::type1028886)
-        record.generateFlag = false;
+        record.hasFixedPath = false;
     if (liveController->pvAnalyse) record.group = analysedGroup(record.pathName);
 }
 

@@ -68,9 +68,9 @@ constexpr Row kObjectRows[] = {
     {.kind = stored, .label = "8", .value = firstLightPass + 9, .init = true, .group = lightPassGroup},
 
     {.kind = group, .hostLabel = "Geometry", .element = plainGroup},
-    {.kind = stored, .label = "Subdivision levels", .value = count1291, .init = 0, .range = {0, 10, 1}, .group = plainGroup},
-    {.kind = stored, .label = "Subdivision sharpness", .value = value1292, .init = 0.0, .range = {0, 10, 0.001}, .group = plainGroup},
-    {.kind = stored, .label = "Subdivision boundary", .value = value1317, .missing = 1, .range = {0, 3, 1}, .group = plainGroup},
+    {.kind = stored, .label = "Subdivision levels", .value = subdivisionLevels, .init = 0, .range = {0, 10, 1}, .group = plainGroup},
+    {.kind = stored, .label = "Subdivision sharpness", .value = subdivisionSharpness, .init = 0.0, .range = {0, 10, 0.001}, .group = plainGroup},
+    {.kind = stored, .label = "Subdivision boundary", .value = subdivisionBoundary, .missing = 1, .range = {0, 3, 1}, .group = plainGroup},
     {.kind = stored, .label = "Rebuild mode", .value = rebuildMode, .init = 0, .range = {0, 3, 1}, .group = plainGroup},
     {.kind = stored, .label = "Render lines as hair", .value = renderLines, .init = false, .group = plainGroup},
     {.kind = stored, .label = "Root width", .value = hairRootWidth, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = plainGroup},

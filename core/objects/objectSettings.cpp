@@ -121,34 +121,34 @@ Int32 readLightPasses(const BaseTag* tag) {
 
 void readObjectTag(BaseTag* tag, ObjectSettings& r) {
     using namespace objectTagParam;
-    r.tagValue1285 = getPrmInt(tag, motionBlurMode, 1);
+    r.motionBlurMode = getPrmInt(tag, motionBlurMode, 1);
     r.group = std::clamp(getPrmInt(tag, objectTagParam::group, 0), 0, kLastGroup);
-    r.tagValue1307 = getPrmInt(tag, rebuildMode, 0);
+    r.rebuildMode = getPrmInt(tag, rebuildMode, 0);
     r.visibility = getPrmFloat(tag, objectTagParam::visibility, 1.0);
-    r.layerFlag21 = getPrmBool(tag, cameraVisible, true);
-    r.layerFlag213 = getPrmBool(tag, shadowVisible, true);
+    r.cameraVisible = getPrmBool(tag, cameraVisible, true);
+    r.shadowVisible = getPrmBool(tag, shadowVisible, true);
     r.curvatureVisible = getPrmBool(tag, objectTagParam::curvatureVisible, true);
-    r.layerFlag513 = getPrmBool(tag, dirtVisible, true);
-    r.layerInt92 = getPrmInt(tag, renderLayer, 1);
+    r.dirtVisible = getPrmBool(tag, dirtVisible, true);
+    r.renderLayer = getPrmInt(tag, renderLayer, 1);
     r.layerColor = getPrmVector(tag, objectTagParam::layerColor, Vector());
-    r.layerInt262 = getPrmInt(tag, bakingGroup, 1);
+    r.bakingGroup = getPrmInt(tag, bakingGroup, 1);
     r.objectId = getPrmInt(tag, objectTagParam::objectId, 0);
-    r.layerInt632 = getPrmInt(tag, customAov, 0);
-    r.layerInt633 = getPrmInt(tag, customAovChannel, 0);
-    r.tagValue1295 = getPrmInt(tag, particleMode, 0);
-    r.layerFlag1303 = getPrmBool(tag, renderLines, false);
-    r.tagValue1291 = getPrmInt(tag, count1291, 0);
+    r.customAov = getPrmInt(tag, customAov, 0);
+    r.customAovChannel = getPrmInt(tag, customAovChannel, 0);
+    r.particleMode = getPrmInt(tag, particleMode, 0);
+    r.renderLines = getPrmBool(tag, renderLines, false);
+    r.subdivisionLevels = getPrmInt(tag, subdivisionLevels, 0);
     r.customLayerColor = getPrmBool(tag, randomColor, false);
-    if (r.tagValue1291 > 0) {
-        r.tagValue1292 = getPrmFloat(tag, value1292, 0);
-        r.tagValue1317 = getPrmInt(tag, value1317, 1);
+    if (r.subdivisionLevels > 0) {
+        r.subdivisionSharpness = getPrmFloat(tag, subdivisionSharpness, 0);
+        r.subdivisionBoundary = getPrmInt(tag, subdivisionBoundary, 1);
     }
-    if (getPrmBool(tag, ignorePaths, false)) r.generateFlag = false;
+    if (getPrmBool(tag, ignorePaths, false)) r.hasFixedPath = false;
     r.lightPassMask = readLightPasses(tag);
     r.objectTag = tag;
     // A tag that the user has named counts as a setting.
-    r.needsObjectLayer |= r.layerInt92 > 1 || r.layerInt262 > 1 || r.objectId != 0 || r.layerColor != Vector() ||
-                          r.lightPassMask != kAllLightPasses || r.layerInt632 != kNoCustomAov || r.customLayerColor ||
+    r.needsObjectLayer |= r.renderLayer > 1 || r.bakingGroup > 1 || r.objectId != 0 || r.layerColor != Vector() ||
+                          r.lightPassMask != kAllLightPasses || r.customAov != kNoCustomAov || r.customLayerColor ||
                           tag->GetName() != "Lumora ObjectTag";
 }
 
@@ -186,8 +186,8 @@ void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& re
     textures.finish();
 
     if (!liveController->pvRendering && pluginPrefs->allGeometryMovable && record.group == 0) record.group = 1;
-    record.needsObjectLayer |= record.visibility != 1.0 || !record.layerFlag21 || !record.layerFlag213 ||
-                               !record.layerFlag513 || !record.curvatureVisible;
+    record.needsObjectLayer |= record.visibility != 1.0 || !record.cameraVisible || !record.shadowVisible ||
+                               !record.dirtVisible || !record.curvatureVisible;
     if (record.visibility == 0.0) record.visible = false;
 }
 

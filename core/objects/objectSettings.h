@@ -16,36 +16,43 @@ struct TextureSelection {
 };
 
 struct ObjectSettings {
-    // Switches of the engine's object layer, named after their pins
-    Bool layerFlag21 = true, layerFlag213 = true, layerFlag513 = true;
-    Bool curvatureVisible = true;
-    Bool needsObjectLayer = false; // some value differs from an object without settings
-    Bool partialTexture = false;   // a texture tag covers a selection only, or has no material
-    Bool visible = true;           // in the render
-    Bool generateFlag = true;
-    Bool walkFlag = false;
-    Bool layerFlag1303 = false;
-    Bool cameraMapped = false;
-    Bool customLayerColor = false; // layerColor is used
-    Bool enabled = true;           // the object's own switch
+    // Where the object counts
+    Bool visible = true; // in the render
+    Bool cameraVisible = true, shadowVisible = true, dirtVisible = true, curvatureVisible = true;
+    Float64 visibility = 1.0;
 
-    Int32 group = 0; // 0 static, 1 to 3 movable; in the analysis of an animation: not 0 means changing
-    Int32 tagValue1291 = 0, tagValue1317 = 1, tagValue1285 = 0;
-    Int32 layerInt92 = 1, layerInt262 = 1;
+    // Its object layer in the engine
+    Bool needsObjectLayer = false; // some value differs from an object without settings
+    Bool customLayerColor = false; // layerColor is used
+    Int32 renderLayer = 1, bakingGroup = 1;
     Int32 objectId = -1;
-    Int32 tagValue1295 = 0, tagValue1307 = 0;
+    Int32 customAov = 0, customAovChannel = 0;
+    Int32 lightPassMask = 1023; // ten passes, a bit each
+    Vector layerColor;
+
+    // How it becomes geometry
+    Bool enabled = true;      // the object's own switch
+    Bool renderLines = false; // as hair
+    Int32 particleMode = 0;   // objectTagParam::particleMode
+    Int32 rebuildMode = 0;    // not 0: made anew at every look
+    Int32 subdivisionLevels = 0, subdivisionBoundary = 1;
+    Float64 subdivisionSharpness = 0;
+
+    // How it moves
+    Int32 group = 0;          // 0 static, 1 to 3 movable; in the analysis of an animation: not 0 means changing
+    Int32 motionBlurMode = 0; // objectTagParam::motionBlurMode
+    Bool hasFixedPath = true; // its samples are found by pathName, not by guidKey
+    Bool hairChanged = false;
+    Int32 seenCount = 0; // frames of an animation in which the object was met
+
+    // Its texture tags
+    Bool partialTexture = false; // a texture tag covers a selection only, or has no material
+    Bool cameraMapped = false;
     Int32 mainTextureIndex = 0;   // of the main texture tag, from 1
     Int32 displacementIndex = -1; // of the last texture tag taken as a displacement layer
-    Int32 layerInt632 = 0, layerInt633 = 0;
-    Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0, textureDirty = 0, materialDirty = 0;
-    Int32 lightPassMask = 1023; // ten passes, a bit each
-    Int32 seenCount = 0;        // frames of an animation in which the object was met
 
-    Float64 visibility = 1.0;
-    Float64 tagValue1292 = 0;
+    Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0, textureDirty = 0, materialDirty = 0;
     UInt64 guidKey = 0; // object and the generator whose cache holds it
-    Vector vectorSum;
-    Vector layerColor;
 
     BaseObject* object = nullptr;
     BaseObject* cacheParent = nullptr; // the generator above an object of a cache
@@ -58,7 +65,7 @@ struct ObjectSettings {
     Matrix globalMatrix;
     Matrix textureMatrix; // of the object whose texture tags apply
     String pathName;      // child indices from the top, each followed by "."
-    String auxName;
+    String objectName;    // in the analysis of an animation
     std::vector<TextureSelection> selections;
 };
 

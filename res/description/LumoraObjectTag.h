@@ -13,8 +13,8 @@ enum : int {
     renderLayer = 1288,
     stored1289 = 1289,
     layerColor = 1290,
-    count1291 = 1291,
-    value1292 = 1292,        // read while count1291 is above 0, like value1317
+    subdivisionLevels = 1291,
+    subdivisionSharpness = 1292,        // read while subdivisionLevels is above 0, like subdivisionBoundary
     ignorePaths = 1294,      // motion samples are found by identity, not by place in the tree
     particleMode = 1295,
     particleSize = 1300,
@@ -25,7 +25,7 @@ enum : int {
     rebuildMode = 1307,
     bakingGroup = 1310,
     volumeMedium = 1313,
-    value1317 = 1317,
+    subdivisionBoundary = 1317,
     velocityX = 1321,        // vertex maps
     velocityY = 1322,
     velocityZ = 1323,

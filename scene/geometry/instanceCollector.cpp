@@ -189,7 +189,7 @@ void InstanceCollector::addInstance(Base& base, const ObjectSettings& instance) 
         motion->addSample(instance.globalMatrix, false, shutter->present);
         for (const Float64 frame : shutter->frames) {
             Matrix sample;
-            const Bool moves = instance.tagValue1285 != 0 && motion->getMatrixAt(sample, frame);
+            const Bool moves = instance.motionBlurMode != 0 && motion->getMatrixAt(sample, frame);
             base.places.push_back(moves ? toEnginePlace(sample) : present);
         }
     } else {

@@ -15,8 +15,8 @@ namespace {
 auto layerOf(const ObjectSettings& record) {
     static const ObjectSettings plain;
     const ObjectSettings& r = record.needsObjectLayer ? record : plain;
-    return std::tuple(r.visibility, r.layerFlag21, r.layerFlag213, r.layerFlag513, r.curvatureVisible, r.layerInt92,
-                      r.layerInt262, r.layerInt632, r.layerInt633, r.lightPassMask, r.layerColor.x, r.layerColor.y,
+    return std::tuple(r.visibility, r.cameraVisible, r.shadowVisible, r.dirtVisible, r.curvatureVisible, r.renderLayer,
+                      r.bakingGroup, r.customAov, r.customAovChannel, r.lightPassMask, r.layerColor.x, r.layerColor.y,
                       r.layerColor.z);
 }
 

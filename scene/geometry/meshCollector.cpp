@@ -293,7 +293,7 @@ void MeshCollector::uploadAttributes(const PolygonObject& mesh, Int32 corners) {
 // Three vertex maps may say how fast each point moves.
 void MeshCollector::addVelocities(const ObjectSettings& record, Bool& blurredByMaps) {
     using namespace objectTagParam;
-    if (record.tagValue1285 != blurByVelocity || !record.objectTag) return;
+    if (record.motionBlurMode != blurByVelocity || !record.objectTag) return;
     std::array<const VertexMapTag*, 3> maps{};
     for (std::size_t axis = 0; axis < 3; ++axis) {
         auto* chosen =

@@ -84,7 +84,7 @@ void dropGeometry(ObjectLink& link) {
 }
 
 Bool isMoving(const ObjectSettings& record) {
-    return record.tagValue1285 != 0;
+    return record.motionBlurMode != 0;
 }
 
 } // namespace
@@ -225,9 +225,9 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
     link.geometryNode = collector.createMeshNode(record, false, link.moving, sceneScale);
     if (!link.geometryNode) return;
-    link.geometryNode->set(Attribute::meshInt161, record.tagValue1291, false);
-    link.geometryNode->set(Attribute::meshValue163, record.tagValue1292, false);
-    link.geometryNode->set(Attribute::meshInt162, record.tagValue1317, false);
+    link.geometryNode->set(Attribute::meshInt161, record.subdivisionLevels, false);
+    link.geometryNode->set(Attribute::meshValue163, record.subdivisionSharpness, false);
+    link.geometryNode->set(Attribute::meshInt162, record.subdivisionBoundary, false);
     collector.setNodeAttributes(record);
     link.triangles = collector.triangleCount;
     if (link.moving) link.signature = MeshCollector::meshSignature(record);
@@ -287,7 +287,7 @@ void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matr
     MotionData* motion = processor.findMotionDataForRecord(record);
     if (!motion) {
         logMsg(LOG_MOT, " cannot GET motion " + record.object->GetName() + " IP:" + record.pathName +
-                            " useIP:" + (record.generateFlag ? "1" : "0"));
+                            " useIP:" + (record.hasFixedPath ? "1" : "0"));
         if (!live) return;
         motion = processor.addMotionData(record);
     }

@@ -45,15 +45,15 @@ Bool applyObjectLayerPins(ApiNode* layer, const ObjectSettings& settings) {
     if (!layer) return false;
     LayerWriter writer{layer};
     writer.set(Pin::generalVisibility, Float32(settings.visibility));
-    writer.set(Pin::cameraVisibility, settings.layerFlag21);
-    writer.set(Pin::shadowVisibility, settings.layerFlag213);
-    writer.set(Pin::layerFlag513, settings.layerFlag513);
+    writer.set(Pin::cameraVisibility, settings.cameraVisible);
+    writer.set(Pin::shadowVisibility, settings.shadowVisible);
+    writer.set(Pin::layerFlag513, settings.dirtVisible);
     writer.set(Pin::curvatureVisibility, settings.curvatureVisible);
-    writer.set(Pin::customAov, settings.layerInt632);
-    writer.set(Pin::customAovChannel, settings.layerInt633);
-    writer.set(Pin::renderLayerId, settings.layerInt92);
+    writer.set(Pin::customAov, settings.customAov);
+    writer.set(Pin::customAovChannel, settings.customAovChannel);
+    writer.set(Pin::renderLayerId, settings.renderLayer);
     writer.setColor(settings.layerColor);
-    writer.set(Pin::bakingGroupId, settings.layerInt262);
+    writer.set(Pin::bakingGroupId, settings.bakingGroup);
     writer.set(Pin::lightPassMask, settings.lightPassMask);
     return writer.changed;
 }

@@ -152,7 +152,7 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale, Bool las
 
 void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                                    const BaseTag* cameraTag) {
-    const Bool withVertices = record.group >= 1 && record.tagValue1285 == objectTagParam::blurByVertices;
+    const Bool withVertices = record.group >= 1 && record.motionBlurMode == objectTagParam::blurByVertices;
     const auto sampleHair = [&] {
         if (withVertices)
             motion.addHairSample(evalDocument, Float32(sceneScale), frame);
@@ -164,7 +164,7 @@ void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& rec
         sampleHair();
         break;
     case objectType::line:
-        if (record.layerFlag1303) sampleHair();
+        if (record.renderLines) sampleHair();
         break;
     case objectType::camera: {
         Matrix axes;
@@ -243,7 +243,7 @@ MotionData* MotionProcessor::findMotionDataByGUIDs(const ObjectSettings& record)
 }
 
 MotionData* MotionProcessor::findMotionDataForRecord(const ObjectSettings& record) {
-    return record.generateFlag ? findMotionData(record) : findMotionDataByGUIDs(record);
+    return record.hasFixedPath ? findMotionData(record) : findMotionDataByGUIDs(record);
 }
 
 MotionData* MotionProcessor::findMotionDataforXP(UInt64 particleId, const String& pathName) {

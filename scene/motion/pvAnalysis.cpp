@@ -69,7 +69,7 @@ Bool needsPerFrameUpdate(const ObjectSettings& record) {
 
 ObjectSettings& addPvTrackRecord(PvAnalysis& analysis, const ObjectSettings& record) {
     ObjectSettings& copy = analysis.tracked.records.emplace_back(record);
-    copy.auxName = record.object->GetName();
+    copy.objectName = record.object->GetName();
     copy.group = needsPerFrameUpdate(record);
     return copy;
 }

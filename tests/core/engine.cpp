@@ -88,8 +88,8 @@ TEST_F(EngineHelpersTest, FilmRegion) {
 TEST_F(EngineHelpersTest, ObjectLayerFollowsTheSettings) {
     ObjectSettings settings;
     settings.visibility = 0.25;
-    settings.layerFlag213 = false;
-    settings.layerInt632 = 4096;
+    settings.shadowVisible = false;
+    settings.customAov = 4096;
     settings.layerColor = {0.5, 1, 0};
     settings.lightPassMask = 5;
     ApiNode* map = make(NodeType::objectLayerMap);

@@ -256,7 +256,7 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
     EXPECT_EQ(analysis.percentDone, 100);
     EXPECT_FALSE(analysis.docCopy);
     for (const Case& one : cases) {
-        const auto seen = std::ranges::find(analysis.tracked.records, String(one.name), &ObjectSettings::auxName);
+        const auto seen = std::ranges::find(analysis.tracked.records, String(one.name), &ObjectSettings::objectName);
         const Bool isTracked = seen != analysis.tracked.records.end();
         EXPECT_EQ(isTracked, one.type != objectType::null) << one.name;
         EXPECT_EQ(isTracked && seen->group != 0, one.changes) << one.name;
