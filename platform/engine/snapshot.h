@@ -13,6 +13,7 @@ namespace Lumora {
 
 class ApiNode;
 struct NodeState;
+struct OslScript;
 using NodeRef = std::shared_ptr<const NodeState>;
 
 // The value of an attribute. A scalar is an array of one element.
@@ -37,6 +38,7 @@ struct NodeState {
     // with the default and without identity. Links never form a circle.
     std::vector<NodeRef> inputs;
     std::vector<std::pair<Attribute, AttributeRef>> attributes;
+    std::shared_ptr<const OslScript> script; // of an OSL node that compiled
 
     const NodeState* input(Pin pin) const; // link nodes are looked through; null when empty or missing
     const NodeState* inputAt(std::size_t index) const;

@@ -1,6 +1,6 @@
 #include "osl/compiler.h"
 
-#include "osl/parser.h"
+#include "osl/generator.h"
 
 #include <algorithm>
 #include <charconv>
@@ -8,7 +8,7 @@
 namespace Lumora {
 namespace {
 
-using Osl::Parameter;
+using Parameter = Osl::ParameterText;
 using Osl::Type;
 
 const Osl::Constant* find(const Parameter& parameter, std::initializer_list<const char*> names) {
@@ -55,15 +55,18 @@ void setRange(PinDescription& pin, const Parameter& parameter) {
     if (pin.range.sliderMaximum <= pin.range.sliderMinimum) pin.range.sliderMaximum = pin.range.sliderMinimum + 1;
 }
 
-// False for a type that no pin takes: arrays, matrices, closures, structures of the shader's own.
-bool toPin(const Parameter& parameter, PinDescription& pin) {
-    if (parameter.type.array >= 0) return false;
+// `run` has come through the defaults.
+PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
+    PinDescription pin;
     const Osl::Constant* widget = find(parameter, {"widget"});
     const std::string_view look = widget ? std::string_view(widget->text) : std::string_view();
-    const Osl::Constant value = parameter.value.value_or(Osl::Constant());
-    for (std::size_t i = 0; i < 3; i++) pin.defaults[i] = float(value.numbers[i]);
-    pin.name = parameter.name;
-    switch (parameter.type.base) {
+    const auto& [name, type, at] = parameter.parameter;
+    pin.name = name;
+    if (type.base == Type::integer) std::fill_n(pin.defaults, 3, float(run.get<std::int32_t>(at)));
+    if (type.base == Type::real) std::fill_n(pin.defaults, 3, run.get<float>(at));
+    if (type.isTriple())
+        for (int i = 0; i < 3; i++) pin.defaults[i] = run.get<float>(at + i);
+    switch (type.base) {
     case Type::integer:
         pin.choices = choicesOf(parameter);
         pin.kind = look == "boolean" || look == "checkBox" ? Kind::boolean
@@ -89,38 +92,54 @@ bool toPin(const Parameter& parameter, PinDescription& pin) {
     case Type::text:
         pin.kind = Kind::text;
         pin.defaultNode = look == "filename" ? NodeType::fileValue : NodeType::stringValue;
-        pin.defaultValue = makeTexts({value.text});
+        pin.defaultValue = makeTexts({run.text(run.get<Osl::Text>(at))});
         break;
-    case Type::structure:
-        pin.kind = Kind::geometry;
-        return parameter.type.fields->name == "_sdf";
     default:
-        return false;
+        pin.kind = Kind::geometry;
     }
     if (pin.kind == Kind::real || pin.kind == Kind::real3 || pin.kind == Kind::integer) setRange(pin, parameter);
     completePin(pin);
-    return true;
+    return pin;
+}
+
+// Runs the shader once with its defaults: that gives those that are calculated, and finds loops without an end.
+std::shared_ptr<const OslScript> tried(std::shared_ptr<const Osl::Program> program,
+                                       const std::vector<Parameter>& parameters, const Osl::Position& at,
+                                       Osl::Messages& messages) {
+    Osl::Run run(*program);
+    run.put(Osl::kSurroundings, Osl::Globals());
+    for (const Osl::Code* next = run.code; next && next != run.code + program->body;) next = next->step(run, next);
+    auto script = std::make_shared<OslScript>();
+    for (const Parameter& parameter : parameters) {
+        if (parameter.output) continue;
+        if (Osl::isInput(parameter.parameter.type))
+            script->pins.push_back(toPin(parameter, run));
+        else
+            messages.warning(parameter.at,
+                             "'" + parameter.parameter.name + "' cannot be an input and keeps its default");
+    }
+    if (!run.run(program->body)) {
+        messages.error({at.file, run.stoppedAt}, "this loop does not end");
+        return nullptr;
+    }
+    script->program = std::move(program);
+    return script;
 }
 
 } // namespace
 
 OslResult compileOsl(const OslSource& source) {
     Osl::Messages messages;
-    const Osl::Shader shader = Osl::parse(Osl::preprocess(source, messages), messages);
-    auto pins = std::make_shared<std::vector<PinDescription>>();
-    for (const Parameter& parameter : shader.parameters) {
-        PinDescription pin;
-        if (parameter.output) continue;
-        if (toPin(parameter, pin))
-            pins->push_back(std::move(pin));
-        else
-            messages.warning(parameter.at, "'" + parameter.name + "' cannot be an input and keeps its default");
-    }
+    const Osl::ShaderText text = Osl::parse(Osl::preprocess(source, messages), messages);
     OslResult result;
+    result.name = text.shader.name;
+    if (!messages.failed()) {
+        Osl::Generator generator(text, messages);
+        const std::shared_ptr<const Osl::Program> program = generator.make();
+        if (!messages.failed()) result.script = tried(program, generator.parameters, text.shader.at, messages);
+    }
     result.ok = !messages.failed();
     result.messages = messages.text();
-    result.name = shader.name;
-    if (result.ok) result.inputs = std::move(pins);
     return result;
 }
 

@@ -1,10 +1,8 @@
-// Types, values and built-in functions of OSL.
+// Types of OSL, and which fits where.
 #pragma once
 
-#include <array>
-#include <optional>
 #include <string>
-#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace Lumora::Osl {
@@ -23,10 +21,9 @@ struct Type {
         vector,
         normal,
         matrix,
-        closure,
         structure
     };
-    Base base = unknown; // unknown fits everywhere: the checker does not complain twice, nor where it cannot know
+    Base base = unknown; // unknown fits everywhere: nobody complains twice
     int array = -1;      // length; 0 for an open one, -1 for no array
     const Structure* fields = nullptr;
 
@@ -35,6 +32,7 @@ struct Type {
     bool isNumber() const { return array < 0 && (base == integer || base == real); }
     Type element() const { return {base, -1, fields}; }
     std::string name() const;
+    int words() const; // that a value takes
 };
 
 struct Structure {
@@ -42,30 +40,7 @@ struct Structure {
     std::vector<std::pair<std::string, Type>> fields;
 };
 
-// Whether a value of one type may stand where another is wanted; `exact` ones win over converted ones.
-enum class Fit { none, converted, exact };
-Fit fit(const Type& from, const Type& to);
-
-// What is known of an expression before the shader runs.
-struct Constant {
-    std::array<double, 3> numbers{};
-    std::string text;
-};
-
-struct BuiltIn {
-    std::string_view name;
-    int least, most; // arguments; most -1: any number
-    char result;     // see builtIns.cpp
-    bool writes;     // some arguments take results
-};
-const BuiltIn* findBuiltIn(std::string_view name);
-Type resultOf(const BuiltIn& function, const std::vector<Type>& arguments);
-
-struct GlobalVariable {
-    const char* name;
-    Type type;
-    std::optional<double> value; // of a constant
-};
-const std::vector<GlobalVariable>& globalVariables();
+// What it takes to put a value of one type where another is wanted: 0 for nothing, -1 when it cannot be.
+int costOf(const Type& from, const Type& to);
 
 } // namespace Lumora::Osl

@@ -158,6 +158,7 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
         Interaction i =
             world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last), path.sampler.next());
         i.point.screen = camera.onScreen(x, y);
+        i.point.film = camera.size();
 
         // What is partly there is met by a part of the samples.
         const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;

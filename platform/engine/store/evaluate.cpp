@@ -52,7 +52,7 @@ struct Compile {
         lock->assign(*node, Attribute::compileResult, makeNumbers(std::vector<std::int32_t>{code}));
         lock->assign(*node, Attribute::compilerMessages, makeTexts({result.messages}));
         if (result.ok) { // after a failure the old inputs stay
-            lock->setOslPins(*node, result.inputs);
+            lock->setScript(*node, result.script);
             lock->configure(*node);
         }
         lock->apply(*node);

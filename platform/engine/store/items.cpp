@@ -160,7 +160,7 @@ void ApiItem::clearAllAttr(bool evaluate) {
         const auto cleared = [](const NodeRecord::Slot& s) { return s.attribute != Attribute::fileName; };
         if (std::erase_if(node->attributes, cleared) + node->loaded.size() == 0) return;
         node->loaded.clear();
-        node->oslPins = nullptr;
+        node->script = nullptr;
         lock->resizeInputs(*node, node->type->pins.size());
         lock->touch(*node);
     }

@@ -17,7 +17,7 @@ std::string nameOf(const NodeRecord& node, std::size_t input) {
     const PinDescription* pin = node.pin(input);
     if (!pin) return {};
     const std::size_t fixed = node.type->pins.size();
-    if (input < fixed || node.oslPins) return pin->name;
+    if (input < fixed || node.script) return pin->name;
     if (node.type->dynamic.count == Attribute::materialNames) {
         const AttributeRef* names = node.find(Attribute::materialNames);
         const auto* list = names ? std::get_if<std::vector<std::string>>(&(*names)->values) : nullptr;

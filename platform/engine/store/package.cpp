@@ -49,7 +49,7 @@ Package pack(const std::vector<Record*>& roots, const GraphRecord* around) {
                                   : input.onDemand ? Package::Item::kOnDemand
                                                    : Package::Item::kEmpty);
         for (const auto& slot : node.attributes) item.attributes.emplace_back(slot.attribute, slot.value);
-        item.oslPins = node.oslPins;
+        item.script = node.script;
         item.loaded = node.loaded;
     }
     return package;
@@ -80,7 +80,7 @@ std::vector<Record*> unpack(Store& store, const Package& package, GraphRecord& i
         auto& node = static_cast<NodeRecord&>(*records[i]);
         for (const auto& [attribute, value] : items[i].attributes) store.assign(node, attribute, value);
         store.apply(node);
-        if (items[i].oslPins) store.setOslPins(node, items[i].oslPins);
+        if (items[i].script) store.setScript(node, items[i].script);
         node.loaded = items[i].loaded;
         node.unread = node.loaded.empty();
         for (std::size_t k = 0; k < std::min(items[i].inputs.size(), node.inputs.size()); k++) {

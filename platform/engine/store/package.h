@@ -18,7 +18,7 @@ struct Package {
         static constexpr std::int32_t kEmpty = -1, kOnDemand = -2; // a value node that nobody has asked for
         std::vector<std::int32_t> inputs;                          // the item on each input, or one of these
         std::vector<std::pair<Attribute, AttributeRef>> attributes;
-        std::shared_ptr<const std::vector<PinDescription>> oslPins;
+        std::shared_ptr<const OslScript> script;
         std::vector<std::pair<Attribute, AttributeRef>> loaded;
     };
     struct Track {

@@ -273,7 +273,7 @@ void compileAgain(Package::Item& item) {
     if (source.text.empty())
         if (std::ifstream file(source.path, std::ios::binary); file)
             source.text.assign(std::istreambuf_iterator<char>(file), {});
-    if (const OslResult result = compileOsl(source); result.ok) item.oslPins = result.inputs;
+    if (const OslResult result = compileOsl(source); result.ok) item.script = result.script;
 }
 
 Package read(Reader& in) {

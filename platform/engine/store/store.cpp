@@ -1,5 +1,6 @@
 #include "store/store.h"
 
+#include "osl/compiler.h"
 #include "store/values.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ const PinDescription* NodeRecord::pin(std::size_t index) const {
     if (index >= inputs.size()) return nullptr;
     if (index < type->pins.size()) return &type->pins[index];
     index -= type->pins.size();
-    if (oslPins) return index < oslPins->size() ? &(*oslPins)[index] : nullptr;
+    if (script) return index < script->pins.size() ? &script->pins[index] : nullptr;
     const auto& each = type->dynamic.each;
     return each.empty() ? nullptr : &each[index % each.size()];
 }
@@ -236,19 +237,20 @@ void Store::resizeInputs(NodeRecord& node, std::size_t count) {
     touch(node);
 }
 
-void Store::setOslPins(NodeRecord& node, std::shared_ptr<const std::vector<PinDescription>> pins) {
+void Store::setScript(NodeRecord& node, std::shared_ptr<const OslScript> script) {
+    const std::vector<PinDescription>& pins = script->pins;
     const std::size_t first = node.type->pins.size();
     // An input that stays, by name and kind, keeps what it holds.
-    std::vector<NodeRecord::Input> kept(pins->size());
-    if (node.oslPins)
-        for (std::size_t i = 0; i < pins->size(); i++)
+    std::vector<NodeRecord::Input> kept(pins.size());
+    if (node.script)
+        for (std::size_t i = 0; i < pins.size(); i++)
             for (std::size_t k = first; k < node.inputs.size(); k++) {
                 const PinDescription* old = node.pin(k);
-                if (old && old->name == (*pins)[i].name && old->kind == (*pins)[i].kind && node.inputs[k].node)
+                if (old && old->name == pins[i].name && old->kind == pins[i].kind && node.inputs[k].node)
                     kept[i] = std::exchange(node.inputs[k], {});
             }
     resizeInputs(node, first);
-    node.oslPins = std::move(pins);
+    node.script = std::move(script);
     node.inputs.resize(first + kept.size());
     for (std::size_t i = 0; i < kept.size(); i++) {
         if (!kept[i].node) continue;
@@ -339,6 +341,7 @@ NodeRef Store::state(NodeRecord& node) {
     state->node = api(&node);
     state->type = node.type->type;
     state->name = node.name;
+    state->script = node.script;
     state->inputs.reserve(node.inputs.size());
     for (std::size_t i = 0; i < node.inputs.size(); i++) {
         const PinDescription* pin = node.inputs[i].node ? nullptr : node.pin(i);

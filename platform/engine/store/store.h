@@ -58,7 +58,7 @@ struct NodeRecord : Record {
     std::vector<User> users;
     std::vector<Slot> attributes;
     std::vector<std::pair<Attribute, AttributeRef>> loaded; // what evaluating made of files, for the renderer only
-    std::shared_ptr<const std::vector<PinDescription>> oslPins;
+    std::shared_ptr<const OslScript> script; // compiled, of an OSL node
     NodeRef state; // null after a change of the node or of anything on its inputs
 
     const PinDescription* pin(std::size_t index) const; // null when missing
@@ -143,7 +143,7 @@ struct Store {
     NodeRecord* nodeOn(NodeRecord& node, std::size_t input); // null when the pin is empty
     void connect(NodeRecord& node, std::size_t input, NodeRecord* other);
     void resizeInputs(NodeRecord& node, std::size_t count);
-    void setOslPins(NodeRecord& node, std::shared_ptr<const std::vector<PinDescription>> pins);
+    void setScript(NodeRecord& node, std::shared_ptr<const OslScript> script);
     void expandOutOfPin(NodeRecord& node);
 
     // ---- attributes

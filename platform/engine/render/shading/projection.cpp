@@ -1,4 +1,4 @@
-#include "render/shading/texture.h"
+#include "render/shading/script.h"
 #include "render/world/shape.h"
 
 namespace Lumora::Render {
@@ -101,6 +101,9 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
         };
     case NodeType::colorToUvwProjection:
         return [t = compiler.on(node, Pin::texture, 0.F)](const Point& p) { return t(p); };
+    case NodeType::oslProjection:
+    case NodeType::oslDelayedUvProjection:
+        return scriptProjection(compiler, node);
     case NodeType::distortedMeshUvProjection: {
         const Texture turned = compiler.on(node, Pin::rotation, 0.F), scale = compiler.on(node, Pin::scale, 1.F),
                       offset = compiler.on(node, Pin::translation, 0.F);
@@ -130,6 +133,10 @@ Affine transformOf(const NodeState* node) {
     }
     return compose(triple(*node, Pin::translation, Vec3{0}), rotation(degrees, integer(*node, Pin::rotationOrder, 0)),
                    scale);
+}
+
+Projection TextureCompiler::projection(const NodeState& node) {
+    return compileProjection(*this, node);
 }
 
 Projection TextureCompiler::projectionOf(const NodeState& node) {

@@ -2,6 +2,7 @@
 
 #include "render/colorMath.h"
 #include "render/shading/noise.h"
+#include "render/shading/script.h"
 #include "render/world/shape.h"
 
 #include <map>
@@ -619,6 +620,7 @@ const std::map<NodeType, Make>& makers() {
              return shifted(c.on(n, Pin::texture, 0.F), [inverse = transformOf(n.input(Pin::transform)).inverse()](
                                                             Point& p) { p.uvw = inverse.point(p.uvw); });
          }},
+        {NodeType::oslTexture, scriptTexture},
         // what shows its surroundings only in a full product
         {NodeType::dirtTexture, [](Compiler&, Node) { return Texture(1.F); }},
         {NodeType::curvatureTexture, [](Compiler&, Node) { return Texture(0.F); }},

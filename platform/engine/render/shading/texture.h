@@ -23,7 +23,7 @@ struct Point {
     float distance = 0;                                                    // that it went
     RayKind ray = RayKind::camera;
     bool backSide = false;
-    Vec2 screen; // 0 to 1
+    Vec2 screen, film{1, 1}; // 0 to 1; pixels
     Vec3 instancePosition, layerColor{1};
     std::int32_t instanceId = 0;
     Affine toObject;
@@ -68,6 +68,7 @@ public:
 
     // Of a texture node: its projection, then its own transform.
     Projection projectionOf(const NodeState& node);
+    Projection projection(const NodeState& node); // that a projection node stands for
 
     ImageCache& images;
 

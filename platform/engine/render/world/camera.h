@@ -20,6 +20,7 @@ public:
     bool project(Vec3 point, float time, Vec2& pixel) const;
     void focusOn(const World& world); // what is in the middle, when the camera says so
     Vec3 forward() const { return poses.front().forward; }
+    Vec2 size() const { return {width, height}; }
     Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
 
 private:

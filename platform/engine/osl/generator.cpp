@@ -1,0 +1,477 @@
+#include "osl/generator.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace Lumora::Osl {
+namespace {
+
+// ---- steps
+
+const Code* endStep(Run&, const Code*) {
+    return nullptr;
+}
+const Code* jumpStep(Run&, const Code* code) {
+    return code + code->number;
+}
+const Code* jumpUnlessStep(Run& run, const Code* code) {
+    return run.get<std::int32_t>(code->from[0]) ? code + 1 : code + code->number;
+}
+const Code* loopStep(Run& run, const Code* code) {
+    if (!run.get<std::int32_t>(code->from[0])) return code + 1;
+    if (--run.turnsLeft >= 0) return code + code->number;
+    run.stoppedAt = code->from[1];
+    return nullptr;
+}
+const Code* clearStep(Run& run, const Code* code) {
+    std::memset(run.at(code->to), 0, std::size_t(code->number) * sizeof(Word));
+    return code + 1;
+}
+const Code* returnStep(Run& run, const Code* code) {
+    return run.code + run.get<std::int32_t>(code->from[0]);
+}
+
+struct GlobalVariable {
+    const char* name;
+    Type::Base type;
+    std::size_t place; // in Globals
+};
+constexpr GlobalVariable kGlobals[] = {
+    {"P", Type::point, offsetof(Globals, P)},        {"I", Type::vector, offsetof(Globals, I)},
+    {"N", Type::normal, offsetof(Globals, N)},       {"Ng", Type::normal, offsetof(Globals, Ng)},
+    {"dPdu", Type::vector, offsetof(Globals, dPdu)}, {"dPdv", Type::vector, offsetof(Globals, dPdv)},
+    {"Ps", Type::point, offsetof(Globals, Ps)},      {"dPdtime", Type::vector, offsetof(Globals, dPdtime)},
+    {"u", Type::real, offsetof(Globals, u)},         {"v", Type::real, offsetof(Globals, v)},
+    {"time", Type::real, offsetof(Globals, time)},   {"dtime", Type::real, offsetof(Globals, dtime)},
+};
+
+using namespace std::numbers;
+constexpr std::pair<const char*, double> kConstants[] = {
+    {"M_PI", pi},
+    {"M_PI_2", pi / 2},
+    {"M_PI_4", pi / 4},
+    {"M_2_PI", 2 / pi},
+    {"M_2PI", 2 * pi},
+    {"M_4PI", 4 * pi},
+    {"M_2_SQRTPI", 2 * inv_sqrtpi},
+    {"M_E", e},
+    {"M_LN2", ln2},
+    {"M_LN10", ln10},
+    {"M_LOG2E", log2e},
+    {"M_LOG10E", log10e},
+    {"M_SQRT2", sqrt2},
+    {"M_SQRT1_2", 1 / sqrt2},
+};
+
+} // namespace
+
+const Code* copyStep(Run& run, const Code* code) {
+    std::memmove(run.at(code->to), run.at(code->from[0]), std::size_t(code->number) * sizeof(Word));
+    return code + 1;
+}
+const Code* callStep(Run& run, const Code* code) {
+    run.put(code->to, std::int32_t(code + 1 - run.code));
+    return code + code->number;
+}
+
+bool isInput(const Type& type) {
+    if (type.array >= 0 || type.base == Type::matrix) return false;
+    return type.base != Type::structure || type.fields->name == "_sdf";
+}
+
+Generator::Generator(const ShaderText& text, Messages& messages) : text(text), messages(messages) {
+    scopes.emplace_back();
+    for (const GlobalVariable& global : kGlobals) {
+        const int at = kSurroundings + int(global.place / sizeof(Word));
+        scopes.back()[global.name] = {.type = {global.type}, .at = at, .assignable = true};
+    }
+    for (const auto& [name, value] : kConstants)
+        scopes.back()[name] = {.type = {Type::real}, .at = constant(float(value))};
+    usedWords += int(sizeof(Globals) / sizeof(Word));
+}
+
+std::shared_ptr<Program> Generator::make() {
+    static std::atomic<std::uint64_t> programs = 0;
+    try {
+        code = &program->code;
+        collectStructures();
+        collectFunctions();
+        scopes.emplace_back();
+        for (const Declaration& declaration : text.shader.parameters) parameter(declaration);
+        // What the outside sets comes first: a run with all inputs begins behind it.
+        for (const bool input : {true, false}) {
+            if (!input) program->body = label();
+            for (std::size_t i = 0; i < parameters.size(); i++) {
+                const ParameterText& p = parameters[i];
+                const Declaration& d = text.shader.parameters[i];
+                if ((!p.output && isInput(p.parameter.type)) != input || d.initial.empty()) continue;
+                const std::string what = "the default of '" + d.name + "'";
+                move(converted(expression(d.initial[0], p.parameter.type), p.parameter.type, d.at, what),
+                     p.parameter.at);
+            }
+        }
+        for (const Statement& s : text.shader.body) statement(s);
+        run(endStep, 0, {});
+        for (const FunctionText& f : text.functions) // those that nobody calls are checked too
+            if (!f.body.empty())
+                for (auto [it, end] = functions.equal_range(f.name); it != end; ++it)
+                    if (it->second.text == &f &&
+                        std::none_of(it->second.parameters.begin(), it->second.parameters.end(),
+                                     [](const Type& t) { return t.array == 0; })) {
+                        Values nothing;
+                        for (const Type& type : it->second.parameters) nothing.push_back({.type = type});
+                        compiled(it->second, nothing, f.at);
+                    }
+    } catch (const Stop&) {
+        return program;
+    }
+
+    std::map<int, int> starts; // by the place in `order`
+    for (std::size_t i = 0; i < order.size(); i++) {
+        starts[int(i)] = int(program->code.size());
+        program->code.insert(program->code.end(), order[i]->code.begin(), order[i]->code.end());
+    }
+    for (std::size_t i = 0; i < program->code.size(); i++)
+        if (Code& step = program->code[i]; step.step == callStep) step.number = starts[step.number] - int(i);
+    program->constants.assign(constants.end() - usedConstants, constants.end());
+    program->words = std::size_t(usedWords);
+    program->id = ++programs;
+    return program;
+}
+
+// ---- memory and steps
+
+int Generator::reserve(int words) {
+    const int at = usedWords;
+    if (words > kMostWords - usedWords) {
+        messages.error(text.shader.at, "the variables take too much memory");
+        throw Stop();
+    }
+    usedWords += words;
+    return at;
+}
+
+int Generator::reserveConstant(int words) {
+    if (words > kMostConstants - usedConstants) {
+        messages.error(text.shader.at, "the constants take too much memory");
+        throw Stop();
+    }
+    usedConstants += words;
+    return -usedConstants;
+}
+
+int Generator::constantText(std::string text) {
+    program->texts.push_back(std::move(text));
+    return constant(std::int32_t(program->texts.size() - 1));
+}
+
+int Generator::emit(Step step, int words, std::initializer_list<int> from, int number, bool pure) {
+    const bool now = pure && !messages.failed() && std::all_of(from.begin(), from.end(), [](int a) { return a < 0; });
+    if (!now) {
+        const int at = reserve(words);
+        run(step, at, from, number);
+        return at;
+    }
+    Code known{step, reserveConstant(words), {}, number};
+    std::copy(from.begin(), from.end(), known.from);
+    Run once(constants.data() + constants.size(), program->texts);
+    step(once, &known);
+    return known.to;
+}
+
+void Generator::run(Step step, int to, std::initializer_list<int> from, int number) {
+    if (++made > kMostCode) {
+        messages.error(text.shader.at, "the shader is too long");
+        throw Stop();
+    }
+    Code next{step, to, {}, number};
+    std::copy(from.begin(), from.end(), next.from);
+    code->push_back(next);
+}
+
+std::size_t Generator::jump(Step step, int condition) {
+    run(step, 0, {condition});
+    return code->size() - 1;
+}
+
+void Generator::land(std::size_t jump) {
+    (*code)[jump].number = int(label() - jump);
+}
+
+std::size_t Generator::label() {
+    return lastLabel = code->size();
+}
+
+// ---- types and names
+
+Type Generator::typeOf(const std::string& name) const {
+    static const std::map<std::string_view, Type::Base> bases = {
+        {"int", Type::integer},   {"float", Type::real},    {"string", Type::text},
+        {"color", Type::color},   {"point", Type::point},   {"vector", Type::vector},
+        {"normal", Type::normal}, {"matrix", Type::matrix}, {"void", Type::nothing}};
+    if (const auto found = structuresByName.find(name); found != structuresByName.end())
+        return {Type::structure, -1, found->second};
+    const auto found = bases.find(name);
+    return {found == bases.end() ? Type::unknown : found->second};
+}
+
+Type Generator::typeOf(const Declaration& declaration) {
+    Type type = typeOf(declaration.type);
+    if (declaration.array == Declaration::none) return type;
+    type.array = 0;
+    if (declaration.length.empty()) return type;
+    const Value length = value(declaration.length[0]);
+    type.array = 1;
+    if (length.type != Type{Type::integer} || !known(length)) {
+        messages.error(declaration.at, "the length of an array is a constant int");
+    } else if (const int number = read<int>(length); number < 1 || number > kMostWords) {
+        messages.error(declaration.at, "an array has at least one element, and not millions");
+    } else {
+        type.array = number;
+    }
+    return type;
+}
+
+void Generator::declare(const std::string& name, const Value& value, const Position& at) {
+    if (!scopes.back().emplace(name, value).second) messages.error(at, "'" + name + "' is declared twice");
+}
+
+const Generator::Value* Generator::find(const std::string& name) const {
+    for (auto scope = scopes.rbegin(); scope != scopes.rend(); ++scope)
+        if (const auto found = scope->find(name); found != scope->end()) return &found->second;
+    return nullptr;
+}
+
+void Generator::collectStructures() {
+    for (const Structured& structured : text.structures) {
+        auto structure = std::make_shared<Structure>();
+        structure->name = structured.name;
+        std::int64_t words = 0;
+        for (const Declaration& field : structured.fields) {
+            structure->fields.emplace_back(field.name, typeOf(field));
+            const Type& type = structure->fields.back().second;
+            words += std::int64_t(type.element().words()) * std::max(type.array, 1);
+            if (words > kMostWords) {
+                messages.error(field.at, "the structure takes too much memory");
+                throw Stop();
+            }
+        }
+        structuresByName[structured.name] = structure.get();
+        program->structures.push_back(std::move(structure));
+    }
+}
+
+void Generator::collectFunctions() {
+    for (const FunctionText& function : text.functions) {
+        Function made{&function, typeOf(function.result), {}};
+        for (const Declaration& parameter : function.parameters) made.parameters.push_back(typeOf(parameter));
+        // One that was announced gets its body.
+        const auto [first, last] = functions.equal_range(function.name);
+        const auto announced = std::find_if(first, last, [&](const auto& f) {
+            return f.second.parameters == made.parameters && f.second.text->body.empty();
+        });
+        if (announced != last)
+            announced->second = std::move(made);
+        else
+            functions.emplace(function.name, std::move(made));
+    }
+}
+
+std::map<std::string, Constant> Generator::metadataOf(const Declaration& declaration) {
+    std::map<std::string, Constant> data;
+    for (const Declaration& entry : declaration.metadata) {
+        if (entry.initial.empty()) continue;
+        const Value value = expression(entry.initial[0], typeOf(entry.type));
+        if (!known(value)) continue;
+        std::string name = entry.name;
+        for (char& c : name) c = char(std::tolower(static_cast<unsigned char>(c)));
+        Constant& constant = data[name];
+        if (value.type.base == Type::text) constant.text = program->texts[std::size_t(read<Text>(value).id)];
+        if (value.type.base == Type::integer) constant.numbers.fill(read<int>(value));
+        if (value.type.base == Type::real) constant.numbers.fill(double(read<float>(value)));
+        if (value.type.isTriple())
+            for (int i = 0; i < 3; i++) constant.numbers[std::size_t(i)] = double(read<Vec3>(value)[i]);
+    }
+    return data;
+}
+
+void Generator::parameter(const Declaration& declaration) {
+    ParameterText made;
+    made.parameter.name = declaration.name;
+    made.parameter.type = typeOf(declaration);
+    made.at = declaration.at;
+    made.output = declaration.output;
+    if (declaration.initial.empty()) messages.error(declaration.at, "'" + declaration.name + "' needs a default");
+    if (made.parameter.type.array == 0 && !declaration.initial.empty())
+        made.parameter.type.array = std::max(1, int(declaration.initial[0].parts.size()));
+    made.metadata = metadataOf(declaration);
+    made.parameter.at = reserve(made.parameter.type.words());
+    declare(declaration.name, {.type = made.parameter.type, .at = made.parameter.at, .assignable = true},
+            declaration.at);
+    if (made.output)
+        program->outputs.push_back(made.parameter);
+    else if (isInput(made.parameter.type))
+        program->inputs.push_back(made.parameter);
+    parameters.push_back(std::move(made));
+}
+
+// ---- statements
+
+void Generator::statement(const Statement& s) {
+    switch (s.kind) {
+    case Statement::block:
+        scopes.emplace_back();
+        for (const Statement& next : s.inner) statement(next);
+        scopes.pop_back();
+        break;
+    case Statement::expression:
+        expression(s.value[0]);
+        break;
+    case Statement::declaration:
+        for (const Declaration& declaration : s.declarations) variable(declaration);
+        break;
+    case Statement::condition: {
+        const std::size_t otherwise = jump(jumpUnlessStep, truth(value(s.test[0]), s.at).at);
+        inner(s.inner[0]);
+        if (s.inner.size() > 1) {
+            const std::size_t end = jump(jumpStep);
+            land(otherwise);
+            inner(s.inner[1]);
+            land(end);
+        } else {
+            land(otherwise);
+        }
+        break;
+    }
+    case Statement::loop:
+        loop(s);
+        break;
+    case Statement::leave:
+    case Statement::repeat:
+        if (loops.empty()) {
+            messages.error(s.at, s.kind == Statement::leave ? "'break' stands outside a loop"
+                                                            : "'continue' stands outside a loop");
+            break;
+        }
+        (s.kind == Statement::leave ? loops.back().leave : loops.back().repeat).push_back(jump(jumpStep));
+        break;
+    case Statement::result:
+        result(s);
+    }
+}
+
+void Generator::inner(const Statement& s) {
+    scopes.emplace_back();
+    statement(s);
+    scopes.pop_back();
+}
+
+void Generator::variable(const Declaration& declaration) {
+    Type type = typeOf(declaration);
+    if (type.base == Type::nothing) messages.error(declaration.at, "a variable has a type other than void");
+    if (type.array == 0) {
+        if (declaration.initial.empty()) messages.error(declaration.at, "an array without a length needs elements");
+        type.array = declaration.initial.empty() ? 1 : std::max(1, int(declaration.initial[0].parts.size()));
+    }
+    const std::int64_t words = std::int64_t(type.element().words()) * std::max(1, type.array);
+    const int at = reserve(int(std::min<std::int64_t>(words, kMostWords + 1)));
+    if (declaration.initial.empty())
+        run(clearStep, at, {}, int(words)); // every run begins alike
+    else
+        move(converted(expression(declaration.initial[0], type), type, declaration.at, "'" + declaration.name + "'"),
+             at);
+    declare(declaration.name, {.type = type, .at = at, .assignable = true}, declaration.at);
+}
+
+// The test stands behind the body: each turn takes one jump.
+void Generator::loop(const Statement& s) {
+    scopes.emplace_back();
+    for (const Statement& first : s.first) statement(first);
+    const bool testFirst = !s.testLast && !s.test.empty();
+    const std::size_t toTest = testFirst ? jump(jumpStep) : 0;
+    const std::size_t start = label();
+    loops.emplace_back();
+    inner(s.inner[0]);
+    const Loop ended = std::move(loops.back());
+    loops.pop_back();
+    for (const std::size_t repeat : ended.repeat) land(repeat);
+    for (const Expression& step : s.value) expression(step);
+    if (testFirst) land(toTest);
+    const int goesOn = s.test.empty() ? constant(std::int32_t(1)) : truth(value(s.test[0]), s.at).at;
+    run(loopStep, 0, {goesOn, s.at.line}, int(start) - int(code->size()));
+    label();
+    for (const std::size_t leave : ended.leave) land(leave);
+    scopes.pop_back();
+}
+
+void Generator::result(const Statement& s) {
+    const Type type = function ? function->result.type : Type{Type::nothing};
+    if (s.value.empty()) {
+        if (type.base != Type::nothing) messages.error(s.at, "the function returns " + type.name());
+    } else if (type.base == Type::nothing) {
+        messages.error(s.at, "there is nothing to return a value to");
+    } else {
+        move(converted(expression(s.value[0], type), type, s.at, "the result"), function->result.at);
+    }
+    if (function)
+        run(returnStep, 0, {function->returnTo});
+    else
+        run(endStep, 0, {});
+}
+
+// ---- functions
+
+Generator::Compiled& Generator::compiled(const Function& of, const Values& arguments, const Position& at) {
+    Key key{&of, {}};
+    for (std::size_t i = 0; i < arguments.size(); i++)
+        if (of.parameters[i].array == 0) key.second.push_back(arguments[i].type.array);
+    std::unique_ptr<Compiled>& known = compiledFunctions[key];
+    if (known) {
+        if (known->open) {
+            messages.error(at, "'" + of.text->name + "' calls itself");
+            throw Stop();
+        }
+        return *known;
+    }
+    if (of.text->body.empty()) {
+        messages.error(at, "'" + of.text->name + "' is announced, but nowhere written");
+        throw Stop();
+    }
+    if (depth > 100) {
+        messages.error(at, "too many functions call each other");
+        throw Stop();
+    }
+    known = std::make_unique<Compiled>();
+    Compiled& made = *known;
+    made.returnTo = reserve(1);
+    made.result = {.type = of.result, .at = reserve(of.result.words())};
+
+    const auto outerCode = std::exchange(code, &made.code);
+    const auto outerLabel = std::exchange(lastLabel, 0);
+    const auto outerFunction = std::exchange(function, &made);
+    auto outerScopes = std::exchange(scopes, {scopes.front(), Scope()});
+    auto outerLoops = std::exchange(loops, {});
+    depth++;
+    std::size_t open = 0;
+    for (std::size_t i = 0; i < of.parameters.size(); i++) {
+        Type type = of.parameters[i];
+        if (type.array == 0) type.array = key.second[open++];
+        made.parameters.push_back({.type = type, .at = reserve(type.words()), .assignable = true});
+        declare(of.text->parameters[i].name, made.parameters.back(), of.text->parameters[i].at);
+    }
+    for (const Statement& s : of.text->body) statement(s);
+    if (of.result.words()) run(clearStep, made.result.at, {}, of.result.words()); // no result was given
+    run(returnStep, 0, {made.returnTo});
+    depth--;
+    loops = std::move(outerLoops);
+    scopes = std::move(outerScopes);
+    function = outerFunction;
+    lastLabel = outerLabel;
+    code = outerCode;
+    made.place = int(order.size());
+    order.push_back(&made);
+    made.open = false;
+    return made;
+}
+
+} // namespace Lumora::Osl

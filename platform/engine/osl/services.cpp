@@ -1,0 +1,423 @@
+// Functions whose arguments follow rules of their own: noise, curves, images, texts with values in them, and what a
+// shader asks of its surroundings.
+
+#include "osl/generator.h"
+
+#include <algorithm>
+
+namespace Lumora::Osl {
+namespace {
+
+using Int = std::int32_t;
+using Wrap = Surroundings::Wrap;
+
+// ---- steps
+
+const Code* noiseKindStep(Run& run, const Code* code) {
+    run.put(code->to, noiseKind(run.text(run.get<Text>(code->from[0]))));
+    return code + 1;
+}
+
+const Code* wrapStep(Run& run, const Code* code) {
+    static const std::map<std::string_view, Wrap> wraps{
+        {"clamp", Wrap::clamp}, {"periodic", Wrap::periodic}, {"mirror", Wrap::mirror}};
+    const auto found = wraps.find(run.text(run.get<Text>(code->from[0])));
+    run.put(code->to, Int(found == wraps.end() ? Wrap::black : found->second));
+    return code + 1;
+}
+
+// Color and alpha.
+const Code* textureStep(Run& run, const Code* code) {
+    Surroundings::Texel texel{{}, 0};
+    if (run.around)
+        texel = run.around->texture(run.text(run.get<Text>(code->from[0])), run.get<float>(code->from[1]),
+                                    run.get<float>(code->from[2]), Wrap(run.get<Int>(code->from[3])));
+    run.put(code->to, texel);
+    return code + 1;
+}
+
+// from[0]: the file, from[1]: what is asked, from[2]: the place for `number` answers. To: whether there are some.
+const Code* textureInfoStep(Run& run, const Code* code) {
+    int size[2] = {};
+    const bool exists = run.around && run.around->textureSize(run.text(run.get<Text>(code->from[0])), size[0], size[1]);
+    const std::string& name = run.text(run.get<Text>(code->from[1]));
+    int answers = 0;
+    if (name == "exists") {
+        run.put(code->from[2], Int(exists));
+        answers = 1;
+    } else if (exists && name == "channels") {
+        run.put(code->from[2], Int(4));
+        answers = 1;
+    } else if (exists && name == "resolution") {
+        for (int i = 0; i < std::min(2, code->number); i++) run.put(code->from[2] + i, Int(size[i]));
+        answers = 2;
+    }
+    run.put(code->to, Int(answers > 0 && answers <= code->number));
+    return code + 1;
+}
+
+// from[0]: the name, from[1]: the index of the first number, from[2]: the place for `number` of them.
+template <class T>
+const Code* attributeStep(Run& run, const Code* code) {
+    std::array<float, 16> numbers{};
+    const int first = std::clamp(run.get<Int>(code->from[1]), 0, int(numbers.size()));
+    const int count = std::min(code->number, int(numbers.size()) - first);
+    const bool found = run.around && count > 0 &&
+                       run.around->attribute(run.text(run.get<Text>(code->from[0])), numbers.data(), first + count);
+    for (int i = 0; found && i < count; i++) run.put(code->from[2] + i, T(numbers[std::size_t(first + i)]));
+    run.put(code->to, Int(found));
+    return code + 1;
+}
+
+// From one named space to another.
+const Code* spaceStep(Run& run, const Code* code) {
+    const auto space = [&](int name) {
+        return run.around ? run.around->space(run.text(run.get<Text>(name))).value_or(scaling(1)) : scaling(1);
+    };
+    run.put(code->to, times(space(code->from[0]), inverse(space(code->from[1]))));
+    return code + 1;
+}
+template <Vec3 (*F)(const Matrix&, Vec3)>
+const Code* throughStep(Run& run, const Code* code) {
+    run.put(code->to, F(run.get<Matrix>(code->from[0]), run.get<Vec3>(code->from[1])));
+    return code + 1;
+}
+
+// from[0]: the text with its places, from[1]: the values, from[2]: a letter for the type of each.
+const Code* formatStep(Run& run, const Code* code) {
+    const std::string pattern = run.text(run.get<Text>(code->from[0])), types = run.text(run.get<Text>(code->from[2]));
+    std::string result;
+    std::size_t next = 0;
+    int value = code->from[1];
+    for (std::size_t i = 0; i < pattern.size() && result.size() < 100'000;) {
+        if (pattern[i] != '%' || pattern[i + 1] == '%') {
+            i += pattern[i] == '%';
+            result += pattern[i++];
+            continue;
+        }
+        // "%-08.3f"; lengths beyond two digits are somebody's mistake.
+        const std::size_t end = std::min(pattern.find_first_not_of("-+ #0123456789.", i + 1), pattern.size() - 1);
+        std::string shape = pattern.substr(i, end - i);
+        const char letter = pattern[end];
+        i = end + 1;
+        if (shape.size() > 7 || next >= types.size()) continue;
+        char text[512] = {};
+        const auto print = [&](float number) {
+            const bool whole = letter == 'd' || letter == 'i' || letter == 'x' || letter == 'X' || letter == 'o';
+            const std::string full =
+                shape + (std::string_view("eEfFgG").find(letter) != std::string_view::npos ? letter : 'g');
+            if (whole)
+                std::snprintf(text, sizeof text, (shape + (letter == 'i' ? 'd' : letter)).c_str(), Int(number));
+            else
+                std::snprintf(text, sizeof text, full.c_str(), double(number));
+            result += text;
+        };
+        switch (types[next++]) {
+        case 's':
+            result += run.text(run.get<Text>(value++));
+            break;
+        case 'i':
+            if (const Int number = run.get<Int>(value++);
+                std::string_view("xXo").find(letter) != std::string_view::npos) {
+                std::snprintf(text, sizeof text, (shape + letter).c_str(), number);
+                result += text;
+            } else {
+                std::snprintf(text, sizeof text, (shape + 'd').c_str(), number);
+                result += text;
+            }
+            break;
+        case 'f':
+            print(run.get<float>(value++));
+            break;
+        default:
+            for (int k = 0; k < 3; k++) {
+                if (k) result += ' ';
+                print(run.get<float>(value++));
+            }
+        }
+    }
+    run.put(code->to, run.add(std::move(result)));
+    return code + 1;
+}
+
+// from[0]: the text, from[1]: the array of `number` places, from[2]: what stands between, from[3]: how many at most.
+const Code* splitStep(Run& run, const Code* code) {
+    const std::string text = run.text(run.get<Text>(code->from[0])), mark = run.text(run.get<Text>(code->from[2]));
+    const Int most = std::clamp(run.get<Int>(code->from[3]), 0, code->number);
+    Int count = 0;
+    for (std::size_t at = 0; count < most;) {
+        if (mark.empty()) at = std::min(text.find_first_not_of(" \t\n\r", at), text.size());
+        if (at > text.size() || (mark.empty() && at == text.size())) break;
+        const bool last = count == most - 1;
+        const std::size_t end =
+            last ? text.size()
+                 : std::min(mark.empty() ? text.find_first_of(" \t\n\r", at) : text.find(mark, at), text.size());
+        run.put(code->from[1] + count++, run.add(text.substr(at, end - at)));
+        at = end == text.size() ? end + 1 : end + std::max<std::size_t>(1, mark.size());
+    }
+    run.put(code->to, count);
+    return code + 1;
+}
+
+const Code* leaveStep(Run&, const Code*) {
+    return nullptr;
+}
+
+} // namespace
+
+Generator::Special Generator::special(const std::string& name) {
+    static const std::map<std::string_view, Special> table{
+        {"noise", &Generator::noise},
+        {"snoise", &Generator::noise},
+        {"pnoise", &Generator::noise},
+        {"psnoise", &Generator::noise},
+        {"cellnoise", &Generator::noise},
+        {"hashnoise", &Generator::noise},
+        {"spline", &Generator::spline},
+        {"splineinverse", &Generator::spline},
+        {"texture", &Generator::texture},
+        {"gettextureinfo", &Generator::textureInfo},
+        {"getattribute", &Generator::attribute},
+        {"transform", &Generator::transform},
+        {"getmatrix", &Generator::transform},
+        {"format", &Generator::format},
+        {"printf", &Generator::format},
+        {"warning", &Generator::format},
+        {"error", &Generator::format},
+        {"concat", &Generator::concat},
+        {"split", &Generator::split},
+        {"arraylength", &Generator::arrayLength},
+        {"exit", &Generator::leave},
+    };
+    const auto found = table.find(name);
+    return found == table.end() ? nullptr : found->second;
+}
+
+Generator::Value Generator::noise(const Expression& e, Values arguments, const Type& wanted) {
+    const Type type = wanted.isTriple() ? wanted : Type{Type::real};
+    static const std::map<std::string_view, NoiseKind> plain{{"noise", NoiseKind::unsignedPerlin},
+                                                             {"pnoise", NoiseKind::unsignedPerlin},
+                                                             {"cellnoise", NoiseKind::cell},
+                                                             {"hashnoise", NoiseKind::hash}};
+    const auto named = plain.find(e.word);
+    int kind = constant(named == plain.end() ? NoiseKind::perlin : named->second);
+    Values given;
+    for (const Value& argument : arguments) given.push_back(loaded(argument));
+    if (!given.empty() && given[0].type == Type{Type::text}) {
+        kind = emit(noiseKindStep, 1, {given[0].at});
+        given.erase(given.begin());
+    }
+    const bool periodic = e.word == "pnoise" || e.word == "psnoise";
+    const std::size_t count = periodic ? given.size() / 2 : given.size();
+    bool fits = count >= 1 && count <= 2 && (!periodic || given.size() % 2 == 0);
+    for (std::size_t i = 0; fits && i < given.size(); i++) {
+        Value& value = given[i];
+        if (value.type.base == Type::unknown) return {.type = type};
+        if (i % count == 0 && value.type.isTriple()) continue;
+        fits = costOf(value.type, {Type::real}) >= 0;
+        if (fits) value = converted(value, {Type::real}, e.at, "'" + e.word + "'");
+    }
+    if (!fits || (periodic && given[0].type.isTriple() != given[count].type.isTriple())) return refused(e, arguments);
+    const bool solid = given[0].type.isTriple();
+    const NoiseForm form = count == 1 ? (solid ? NoiseForm::p : NoiseForm::x) : solid ? NoiseForm::pt : NoiseForm::xy;
+    const Type four{Type::real, 4};
+    const int periods =
+        joined(periodic ? Values(given.begin() + std::ptrdiff_t(count), given.end()) : Values(), four).at;
+    return {.type = type,
+            .at = emit(noiseStep(form, type.isTriple()), type.words(),
+                       {given[0].at, count > 1 ? given[1].at : given[0].at, periods, kind}),
+            .passing = true};
+}
+
+// (basis, x, knots), (basis, x, count, knots), (basis, x, knot, knot …)
+Generator::Value Generator::spline(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() < 3 || arguments[0].type != Type{Type::text}) return refused(e, arguments);
+    Value knots = loaded(arguments.back());
+    int count = 0;
+    if (knots.type.array > 0) {
+        count = constant(Int(knots.type.array));
+        if (arguments.size() > 4 || (arguments.size() == 4 && arguments[2].type != Type{Type::integer}))
+            return refused(e, arguments);
+        if (arguments.size() == 4) count = loaded(arguments[2]).at;
+    } else {
+        const bool triples =
+            std::any_of(arguments.begin() + 2, arguments.end(), [](const Value& v) { return v.type.isTriple(); });
+        const Type type{triples ? Type::color : Type::real};
+        Values list;
+        for (std::size_t i = 2; i < arguments.size(); i++)
+            list.push_back(converted(arguments[i], type, e.at, "a knot"));
+        count = constant(Int(list.size()));
+        knots = joined(list, {type.base, int(list.size())});
+    }
+    const Type type = knots.type.element();
+    const bool inverse = e.word == "splineinverse";
+    if (!(type.isTriple() && !inverse) && type != Type{Type::real}) return refused(e, arguments);
+    const int x = converted(arguments[1], {Type::real}, e.at, "the place on the curve").at;
+    return {.type = type,
+            .at = emit(inverse ? splineInverseStep() : splineStep(type.isTriple()), type.words(),
+                       {x, knots.at, loaded(arguments[0]).at, count}, knots.type.array),
+            .passing = true};
+}
+
+// (file, u, v, "option", value …)
+Generator::Value Generator::texture(const Expression& e, Values arguments, const Type& wanted) {
+    if (arguments.size() < 3 || arguments[0].type != Type{Type::text}) return refused(e, arguments);
+    const std::string what = "'texture'";
+    const int u = converted(arguments[1], {Type::real}, e.at, what).at,
+              v = converted(arguments[2], {Type::real}, e.at, what).at;
+    int wrap = constant(Int(Wrap::black));
+    const Value* alpha = nullptr;
+    std::size_t i = 3;
+    while (i < arguments.size() && arguments[i].type.isNumber()) i++; // how far the neighbouring points are
+    for (; i + 1 < arguments.size(); i += 2) {
+        if (arguments[i].type != Type{Type::text} || !known(arguments[i])) return refused(e, arguments);
+        const std::string option = program->texts[std::size_t(read<Text>(arguments[i]).id)];
+        const Value& value = arguments[i + 1];
+        if (option == "wrap" || option == "swrap") wrap = emit(wrapStep, 1, {loaded(value).at});
+        if (option == "alpha") alpha = &value;
+    }
+    if (i != arguments.size() || (alpha && !(alpha->assignable && alpha->type == Type{Type::real})))
+        return refused(e, arguments);
+    const int texel = emit(textureStep, 4, {loaded(arguments[0]).at, u, v, wrap}, 0, false);
+    if (alpha) assign(*alpha, {.type = {Type::real}, .at = texel + 3});
+    return {.type = wanted.isTriple() || wanted.base == Type::unknown ? Type{Type::color} : Type{Type::real},
+            .at = texel};
+}
+
+Generator::Value Generator::textureInfo(const Expression& e, Values arguments, const Type&) {
+    const bool fits = arguments.size() == 3 && arguments[0].type == Type{Type::text} &&
+                      arguments[1].type == Type{Type::text} && arguments[2].assignable && !arguments[2].offset &&
+                      arguments[2].type.base == Type::integer;
+    if (!fits) return refused(e, arguments);
+    return {.type = {Type::integer},
+            .at = emit(textureInfoStep, 1, {loaded(arguments[0]).at, loaded(arguments[1]).at, arguments[2].at},
+                       arguments[2].type.words(), false)};
+}
+
+// (name, to), (object, name, to), (name, index, to), (object, name, index, to)
+Generator::Value Generator::attribute(const Expression& e, Values arguments, const Type&) {
+    std::size_t texts = 0;
+    while (texts < arguments.size() && arguments[texts].type == Type{Type::text}) texts++;
+    const bool asksText = texts == arguments.size(); // nothing here has one
+    const bool indexed = !asksText && arguments.size() == texts + 2 && arguments[texts].type == Type{Type::integer};
+    const Value* to = arguments.empty() ? nullptr : &arguments.back();
+    if (!to || texts < 1 || texts > 3 || !to->assignable || arguments.size() != texts + !asksText + indexed)
+        return refused(e, arguments);
+    if (asksText) return {.type = {Type::integer}, .at = constant(Int(0))};
+    const bool whole = to->type.base == Type::integer;
+    if (!whole && to->type.base != Type::real && !to->type.element().isTriple()) return refused(e, arguments);
+    const Value place = to->offset ? Value{.type = to->type, .at = reserve(to->type.words())} : *to;
+    if (to->offset) move(loaded(*to), place.at);
+    const int found =
+        emit(whole ? attributeStep<Int> : attributeStep<float>, 1,
+             {loaded(arguments[texts - 1]).at, indexed ? loaded(arguments[texts]).at : constant(Int(0)), place.at},
+             to->type.words(), false);
+    if (to->offset) assign(*to, place);
+    return {.type = {Type::integer}, .at = found};
+}
+
+// ("to", p), ("from", "to", p), (matrix, p); getmatrix("from", "to", matrix)
+Generator::Value Generator::transform(const Expression& e, Values arguments, const Type&) {
+    Value p = arguments.empty() ? Value() : loaded(arguments.back());
+    const auto isText = [&](std::size_t i) { return arguments[i].type == Type{Type::text}; };
+    int matrix = 0;
+    if (arguments.size() == 3 && isText(0) && isText(1))
+        matrix = emit(spaceStep, 16, {loaded(arguments[0]).at, loaded(arguments[1]).at}, 0, false);
+    else if (arguments.size() == 2 && isText(0))
+        matrix = emit(spaceStep, 16, {constantText("common"), loaded(arguments[0]).at}, 0, false);
+    else if (arguments.size() == 2 && arguments[0].type == Type{Type::matrix})
+        matrix = loaded(arguments[0]).at;
+    const bool asks = e.word == "getmatrix";
+    if (!matrix || (asks ? p.type != Type{Type::matrix} || !arguments.back().assignable : !p.type.isTriple()))
+        return refused(e, arguments);
+    if (asks) {
+        assign(arguments.back(), {.type = p.type, .at = matrix});
+        return {.type = {Type::integer}, .at = constant(Int(1))};
+    }
+    const Step step = p.type.base == Type::vector   ? throughStep<vectorThrough>
+                      : p.type.base == Type::normal ? throughStep<normalThrough>
+                                                    : throughStep<pointThrough>;
+    return {.type = p.type, .at = emit(step, 3, {matrix, p.at}), .passing = true};
+}
+
+// point("object", x, y, z), color("hsv", h, s, v), matrix("object", "world")
+Generator::Value Generator::fromSpace(const Value& value, const Values& names, std::size_t count, const Position& at) {
+    const int first = names[0].at;
+    if (value.type.base == Type::color) {
+        const Value rgb{.type = {Type::text}, .at = constantText("rgb")};
+        Value made = value;
+        made.passing = false;
+        int cost = 0;
+        const Values arguments{names[0], rgb, made};
+        return callBuiltIn(*builtInFor("transformc", arguments, cost), "transformc", arguments, at, value.type);
+    }
+    const int matrix = emit(spaceStep, 16, {first, count > 1 ? names[1].at : constantText("common")}, 0, false);
+    if (value.type.base == Type::matrix) {
+        const Value space{.type = value.type, .at = matrix};
+        return count > 1 ? space : operation("*", {value, space}, at, value.type);
+    }
+    const Step step = value.type.base == Type::vector   ? throughStep<vectorThrough>
+                      : value.type.base == Type::normal ? throughStep<normalThrough>
+                                                        : throughStep<pointThrough>;
+    return {.type = value.type, .at = emit(step, 3, {matrix, value.at}), .passing = true};
+}
+
+// Nobody reads what a texture prints: only `format` gives something.
+Generator::Value Generator::format(const Expression& e, Values arguments, const Type&) {
+    const bool makes = e.word == "format";
+    if (arguments.empty() || arguments[0].type != Type{Type::text}) return refused(e, arguments);
+    if (!makes) return {.type = {Type::nothing}};
+    Values values;
+    std::string letters;
+    int words = 0;
+    for (std::size_t i = 1; i < arguments.size(); i++) {
+        const Type& type = arguments[i].type;
+        if (!(type.isTriple() || type.isNumber() || type == Type{Type::text})) return refused(e, arguments);
+        letters += type.isTriple() ? 't' : type.base == Type::integer ? 'i' : type.base == Type::real ? 'f' : 's';
+        values.push_back(loaded(arguments[i]));
+        words += type.words();
+    }
+    const int types = constantText(letters);
+    const int row = joined(values, {Type::real, std::max(1, words)}).at;
+    return {.type = {Type::text}, .at = emit(formatStep, 1, {loaded(arguments[0]).at, row, types}), .passing = true};
+}
+
+Generator::Value Generator::concat(const Expression& e, Values arguments, const Type& wanted) {
+    if (arguments.empty()) return refused(e, arguments);
+    Value all = loaded(arguments[0]);
+    for (std::size_t i = 1; i < arguments.size(); i++) {
+        int cost = 0;
+        const Values two{all, arguments[i]};
+        const BuiltIn* join = builtInFor("concat", two, cost);
+        if (!join) return refused(e, arguments);
+        all = callBuiltIn(*join, e.word, two, e.at, wanted);
+    }
+    return all;
+}
+
+// (text, array, mark, most)
+Generator::Value Generator::split(const Expression& e, Values arguments, const Type&) {
+    const bool fits = arguments.size() >= 2 && arguments.size() <= 4 && arguments[0].type == Type{Type::text} &&
+                      arguments[1].type.array > 0 && arguments[1].type.base == Type::text && arguments[1].assignable &&
+                      !arguments[1].offset && (arguments.size() < 3 || arguments[2].type == Type{Type::text}) &&
+                      (arguments.size() < 4 || arguments[3].type == Type{Type::integer});
+    if (!fits) return refused(e, arguments);
+    const int length = arguments[1].type.array;
+    const int mark = arguments.size() > 2 ? loaded(arguments[2]).at : constantText("");
+    const int most = arguments.size() > 3 ? loaded(arguments[3]).at : constant(Int(length));
+    return {.type = {Type::integer},
+            .at = emit(splitStep, 1, {loaded(arguments[0]).at, arguments[1].at, mark, most}, length, false)};
+}
+
+Generator::Value Generator::arrayLength(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() != 1 || arguments[0].type.array < 0) return refused(e, arguments);
+    return {.type = {Type::integer}, .at = constant(Int(arguments[0].type.array))};
+}
+
+Generator::Value Generator::leave(const Expression& e, Values arguments, const Type&) {
+    if (!arguments.empty()) return refused(e, arguments);
+    run(leaveStep, 0, {});
+    return {.type = {Type::nothing}};
+}
+
+} // namespace Lumora::Osl

@@ -1,0 +1,244 @@
+#include "render/shading/script.h"
+
+#include "osl/compiler.h"
+#include "render/world/nodeBuilder.h"
+#include "render/world/shape.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+using Osl::Type;
+
+constexpr int kMostOverruns = 100; // after so many endless loops a script rests
+
+Osl::Matrix matrixOf(const Affine& m) {
+    const auto row = [](Vec3 v, float w) { return std::array<float, 4>{v.x, v.y, v.z, w}; };
+    const std::array<float, 4> rows[] = {row(m.x, 0), row(m.y, 0), row(m.z, 0), row(m.offset, 1)};
+    Osl::Matrix matrix;
+    for (int i = 0; i < 4; ++i) std::copy(rows[i].begin(), rows[i].end(), matrix.m[i]);
+    return matrix;
+}
+
+template <class T>
+Osl::Word wordOf(T value) {
+    return std::bit_cast<Osl::Word>(value);
+}
+
+} // namespace
+
+// What a script asks while it runs.
+class Script::Around : public Osl::Surroundings {
+public:
+    Around(const Script& script, const Point& point) : script(script), point(point) {}
+
+    bool attribute(std::string_view name, float* numbers, int count) const override {
+        const auto give = [&](std::initializer_list<float> values) {
+            std::copy_n(values.begin(), std::min(std::size_t(count), values.size()), numbers);
+            return std::size_t(count) <= values.size();
+        };
+        const Vec2 film = point.film;
+        if (name == "camera:resolution") return give({film.x, film.y});
+        if (name == "camera:pixelaspect") return give({1});
+        if (name == "pixel:pos")
+            return give({std::floor(point.screen.x * film.x), std::floor((1 - point.screen.y) * film.y)});
+        if (!point.shape) return false;
+        const Vec3 v = point.shape->attribute(std::hash<std::string_view>{}(name), point);
+        return v != Vec3{} && give({v.x, v.y, v.z});
+    }
+
+    Texel texture(std::string_view file, float u, float v, Wrap wrap) const override {
+        const Image* image = script.image(file);
+        if (!image || !std::isfinite(u + v)) return {{}, 0};
+        constexpr Repeat kModes[] = {Repeat::black, Repeat::clamp, Repeat::wrap, Repeat::mirror};
+        if (wrap == Wrap::black && (u < 0 || u > 1 || v < 0 || v > 1)) return {{}, 0};
+        const Render::Texel texel = image->at(u, v, kModes[int(wrap)]);
+        return {texel.color, texel.alpha};
+    }
+
+    bool textureSize(std::string_view file, int& width, int& height) const override {
+        const Image* image = script.image(file);
+        if (!image) return false;
+        width = image->width();
+        height = image->height();
+        return true;
+    }
+
+    std::optional<Osl::Matrix> space(std::string_view name) const override {
+        if (name == "object" || name == "shader") return matrixOf(point.toObject.inverse());
+        return {};
+    }
+
+private:
+    const Script& script;
+    const Point& point;
+};
+
+std::shared_ptr<const Script> Script::make(TextureCompiler& textures, const NodeState& node) {
+    if (!node.script) return nullptr;
+    return std::shared_ptr<const Script>(new Script(textures, node));
+}
+
+Script::Script(TextureCompiler& compiler, const NodeState& node)
+    : script(node.script), program(*script->program),
+      colorOutput(outputOf({Type::color, Type::vector, Type::point, Type::normal, Type::real, Type::integer})),
+      pointOutput(outputOf({Type::point, Type::vector, Type::color, Type::normal, Type::real})), cache(compiler.images),
+      id([] {
+          static std::atomic<std::uint64_t> scripts = 0;
+          return ++scripts;
+      }()) {
+    const std::size_t first = node.staticInputs();
+    for (std::size_t i = 0; i < program.inputs.size(); ++i) {
+        const Parameter& parameter = program.inputs[i];
+        const PinDescription& pin = script->pins[i];
+        const NodeState* input = node.inputAt(first + i);
+        const Vec3 fallback{pin.defaults[0], pin.defaults[1], pin.defaults[2]};
+        switch (parameter.type.base) {
+        case Type::integer:
+            values.emplace_back(parameter.at,
+                                wordOf(input ? integer(*input, Attribute::value, int(fallback.x)) : int(fallback.x)));
+            break;
+        case Type::text: {
+            const auto* texts =
+                pin.defaultValue ? std::get_if<std::vector<std::string>>(&pin.defaultValue->values) : nullptr;
+            const std::string none = texts && !texts->empty() ? texts->front() : std::string();
+            values.emplace_back(parameter.at, Word(program.texts.size() + this->texts.size()));
+            this->texts.emplace_back(input ? std::string(text(*input, Attribute::value)) : none);
+            break;
+        }
+        case Type::structure:
+            values.emplace_back(parameter.at, wordOf(kFar)); // a shape that is nowhere
+            break;
+        case Type::point:
+            if (input)
+                projections.emplace_back(&parameter, compiler.projection(*input));
+            else
+                textures.emplace_back(&parameter, fallback);
+            break;
+        default:
+            textures.emplace_back(&parameter, compiler.compile(input, fallback));
+        }
+    }
+    std::erase_if(textures, [&](const auto& entry) {
+        const auto& [parameter, texture] = entry;
+        if (!texture.constant()) return false;
+        const Vec3 v = texture({});
+        for (int i = 0; i < parameter->type.words(); ++i) values.emplace_back(parameter->at + i, wordOf(v[i]));
+        return true;
+    });
+}
+
+const Osl::Parameter* Script::outputOf(std::initializer_list<Type::Base> types) const {
+    for (const Type::Base type : types)
+        if (const Parameter* found = program.output(type)) return found;
+    return nullptr;
+}
+
+template <class Read>
+bool Script::run(const Point& p, Read read) const {
+    if (program.overruns > kMostOverruns) return false;
+    const Around around(*this, p);
+    Osl::Run run(program, &around, &texts);
+    Osl::Globals globals;
+    globals.P = globals.Ps = p.position;
+    globals.I = p.direction;
+    globals.N = p.normal;
+    globals.Ng = p.geometricNormal;
+    globals.dPdu = p.tangentU;
+    globals.dPdv = p.tangentV;
+    globals.u = p.uvw.x;
+    globals.v = p.uvw.y;
+    run.put(Osl::kSurroundings, globals);
+    for (const auto& [at, value] : values) run.put(at, value);
+    for (const auto& [parameter, texture] : textures) {
+        const Vec3 v = texture(p);
+        parameter->type.isTriple() ? run.put(parameter->at, v) : run.put(parameter->at, v.x);
+    }
+    for (const auto& [parameter, projection] : projections) run.put(parameter->at, projection(p));
+    if (!run.run(program.body)) {
+        ++program.overruns;
+        return false;
+    }
+    read(run);
+    return true;
+}
+
+bool Script::triple(const Parameter* output, const Point& point, Vec3& result) const {
+    return output && run(point, [&](const Osl::Run& run) {
+               const Vec3 v = output->type.isTriple()           ? run.get<Vec3>(output->at)
+                              : output->type.base == Type::real ? Vec3{run.get<float>(output->at)}
+                                                                : Vec3{float(run.get<int>(output->at))};
+               result = finite(v) ? v : Vec3{};
+           });
+}
+
+bool Script::color(const Point& point, Vec3& result) const {
+    return triple(colorOutput, point, result);
+}
+bool Script::coordinates(const Point& point, Vec3& result) const {
+    return triple(pointOutput, point, result);
+}
+
+bool Script::distance(const Point& point, float& result) const {
+    const auto shape = std::find_if(program.outputs.begin(), program.outputs.end(), [](const Parameter& p) {
+        return p.type.base == Type::real || p.type.base == Type::structure; // that of shapes begins with the distance
+    });
+    return shape != program.outputs.end() &&
+           run(point, [&](const Osl::Run& run) { result = run.get<float>(shape->at); });
+}
+
+bool Script::shoot(const Point& film, Shot& result) const {
+    const Parameter *position = program.output(Type::point), *direction = program.output(Type::vector),
+                    *far = program.output(Type::real);
+    return position && direction && run(film, [&](const Osl::Run& run) {
+               result.position = run.get<Vec3>(position->at);
+               result.direction = run.get<Vec3>(direction->at);
+               const float end = far ? run.get<float>(far->at) : 0;
+               result.far = end > 0 ? std::min(end, kFar) : kFar; // 1 / 0, for no end, is 0 in this language
+           });
+}
+
+// Each thread remembers what it looked up last: the table has one lock for all.
+const Image* Script::image(std::string_view file) const {
+    struct Known {
+        std::uint64_t script = 0;
+        std::string file;
+        const Image* image = nullptr;
+    };
+    thread_local std::array<Known, 8> known;
+    thread_local std::size_t next = 0;
+    for (const Known& k : known)
+        if (k.script == id && k.file == file) return k.image;
+    const std::lock_guard lock(mutex);
+    const auto [entry, isNew] = images.try_emplace(std::string(file));
+    if (isNew && !file.empty())
+        entry->second = cache.get(
+            *NodeRef(
+                NodeBuilder(NodeType::imageTexture).set(Attribute::fileName, attributeData(std::vector{entry->first}))),
+            Image::Curve::automatic, 1);
+    known[next++ % known.size()] = {id, entry->first, entry->second.get()};
+    return entry->second.get();
+}
+
+Texture scriptTexture(TextureCompiler& textures, const NodeState& node) {
+    if (const auto script = Script::make(textures, node))
+        return Texture::Function([script](const Point& point) {
+            Vec3 color;
+            script->color(point, color);
+            return color;
+        });
+    for (std::size_t i = 0; i < node.inputs.size(); ++i)
+        if (node.inputAt(i)) return textures.onInput(node, i, Vec3{});
+    return Vec3{};
+}
+
+Projection scriptProjection(TextureCompiler& textures, const NodeState& node) {
+    const auto script = Script::make(textures, node);
+    return [script](const Point& point) {
+        Vec3 uvw = point.uvw;
+        if (script) script->coordinates(point, uvw);
+        return uvw;
+    };
+}
+
+} // namespace Lumora::Render
