@@ -7,6 +7,7 @@
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 #include "core/objects/document.h"
 #include "materials/materialMaintenance.h"
 
@@ -91,13 +92,8 @@ NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     if (!material) return NodeType::anyType;
     const Int32 type = material->GetType();
     switch (type) {
-    case LumoraMaterial: {
-        if (getSoloObject()) return kDiffuse;
-        const auto variants = nodes::findByHost(type)->variants;
-        const Int32 kind = getPrmInt(material, nodes::universalMaterial::kind, 0);
-        const auto found = std::ranges::find(variants, kind, &nodes::Variant::value);
-        return found != variants.end() ? found->type : kDiffuse;
-    }
+    case LumoraMaterial:
+        return getSoloObject() ? kDiffuse : getVariant(*nodes::findByHost(type), material).type;
     case LumoraBlendMaterial:
         return NodeType::compositeMaterial;
     case LumoraLayeredMaterial:

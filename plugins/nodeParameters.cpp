@@ -10,6 +10,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/nodes/variant.h"
 #include "gui/popupMenu.h"
 
 #include <algorithm>
@@ -21,7 +22,6 @@ using namespace nodes;
 
 namespace {
 
-constexpr Int32 kTextureCategories = 0x110207; // what a texture input takes
 constexpr Int32 kHelpIconSize = 48;
 
 Val::Type typeOf(const Row& row) {
@@ -324,24 +324,15 @@ Bool isComplete(const Node& table, const BaseList2D* node) {
     });
 }
 
-Int32 getKind(const Node& table, const BaseList2D* node) {
-    const auto selector = std::ranges::find(table.rows, Kind::selector, &Row::kind);
-    if (selector == table.rows.end()) return 0;
-    const Int32 kind = getPrmInt(node, selector->value, 0);
-    const Bool known = std::ranges::find(table.variants, kind, &Variant::value) != table.variants.end() ||
-                       std::ranges::find(selector->choices, kind, &Choice::id) != selector->choices.end();
-    return known ? kind : kAnyOther;
-}
-
 void addElements(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId) {
     if (table.helpButton >= 0) addDescBitmapButton(table.helpButton, description, kHelpIconSize);
-    const Int32 kind = getKind(table, node);
+    const Int32 kind = getVariant(table, node).value;
     Builder builder(table, kind, node, description, singleId);
     for (const Row* row : shownRows(table, kind)) builder.add(*row);
 }
 
 Press pressButton(const Node& table, BaseList2D* node, Int32 button) {
-    const Int32 kind = getKind(table, node);
+    const Int32 kind = getVariant(table, node).value;
     for (const Row& row : table.rows)
         for (const Add& add : row.add)
             if (add.button == button && row.link >= 0 && row.when.described.has(kind))

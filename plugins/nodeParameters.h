@@ -9,8 +9,6 @@ void setDefaults(const nodes::Node& table, BaseList2D* node);
 
 Bool isComplete(const nodes::Node& table, const BaseList2D* node); // false: its colour ramp is missing
 
-Int32 getKind(const nodes::Node& table, const BaseList2D* node); // the selector's value, 0 without one
-
 // Adds every element that the node shows with its present settings. `singleId` is the one asked for, or null.
 void addElements(const nodes::Node& table, const BaseList2D* node, Description* description, const DescID* singleId);
 

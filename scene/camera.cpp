@@ -134,7 +134,7 @@ private:
     // The engine has a node type for each kind of camera.
     Bool checkNode() {
         const Int32 kind = getPrmInt(source(), cameraType, nodes::cameraKind::thinLens);
-        const NodeType type = getSentType(nodes::tags::camera, kind);
+        const NodeType type = variantOf(nodes::tags::camera, kind).type;
         Lumora::ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
         node = live.renderTarget->connectedNode(Pin::camera);
         if (type == NodeType::anyType) return node;

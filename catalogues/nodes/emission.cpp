@@ -5,57 +5,57 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Row kBlackBodyEmission[] = {
-    {.kind = value, .label = "Temperature", .value = 2020, .pin = Pin::temperature, .init = 6500.0, .missing = 0.0, .box = 3, .back = 1},
-    {.kind = value, .label = "Power", .value = 2021, .pin = Pin::power, .init = 100.0, .missing = 0.0, .box = 2, .back = 2},
-    {.kind = value, .label = "Normalize", .value = 2022, .pin = Pin::normalize, .init = true, .missing = false, .back = 3},
-    {.kind = value, .label = "Emission flag 234", .value = 2027, .pin = Pin::emissionFlag234, .init = false, .missing = true, .back = 4},
-    {.kind = value, .label = "Visible in diffuse", .value = 2028, .pin = Pin::visibleInDiffuse, .init = true, .back = 5},
+constexpr auto kBlackBodyEmission = rows({
+    {.kind = value, .label = "Temperature", .value = blackBody::temperature, .pin = Pin::temperature, .init = 6500.0, .missing = 0.0, .box = 3, .back = 1},
+    {.kind = value, .label = "Power", .value = blackBody::power, .pin = Pin::power, .init = 100.0, .missing = 0.0, .box = 2, .back = 2},
+    {.kind = value, .label = "Normalize", .value = blackBody::normalize, .pin = Pin::normalize, .init = true, .missing = false, .back = 3},
+    {.kind = value, .label = "Emission flag 234", .value = blackBody::flag234, .pin = Pin::emissionFlag234, .init = false, .missing = true, .back = 4},
+    {.kind = value, .label = "Visible in diffuse", .value = blackBody::visibleInDiffuse, .pin = Pin::visibleInDiffuse, .init = true, .back = 5},
     {.kind = value, .label = "Visible in specular", .value = 2032, .pin = Pin::visibleInSpecular, .init = true, .back = 6},
     {.kind = value, .label = "Double sided", .value = 2034, .pin = Pin::doubleSided, .init = false, .back = 7},
     {.kind = value, .label = "Emission flag 314", .value = 2033, .pin = Pin::emissionFlag314, .init = true, .back = 8},
     {.kind = value, .label = "Cast shadow", .value = 2035, .pin = Pin::castShadow, .init = true, .back = 9},
-    {.kind = value, .label = "Sampling", .value = 2026, .pin = Pin::samplingRate, .init = 1.0, .back = 12},
-    {.kind = value, .label = "Light pass ID", .value = 2029, .pin = Pin::lightPassId, .init = 1, .back = 13},
+    {.kind = value, .label = "Sampling", .value = blackBody::sampling, .pin = Pin::samplingRate, .init = 1.0, .back = 12},
+    {.kind = value, .label = "Light pass ID", .value = blackBody::lightPass, .pin = Pin::lightPassId, .init = 1, .back = 13},
     {.kind = value, .label = "Emission flag 436", .value = 2036, .pin = Pin::emissionFlag436, .init = false, .back = 14},
-    {.kind = link, .label = "Distribution", .link = 2023, .pin = Pin::distribution, .missing = 1.0, .flags = insideWhenInside, .box = 4, .back = 10},
-    {.kind = link, .label = "Texture", .link = 2024, .pin = Pin::emissionTexture, .missing = 0.025, .flags = insideWhenInside, .box = 1, .back = 11},
+    {.kind = link, .label = "Distribution", .link = blackBody::distribution, .pin = Pin::distribution, .missing = 1.0, .flags = insideWhenInside, .box = 4, .back = 10},
+    {.kind = link, .label = "Texture", .link = blackBody::texture, .pin = Pin::emissionTexture, .missing = 0.025, .flags = insideWhenInside, .box = 1, .back = 11},
     {.kind = stored, .value = 2025, .init = kBlack},
-    {.kind = button, .label = "Area light", .add = {2042}},
-    {.kind = button, .label = "IES light", .add = {2043}},
-};
+    {.kind = button, .label = "Area light", .add = {blackBody::areaButton}},
+    {.kind = button, .label = "IES light", .add = {blackBody::iesButton}},
+});
 
-constexpr Row kTextureEmission[] = {
-    {.kind = value, .label = "Power", .value = 2171, .pin = Pin::power, .init = 100.0, .missing = 0.0, .flags = freeRange, .box = 2, .back = 1},
-    {.kind = value, .label = "Emission flag 234", .value = 2175, .pin = Pin::emissionFlag234, .init = false, .back = 5},
-    {.kind = value, .label = "Visible in diffuse", .value = 2177, .pin = Pin::visibleInDiffuse, .init = true, .back = 6},
-    {.kind = value, .label = "Visible in specular", .value = 2178, .pin = Pin::visibleInSpecular, .init = true, .back = 7},
-    {.kind = value, .label = "Double sided", .value = 2180, .pin = Pin::doubleSided, .init = false, .back = 10},
+constexpr auto kTextureEmission = rows({
+    {.kind = value, .label = "Power", .value = textureEmission::power, .pin = Pin::power, .init = 100.0, .missing = 0.0, .flags = freeRange, .box = 2, .back = 1},
+    {.kind = value, .label = "Emission flag 234", .value = textureEmission::flag234, .pin = Pin::emissionFlag234, .init = false, .back = 5},
+    {.kind = value, .label = "Visible in diffuse", .value = textureEmission::visibleInDiffuse, .pin = Pin::visibleInDiffuse, .init = true, .back = 6},
+    {.kind = value, .label = "Visible in specular", .value = textureEmission::visibleInSpecular, .pin = Pin::visibleInSpecular, .init = true, .back = 7},
+    {.kind = value, .label = "Double sided", .value = textureEmission::doubleSided, .pin = Pin::doubleSided, .init = false, .back = 10},
     {.kind = value, .label = "Emission flag 314", .value = 2179, .pin = Pin::emissionFlag314, .missing = true, .back = 8},
-    {.kind = value, .label = "Cast shadow", .value = 2181, .pin = Pin::castShadow, .init = true, .back = 9},
-    {.kind = value, .label = "Sampling", .value = 2174, .pin = Pin::samplingRate, .init = 1.0, .back = 4},
+    {.kind = value, .label = "Cast shadow", .value = textureEmission::castShadow, .pin = Pin::castShadow, .init = true, .back = 9},
+    {.kind = value, .label = "Sampling", .value = textureEmission::sampling, .pin = Pin::samplingRate, .init = 1.0, .back = 4},
     {.kind = value, .label = "Light pass ID", .value = 2176, .pin = Pin::lightPassId, .init = 1, .back = 11},
     {.kind = value, .label = "Emission flag 436", .value = 2182, .pin = Pin::emissionFlag436, .init = false, .back = 12},
-    {.kind = link, .label = "Distribution", .link = 2172, .pin = Pin::distribution, .missing = 1.0, .flags = insideWhenInside, .box = 3, .back = 2},
-    {.kind = link, .label = "Texture", .link = 2170, .pin = Pin::emissionTexture, .missing = 0.025, .flags = insideWhenInside, .box = 1, .back = 3},
+    {.kind = link, .label = "Distribution", .link = textureEmission::distribution, .pin = Pin::distribution, .missing = 1.0, .flags = insideWhenInside, .box = 3, .back = 2},
+    {.kind = link, .label = "Texture", .link = textureEmission::texture, .pin = Pin::emissionTexture, .missing = 0.025, .flags = insideWhenInside, .box = 1, .back = 3},
     {.kind = stored, .value = 2173, .init = kBlack},
-    {.kind = button, .label = "Area light", .add = {2184}},
-    {.kind = button, .label = "IES light", .add = {2185}},
-};
+    {.kind = button, .label = "Area light", .add = {textureEmission::areaButton}},
+    {.kind = button, .label = "IES light", .add = {textureEmission::iesButton}},
+});
 
-constexpr Row kSpotlightDistribution[] = {
+constexpr auto kSpotlightDistribution = rows({
     {.kind = value, .label = "Spotlight int 126", .value = 1140, .pin = Pin::spotlightInt126, .init = 0, .back = 1},
     {.kind = value, .label = "Target", .value = 1141, .pin = Pin::target, .init = Vector(0, -1, 0), .range = {0, 0, 0.01}, .back = 2},
     {.kind = value, .label = "Outer angle", .value = 1142, .pin = Pin::outerAngle, .init = 60.0, .missing = 4.0, .back = 3},
     {.kind = value, .label = "Inner angle ratio", .value = 1143, .pin = Pin::innerAngleRatio, .init = 0.75, .missing = 4.0, .back = 4},
-};
+});
 
 constexpr Choice kDisplacementTypes[] = {{0, "Texture displacement"}, {1, "Vertex displacement"}};
 enum : Int32 { byTexture = 0, byVertex };
 constexpr Variant kLumoraDisplacementTypes[] = {
     {byTexture, NodeType::textureDisplacement}, {byVertex, NodeType::vertexDisplacement},
 };
-constexpr Row kLumoraDisplacement[] = {
+constexpr auto kLumoraDisplacement = rows({
     {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kDisplacementTypes},
     {.kind = value, .label = "Displacement int 336", .value = 2057, .pin = Pin::displacementInt336, .init = 0, .when = {byTexture}, .back = 5},
     {.kind = value, .label = "Filter size", .value = 2058, .pin = Pin::filterSize, .init = 1.0, .conversion = truncate, .when = {byTexture}, .back = 4},
@@ -71,23 +71,23 @@ constexpr Row kLumoraDisplacement[] = {
     {.kind = stored, .value = 2053, .init = 0.0},
     {.kind = stored, .value = 2056, .init = 0},
     {.kind = stored, .label = "Displacement int 2063", .value = 2063, .missing = 0, .when = {byVertex}},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::BlackBodyEmission, .className = "BlackBodyEmission", .nameString = 10038,
      .catalogueName = "Blackbody emission", .helpButton = 2044, .type = NodeType::blackBodyEmission,
-     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = 0x40, .icon = iconId::icon1055064,
+     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = NODECAT_EMISSION, .icon = iconId::icon1055064,
      .rows = kBlackBodyEmission},
     {.host = shaderType::TextureEmission, .className = "TextureEmission", .nameString = 10039,
      .catalogueName = "Texture emission", .helpButton = 2186, .type = NodeType::textureEmission,
-     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = 0x40, .icon = iconId::icon1055064,
+     .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = NODECAT_EMISSION, .icon = iconId::icon1055064,
      .rows = kTextureEmission},
     {.host = shaderType::SpotlightDistribution, .className = "SpotlightDistribution", .nameString = 10092,
      .type = NodeType::spotlightDistribution, .trace = " SPOTLIGHT_DIST", .preview = kWhite, .boxWidth = 0,
-     .category = 0x100000, .icon = iconId::icon1056200, .rows = kSpotlightDistribution},
+     .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kSpotlightDistribution},
     {.host = shaderType::LumoraDisplacement, .className = "LumoraDisplacement", .nameString = 10050,
      .catalogueName = "Displacement", .hidden = true, .helpButton = 2065, .variants = kLumoraDisplacementTypes,
-     .preview = kWhite, .category = 0x100, .icon = iconId::icon1055065, .rows = kLumoraDisplacement},
+     .preview = kWhite, .category = NODECAT_DISPLACEMENT, .icon = iconId::icon1055065, .rows = kLumoraDisplacement},
 };
 
 // clang-format on

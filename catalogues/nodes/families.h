@@ -4,6 +4,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/nodes/rows.h"
 
 #include <cfloat>
 #include <climits>

@@ -9,44 +9,44 @@ constexpr Choice kBiasSpaces[] = {{0, "World space"}, {1, "Normal space"}, {2, "
 constexpr Choice kIncludedObjects[] = {{0, "All"}, {1, "Self"}, {2, "Others"}};
 constexpr Mapping kBiasSpaceTypes[] = {{0, 1}, {1, 4}, {2, 3}};
 constexpr Int32 kDirtTextureOrder[] = {1240, 1241, 1242, 1246, 1244, 1247, 1248, 1249, 1250, 1251, 1243};
-constexpr Row kDirtTexture[] = {
-    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears | namedElement, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .group = 1252, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
-    {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces, .group = 1252, .back = 9},
-    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .group = 1252, .box = 4, .back = 4},
-    {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .group = 1252, .box = 6, .back = 5},
-    {.kind = value, .label = "Distribution", .value = 1248, .pin = Pin::distribution, .init = 1.0, .missing = 0.0, .range = {1, 100, 0.01}, .group = 1252, .box = 7, .back = 6},
-    {.kind = value, .label = "Bias", .value = 1249, .pin = Pin::offset, .init = Vector(0, 0, 1), .missing = Vector(0, 1, 0), .range = {0, 0, 0.01}, .group = 1252, .back = 11},
-    {.kind = choice, .label = "Include object mode", .value = 1251, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .group = 1252, .back = 10},
-    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .group = 1252, .box = 1, .back = 1},
-    {.kind = value, .label = "Details", .value = 1241, .pin = Pin::details, .init = 0.0, .missing = 1.0, .range = {0, 100, 0.01, 0, 1}, .group = 1252, .box = 2, .back = 2},
-    {.kind = value, .label = "Tolerance", .value = 1244, .pin = Pin::tolerance, .init = 0.0, .range = {0, 0.3, 0.01}, .group = 1252, .box = 5, .back = 7},
-    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1243, .pin = Pin::invertNormal, .init = false, .group = 1252, .box = 8, .back = 8},
-};
+constexpr auto kDirtTexture = rows({
+    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces, .back = 9},
+    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .box = 4, .back = 4},
+    {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .box = 6, .back = 5},
+    {.kind = value, .label = "Distribution", .value = 1248, .pin = Pin::distribution, .init = 1.0, .missing = 0.0, .range = {1, 100, 0.01}, .box = 7, .back = 6},
+    {.kind = value, .label = "Bias", .value = 1249, .pin = Pin::offset, .init = Vector(0, 0, 1), .missing = Vector(0, 1, 0), .range = {0, 0, 0.01}, .back = 11},
+    {.kind = choice, .label = "Include object mode", .value = 1251, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .back = 10},
+    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .box = 1, .back = 1},
+    {.kind = value, .label = "Details", .value = 1241, .pin = Pin::details, .init = 0.0, .missing = 1.0, .range = {0, 100, 0.01, 0, 1}, .box = 2, .back = 2},
+    {.kind = value, .label = "Tolerance", .value = 1244, .pin = Pin::tolerance, .init = 0.0, .range = {0, 0.3, 0.01}, .box = 5, .back = 7},
+    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1243, .pin = Pin::invertNormal, .init = false, .box = 8, .back = 8},
+}, 1252);
 
 constexpr Choice kCurvatures[] = {{3, "All"}, {1, "Concavity"}, {2, "Convexity"}};
 constexpr Mapping kCurvatureModes[] = {{0, 3}};
 constexpr Int32 kCurvatureTextureOrder[] = {1241, 1240, 1242, 1245, 1247, 1243, 1246, 1250, 1248};
-constexpr Row kCurvatureTexture[] = {
-    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = noneClears | namedElement, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .group = 1251, .box = 3, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .group = 1251, .box = 2, .back = 2},
-    {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .group = 1251, .box = 6, .back = 3},
-    {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures, .group = 1251, .back = 7},
-    {.kind = choice, .label = "Include object mode", .value = 1250, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .group = 1251, .back = 8},
-    {.kind = value, .label = "Offset", .value = 1247, .pin = Pin::offset, .init = 0.0, .range = {0.001, 0.1, 0.001}, .group = 1251, .box = 4, .back = 4},
-    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 5, 0.001, 0.1, 5, true}, .group = 1251, .box = 1, .back = 5},
-    {.kind = value, .label = "Tolerance", .value = 1243, .pin = Pin::tolerance, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001}, .group = 1251, .box = 5, .back = 6},
-    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1248, .pin = Pin::invertNormal, .init = false, .group = 1251, .box = 7, .back = 9},
-    {.kind = stored, .value = 1249, .init = 1, .group = 1251},
-};
+constexpr auto kCurvatureTexture = rows({
+    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .box = 2, .back = 2},
+    {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .box = 6, .back = 3},
+    {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures, .back = 7},
+    {.kind = choice, .label = "Include object mode", .value = 1250, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .back = 8},
+    {.kind = value, .label = "Offset", .value = 1247, .pin = Pin::offset, .init = 0.0, .range = {0.001, 0.1, 0.001}, .box = 4, .back = 4},
+    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 5, 0.001, 0.1, 5, true}, .box = 1, .back = 5},
+    {.kind = value, .label = "Tolerance", .value = 1243, .pin = Pin::tolerance, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001}, .box = 5, .back = 6},
+    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1248, .pin = Pin::invertNormal, .init = false, .box = 7, .back = 9},
+    {.kind = stored, .value = 1249, .init = 1},
+}, 1251);
 
 constexpr Choice kRoundings[] = {{0, "Off"}, {1, "Fast"}, {2, "Accurate"}, {3, "Convex"}, {4, "Concave"}};
-constexpr Row kRoundEdges[] = {
-    {.kind = choice, .label = "Mode", .value = 2603, .pin = Pin::roundEdgesMode, .init = 1, .missing = 0, .choices = kRoundings, .group = 2607, .box = 1, .back = 1},
-    {.kind = value, .label = "Radius", .value = 2600, .pin = Pin::roundRadius, .init = 0.0, .conversion = length, .range = {0, 100, 0.001}, .unit = unit::unitLength, .group = 2607, .box = 2, .back = 3},
-    {.kind = value, .label = "Roundness", .value = 2604, .pin = Pin::roundness, .init = 1.0, .range = {0, 1, 0.001}, .group = 2607, .box = 3, .back = 2},
-    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}, .group = 2607},
-    {.kind = value, .label = "Consider others", .value = 2605, .pin = Pin::considerOthers, .init = false, .group = 2607, .box = 4, .back = 4},
-};
+constexpr auto kRoundEdges = rows({
+    {.kind = choice, .label = "Mode", .value = 2603, .pin = Pin::roundEdgesMode, .init = 1, .missing = 0, .choices = kRoundings, .box = 1, .back = 1},
+    {.kind = value, .label = "Radius", .value = roundEdges::radius, .pin = Pin::roundRadius, .init = 0.0, .conversion = length, .range = {0, 100, 0.001}, .unit = unit::unitLength, .box = 2, .back = 3},
+    {.kind = value, .label = "Roundness", .value = 2604, .pin = Pin::roundness, .init = 1.0, .range = {0, 1, 0.001}, .box = 3, .back = 2},
+    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}},
+    {.kind = value, .label = "Consider others", .value = 2605, .pin = Pin::considerOthers, .init = false, .box = 4, .back = 4},
+}, 2607);
 
 constexpr Choice kFields[] = {{0, "Angular"}, {1, "Planar"}, {2, "Shape"}, {3, "Spherical"}};
 enum : Int32 { angular = 0, planar, shape, spherical };
@@ -54,7 +54,7 @@ constexpr Variant kFieldTextureTypes[] = {
     {planar, NodeType::planarField, " FIELD_PLANAR "}, {shape, NodeType::shapeField, " FIELD_SHAPE "},
     {spherical, NodeType::sphericalField, " FIELD_SPHERICAL "}, {kAnyOther, NodeType::angularField, " FIELD_ANGULAR "},
 };
-constexpr Row kFieldTexture[] = {
+constexpr auto kFieldTexture = rows({
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = kFields},
     {.kind = component, .label = "Field values 792 X", .value = 1201, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = x, .when = {angular}, .back = 1},
     {.kind = component, .label = "Field values 792 Y", .value = 1202, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = y, .when = {angular}, .back = 2},
@@ -63,38 +63,38 @@ constexpr Row kFieldTexture[] = {
     {.kind = value, .label = "Offset", .value = 1204, .pin = Pin::offset, .missing = 0.0, .when = sentFor({shape}), .back = 5},
     {.kind = value, .label = "Radius 1", .value = 1205, .pin = Pin::radius1, .init = 1.0, .missing = 0.0, .when = {spherical}, .back = 6},
     {.kind = value, .label = "Radius 2", .value = 1203, .pin = Pin::radius2, .init = 0.0, .when = {spherical}, .back = 7},
-    {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .flags = noneKeeps, .element = 1214, .add = {1214}, .box = 1, .back = 8},
-    {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = noneKeeps | plainProjection, .element = 1215, .add = {1215}, .box = 2, .back = 9},
+    {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .failed = Failed::keeps, .element = 1214, .add = {1214}, .box = 1, .back = 8},
+    {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = plainProjection, .failed = Failed::keeps, .element = 1215, .add = {1215}, .box = 2, .back = 9},
     {.kind = group, .label = "Shape", .open = true, .element = 1209, .when = {shape}},
-    {.kind = stored, .label = "Field value 1208", .value = 1208, .init = 0.0, .group = 1209, .when = {shape}},
-};
+    {.kind = stored, .label = "Field value 1208", .value = 1208, .init = 0.0},
+});
 
 constexpr Choice kFalloffModes[] = {
     {0, "Normal vs. eye ray"}, {1, "Normal vs. vector 90deg"}, {2, "Normal vs. vector 180deg"},
 };
-constexpr Row kLumoraFalloffMap[] = {
+constexpr auto kLumoraFalloffMap = rows({
     {.kind = value, .label = "Minimum", .value = 1160, .pin = Pin::normal, .init = 0.0, .box = 2, .back = 2},
     {.kind = value, .label = "Maximum", .value = 1161, .pin = Pin::falloffMaximum, .init = 1.0, .box = 3, .back = 3},
     {.kind = value, .label = "Skew factor", .value = 1162, .pin = Pin::skewFactor, .init = 6.0, .box = 4, .back = 4},
     {.kind = choice, .label = "Mode", .value = 1163, .pin = Pin::mode, .init = 0, .choices = kFalloffModes, .box = 1, .back = 1},
     {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .range = {0, 0, 0.01}, .back = 5},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::DirtTexture, .className = "DirtTexture", .nameString = 10044, .catalogueName = "Dirt",
      .helpButton = 1256, .type = NodeType::dirtTexture, .place = Place::byPin, .trace = " DIRT ", .preview = kRed,
-     .order = kDirtTextureOrder, .category = 0x1, .icon = iconId::icon1055066, .textId = 10286, .rows = kDirtTexture},
+     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10286, .rows = kDirtTexture},
     {.host = shaderType::CurvatureTexture, .className = "CurvatureTexture", .nameString = 10093,
      .catalogueName = "Curvature", .helpButton = 1255, .type = NodeType::curvatureTexture, .place = Place::byPin,
-     .trace = " CURVATURE ", .preview = kRed, .order = kCurvatureTextureOrder, .category = 0x1,
+     .trace = " CURVATURE ", .preview = kRed, .order = kCurvatureTextureOrder, .category = NODECAT_GENERATOR,
      .icon = iconId::icon1055066, .textId = 10286, .rows = kCurvatureTexture},
     {.host = shaderType::RoundEdges, .className = "RoundEdges", .nameString = 10073, .catalogueName = "Round edges",
-     .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = 0x2000, .rows = kRoundEdges},
+     .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = NODECAT_ROUNDEDGES, .rows = kRoundEdges},
     {.host = shaderType::FieldTexture, .className = "FieldTexture", .name = "Field texture", .helpButton = 1213,
      .variants = kFieldTextureTypes, .place = Place::byPin, .preview = kWhite, .boxHeight = 120, .boxFlags = preview,
-     .category = 0x2, .icon = iconId::icon1055066, .rows = kFieldTexture},
+     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .rows = kFieldTexture},
     {.host = shaderType::LumoraFalloffMap, .className = "lumoraFalloffMap", .nameString = 10012,
-     .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey, .category = 0x1,
+     .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey, .category = NODECAT_GENERATOR,
      .icon = iconId::icon1055066, .textId = 10276, .rows = kLumoraFalloffMap},
 };
 

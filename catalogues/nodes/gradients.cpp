@@ -8,43 +8,43 @@ namespace nodes {
 using namespace gradientNode;
 
 constexpr Choice kRampInterpolations[] = {{0, "Constant"}, {1, "Linear"}, {2, "Smooth"}};
-constexpr Row kGradientTexture[] = {
+constexpr auto kGradientTexture = rows({
     {.kind = ramp, .label = "Gradient", .value = knots},
     {.kind = choice, .label = "Interpolation", .value = interpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
     {.kind = link, .label = "Input", .link = inputLink, .pin = Pin::input},
     {.kind = button, .add = {{linearButton, {}, "Linear ramp"}, {sphericalButton, {}, "Spherical ramp"}}},
     {.kind = toggle, .label = "Textures", .value = inputsOn, .missing = false},
-    {.kind = group, .label = "Textures", .open = true, .element = inputsGroup, .toggle = inputsOn},
-    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum, .group = inputsGroup},
-    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum, .group = inputsGroup},
+    {.kind = group, .label = "Textures", .open = true, .element = inputsGroup},
+    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum},
+    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum},
     {.kind = stored, .value = startColor, .init = kRed, .missing = kBlack},
     {.kind = stored, .value = endColor, .init = kWhite, .missing = kBlack},
-};
+});
 
-constexpr Row kToonRampTexture[] = {
+constexpr auto kToonRampTexture = rows({
     {.kind = ramp, .label = "Ramp", .value = knots},
     {.kind = choice, .label = "Interpolation", .value = interpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
-};
+});
 
-constexpr Row kVolumeGradient[] = {
+constexpr auto kVolumeGradient = rows({
     {.kind = ramp, .label = "Ramp", .value = knots},
     {.kind = choice, .label = "Interpolation", .value = volumeInterpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
     {.kind = value, .label = "Max value", .value = volumeMaximum, .pin = inner(Pin::maxValue), .init = 10.0, .missing = 0.0},
     {.kind = stored, .value = startColor, .init = kRed},
     {.kind = stored, .value = endColor, .init = kWhite},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::GradientTexture, .className = "GradientTexture", .nameString = 10022,
      .catalogueName = "Lumora gradient", .helpButton = 3006, .help = Help::page, .helpPage = "Gradient.html",
      .type = NodeType::gradientTexture, .preview = kWhite, .channelLink = inputLink, .boxHeight = 240,
-     .boxFlags = changingRows, .category = 0x4, .icon = iconId::icon1055075, .rows = kGradientTexture},
+     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kGradientTexture},
     {.host = shaderType::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
      .catalogueName = "Toon ramp", .type = NodeType::toonRampTexture, .preview = kWhite, .needsData = true,
-     .boxHeight = 40, .category = 0x800, .icon = iconId::icon1055066, .textId = 10307, .rows = kToonRampTexture},
+     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::icon1055066, .textId = 10307, .rows = kToonRampTexture},
     {.host = shaderType::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
      .catalogueName = "Volume ramp", .helpButton = 3007, .help = Help::page, .helpPage = "VolumeGradient.html",
-     .type = NodeType::volumeGradient, .preview = kWhite, .needsData = true, .category = 0x20000,
+     .type = NodeType::volumeGradient, .preview = kWhite, .needsData = true, .category = NODECAT_VOLUMERAMP,
      .icon = iconId::icon1055063, .rows = kVolumeGradient},
 };
 

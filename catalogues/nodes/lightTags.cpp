@@ -18,14 +18,14 @@ using namespace lightTagParam;
 constexpr Choice kEmissions[] = {{0, "Blackbody"}, {1, "Texture"}};
 constexpr Variant kEmissionTypes[] = {{0, NodeType::blackBodyEmission}, {kAnyOther, NodeType::textureEmission}};
 
-constexpr Row kEmissionRows[] = {
+constexpr auto kEmissionRows = rows({
     {.kind = stored, .label = "Enable", .value = enabled, .init = true},
     {.kind = group, .hostLabel = "Light settings", .open = true, .element = emissionGroup},
-    {.kind = selector, .label = "Type", .value = emissionType, .init = 0, .choices = kEmissions, .group = emissionGroup},
-    {.kind = special, .label = "Power", .value = power, .init = 100.0, .missing = 1.0, .range = {0, 1e5, 0.01, 0, 1000, true}, .group = emissionGroup},
+    {.kind = selector, .label = "Type", .value = emissionType, .init = 0, .choices = kEmissions},
+    {.kind = special, .label = "Power", .value = power, .init = 100.0, .missing = 1.0, .range = {0, 1e5, 0.01, 0, 1000, true}},
     {.kind = group, .hostLabel = "Blackbody", .open = true, .element = blackBodyGroup, .group = emissionGroup, .when = shownFor({0})},
-    {.kind = value, .label = "Temperature", .value = temperature, .pin = Pin::temperature, .init = 6500.0, .missing = 1.0, .flags = ifPin, .range = {500, 12000, 1}, .group = blackBodyGroup, .when = shownFor({0})},
-    {.kind = value, .label = "Normalize", .value = 1153, .pin = Pin::normalize, .init = true, .flags = ifPin, .group = blackBodyGroup, .when = shownFor({0})},
+    {.kind = value, .label = "Temperature", .value = temperature, .pin = Pin::temperature, .init = 6500.0, .missing = 1.0, .flags = ifPin, .range = {500, 12000, 1}},
+    {.kind = value, .label = "Normalize", .value = 1153, .pin = Pin::normalize, .init = true, .flags = ifPin},
     {.kind = stored, .label = "Use light color", .value = useHostColor, .init = false, .group = emissionGroup},
     {.kind = link, .label = "Texture", .link = texture, .pin = Pin::emissionTexture, .missing = 0.7, .group = emissionGroup},
     {.kind = link, .label = "Distribution", .link = distribution, .pin = Pin::distribution, .missing = 0.7, .group = emissionGroup},
@@ -36,37 +36,37 @@ constexpr Row kEmissionRows[] = {
     {.kind = value, .label = "Sampling rate", .value = 1157, .pin = Pin::samplingRate, .init = 1.0, .missing = 0.0, .range = {0, 10000, 0.001, 0, 100}, .group = emissionGroup},
     {.kind = value, .label = "Light pass ID", .value = 1165, .pin = Pin::lightPassId, .init = 1, .range = {1, 8, 1}, .group = emissionGroup},
     {.kind = group, .open = true, .element = primitiveGroup, .group = emissionGroup},
-    {.kind = stored, .label = "Use primitives", .value = usePrimitives, .init = true, .group = primitiveGroup},
+    {.kind = stored, .label = "Use primitives", .value = usePrimitives, .init = true},
 
     {.kind = group, .hostLabel = "Visibility", .open = true, .element = visibilityGroup},
-    {.kind = stored, .label = "Opacity", .value = opacity, .init = 1.0, .range = {0, 1, 0.001}, .group = visibilityGroup},
-    {.kind = value, .label = "Visible in diffuse", .value = 1167, .pin = Pin::visibleInDiffuse, .init = true, .group = visibilityGroup},
-    {.kind = value, .label = "Visible in specular", .value = 1170, .pin = Pin::visibleInSpecular, .init = true, .group = visibilityGroup},
-    {.kind = value, .label = "Cast shadows", .value = 1171, .pin = Pin::castShadow, .init = true, .group = visibilityGroup},
-    {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}, .group = visibilityGroup},
-    {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true, .group = visibilityGroup},
-    {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true, .group = visibilityGroup},
+    {.kind = stored, .label = "Opacity", .value = opacity, .init = 1.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Visible in diffuse", .value = 1167, .pin = Pin::visibleInDiffuse, .init = true},
+    {.kind = value, .label = "Visible in specular", .value = 1170, .pin = Pin::visibleInSpecular, .init = true},
+    {.kind = value, .label = "Cast shadows", .value = 1171, .pin = Pin::castShadow, .init = true},
+    {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
+    {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true},
+    {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true},
     {.kind = stored, .link = 1150},
-};
+});
 
-constexpr Row kPointRows[] = {
+constexpr auto kPointRows = rows({
     {.kind = group, .hostLabel = "Light settings", .open = true, .element = pointGroup},
-    {.kind = special, .label = "Texture", .link = pointTexture, .group = pointGroup},
-    {.kind = value, .label = "Power", .value = 1174, .pin = Pin::power, .init = 1.0, .range = {0, 1e5, 0.01, 0, 1000, true}, .group = pointGroup},
-    {.kind = value, .label = "Cast shadows", .value = 1186, .pin = Pin::castShadow, .init = true, .group = pointGroup},
-    {.kind = value, .label = "Light pass ID", .value = 1187, .pin = Pin::lightPassId, .init = 1, .range = {1, 8, 1}, .group = pointGroup},
-};
+    {.kind = special, .label = "Texture", .link = pointTexture},
+    {.kind = value, .label = "Power", .value = 1174, .pin = Pin::power, .init = 1.0, .range = {0, 1e5, 0.01, 0, 1000, true}},
+    {.kind = value, .label = "Cast shadows", .value = 1186, .pin = Pin::castShadow, .init = true},
+    {.kind = value, .label = "Light pass ID", .value = 1187, .pin = Pin::lightPassId, .init = 1, .range = {1, 8, 1}},
+});
 
-constexpr Row kSpotRows[] = {
+constexpr auto kSpotRows = rows({
     {.kind = group, .hostLabel = "Spotlight", .open = true, .element = spotGroup},
-    {.kind = special, .label = "Medium", .link = medium, .group = spotGroup},
-    {.kind = value, .label = "Barn doors", .value = 1177, .pin = Pin::spotFlag520, .init = true, .group = spotGroup},
-    {.kind = value, .label = "Door hardness", .value = 1178, .pin = Pin::spotValue521, .init = 0.08, .missing = 0.0, .range = {0, 1, 0.001}, .group = spotGroup},
-    {.kind = value, .label = "Upper door", .value = 1179, .pin = Pin::spotValue522, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}, .group = spotGroup},
-    {.kind = value, .label = "Lower door", .value = 1180, .pin = Pin::spotValue523, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}, .group = spotGroup},
-    {.kind = value, .label = "Left door", .value = 1181, .pin = Pin::spotValue524, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}, .group = spotGroup},
-    {.kind = value, .label = "Right door", .value = 1182, .pin = Pin::spotValue525, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}, .group = spotGroup},
-};
+    {.kind = special, .label = "Medium", .link = medium},
+    {.kind = value, .label = "Barn doors", .value = 1177, .pin = Pin::spotFlag520, .init = true},
+    {.kind = value, .label = "Door hardness", .value = 1178, .pin = Pin::spotValue521, .init = 0.08, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Upper door", .value = 1179, .pin = Pin::spotValue522, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Lower door", .value = 1180, .pin = Pin::spotValue523, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Left door", .value = 1181, .pin = Pin::spotValue524, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Right door", .value = 1182, .pin = Pin::spotValue525, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+});
 } // namespace lamp
 
 // ---- Daylight tag
@@ -84,54 +84,54 @@ constexpr Choice kModels[] = {
     {3, "Hosek Wilkie daylight model"},
 };
 constexpr Choice kVersions[] = {{Lumora::kVersion, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
-constexpr When kDay{daylight, kAnyOther}, kPlanet{planetary};
+constexpr When kDay{daylight}, kPlanet{planetary};
 
-constexpr Row kDaylightRows[] = {
+constexpr auto kDaylightRows = rows({
     {.kind = group, .hostLabel = "Model", .open = true, .element = modelGroup},
-    {.kind = selector, .label = "Type", .value = kind, .init = daylight, .choices = kKinds, .group = modelGroup},
-    {.kind = stored, .label = "Use as", .value = secondPlace, .missing = 0, .choices = kPlaces, .group = modelGroup},
-    {.kind = special, .label = "compatibility mode", .value = modelVersion, .init = Lumora::kVersion, .choices = kVersions, .group = modelGroup},
-    {.kind = choice, .label = "Daylight model", .value = model, .pin = Pin::daylightModel, .init = ownModel, .choices = kModels, .group = modelGroup, .when = kDay},
+    {.kind = selector, .label = "Type", .value = kind, .init = daylight, .choices = kKinds},
+    {.kind = stored, .label = "Use as", .value = secondPlace, .missing = 0, .choices = kPlaces},
+    {.kind = special, .label = "compatibility mode", .value = modelVersion, .init = Lumora::kVersion, .choices = kVersions},
+    {.kind = choice, .label = "Daylight model", .value = model, .pin = Pin::daylightModel, .init = ownModel, .choices = kModels, .when = kDay},
 
     {.kind = group, .hostLabel = "Sky", .open = true, .element = 1263},
-    {.kind = value, .label = "Sky turbidity", .value = 1230, .pin = Pin::daylightValue246, .init = 2.2, .range = {2, 15, 0.001}, .group = 1263},
-    {.kind = value, .label = "Power", .value = power, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = 1263},
-    {.kind = value, .label = "North offset", .value = 1232, .pin = Pin::daylightValue120, .init = 0.0, .range = {-1, 1, 0.001}, .group = 1263},
-    {.kind = value, .label = "Sun size", .value = 1236, .pin = Pin::daylightValue233, .init = 1.0, .range = {0.1, 30, 0.001}, .group = 1263},
-    {.kind = value, .label = "Sun intensity", .value = 1261, .pin = Pin::daylightValue514, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = 1263},
-    {.kind = value, .label = "Importance sampling", .value = 1238, .pin = Pin::importanceSampling, .missing = false, .group = 1263},
-    {.kind = stored, .label = "Mix sky texture", .value = mixTexture, .missing = false, .group = 1263, .when = kDay},
+    {.kind = value, .label = "Sky turbidity", .value = 1230, .pin = Pin::daylightValue246, .init = 2.2, .range = {2, 15, 0.001}},
+    {.kind = value, .label = "Power", .value = power, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
+    {.kind = value, .label = "North offset", .value = 1232, .pin = Pin::daylightValue120, .init = 0.0, .range = {-1, 1, 0.001}},
+    {.kind = value, .label = "Sun size", .value = 1236, .pin = Pin::daylightValue233, .init = 1.0, .range = {0.1, 30, 0.001}},
+    {.kind = value, .label = "Sun intensity", .value = 1261, .pin = Pin::daylightValue514, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
+    {.kind = value, .label = "Importance sampling", .value = 1238, .pin = Pin::importanceSampling, .missing = false},
+    {.kind = stored, .label = "Mix sky texture", .value = mixTexture, .missing = false, .when = kDay},
 
     {.kind = group, .hostLabel = "Colors", .open = true, .element = 1268, .when = kDay},
-    {.kind = value, .label = "Sky color", .value = 1234, .pin = Pin::daylightColor217, .init = Vector(0.05, 0.3, 1), .group = 1268, .when = kDay},
-    {.kind = value, .label = "Sunset color", .value = 1235, .pin = Pin::daylightColor232, .init = Vector(0.6, 0.12, 0.02), .group = 1268, .when = kDay},
-    {.kind = value, .label = "Ground color", .value = groundColor, .pin = Pin::daylightVector331, .init = kBlack, .group = 1268, .when = kDay},
-    {.kind = value, .label = "Ground start angle", .value = 1247, .pin = Pin::daylightValue332, .init = 90.0, .range = {0, 90, 0.001}, .group = 1268, .when = kDay},
-    {.kind = value, .label = "Ground blend angle", .value = groundBlend, .pin = Pin::daylightValue330, .init = 5.0, .missing = 1.0, .range = {1, 90, 0.001}, .group = 1268, .when = kDay},
+    {.kind = value, .label = "Sky color", .value = 1234, .pin = Pin::daylightColor217, .init = Vector(0.05, 0.3, 1)},
+    {.kind = value, .label = "Sunset color", .value = 1235, .pin = Pin::daylightColor232, .init = Vector(0.6, 0.12, 0.02)},
+    {.kind = value, .label = "Ground color", .value = groundColor, .pin = Pin::daylightVector331, .init = kBlack},
+    {.kind = value, .label = "Ground start angle", .value = 1247, .pin = Pin::daylightValue332, .init = 90.0, .range = {0, 90, 0.001}},
+    {.kind = value, .label = "Ground blend angle", .value = groundBlend, .pin = Pin::daylightValue330, .init = 5.0, .missing = 1.0, .range = {1, 90, 0.001}},
 
     {.kind = group, .hostLabel = "Planet", .open = true, .element = 1269, .when = kPlanet},
-    {.kind = value, .label = "Altitude", .value = 1250, .pin = Pin::planetaryLength401, .init = 1.0, .conversion = length, .range = {0.01, 1e8, 0.001, 0.01, 1e5, true}, .group = 1269, .when = kPlanet},
-    {.kind = value, .label = "Latitude", .value = 1251, .pin = Pin::planetaryValue91, .init = 0.0, .range = {-90, 90, 0.001}, .group = 1269, .when = kPlanet},
-    {.kind = value, .label = "Longitude", .value = 1252, .pin = Pin::planetaryValue99, .init = 0.0, .range = {0, 360, 0.001}, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Starfield", .link = 1253, .pin = Pin::starfield, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Ground albedo", .link = 1254, .pin = Pin::planetaryTexture402, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Reflection", .link = 1255, .pin = Pin::planetaryReflection, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Glossiness", .link = 1256, .pin = Pin::planetaryGlossiness, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Emission", .link = 1257, .pin = Pin::planetaryEmission, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Normal map", .link = 1258, .pin = Pin::planetaryNormalMap, .group = 1269, .when = kPlanet},
-    {.kind = link, .label = "Elevation", .link = 1259, .pin = Pin::planetaryElevation, .group = 1269, .when = kPlanet},
+    {.kind = value, .label = "Altitude", .value = 1250, .pin = Pin::planetaryLength401, .init = 1.0, .conversion = length, .range = {0.01, 1e8, 0.001, 0.01, 1e5, true}},
+    {.kind = value, .label = "Latitude", .value = 1251, .pin = Pin::planetaryValue91, .init = 0.0, .range = {-90, 90, 0.001}},
+    {.kind = value, .label = "Longitude", .value = 1252, .pin = Pin::planetaryValue99, .init = 0.0, .range = {0, 360, 0.001}},
+    {.kind = link, .label = "Starfield", .link = 1253, .pin = Pin::starfield},
+    {.kind = link, .label = "Ground albedo", .link = 1254, .pin = Pin::planetaryTexture402},
+    {.kind = link, .label = "Reflection", .link = 1255, .pin = Pin::planetaryReflection},
+    {.kind = link, .label = "Glossiness", .link = 1256, .pin = Pin::planetaryGlossiness},
+    {.kind = link, .label = "Emission", .link = 1257, .pin = Pin::planetaryEmission},
+    {.kind = link, .label = "Normal map", .link = 1258, .pin = Pin::planetaryNormalMap},
+    {.kind = link, .label = "Elevation", .link = 1259, .pin = Pin::planetaryElevation},
 
     {.kind = group, .hostLabel = "Medium", .open = true, .element = 1270},
-    {.kind = stored, .label = "Use medium", .value = useMedium, .init = true, .group = 1270, .when = kDay},
-    {.kind = special, .label = "Medium", .link = medium, .group = 1270},
-    {.kind = value, .label = "Medium radius", .value = mediumThickness, .pin = Pin::mediumThickness, .init = 1.0, .conversion = length, .range = {0, 1e10, 0.01, 0, 1e5, true}, .group = 1270},
-    {.kind = button, .label = "Make atmosphere", .add = {makeMedium}, .group = 1270},
+    {.kind = stored, .label = "Use medium", .value = useMedium, .init = true, .when = kDay},
+    {.kind = special, .label = "Medium", .link = medium},
+    {.kind = value, .label = "Medium radius", .value = mediumThickness, .pin = Pin::mediumThickness, .init = 1.0, .conversion = length, .range = {0, 1e10, 0.01, 0, 1e5, true}},
+    {.kind = button, .label = "Make atmosphere", .add = {makeMedium}},
 
     {.kind = group, .hostLabel = "Visible environment", .open = true, .element = placeGroup},
-    {.kind = value, .label = "Backplate", .value = 1242, .pin = Pin::visibleEnvironmentFlag317, .missing = false, .group = placeGroup},
-    {.kind = value, .label = "Reflections", .value = 1243, .pin = Pin::visibleEnvironmentFlag318, .missing = false, .group = placeGroup},
-    {.kind = value, .label = "Refractions", .value = 1244, .pin = Pin::visibleEnvironmentFlag319, .missing = false, .group = placeGroup},
-};
+    {.kind = value, .label = "Backplate", .value = 1242, .pin = Pin::visibleEnvironmentFlag317, .missing = false},
+    {.kind = value, .label = "Reflections", .value = 1243, .pin = Pin::visibleEnvironmentFlag318, .missing = false},
+    {.kind = value, .label = "Refractions", .value = 1244, .pin = Pin::visibleEnvironmentFlag319, .missing = false},
+});
 } // namespace sky
 
 // ---- Environment tag
@@ -141,29 +141,29 @@ using namespace environmentTagParam;
 
 constexpr Choice kPlaces[] = {{0, "Environment"}, {1, "Visible environment"}};
 
-constexpr Row kRows[] = {
+constexpr auto kRows = rows({
     {.kind = group, .hostLabel = "Environment", .open = true, .element = 1166},
-    {.kind = stored, .label = "Type", .value = secondPlace, .missing = 0, .choices = kPlaces, .group = 1166},
-    {.kind = special, .label = "Texture", .link = texture, .group = 1166},
-    {.kind = value, .label = "Power", .value = 1151, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}, .group = 1166},
-    {.kind = stored, .label = "RotX", .value = offsetX, .init = 0.0, .range = {-1, 1, 0.001}, .group = 1166},
-    {.kind = stored, .label = "RotY", .value = offsetY, .init = 0.0, .range = {-1, 1, 0.001}, .group = 1166},
-    {.kind = value, .label = "Importance sampling", .value = 1153, .pin = Pin::importanceSampling, .init = true, .group = 1166},
+    {.kind = stored, .label = "Type", .value = secondPlace, .missing = 0, .choices = kPlaces},
+    {.kind = special, .label = "Texture", .link = texture},
+    {.kind = value, .label = "Power", .value = 1151, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
+    {.kind = stored, .label = "RotX", .value = offsetX, .init = 0.0, .range = {-1, 1, 0.001}},
+    {.kind = stored, .label = "RotY", .value = offsetY, .init = 0.0, .range = {-1, 1, 0.001}},
+    {.kind = value, .label = "Importance sampling", .value = 1153, .pin = Pin::importanceSampling, .init = true},
     {.kind = stored, .value = 1152, .init = kBlack},
 
     {.kind = group, .hostLabel = "Medium", .element = 1172},
-    {.kind = special, .label = "Medium", .link = medium, .group = 1172},
-    {.kind = value, .label = "Medium radius", .value = 1158, .pin = Pin::mediumThickness, .init = 10.0, .range = {0, 1e10, 0.01, 0, 1000, true}, .group = 1172},
-    {.kind = button, .label = "Make medium", .add = {makeMedium}, .group = 1172},
+    {.kind = special, .label = "Medium", .link = medium},
+    {.kind = value, .label = "Medium radius", .value = 1158, .pin = Pin::mediumThickness, .init = 10.0, .range = {0, 1e10, 0.01, 0, 1000, true}},
+    {.kind = button, .label = "Make medium", .add = {makeMedium}},
 
     {.kind = group, .hostLabel = "Visible environment", .open = true, .element = placeGroup},
-    {.kind = value, .label = "Backplate", .value = 1159, .pin = Pin::visibleEnvironmentFlag317, .init = true, .group = placeGroup},
-    {.kind = value, .label = "Reflections", .value = 1160, .pin = Pin::visibleEnvironmentFlag318, .init = false, .group = placeGroup},
-    {.kind = value, .label = "Refractions", .value = 1161, .pin = Pin::visibleEnvironmentFlag319, .init = false, .group = placeGroup},
+    {.kind = value, .label = "Backplate", .value = 1159, .pin = Pin::visibleEnvironmentFlag317, .init = true},
+    {.kind = value, .label = "Reflections", .value = 1160, .pin = Pin::visibleEnvironmentFlag318, .init = false},
+    {.kind = value, .label = "Refractions", .value = 1161, .pin = Pin::visibleEnvironmentFlag319, .init = false},
 
     {.kind = group, .hostLabel = "Ambient occlusion", .open = true, .element = occlusionGroup},
-    {.kind = special, .label = "AO texture", .link = occlusion, .group = occlusionGroup},
-};
+    {.kind = special, .label = "AO texture", .link = occlusion},
+});
 } // namespace dome
 
 // clang-format on

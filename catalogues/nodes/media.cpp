@@ -5,7 +5,7 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Row kAbsorptionMedium[] = {
+constexpr auto kAbsorptionMedium = rows({
     {.kind = link, .label = "Absorption", .link = 2000, .pin = Pin::absorption, .flags = emptyKeeps, .box = 4, .back = 2},
     {.kind = link, .label = "Displacement", .link = 2007, .pin = Pin::displacement, .flags = emptyKeeps, .box = 3, .back = 1},
     {.kind = value, .label = "Density", .value = 2001, .pin = Pin::scale, .init = 100.0, .flags = freeRange, .box = 1, .back = 3},
@@ -14,26 +14,26 @@ constexpr Row kAbsorptionMedium[] = {
     {.kind = value, .label = "Lock step lengths", .value = 2006, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 6},
     {.kind = value, .label = "Shadow step length", .value = 2005, .pin = Pin::shadowStepLength, .init = 4.0, .back = 7},
     {.kind = stored, .value = 2002, .init = 0.0001},
-};
+});
 
-constexpr Row kScatteringMedium[] = {
-    {.kind = link, .label = "Absorption", .link = 2020, .pin = Pin::absorption, .flags = emptyKeeps | insideWhenInside, .box = 4, .back = 1},
-    {.kind = link, .label = "Scattering", .link = 2021, .pin = Pin::scattering, .flags = emptyKeeps | insideWhenInside, .box = 6, .back = 2},
+constexpr auto kScatteringMedium = rows({
+    {.kind = link, .label = "Absorption", .link = scatteringMedium::absorption, .pin = Pin::absorption, .flags = emptyKeeps | insideWhenInside, .box = 4, .back = 1},
+    {.kind = link, .label = "Scattering", .link = scatteringMedium::scattering, .pin = Pin::scattering, .flags = emptyKeeps | insideWhenInside, .box = 6, .back = 2},
     {.kind = link, .label = "Emission", .link = 2023, .pin = Pin::emission, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 4},
     {.kind = link, .label = "Displacement", .link = 2030, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .box = 3, .back = 3},
-    {.kind = value, .label = "Density", .value = 2024, .pin = Pin::scale, .init = 100.0, .missing = 0.0, .flags = freeRange, .box = 1, .back = 6},
-    {.kind = special, .label = "Phase", .value = 2022, .pin = inner(Pin::phase), .init = 0.0, .flags = ifPin, .back = 5},
+    {.kind = value, .label = "Density", .value = scatteringMedium::density, .pin = Pin::scale, .init = 100.0, .missing = 0.0, .flags = freeRange, .box = 1, .back = 6},
+    {.kind = special, .label = "Phase", .value = scatteringMedium::phase, .pin = inner(Pin::phase), .init = 0.0, .flags = ifPin, .back = 5},
     {.kind = value, .label = "Invert Absorption", .value = 2026, .pin = Pin::invertAbsorption, .init = true, .missing = false, .box = 5, .back = 7},
-    {.kind = value, .label = "Step length", .value = 2027, .pin = inner(Pin::stepLength), .init = 4.0, .flags = freeRange, .box = 2, .back = 8},
-    {.kind = value, .label = "Lock step lengths", .value = 2029, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 9},
-    {.kind = value, .label = "Shadow step length", .value = 2028, .pin = Pin::shadowStepLength, .init = 4.0, .back = 10},
-};
+    {.kind = value, .label = "Step length", .value = scatteringMedium::stepLength, .pin = inner(Pin::stepLength), .init = 4.0, .flags = freeRange, .box = 2, .back = 8},
+    {.kind = value, .label = "Lock step lengths", .value = scatteringMedium::lockSteps, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 9},
+    {.kind = value, .label = "Shadow step length", .value = scatteringMedium::shadowStep, .pin = Pin::shadowStepLength, .init = 4.0, .back = 10},
+});
 
 constexpr Int32 kVolumeMediumOrder[] = {2320, 2324, 2327, 2321, 2325, 2328, 2326, 2323, 2322, 2329, 2331, 2330, 2336, 2332};
-constexpr Row kVolumeMedium[] = {
+constexpr auto kVolumeMedium = rows({
     {.kind = link, .label = "Absorption", .link = 2320, .pin = Pin::absorption, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 3, .back = 1},
     {.kind = link, .label = "Scattering", .link = 2324, .pin = Pin::scattering, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .box = 5, .back = 2},
-    {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2332, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .add = {2337, Fill::What::special, "Osl displacement"}, .group = 2336, .box = 2, .back = 4},
+    {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = volumeMedium::displacement, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::any, .add = {volumeMedium::oslButton, Fill::What::special, "Osl displacement"}, .group = 2336, .box = 2, .back = 4},
     {.kind = link, .label = "Emission", .link = 2327, .pin = Pin::emission, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 3},
     {.kind = link, .label = "Absorption ramp", .link = 2321, .pin = Pin::absorptionRamp, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::volumeRamp, .box = 4, .back = 5},
     {.kind = link, .label = "Scattering ramp", .link = 2325, .pin = Pin::scatteringRamp, .flags = emptyKeeps | insideWhenInside, .accepts = Accepts::volumeRamp, .box = 6, .back = 6},
@@ -41,27 +41,27 @@ constexpr Row kVolumeMedium[] = {
     {.kind = special, .label = "Phase", .value = 2326, .pin = inner(Pin::phase), .init = 0.0, .flags = ifPin, .back = 8},
     {.kind = value, .label = "Invert absorption", .value = 2323, .pin = Pin::invertAbsorption, .init = true, .missing = false, .back = 10},
     {.kind = value, .label = "Density", .value = 2322, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .box = 1, .back = 9},
-    {.kind = value, .label = "Step length", .value = 2329, .pin = inner(Pin::stepLength), .init = 4.0, .back = 11},
-    {.kind = value, .label = "Lock step lengths", .value = 2331, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 12},
-    {.kind = value, .label = "Shadow step length", .value = 2330, .pin = Pin::shadowStepLength, .init = 4.0, .back = 13},
+    {.kind = value, .label = "Step length", .value = volumeMedium::step, .pin = inner(Pin::stepLength), .init = 4.0, .back = 11},
+    {.kind = value, .label = "Lock step lengths", .value = volumeMedium::lockSteps, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 12},
+    {.kind = value, .label = "Shadow step length", .value = volumeMedium::shadowStep, .pin = Pin::shadowStepLength, .init = 4.0, .back = 13},
     {.kind = group, .label = "Displacement", .element = 2336},
-};
+});
 
 constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2352, 2364, 2354, 2355};
-constexpr Row kRandomWalkMedium[] = {
+constexpr auto kRandomWalkMedium = rows({
     {.kind = group, .label = "Albedo", .columns = kByLink, .open = true, .element = 2363, .group = 2362},
-    {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .group = 2363, .box = 3, .back = 1, .readAs = ReadAs::plain},
+    {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .box = 3, .back = 1, .readAs = ReadAs::plain},
     {.kind = group, .label = "radius", .columns = kByLink, .open = true, .element = 2364, .group = 2362},
-    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside | noneClears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .group = 2364, .box = 4, .back = 2, .readAs = ReadAs::plain},
+    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside, .failed = Failed::clears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .box = 4, .back = 2, .readAs = ReadAs::plain},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359, .pin = Pin::displacement, .flags = emptyKeeps | insideWhenInside, .group = 2362, .box = 2, .back = 3},
     {.kind = value, .label = "Bias", .value = 2355, .pin = Pin::bias, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 2362, .back = 4},
     {.kind = value, .label = "Density", .value = 2350, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .range = {0.00001, 10000, 0.001, 0.00001, 100, true}, .group = 2362, .box = 1, .back = 5},
-    {.kind = value, .label = "Volume step length", .value = 2356, .pin = Pin::stepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 6},
-    {.kind = value, .label = "Lock step length pins", .value = 2358, .pin = Pin::lockStepLengths, .init = true, .missing = false, .group = 2362, .back = 7},
-    {.kind = value, .label = "Vol. shadow ray step length", .value = 2357, .pin = Pin::shadowStepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 8},
-};
+    {.kind = value, .label = "Volume step length", .value = randomWalk::step, .pin = Pin::stepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 6},
+    {.kind = value, .label = "Lock step length pins", .value = randomWalk::lockSteps, .pin = Pin::lockStepLengths, .init = true, .missing = false, .group = 2362, .back = 7},
+    {.kind = value, .label = "Vol. shadow ray step length", .value = randomWalk::shadowStep, .pin = Pin::shadowStepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 8},
+});
 
-constexpr Row kStandardVolume[] = {
+constexpr auto kStandardVolume = rows({
     {.kind = group, .label = "Volume", .flags = boxOpen, .open = true, .element = 2100, .box = 1},
     {.kind = group, .label = "Scatter", .open = true, .element = 2101, .box = 5},
     {.kind = group, .label = "Transparent", .open = true, .element = 2102, .box = 9},
@@ -80,38 +80,38 @@ constexpr Row kStandardVolume[] = {
     {.kind = colorPair, .label = "Weight", .value = 2035, .link = 2036, .pin = Pin::transparentWeight, .init = Vector(0.735357), .group = 2102, .box = 10},
     {.kind = floatPair, .label = "Depth", .value = 2037, .link = 2038, .pin = Pin::transparentDepth, .init = 1.0, .group = 2102, .box = 11},
     {.kind = value, .label = "Transparent grid", .value = 2039, .pin = Pin::transparentGrid, .missing = "", .flags = always, .group = 2102},
-    {.kind = value, .label = "Volume int 750", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1, .group = 2103},
-    {.kind = floatPair, .label = "Weight", .value = 2041, .link = 2042, .pin = Pin::emissionWeight, .init = 1.0, .group = 2103, .box = 13},
-    {.kind = colorPair, .label = "Color", .value = 2043, .link = 2044, .pin = Pin::emissionColor, .init = kWhite, .group = 2103, .box = 14},
-    {.kind = value, .label = "Emission grid", .value = 2045, .pin = Pin::emissionGrid, .init = "heat", .missing = "", .flags = always, .group = 2103},
-    {.kind = value, .label = "Light pass ID", .value = 2046, .pin = Pin::lightPassId, .init = 1, .group = 2103},
-    {.kind = floatPair, .label = "Volume value 758", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0, .group = 2103},
-    {.kind = value, .label = "Temperature grid", .value = 2049, .pin = Pin::temperatureGrid, .init = "temperature", .missing = "", .flags = always, .group = 2103},
-    {.kind = value, .label = "Temperature", .value = 2050, .pin = Pin::temperature, .init = 5000.0, .missing = 0.0, .group = 2103},
-    {.kind = value, .label = "Volume value 749", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0, .group = 2103},
-    {.kind = value, .label = "Volume flag 757", .value = 2052, .pin = Pin::volumeFlag757, .init = false, .group = 2103},
-};
+    {.kind = value, .label = "Volume int 750", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1},
+    {.kind = floatPair, .label = "Weight", .value = 2041, .link = 2042, .pin = Pin::emissionWeight, .init = 1.0, .box = 13},
+    {.kind = colorPair, .label = "Color", .value = 2043, .link = 2044, .pin = Pin::emissionColor, .init = kWhite, .box = 14},
+    {.kind = value, .label = "Emission grid", .value = 2045, .pin = Pin::emissionGrid, .init = "heat", .missing = "", .flags = always},
+    {.kind = value, .label = "Light pass ID", .value = 2046, .pin = Pin::lightPassId, .init = 1},
+    {.kind = floatPair, .label = "Volume value 758", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0},
+    {.kind = value, .label = "Temperature grid", .value = 2049, .pin = Pin::temperatureGrid, .init = "temperature", .missing = "", .flags = always},
+    {.kind = value, .label = "Temperature", .value = 2050, .pin = Pin::temperature, .init = 5000.0, .missing = 0.0},
+    {.kind = value, .label = "Volume value 749", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0},
+    {.kind = value, .label = "Volume flag 757", .value = 2052, .pin = Pin::volumeFlag757, .init = false},
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::AbsorptionMedium, .className = "AbsorptionMedium", .nameString = 10036,
      .catalogueName = "Absorption medium", .helpButton = 2008, .type = NodeType::absorptionMedium,
-     .trace = " MEDIUM_ABSORPTION ", .preview = kWhite, .needsData = true, .category = 0x80,
+     .trace = " MEDIUM_ABSORPTION ", .preview = kWhite, .needsData = true, .category = NODECAT_MEDIUM,
      .icon = iconId::icon1055063, .rows = kAbsorptionMedium},
     {.host = shaderType::ScatteringMedium, .className = "ScatteringMedium", .nameString = 10037,
      .catalogueName = "Scattering medium", .helpButton = 2031, .type = NodeType::scatteringMedium,
-     .place = Place::ownersPin, .trace = " MEDIUM_SCATTERING ", .preview = kWhite, .category = 0x80,
+     .place = Place::ownersPin, .trace = " MEDIUM_SCATTERING ", .preview = kWhite, .category = NODECAT_MEDIUM,
      .icon = iconId::icon1055063, .rows = kScatteringMedium},
     {.host = shaderType::VolumeMedium, .className = "VolumeMedium", .nameString = 10068,
      .catalogueName = "Volume medium", .type = NodeType::volumeMedium, .place = Place::ownersPin,
-     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .order = kVolumeMediumOrder, .category = 0x80, .icon = iconId::icon1055063,
+     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .order = kVolumeMediumOrder, .category = NODECAT_MEDIUM, .icon = iconId::icon1055063,
      .rows = kVolumeMedium},
     {.host = shaderType::RandomWalkMedium, .className = "RandomWalkMedium", .name = "RandomWalkMedium",
      .catalogueName = "Randomwalk medium", .type = NodeType::randomWalkMedium, .place = Place::ownersPin,
-     .trace = " randomwalk ", .preview = kWhite, .needsData = true, .order = kRandomWalkMediumOrder, .category = 0x80,
+     .trace = " randomwalk ", .preview = kWhite, .needsData = true, .order = kRandomWalkMediumOrder, .category = NODECAT_MEDIUM,
      .icon = iconId::icon1055063, .rows = kRandomWalkMedium},
     {.host = shaderType::StandardVolume, .className = "StandardVolume", .name = "StandardVolume",
      .catalogueName = "Standard volume medium", .helpButton = 2058, .type = NodeType::standardVolume,
-     .place = Place::ownersPin, .preview = kWhite, .needsData = true, .category = 0x80, .icon = iconId::icon1055063,
+     .place = Place::ownersPin, .preview = kWhite, .needsData = true, .category = NODECAT_MEDIUM, .icon = iconId::icon1055063,
      .rows = kStandardVolume},
 };
 

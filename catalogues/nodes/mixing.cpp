@@ -5,78 +5,78 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Row kMixTexture[] = {
+constexpr auto kMixTexture = rows({
     {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = link, .label = "Texture1", .link = 1131, .pin = Pin::texture1, .flags = noneKeeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = 1132, .pin = Pin::texture2, .flags = noneKeeps, .box = 3, .back = 3},
-};
+    {.kind = link, .label = "Texture1", .link = 1131, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture2", .link = 1132, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+});
 
-constexpr Row kCosinemixTexture[] = {
+constexpr auto kCosinemixTexture = rows({
     {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = link, .label = "Texture1", .link = 1061, .pin = Pin::texture1, .flags = noneKeeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = 1062, .pin = Pin::texture2, .flags = noneKeeps, .box = 3, .back = 3},
-};
+    {.kind = link, .label = "Texture1", .link = 1061, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture2", .link = 1062, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+});
 
-constexpr Row kMultiplyTexture[] = {
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .flags = noneKeeps, .box = 2, .back = 2},
-};
+constexpr auto kMultiplyTexture = rows({
+    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+});
 
-constexpr Row kAddTexture[] = {
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .flags = noneKeeps, .box = 2, .back = 2},
-};
+constexpr auto kAddTexture = rows({
+    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+});
 
-constexpr Row kSubtractTexture[] = {
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .flags = noneKeeps, .box = 2, .back = 2},
-};
+constexpr auto kSubtractTexture = rows({
+    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+});
 
-constexpr Row kCompareTexture[] = {
-    {.kind = link, .label = "Input A", .link = 1130, .pin = Pin::texture1, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Input B", .link = 1131, .pin = Pin::texture2, .flags = noneKeeps, .box = 2, .back = 2},
-    {.kind = link, .label = "If A<B", .link = 1132, .pin = Pin::texture3, .flags = noneKeeps, .box = 3, .back = 3},
-    {.kind = link, .label = "If A>=B", .link = 1133, .pin = Pin::texture4, .flags = noneKeeps, .box = 4, .back = 4},
-};
+constexpr auto kCompareTexture = rows({
+    {.kind = link, .label = "Input A", .link = 1130, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Input B", .link = 1131, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "If A<B", .link = 1132, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
+    {.kind = link, .label = "If A>=B", .link = 1133, .pin = Pin::texture4, .failed = Failed::keeps, .box = 4, .back = 4},
+});
 
-constexpr Row kClampTexture[] = {
+constexpr auto kClampTexture = rows({
     {.kind = floatPair, .label = "Texture", .value = 1043, .link = 1040, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Min", .value = 1044, .link = 1041, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Max", .value = 1045, .link = 1042, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
-};
+});
 
-constexpr Row kInvertTexture[] = {
-    {.kind = link, .label = "Texture", .link = 1110, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
-};
+constexpr auto kInvertTexture = rows({
+    {.kind = link, .label = "Texture", .link = 1110, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+});
 
-constexpr Row kChannelMap[] = {
-    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+constexpr auto kChannelMap = rows({
+    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors, .back = 2},
     {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors, .back = 3},
     {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors, .back = 4},
-};
+});
 
-constexpr Row kChannelMerge[] = {
-    {.kind = link, .label = "Red", .link = 1230, .pin = Pin::texture1, .flags = noneKeeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .flags = noneKeeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .flags = noneKeeps, .box = 3, .back = 3},
+constexpr auto kChannelMerge = rows({
+    {.kind = link, .label = "Red", .link = 1230, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
     {.kind = value, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0},
-};
+});
 
-constexpr Row kChannelPick[] = {
-    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+constexpr auto kChannelPick = rows({
+    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
     {.kind = value, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0},
-};
+});
 
-constexpr Row kChannelInvert[] = {
-    {.kind = link, .label = "Input", .link = 1220, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+constexpr auto kChannelInvert = rows({
+    {.kind = link, .label = "Input", .link = 1220, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = value, .label = "Invert red", .value = 1221, .pin = Pin::invert, .init = false, .back = 2},
     {.kind = value, .label = "Invert green", .value = 1222, .pin = Pin::invertSecondChannel, .init = false, .back = 3},
     {.kind = value, .label = "Invert blue", .value = 1223, .pin = Pin::invertThirdChannel, .init = false, .back = 4},
-};
+});
 
-constexpr Row kRaySwitch[] = {
+constexpr auto kRaySwitch = rows({
     {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
@@ -84,65 +84,65 @@ constexpr Row kRaySwitch[] = {
     {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5, .back = 5, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6, .back = 6, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7, .back = 7, .readAs = ReadAs::valueHint},
-};
+});
 
-constexpr Row kCompositeTextureLayer[] = {
+constexpr auto kCompositeTextureLayer = rows({
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .box = 2, .back = 2},
     {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .back = 3},
     {.kind = value, .label = "Layer int 637", .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0, .back = 4},
     {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes, .back = 5},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::MixTexture, .className = "MixTexture", .nameString = 10013, .catalogueName = "Mix",
      .type = NodeType::mixTexture, .passLink = 1131, .passPin = Pin::texture1, .channelLink = 1131, .needsData = true,
-     .category = 0x4, .icon = iconId::icon1055075, .rows = kMixTexture},
+     .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kMixTexture},
     {.host = shaderType::CosinemixTexture, .className = "CosinemixTexture", .nameString = 10018,
      .catalogueName = "Cosine mix", .type = NodeType::cosineMixTexture, .passLink = 1060, .passPin = Pin::texture1,
-     .trace = " TEXTURE_MIX ", .channelLink = 1061, .needsData = true, .category = 0x4, .icon = iconId::icon1055075,
+     .trace = " TEXTURE_MIX ", .channelLink = 1061, .needsData = true, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
      .rows = kCosinemixTexture},
     {.host = shaderType::MultiplyTexture, .className = "MultiplyTexture", .nameString = 10028,
      .catalogueName = "Multiply", .type = NodeType::multiplyTexture, .passLink = 1140, .passPin = Pin::texture1,
-     .trace = " MULTIPLY_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = 0x4,
+     .trace = " MULTIPLY_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
      .icon = iconId::icon1055075, .rows = kMultiplyTexture},
     {.host = shaderType::AddTexture, .className = "AddTexture", .nameString = 10072, .catalogueName = "Add",
      .type = NodeType::addTexture, .passLink = 1140, .passPin = Pin::texture1, .trace = " ADD_TEXTURE ",
-     .channelLink = 1140, .boxFlags = preview, .category = 0x4, .icon = iconId::icon1055075, .rows = kAddTexture},
+     .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kAddTexture},
     {.host = shaderType::SubtractTexture, .className = "SubtractTexture", .nameString = 10075,
      .catalogueName = "Subtract", .type = NodeType::subtractTexture, .passLink = 1140, .passPin = Pin::texture1,
-     .trace = " SUBTRACT_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = 0x4,
+     .trace = " SUBTRACT_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
      .icon = iconId::icon1055075, .rows = kSubtractTexture},
     {.host = shaderType::CompareTexture, .className = "CompareTexture", .nameString = 10076, .catalogueName = "Compare",
      .helpButton = 1135, .type = NodeType::compareTexture, .passLink = 1130, .passPin = Pin::texture1,
      .trace = " COMPARE_TEXTURE ", .preview = kWhite, .channelLink = 1130, .needsData = true, .boxFlags = preview,
-     .category = 0x4, .icon = iconId::icon1055075, .rows = kCompareTexture},
+     .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kCompareTexture},
     {.host = shaderType::ClampTexture, .className = "ClampTexture", .nameString = 10016,
      .catalogueName = "Clamp texture", .type = NodeType::clampTexture, .passLink = 1040, .passPin = Pin::input,
-     .channelLink = 1040, .needsData = true, .boxFlags = preview, .category = 0x4, .icon = iconId::icon1055075,
+     .channelLink = 1040, .needsData = true, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
      .rows = kClampTexture},
     {.host = shaderType::InvertTexture, .className = "InvertTexture", .nameString = 10026, .catalogueName = "Invert",
      .type = NodeType::invertTexture, .place = Place::byPin, .passLink = 1110, .passPin = Pin::texture,
-     .trace = " INVERT_TEXTURE ", .channelLink = 1110, .needsData = true, .category = 0x4, .icon = iconId::icon1055075,
+     .trace = " INVERT_TEXTURE ", .channelLink = 1110, .needsData = true, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
      .rows = kInvertTexture},
     {.host = shaderType::ChannelMap, .className = "ChannelMap", .nameString = 10084, .helpButton = 1205,
      .type = NodeType::channelMap, .passLink = 1200, .passPin = Pin::texture, .trace = " ChnMap_tex ",
-     .channelLink = 1200, .category = 0x100000, .icon = iconId::icon1056200, .rows = kChannelMap},
+     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelMap},
     {.host = shaderType::ChannelMerge, .className = "ChannelMerge", .nameString = 10085, .helpButton = 1235,
      .type = NodeType::channelMerge, .passLink = 1230, .passPin = Pin::texture1, .trace = " ChnMerge_tex",
-     .channelLink = 1230, .category = 0x100000, .icon = iconId::icon1056200, .rows = kChannelMerge},
+     .channelLink = 1230, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelMerge},
     {.host = shaderType::ChannelPick, .className = "ChannelPick", .nameString = 10086, .helpButton = 1204,
      .type = NodeType::channelPick, .passLink = 1200, .passPin = Pin::texture, .trace = " ChnPick_tex ",
-     .channelLink = 1200, .category = 0x100000, .icon = iconId::icon1056200, .rows = kChannelPick},
+     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelPick},
     {.host = shaderType::ChannelInvert, .className = "ChannelInvert", .nameString = 10087, .helpButton = 1225,
      .type = NodeType::channelInvert, .passLink = 1220, .passPin = Pin::texture, .trace = " ChnInv_tex ",
-     .channelLink = 1220, .category = 0x100000, .icon = iconId::icon1056200, .rows = kChannelInvert},
+     .channelLink = 1220, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelInvert},
     {.host = shaderType::RaySwitch, .className = "RaySwitch", .nameString = 10090, .type = NodeType::raySwitch,
-     .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .wholeOnly = true, .category = 0x100000,
+     .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .wholeOnly = true, .category = NODECAT_UTILITY,
      .icon = iconId::icon1056200, .rows = kRaySwitch},
     {.host = shaderType::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
      .helpButton = 4005, .help = Help::none, .type = NodeType::compositeTextureLayer, .preview = kBlack,
-     .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck, .category = 0x200000,
+     .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck, .category = NODECAT_COMPOSITELAYER,
      .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
 };
 

@@ -3,6 +3,7 @@
 // so that an id, a default or a pin stands in one place. A reader does by hand what is special to a node.
 #pragma once
 
+#include "catalogues/category.h"
 #include "catalogues/value.h"
 
 #include "c4d/ids.h"
@@ -78,13 +79,10 @@ struct Mapping {
     Int32 host, engine;
 };
 
-// Exceptions. The rule: an empty link clears its pin, or the row's value goes in; a shader that gives no node clears
-// the pin too, but leaves that of a float pair or channel.
+// Exceptions. The rule: an empty link clears its pin, or the row's value goes in.
 enum Flag : UInt32 {
     // On the way to the engine.
     emptyKeeps = 1 << 0,       // an empty link leaves the pin
-    noneKeeps = 1 << 1,        // a shader that gives no node leaves it
-    noneClears = 1 << 2,       // ... or clears it
     inside = 1 << 3,           // the input becomes a node inside the pin,
     insideWhenInside = 1 << 4, // when this node lies inside a pin itself
     anyNode = 1 << 5,          // the value goes into whatever node is on the pin
@@ -112,6 +110,9 @@ enum Flag : UInt32 {
     ifNode = 1 << 21,   // an empty pin leaves the row alone
 };
 
+// What a shader that gives no node does to its pin. By kind: a float pair and a channel keep it, others clear it.
+enum class Failed : UInt8 { byKind, keeps, clears };
+
 // What the pin gets while the row's toggle is off.
 enum class Off : UInt8 { ignored, zero, one, black, clears, keeps, destroys };
 
@@ -136,14 +137,19 @@ enum class Accepts : UInt8 {
 // the value's id, or whatever is there.
 enum class ReadAs : UInt8 { byKind, valueHint, plain, special };
 
-// The selector's values for which a row exists; none: for all.
+// The selector's values for which a row exists. Not written: those of its group, or all.
 class Values {
 public:
     constexpr Values() = default;
-    constexpr Values(std::initializer_list<Int32> values) {
-        for (Int32 value : values) add(value);
+    constexpr Values(std::initializer_list<Int32> values) : written(true) {
+        for (Int32 value : values) list[count++] = std::int16_t(value);
     }
-    constexpr void add(Int32 value) { list[count++] = std::int16_t(value); }
+    static constexpr Values all() {
+        Values values;
+        values.written = true;
+        return values;
+    }
+    constexpr Values orOf(const Values& group) const { return written ? *this : group; }
     constexpr Bool has(Int32 value) const {
         for (UInt8 i = 0; i < count; ++i)
             if (list[i] == value) return true;
@@ -153,15 +159,20 @@ public:
 private:
     std::array<std::int16_t, 7> list{};
     UInt8 count = 0;
+    Bool written = false;
 };
 struct When {
     Values sent, described, boxed; // for the engine, in the host's view, in the node editor
 
     constexpr When() = default;
     constexpr When(std::initializer_list<Int32> all) : sent(all), described(all), boxed(all) {}
+    constexpr When(const Values& all) : sent(all), described(all), boxed(all) {}
     constexpr When(Values sent, Values described, Values boxed) : sent(sent), described(described), boxed(boxed) {}
+    constexpr When orOf(const When& group) const {
+        return {sent.orOf(group.sent), described.orOf(group.described), boxed.orOf(group.boxed)};
+    }
 };
-inline constexpr Values kNever{INT16_MIN};
+inline constexpr Values kNever{INT16_MIN}, kEver = Values::all();
 constexpr When sentOnly(Values values) {
     return {values, kNever, kNever};
 }
@@ -210,7 +221,9 @@ private:
     UInt8 count = 0;
 };
 
-constexpr Int32 kByLink = 0; // columns of a group: two for a value and its button, one for a link
+constexpr Int32 kByLink = 0;     // columns of a group: two for a value and its button, one for a link
+constexpr Int32 kFromAbove = -2; // a row belongs to the group above it, and has the group's toggle and kinds
+constexpr Int32 kNoGroup = 0, kNoToggle = -1;
 struct Row {
     Kind kind;
     Text label, hostLabel, linkLabel; // the host's view has labels of its own where they differ
@@ -221,6 +234,7 @@ struct Row {
     Conversion conversion = Conversion::same;
     std::span<const Mapping> mapping;
     UInt32 flags = 0;
+    Failed failed = Failed::byKind;
     Pin needs = {}, otherwise = {},
         rangeOf = {}; // sent only with this pin; pin when there is none; range in the editor
     Off off = Off::ignored;
@@ -228,14 +242,15 @@ struct Row {
     Accepts accepts = Accepts::byKind;
     Range range;
     Int32 unit = unit::unitPlain;
-    Choices choices;
-    Int32 columns = 1; // of a group
+    Choices choices, boxChoices; // the node editor has a list of its own where it differs
+    Int32 columns = 1;           // of a group
     Bool open = false;
     Int32 element = -1; // shown while the link is empty
     Adds add;
-    Int32 group = 0, toggle = -1;
+    Int32 group = kFromAbove, toggle = kFromAbove;
     When when;
     UInt8 box = 0, back = 0; // places in the node editor's box and on the way back, from 1; 0: none
+    UInt8 repeat = 1;        // so many rows in the box: "Layer1", "Layer2" ..., each with the next parameters
     ReadAs readAs = ReadAs::byKind;
 };
 Val fallback(const Row& row);
@@ -245,7 +260,7 @@ struct Variant {
     NodeType type;
     Text trace; // word of the way back's log line
 };
-constexpr Int32 kAnyOther = -1;
+constexpr Int32 kAnyOther = -1; // in a table: every value that no other variant names
 
 enum class Help : UInt8 { topic, page, contents, none, special };
 enum class Place : UInt8 { graph, byPin, ownersPin, emissionPin }; // where the translation makes the node
@@ -264,6 +279,7 @@ struct Node {
 
     NodeType type = {};
     std::span<const Variant> variants; // by the selector, instead of the type
+    Bool selectsType = false;          // the selector holds the engine's type itself
     Place place = Place::graph;
     Int32 slot = 0;
     Int32 passLink = -1; // a disabled node passes on this shader, translated for the pin
@@ -279,10 +295,16 @@ struct Node {
 
     Int32 boxWidth = 110, boxHeight = 100;
     UInt8 boxFlags = 0;
-    Int32 category = 0, icon = 0, textId = 0; // in the catalogue
+    NodeType boxType = {};  // gives the box the ranges of its sliders, where it is not the type
+    UInt32 boxCategory = 0; // where the box has another than the catalogue
+    UInt32 category = 0;    // in the catalogue
+    Int32 icon = 0, textId = 0;
 
     std::span<const Row> rows; // in the order in which the translation writes them
 };
+
+const Row* findSelector(const Node& table);
+Variant variantOf(const Node& table, Int32 value); // what the selector's value stands for; its type may be `anyType`
 
 const Node* findByHost(Int32 id);
 const Node* findByEngine(NodeType type); // the first that makes nodes of this type

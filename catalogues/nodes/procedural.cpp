@@ -5,7 +5,7 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Row kRidgedFractal[] = {
+constexpr auto kRidgedFractal = rows({
     {.kind = floatPair, .label = "Power", .value = 1219, .link = 1210, .pin = Pin::power, .init = 0.9, .element = 1229, .add = {1226, 1.0}, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Offset", .value = 1220, .link = 1211, .pin = Pin::offset, .init = 0.0, .element = 1230, .add = {1227, 0.0}, .box = 2, .back = 2},
     {.kind = floatPair, .label = "Lacunarity", .value = 1221, .link = 1214, .pin = Pin::lacunarity, .init = 0.5, .element = 1231, .add = {1228, 0.5}, .box = 3, .back = 3},
@@ -16,9 +16,9 @@ constexpr Row kRidgedFractal[] = {
     {.kind = stored, .value = 1216, .init = 1.0, .back = 8, .readAs = ReadAs::special},
     {.kind = stored, .value = 1217, .init = 1.0, .back = 9, .readAs = ReadAs::special},
     {.kind = stored, .value = 1223, .init = 2},
-};
+});
 
-constexpr Row kMarbleTexture[] = {
+constexpr auto kMarbleTexture = rows({
     {.kind = floatPair, .label = "Power", .value = 1131, .link = 1120, .pin = Pin::power, .init = 1.0, .element = 1137, .add = {1143, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Offset", .value = 1132, .link = 1122, .pin = Pin::offset, .init = 0.0, .element = 1138, .add = {1144, 0.0}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
     {.kind = floatPair, .label = "Omega", .value = 1133, .link = 1124, .pin = Pin::omega, .init = 0.5, .element = 1139, .add = {1145, 0.5}, .box = 3, .back = 4, .readAs = ReadAs::valueHint},
@@ -30,9 +30,9 @@ constexpr Row kMarbleTexture[] = {
     {.kind = stored, .value = 1127, .init = 1.0},
     {.kind = stored, .value = 1128, .init = 1.0},
     {.kind = stored, .value = 1136, .init = 2},
-};
+});
 
-constexpr Row kTurbulenceTexture[] = {
+constexpr auto kTurbulenceTexture = rows({
     {.kind = floatPair, .label = "Power", .value = 1232, .link = 1220, .pin = Pin::power, .init = 1.0, .element = 1247, .add = {1240, 1.0}, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Offset", .value = 1233, .link = 1221, .pin = Pin::offset, .init = 0.0, .element = 1248, .add = {1241, 0.0}, .box = 2, .back = 2},
     {.kind = floatPair, .label = "Omega", .value = 1234, .link = 1224, .pin = Pin::omega, .init = 0.5, .element = 1249, .add = {1242, 0.5}, .box = 3, .back = 3},
@@ -47,10 +47,10 @@ constexpr Row kTurbulenceTexture[] = {
     {.kind = stored, .value = 1227, .init = 1.0, .back = 12, .readAs = ReadAs::special},
     {.kind = stored, .value = 1235, .init = 2},
     {.kind = stored, .value = 1230, .init = kBlack},
-};
+});
 
 constexpr Choice kNoiseTypes[] = {{0, "Perlin"}, {1, "Turbulence"}, {2, "Circular"}, {3, "Chips"}};
-constexpr Row kNoiseTexture[] = {
+constexpr auto kNoiseTexture = rows({
     {.kind = floatPair, .label = "Power", .value = 1228, .link = 1220, .pin = Pin::power, .init = 1.0, .add = {1237, 1.0}, .box = 1, .back = 3},
     {.kind = value, .label = "Invert", .value = 1227, .pin = Pin::invert, .init = false, .box = 5, .back = 9},
     {.kind = value, .label = "Gamma", .value = 1231, .pin = Pin::gamma, .init = 1.0, .box = 6, .back = 4},
@@ -62,17 +62,17 @@ constexpr Row kNoiseTexture[] = {
     {.kind = projection, .label = "Projection", .link = 1224, .pin = Pin::projection, .element = 1241, .add = {1241}, .box = 9, .back = 2},
     {.kind = stored, .value = 1229, .init = 0.0},
     {.kind = stored, .value = 1236, .init = kBlack},
-};
+});
 
 constexpr Choice kWaves[] = {{0, "Sine"}, {1, "Triangle"}, {2, "Saw"}};
 constexpr Variant kSineWaveTextureTypes[] = {
     {0, NodeType::sineWaveTexture}, {1, NodeType::triangleWaveTexture}, {2, NodeType::sawWaveTexture},
 };
-constexpr Row kSineWaveTexture[] = {
-    {.kind = selector, .label = "Type", .value = 1261, .init = 0, .choices = kWaves},
+constexpr auto kSineWaveTexture = rows({
+    {.kind = selector, .label = "Type", .value = sineWave::kind, .init = 0, .choices = kWaves},
     {.kind = link, .label = "Offset", .link = 1250, .pin = Pin::offset, .flags = inside, .box = 1, .back = 1},
-    {.kind = transform, .label = "Transform", .link = 1262, .pin = Pin::transform, .element = 1264, .add = {1264}, .box = 2, .back = 2},
-    {.kind = projection, .label = "Projection", .link = 1263, .pin = Pin::projection, .element = 1265, .add = {1265}, .box = 3, .back = 3},
+    {.kind = transform, .label = "Transform", .link = sineWave::transformLink, .pin = Pin::transform, .element = 1264, .add = {1264}, .box = 2, .back = 2},
+    {.kind = projection, .label = "Projection", .link = sineWave::projectionLink, .pin = Pin::projection, .element = 1265, .add = {1265}, .box = 3, .back = 3},
     {.kind = stored, .value = 1251, .init = false},
     {.kind = stored, .value = 1252, .init = 0.0},
     {.kind = stored, .value = 1253, .init = 0.0},
@@ -83,18 +83,18 @@ constexpr Row kSineWaveTexture[] = {
     {.kind = stored, .value = 1258, .init = 1.0},
     {.kind = stored, .value = 1259, .init = 1.0},
     {.kind = stored, .value = 1260, .init = 1.0},
-};
+});
 
-constexpr Row kChecksMixTexture[] = {
+constexpr auto kChecksMixTexture = rows({
     {.kind = transform, .label = "Transform", .link = 1033, .pin = Pin::transform, .element = 1038, .add = {1038}, .box = 1, .back = 1},
     {.kind = projection, .label = "Projection", .link = 1034, .pin = Pin::projection, .element = 1039, .add = {1039}, .box = 2, .back = 2},
     {.kind = stored, .value = 1030, .init = Vector(4.0), .back = 3, .readAs = ReadAs::special},
     {.kind = stored, .value = 1031, .init = kBlack, .back = 4, .readAs = ReadAs::special},
     {.kind = stored, .value = 1032, .init = kBlack, .back = 5, .readAs = ReadAs::special},
-};
+});
 
-constexpr Row kChaosTexture[] = {
-    {.kind = link, .label = "Texture", .link = 1200, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+constexpr auto kChaosTexture = rows({
+    {.kind = link, .label = "Texture", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = value, .label = "Chaos value 626", .value = 1202, .pin = Pin::chaosValue626, .init = 4.0, .back = 2},
     {.kind = value, .label = "Chaos value 622", .value = 1203, .pin = Pin::chaosValue622, .init = 0.5, .back = 3},
     {.kind = value, .label = "Chaos value 623", .value = 1204, .pin = Pin::chaosValue623, .init = 0.5, .missing = 4.0, .back = 4},
@@ -106,9 +106,9 @@ constexpr Row kChaosTexture[] = {
     {.kind = value, .label = "Chaos int 627", .value = 1209, .pin = Pin::chaosInt627, .init = 360.0, .conversion = truncate, .back = 10},
     {.kind = value, .label = "Chaos flag 625", .value = 1207, .pin = Pin::chaosFlag625, .init = false, .back = 11},
     {.kind = transform, .label = "Transform", .link = 1206, .pin = Pin::chaosTransform, .flags = emptyKeeps, .element = 1213, .add = {1213}, .box = 2, .back = 12},
-};
+});
 
-constexpr Row kC4DNoiseTexture[] = {
+constexpr auto kC4DNoiseTexture = rows({
     {.kind = floatPair, .label = "Power", .value = 2000, .link = 2001, .pin = Pin::power, .init = 1.0, .add = {2015, 1.0}, .box = 1, .back = 1},
     {.kind = value, .label = "Octaves", .value = 2003, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .back = 2},
     {.kind = value, .label = "Noise type", .value = 2002, .pin = Pin::noiseType, .missing = 0, .back = 3},
@@ -119,43 +119,43 @@ constexpr Row kC4DNoiseTexture[] = {
     {.kind = value, .label = "Noise value 569", .value = 2013, .pin = Pin::noiseValue569, .init = 0.0, .back = 8},
     {.kind = value, .label = "Noise flag 570", .value = 2012, .pin = Pin::noiseFlag570, .init = true, .missing = false, .back = 9},
     {.kind = value, .label = "Noise flag 567", .value = 2011, .pin = Pin::noiseFlag567, .init = false, .back = 10},
-    {.kind = transform, .label = "Transform", .link = 2008, .pin = Pin::transform, .flags = emptyKeeps, .element = 2016, .add = {2016}, .box = 3, .back = 11},
-    {.kind = special, .label = "Scale", .value = 2006, .pin = inner(Pin::transform), .init = 1.0, .missing = 0.0},
-    {.kind = special, .label = "Scale XYZ", .value = 2007, .pin = inner(Pin::transform), .init = kWhite, .range = {0, 0, 0.01}},
+    {.kind = transform, .label = "Transform", .link = hostNoise::transformLink, .pin = Pin::transform, .flags = emptyKeeps, .element = 2016, .add = {2016}, .box = 3, .back = 11},
+    {.kind = special, .label = "Scale", .value = hostNoise::scale, .pin = inner(Pin::transform), .init = 1.0, .missing = 0.0},
+    {.kind = special, .label = "Scale XYZ", .value = hostNoise::scaleVector, .pin = inner(Pin::transform), .init = kWhite, .range = {0, 0, 0.01}},
     {.kind = projection, .label = "Projection", .link = 2009, .pin = Pin::projection, .element = 2017, .add = {2017}, .box = 4, .back = 12},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::RidgedFractal, .className = "RidgedFractal", .nameString = 10029,
      .catalogueName = "Ridged fractal", .type = NodeType::ridgedFractal, .trace = " RGFRACTAL ", .preview = kWhite,
-     .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066,
+     .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
      .textId = 10312, .rows = kRidgedFractal},
     {.host = shaderType::MarbleTexture, .className = "MarbleTexture", .nameString = 10027, .catalogueName = "Marble",
      .type = NodeType::marbleTexture, .passLink = 1120, .passPin = Pin::power, .trace = " MARBLE_TEXTURE ",
-     .preview = kWhite, .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = 0x1,
+     .preview = kWhite, .needsData = true, .boxHeight = 120, .boxFlags = preview, .category = NODECAT_GENERATOR,
      .icon = iconId::icon1055066, .textId = 10281, .rows = kMarbleTexture},
     {.host = shaderType::TurbulenceTexture, .className = "TurbulenceTexture", .nameString = 10033,
      .catalogueName = "Turbulence", .type = NodeType::turbulenceTexture, .preview = kWhite, .needsData = true,
-     .boxHeight = 140, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10310,
+     .boxHeight = 140, .boxFlags = preview, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10310,
      .rows = kTurbulenceTexture},
     {.host = shaderType::NoiseTexture, .className = "NoiseTexture", .nameString = 10064,
      .catalogueName = "Lumora noise", .type = NodeType::noiseTexture, .trace = " NOISE_TEXTURE ", .preview = kWhite,
-     .needsData = true, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10283,
+     .needsData = true, .boxFlags = preview, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10283,
      .rows = kNoiseTexture},
     {.host = shaderType::SineWaveTexture, .className = "SineWaveTexture", .nameString = 10031,
      .catalogueName = "Sine wave", .variants = kSineWaveTextureTypes, .passLink = 1250, .passPin = Pin::offset,
-     .preview = kWhite, .needsData = true, .category = 0x1, .icon = iconId::icon1055066, .textId = 10304,
+     .preview = kWhite, .needsData = true, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10304,
      .rows = kSineWaveTexture},
     {.host = shaderType::ChecksMixTexture, .className = "ChecksMixTexture", .nameString = 10014,
      .catalogueName = "Checker", .type = NodeType::checksMixTexture, .preview = kGrey, .needsData = true,
-     .boxHeight = 60, .boxFlags = preview, .category = 0x1, .icon = iconId::icon1055066, .textId = 10295,
+     .boxHeight = 60, .boxFlags = preview, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10295,
      .rows = kChecksMixTexture},
     {.host = shaderType::ChaosTexture, .className = "ChaosTexture", .nameString = 10083, .type = NodeType::chaosTexture,
      .passLink = 1200, .passPin = Pin::texture, .trace = " TEX_CHAOS", .preview = kWhite, .needsData = true,
-     .category = 0x100000, .icon = iconId::icon1056200, .rows = kChaosTexture},
+     .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChaosTexture},
     {.host = shaderType::C4DNoiseTexture, .className = "C4DNoiseTexture", .name = "Noise4D", .helpButton = 2022,
      .type = NodeType::hostNoiseTexture, .trace = " C4D_NOISE", .preview = kRed, .boxHeight = 120, .boxFlags = preview,
-     .category = 0x1, .icon = iconId::icon1055066, .textId = 10284, .rows = kC4DNoiseTexture},
+     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10284, .rows = kC4DNoiseTexture},
 };
 
 // clang-format on

@@ -22,55 +22,55 @@ constexpr Mapping kSpaceTypes[] = {{0, 1}, {1, 3}, {2, 4}};
 constexpr Choice kSpaces[] = {{0, "World"}, {1, "Object"}, {2, "Normal"}};
 constexpr Choice kTransforms[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
 
-constexpr When kPlaced{box, cylindrical, perspective, spherical, xyzToUvw};
-constexpr When kPlacedOrInstance{box, cylindrical, perspective, spherical, xyzToUvw, instancePosition};
+constexpr Values kPlaced{box, cylindrical, perspective, spherical, xyzToUvw};
+constexpr Values kPlacedOrInstance{box, cylindrical, perspective, spherical, xyzToUvw, instancePosition};
 
-constexpr Row kTextureProjection[] = {
+constexpr auto kTextureProjection = rows({
     {.kind = group, .open = true, .element = mainGroup},
-    {.kind = selector, .label = "Texture projection", .value = projectionNode::kind, .init = meshUv, .choices = choices::kProjections, .group = mainGroup},
-    {.kind = group, .open = true, .element = spaceGroup, .when = kPlaced},
-    {.kind = choice, .label = "Coordinate space", .value = space, .pin = Pin::coordinateSpace, .init = 1, .missing = 0, .conversion = onlyMapped, .mapping = kSpaceTypes, .flags = ifPin, .choices = kSpaces, .group = spaceGroup},
-    {.kind = group, .open = true, .element = extraGroup, .when = {meshUv, colorToUvw, samplePosition}},
-    {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .missing = 1, .flags = ifPin, .range = {1, 3, 1}, .group = extraGroup, .when = shownFor({meshUv})},
-    {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .group = extraGroup, .when = {colorToUvw}},
-    {.kind = choice, .label = "Compatibility mode", .value = compatibility, .pin = Attribute::compatibilityVersion, .init = 12000007, .choices = kCompatibilityModes, .group = extraGroup, .when = {samplePosition}},
+    {.kind = selector, .label = "Texture projection", .value = projectionNode::kind, .init = meshUv, .choices = choices::kProjections},
+    {.kind = group, .open = true, .element = spaceGroup, .when = shownFor(kPlaced)},
+    {.kind = choice, .label = "Coordinate space", .value = space, .pin = Pin::coordinateSpace, .init = 1, .missing = 0, .conversion = onlyMapped, .mapping = kSpaceTypes, .flags = ifPin, .choices = kSpaces},
+    {.kind = group, .open = true, .element = extraGroup, .when = shownFor({meshUv, colorToUvw, samplePosition})},
+    {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .missing = 1, .flags = ifPin, .range = {1, 3, 1}, .when = byReader({}, {meshUv}, {})},
+    {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .when = {colorToUvw}},
+    {.kind = choice, .label = "Compatibility mode", .value = compatibility, .pin = Attribute::compatibilityVersion, .init = 12000007, .choices = kCompatibilityModes, .when = {samplePosition}},
 
-    {.kind = group, .label = "Transform", .open = true, .element = kindGroup, .when = kPlacedOrInstance},
-    {.kind = special, .label = "Transform", .link = transformLink, .pin = Pin::transform, .group = kindGroup},
+    {.kind = group, .label = "Transform", .open = true, .element = kindGroup, .when = shownFor(kPlacedOrInstance)},
+    {.kind = special, .label = "Transform", .link = transformLink, .pin = Pin::transform},
     {.kind = group, .open = true, .element = transformGroup, .group = kindGroup},
-    {.kind = special, .label = "Transform type", .value = transformType, .init = 4, .choices = kTransforms, .group = transformGroup},
-    {.kind = special, .label = "Rotation order", .value = order, .init = 0, .choices = choices::kRotationOrders, .group = transformGroup},
+    {.kind = special, .label = "Transform type", .value = transformType, .init = 4, .choices = kTransforms},
+    {.kind = special, .label = "Rotation order", .value = order, .init = 0, .choices = choices::kRotationOrders},
     {.kind = group, .label = "Rotation", .columns = 3, .open = true, .element = rotationGroup, .group = transformGroup},
-    {.kind = special, .label = "R.X", .value = rotationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup},
-    {.kind = special, .label = "R.Y", .value = rotationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup},
-    {.kind = special, .label = "R.Z", .value = rotationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup},
+    {.kind = special, .label = "R.X", .value = rotationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}},
+    {.kind = special, .label = "R.Y", .value = rotationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}},
+    {.kind = special, .label = "R.Z", .value = rotationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}},
     {.kind = group, .label = "Scale", .columns = 3, .open = true, .element = scaleGroup, .group = transformGroup},
-    {.kind = special, .label = "S.X", .value = scaleX, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup},
-    {.kind = special, .label = "S.Y", .value = scaleY, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup},
-    {.kind = special, .label = "S.Z", .value = scaleZ, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup},
-    {.kind = special, .label = "Uniform scale", .value = scaleLock, .missing = false, .group = scaleGroup},
+    {.kind = special, .label = "S.X", .value = scaleX, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
+    {.kind = special, .label = "S.Y", .value = scaleY, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
+    {.kind = special, .label = "S.Z", .value = scaleZ, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
+    {.kind = special, .label = "Uniform scale", .value = scaleLock, .missing = false},
     {.kind = group, .label = "Translation", .columns = 3, .open = true, .element = translationGroup, .group = transformGroup},
-    {.kind = special, .label = "T.X", .value = translationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup},
-    {.kind = special, .label = "T.Y", .value = translationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup},
-    {.kind = special, .label = "T.Z", .value = translationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup},
+    {.kind = special, .label = "T.X", .value = translationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}},
+    {.kind = special, .label = "T.Y", .value = translationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}},
+    {.kind = special, .label = "T.Z", .value = translationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}},
     {.kind = group, .label = "Reference", .open = true, .element = placementGroup, .when = kPlacedOrInstance},
-    {.kind = special, .link = reference, .group = placementGroup},
-    {.kind = button, .label = "Reset", .add = {resetButton}},
+    {.kind = special, .link = reference, .when = sentFor(kEver)},
+    {.kind = button, .label = "Reset", .add = {resetButton}, .group = kNoGroup},
 
     {.kind = group, .label = "Distortion", .open = true, .element = distortedGroup, .when = {distortedUv}},
-    {.kind = floatPair, .label = "Rotation", .value = distorted, .link = distortedRotation, .pin = Pin::rotation, .init = 0.0, .range = {-360, 360, 0.01}, .element = 1940, .add = {1941, Fill::What::shaderMenu}, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = floatPair, .label = "Scale", .value = 1912, .link = distortedScale, .pin = Pin::scale, .init = 0.0, .range = {0, 1000, 0.001, 0, 10}, .element = 1943, .add = {1944, Fill::What::shaderMenu}, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = floatPair, .label = "Translation", .value = 1915, .link = distortedTranslation, .pin = Pin::translation, .init = 0.0, .range = {-1000, 1000, 0.001, -1, 1}, .element = 1946, .add = {1947, Fill::What::shaderMenu}, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Rotation range X", .value = 1910, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = x, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Rotation range Y", .value = 1911, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = y, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Scale range X", .value = distortedScaleX, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = x, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Scale range Y", .value = distortedScaleY, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = y, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Translation range X", .value = 1916, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = x, .group = distortedGroup, .when = {distortedUv}},
-    {.kind = component, .label = "Translation range Y", .value = distortedEnd, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = y, .group = distortedGroup, .when = {distortedUv}},
+    {.kind = floatPair, .label = "Rotation", .value = distorted, .link = distortedRotation, .pin = Pin::rotation, .init = 0.0, .range = {-360, 360, 0.01}, .element = 1940, .add = {1941, Fill::What::shaderMenu}},
+    {.kind = floatPair, .label = "Scale", .value = 1912, .link = distortedScale, .pin = Pin::scale, .init = 0.0, .range = {0, 1000, 0.001, 0, 10}, .element = 1943, .add = {1944, Fill::What::shaderMenu}},
+    {.kind = floatPair, .label = "Translation", .value = 1915, .link = distortedTranslation, .pin = Pin::translation, .init = 0.0, .range = {-1000, 1000, 0.001, -1, 1}, .element = 1946, .add = {1947, Fill::What::shaderMenu}},
+    {.kind = component, .label = "Rotation range X", .value = 1910, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = x},
+    {.kind = component, .label = "Rotation range Y", .value = 1911, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = y},
+    {.kind = component, .label = "Scale range X", .value = distortedScaleX, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = x},
+    {.kind = component, .label = "Scale range Y", .value = distortedScaleY, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = y},
+    {.kind = component, .label = "Translation range X", .value = 1916, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = x},
+    {.kind = component, .label = "Translation range Y", .value = distortedEnd, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = y},
 
     {.kind = group, .label = "Script", .open = true, .element = scriptGroup, .when = {oslProjection}},
-    {.kind = button, .label = "Edit code", .add = {editCode}, .group = scriptGroup},
-    {.kind = button, .label = "Compile", .add = {projectionNode::compile}, .group = scriptGroup},
+    {.kind = button, .label = "Edit code", .add = {editCode}},
+    {.kind = button, .label = "Compile", .add = {projectionNode::compile}},
     {.kind = group, .label = "Parameters", .open = true, .element = oslGroup, .when = {oslProjection}},
 
     // The script's state.
@@ -81,11 +81,11 @@ constexpr Row kTextureProjection[] = {
     {.kind = stored, .value = 1905, .init = true},
     {.kind = stored, .value = 1906, .init = false},
     {.kind = stored, .value = 1907, .init = Val::emptyFile()},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::TextureProjection, .className = "TextureProjection", .nameString = 10056,
-     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .category = 0x10,
+     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .category = NODECAT_PROJECTION,
      .icon = iconId::icon1056201, .textId = 10318, .rows = kTextureProjection},
 };
 

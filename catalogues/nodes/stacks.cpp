@@ -5,29 +5,29 @@ namespace nodes {
 
 // clang-format off
 
-constexpr Row kCompositeTexture[] = {
+constexpr auto kCompositeTexture = rows({
     {.kind = value, .label = "Clamp", .value = compositeTexture::clamp, .pin = input(0), .init = true, .missing = false},
     {.kind = group, .label = "Layers", .open = true, .element = compositeTexture::layersGroup},
     {.kind = group, .columns = 2, .open = true, .element = 3001, .group = compositeTexture::layersGroup},
-    {.kind = button, .add = {{compositeTexture::addButton, {}, "Add layer"}, {compositeTexture::removeButton, {}, "Remove layer"}}, .group = 3001},
+    {.kind = button, .add = {{compositeTexture::addButton, {}, "Add layer"}, {compositeTexture::removeButton, {}, "Remove layer"}}},
     {.kind = stored, .value = compositeTexture::count, .init = 0},
     {.kind = stored, .value = 1901, .init = 0},
-};
+});
 
-constexpr Row kDisplacementMixer[] = {
+constexpr auto kDisplacementMixer = rows({
     {.kind = value, .label = "Layers", .value = displacementMixer::count, .init = 2, .missing = 0, .range = {1, displacementMixer::most, 1, 1, 8}},
     {.kind = group, .label = "Layers", .open = true, .element = displacementMixer::layersGroup},
     {.kind = stored, .value = 2001, .init = 2},
-};
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::CompositeTexture, .className = "CompositeTexture", .nameString = 10088, .helpButton = 3006,
      .type = NodeType::compositeTexture, .preview = kBlack, .needsData = true, .wholeOnly = true, .boxWidth = 130,
-     .boxHeight = 120, .boxFlags = changingRows | wireRecheck | keepHeight, .category = 0x100000,
+     .boxHeight = 120, .boxFlags = changingRows | wireRecheck | keepHeight, .category = NODECAT_UTILITY,
      .icon = iconId::icon1056200, .rows = kCompositeTexture},
     {.host = shaderType::DisplacementMixer, .className = "DisplacementMixer", .nameString = 10081,
      .catalogueName = "Vertex displacement mixer", .type = NodeType::displacementMixer, .preview = kBlack,
-     .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight, .category = 0x100,
+     .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight, .category = NODECAT_DISPLACEMENT,
      .icon = iconId::icon1055065, .rows = kDisplacementMixer},
 };
 

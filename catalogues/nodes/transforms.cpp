@@ -14,71 +14,71 @@ constexpr Variant kTransformTypes[] = {
     {rotationOnly, NodeType::rotationTransform}, {scaleOnly, NodeType::scaleTransform}, {full, NodeType::transform3d},
     {asValue, NodeType::transformValue}, {kAnyOther, NodeType::transform2d},
 };
-constexpr Row kTransform[] = {
+constexpr auto kTransform = rows({
     {.kind = selector, .label = "Type", .value = transformNode::type, .init = asValue, .missing = 0, .choices = kTransforms},
     {.kind = choice, .label = "Rotation order", .value = order, .pin = Pin::rotationOrder, .init = 0, .flags = ifPin, .choices = choices::kRotationOrders, .back = 10},
-    {.kind = group, .label = "Rotation", .columns = 3, .open = true, .element = rotationGroup, .when = {flat, rotationOnly, full, asValue}},
-    {.kind = special, .label = "R.X", .value = rotationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup, .back = 4},
-    {.kind = special, .label = "R.Y", .value = rotationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup, .back = 5},
-    {.kind = special, .label = "R.Z", .value = rotationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .group = rotationGroup, .back = 6},
-    {.kind = group, .label = "Scale", .columns = 3, .open = true, .element = scaleGroup, .when = {flat, scaleOnly, full, asValue}},
-    {.kind = special, .label = "S.X", .value = scaleX, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup, .box = 1, .back = 1},
-    {.kind = special, .label = "S.Y", .value = scaleY, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup, .box = 2, .back = 2},
-    {.kind = special, .label = "S.Z", .value = scaleZ, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .group = scaleGroup, .box = 3, .back = 3},
-    {.kind = special, .label = "Lock proportions", .value = scaleLock, .init = true, .group = scaleGroup, .back = 11},
+    {.kind = group, .label = "Rotation", .columns = 3, .open = true, .element = rotationGroup, .when = shownFor({flat, rotationOnly, full, asValue})},
+    {.kind = special, .label = "R.X", .value = rotationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .back = 4},
+    {.kind = special, .label = "R.Y", .value = rotationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .back = 5},
+    {.kind = special, .label = "R.Z", .value = rotationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.1, -180, 180}, .back = 6},
+    {.kind = group, .label = "Scale", .columns = 3, .open = true, .element = scaleGroup, .when = shownFor({flat, scaleOnly, full, asValue})},
+    {.kind = special, .label = "S.X", .value = scaleX, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .when = boxedFor(kEver), .box = 1, .back = 1},
+    {.kind = special, .label = "S.Y", .value = scaleY, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .when = boxedFor(kEver), .box = 2, .back = 2},
+    {.kind = special, .label = "S.Z", .value = scaleZ, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}, .when = boxedFor(kEver), .box = 3, .back = 3},
+    {.kind = special, .label = "Lock proportions", .value = scaleLock, .init = true, .back = 11},
     {.kind = special, .value = ratioXY, .init = 1.0, .back = 12},
     {.kind = special, .value = ratioXZ, .init = 1.0, .back = 13},
-    {.kind = group, .label = "Translation", .columns = 3, .open = true, .element = translationGroup, .when = {flat, full, asValue}},
-    {.kind = special, .label = "T.X", .value = translationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup, .back = 7},
-    {.kind = special, .label = "T.Y", .value = translationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup, .back = 8},
-    {.kind = special, .label = "T.Z", .value = translationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .group = translationGroup, .back = 9},
-    {.kind = button, .label = "Reset", .add = {resetButton}},
+    {.kind = group, .label = "Translation", .columns = 3, .open = true, .element = translationGroup, .when = shownFor({flat, full, asValue})},
+    {.kind = special, .label = "T.X", .value = translationX, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .back = 7},
+    {.kind = special, .label = "T.Y", .value = translationY, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .back = 8},
+    {.kind = special, .label = "T.Z", .value = translationZ, .init = 0.0, .missing = 1.0, .range = {-kAny, kAny, 0.01, -1, 1}, .back = 9},
+    {.kind = button, .label = "Reset", .add = {resetButton}, .group = kNoGroup},
     {.kind = stored, .value = 1260, .init = kBlack},
     {.kind = stored, .value = 1261, .init = kWhite},
     {.kind = stored, .value = 1262, .init = kBlack},
     {.kind = stored, .value = 1263, .init = kBlack},
     {.kind = stored, .value = 999, .init = false},
-};
+});
 
-constexpr Row kUvwTransform[] = {
-    {.kind = link, .label = "Texture", .link = 1264, .pin = Pin::texture, .flags = noneKeeps, .box = 1, .back = 1},
+constexpr auto kUvwTransform = rows({
+    {.kind = link, .label = "Texture", .link = 1264, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = transform, .label = "Transform", .link = 1265, .pin = Pin::transform, .element = 1266, .add = {1266}, .box = 2, .back = 2},
     {.kind = stored, .value = 1260, .init = kBlack},
     {.kind = stored, .value = 1261, .init = kWhite},
     {.kind = stored, .value = 1262, .init = kBlack},
     {.kind = stored, .value = 1263, .init = kBlack},
     {.kind = stored, .value = 999, .init = false},
-};
+});
 
 // One texture for all faces, or one for each.
 constexpr Mapping kSpaceTypes[] = {{0, 1}, {1, 3}};
 constexpr Choice kSpaces[] = {{0, "World"}, {1, "Object"}};
-constexpr Row kTriplanarTexture[] = {
+constexpr auto kTriplanarTexture = rows({
     {.kind = value, .label = "Blend", .value = 1130, .pin = Pin::blend, .init = 5.0, .range = {0, 100, 0.01, 0, 10}, .back = 1},
-    {.kind = link, .label = "X+", .link = 1131, .pin = Pin::textureXPositive, .flags = noneKeeps, .box = 1, .back = 2},
+    {.kind = link, .label = "X+", .link = 1131, .pin = Pin::textureXPositive, .failed = Failed::keeps, .box = 1, .back = 2},
     {.kind = special, .label = "Single texture", .value = triplanar::singleTexture, .init = true, .missing = false, .back = 8},
     {.kind = group, .label = "Faces", .open = true, .element = triplanar::faces},
-    {.kind = link, .label = "X-", .link = 1132, .pin = Pin::textureXNegative, .flags = noneKeeps, .group = triplanar::faces, .box = 2, .back = 3},
-    {.kind = link, .label = "Y+", .link = 1133, .pin = Pin::textureYPositive, .flags = noneKeeps, .group = triplanar::faces, .box = 3, .back = 4},
-    {.kind = link, .label = "Y-", .link = 1134, .pin = Pin::textureYNegative, .flags = noneKeeps, .group = triplanar::faces, .box = 4, .back = 5},
-    {.kind = link, .label = "Z+", .link = 1135, .pin = Pin::textureZPositive, .flags = noneKeeps, .group = triplanar::faces, .box = 5, .back = 6},
-    {.kind = link, .label = "Z-", .link = 1136, .pin = Pin::textureZNegative, .flags = noneKeeps, .group = triplanar::faces, .box = 6, .back = 7},
-    {.kind = choice, .label = "Coordinate space", .value = 1138, .pin = Pin::coordinateSpace, .init = 1, .conversion = onlyMapped, .mapping = kSpaceTypes, .choices = kSpaces},
-    {.kind = transform, .label = "Transform", .link = 1137, .pin = Pin::transform, .element = 1142, .add = {1142}, .box = 7},
-};
+    {.kind = link, .label = "X-", .link = 1132, .pin = Pin::textureXNegative, .failed = Failed::keeps, .box = 2, .back = 3},
+    {.kind = link, .label = "Y+", .link = 1133, .pin = Pin::textureYPositive, .failed = Failed::keeps, .box = 3, .back = 4},
+    {.kind = link, .label = "Y-", .link = 1134, .pin = Pin::textureYNegative, .failed = Failed::keeps, .box = 4, .back = 5},
+    {.kind = link, .label = "Z+", .link = 1135, .pin = Pin::textureZPositive, .failed = Failed::keeps, .box = 5, .back = 6},
+    {.kind = link, .label = "Z-", .link = 1136, .pin = Pin::textureZNegative, .failed = Failed::keeps, .box = 6, .back = 7},
+    {.kind = choice, .label = "Coordinate space", .value = 1138, .pin = Pin::coordinateSpace, .init = 1, .conversion = onlyMapped, .mapping = kSpaceTypes, .choices = kSpaces, .group = kNoGroup},
+    {.kind = transform, .label = "Transform", .link = 1137, .pin = Pin::transform, .element = 1142, .add = {1142}, .group = kNoGroup, .box = 7},
+});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::Transform, .className = "Transform", .nameString = 10054, .catalogueName = "Transform",
-     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .category = 0x8, .icon = iconId::icon1056201,
+     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .category = NODECAT_TRANSFORM, .icon = iconId::icon1056201,
      .textId = 10313, .rows = kTransform},
     {.host = shaderType::UvwTransform, .className = "UvwTransform", .nameString = 10055,
      .catalogueName = "Uvw transform", .helpButton = 1267, .type = NodeType::uvwTransform, .trace = " UWM_TRANSFORM",
-     .preview = kWhite, .channelLink = 1264, .boxHeight = 120, .boxFlags = preview, .category = 0x4,
+     .preview = kWhite, .channelLink = 1264, .boxHeight = 120, .boxFlags = preview, .category = NODECAT_MAPPING,
      .icon = iconId::icon1055075, .rows = kUvwTransform},
     {.host = shaderType::TriplanarTexture, .className = "TriplanarTexture", .nameString = 10077,
      .catalogueName = "Triplanar", .helpButton = 1143, .type = NodeType::triplanarTexture, .passLink = 1131,
      .passPin = Pin::textureXNegative, .trace = " TRIPLANAR ", .preview = kWhite, .channelLink = 1131,
-     .boxFlags = changingRows, .category = 0x4, .icon = iconId::icon1055075, .rows = kTriplanarTexture},
+     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kTriplanarTexture},
 };
 
 // clang-format on

@@ -7,6 +7,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -169,7 +170,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
 
     const nodes::Node& table = *nodes::findByHost(shader->GetType());
-    const Int32 kind = getSentKind(table, *shader);
+    const Int32 kind = getVariant(table, shader).value;
     ApiNode* node = call.makeNode(table, kind);
     if (!node) return nullptr;
 

@@ -4,6 +4,7 @@
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -65,7 +66,7 @@ static Bool sendUniversalRow(const NodeTranslation& t, const nodes::Row& row) {
 
 static void convertByTable(MatManager& manager, BaseMaterial* material, MatRecord& record, const nodes::Node& table) {
     const auto hook = material->GetType() == LumoraMaterial ? sendUniversalRow : sendMaterialLayer;
-    const Int32 kind = getSentKind(table, *material);
+    const Int32 kind = getVariant(table, material).value;
     NodeTranslation{manager, record, table, *material, *record.apiMat, kind, hook}.writeRows();
     if (material->GetType() == LumoraPortal) setPin(*record.apiMat, Pin::enabled, true);
 }

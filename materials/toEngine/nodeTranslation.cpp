@@ -11,34 +11,6 @@
 using namespace nodes;
 using Lumora::ApiNode;
 
-// ---- Which of its types the node is
-
-static const Row* findSelector(const Node& table) {
-    const auto found = std::ranges::find(table.rows, Kind::selector, &Row::kind);
-    return found == table.rows.end() ? nullptr : &*found;
-}
-
-Int32 getSentKind(const Node& table, const BaseList2D& source) {
-    const Row* selector = findSelector(table);
-    if (!selector) return 0;
-    const Int32 kind = getPrmInt(&source, selector->value, fallback(*selector).toInt());
-    const auto isNamed = [&](Int32 value) {
-        return std::ranges::find(table.variants, value, &Variant::value) != table.variants.end();
-    };
-    if (isNamed(kind) || !isNamed(kAnyOther)) return kind;
-    for (const Choice& choice : selector->choices)
-        if (!isNamed(choice.id)) return choice.id;
-    const NodeType other = getSentType(table, kAnyOther);
-    return std::ranges::find(table.variants, other, &Variant::type)->value;
-}
-
-NodeType getSentType(const Node& table, Int32 kind) {
-    if (table.variants.empty()) return table.type;
-    for (const Variant& variant : table.variants)
-        if (variant.value == kind || variant.value == kAnyOther) return variant.type;
-    return NodeType::anyType;
-}
-
 // ---- Plain values
 
 namespace {
@@ -139,8 +111,7 @@ void NodeTranslation::writeInput(const Row& row, Pin pin) const {
         return;
     }
     ApiNode* input = translate(shader, row);
-    const Bool keeps = row.kind == Kind::floatPair ? !(row.flags & noneClears) : row.flags & noneKeeps;
-    if (input || !keeps) connectNode(node, pin, input);
+    if (input || row.failed == Failed::clears) connectNode(node, pin, input);
 }
 
 void NodeTranslation::writeConstant(const Row& row, Pin pin) const {
@@ -182,7 +153,7 @@ void NodeTranslation::writeChannel(const Row& row, Pin pin) const {
                                                getPrmFloat(&source, mix.value, fallback(mix).toFloat()), number)
                         : manager.mixColorOver(&source, record, color.value, mix.value, input);
         }
-        if (input || row.flags & noneClears) connectNode(node, pin, input);
+        if (input || row.failed == Failed::clears) connectNode(node, pin, input);
         return;
     }
     const Vector shade = getPrmVector(&source, color.value, fallback(color).number);

@@ -34,7 +34,3 @@ private:
     template <class T>
     void send(const nodes::Row& row, const T& value) const;
 };
-
-// What the selector of the table stands on; a value that no variant names counts as the choice that is left over.
-Int32 getSentKind(const nodes::Node& table, const BaseList2D& source);
-Lumora::NodeType getSentType(const nodes::Node& table, Int32 kind); // anyType: the node has none

@@ -4,6 +4,7 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 
 #include <algorithm>
 
@@ -30,7 +31,7 @@ static ApiNode* keepInside(ApiNode* present, const BaseShader* shader, NodeType 
 }
 
 ApiNode* ShaderCall::makeNode(const nodes::Node& table, Int32 kind) const {
-    const NodeType type = getSentType(table, kind);
+    const NodeType type = nodes::variantOf(table, kind).type;
     if (type == NodeType::anyType) return nullptr;
     if (!owner || table.place == nodes::Place::graph) return manager.getOrCreateNode(record, shader, table.slot, type);
 
@@ -54,7 +55,7 @@ ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, Node
 }
 
 ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
-    const Int32 kind = getSentKind(table, *call.shader);
+    const Int32 kind = getVariant(table, call.shader).value;
     ApiNode* node = call.makeNode(table, kind);
     if (node) NodeTranslation{call.manager, call.record, table, *call.shader, *node, kind, hook}.writeRows();
     return node;

@@ -4,6 +4,7 @@
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -96,7 +97,7 @@ static ApiNode* translateCustomTexture(const ShaderCall& call) {
     if (call.isDisabled()) {
         constexpr NodeType withInput[] = {NodeType::captureAov, NodeType::mathBinary, NodeType::mathUnary,
                                           NodeType::range, NodeType::randomMap};
-        const NodeType type = getSentType(table, getSentKind(table, *call.shader));
+        const NodeType type = getVariant(table, call.shader).type;
         if (std::ranges::find(withInput, type) == std::end(withInput)) return nullptr;
     }
     return translateByTable(call, table, sendCustomTexture);

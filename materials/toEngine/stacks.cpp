@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/variant.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -86,9 +87,9 @@ Bool sendMaterialLayer(const NodeTranslation& t, const nodes::Row& row) {
 static ApiNode* translatePart(MatManager& manager, BaseShader* shader, MatRecord& record,
                               NodeTranslation::RowHook hook) {
     const nodes::Node& table = *nodes::findByHost(shader->GetType());
-    const Int32 kind = getSentKind(table, *shader);
-    ApiNode* node = manager.getOrCreateNode(record, shader, 0, getSentType(table, kind));
-    if (node) NodeTranslation{manager, record, table, *shader, *node, kind, hook}.writeRows();
+    const nodes::Variant variant = getVariant(table, shader);
+    ApiNode* node = manager.getOrCreateNode(record, shader, 0, variant.type);
+    if (node) NodeTranslation{manager, record, table, *shader, *node, variant.value, hook}.writeRows();
     return node;
 }
 

@@ -109,7 +109,7 @@ Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcc
 Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool force) {
     const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
     const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
-    const Bool isNew = checkNode(target, now.sun ? getSentType(tags::daylight, kind) : NodeType::textureEnvironment);
+    const Bool isNew = checkNode(target, now.sun ? variantOf(tags::daylight, kind).type : NodeType::textureEnvironment);
     if (!node || (!isNew && !force && now == source)) return none;
 
     if (now.sun) updateSun(*now.sun);

@@ -221,7 +221,7 @@ private:
 
     void updateMaterial(ApiNode& material) {
         const Int32 kind = tagCounts ? getPrmInt(tag, emissionType, 0) : 1;
-        ApiNode* emission = getInnerNode(material, Pin::emission, getSentType(nodes::tags::light, kind));
+        ApiNode* emission = getInnerNode(material, Pin::emission, variantOf(nodes::tags::light, kind).type);
         if (!emission) return;
         record.material.flags = 0;
         record.material.resetUsed();

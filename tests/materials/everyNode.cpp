@@ -153,7 +153,7 @@ void EveryNode::testLink(BaseList2D* node, const Row& row, Pin pin) {
 void EveryNode::testRows(const nodes::Node& table, BaseList2D* node, Int32 kind) {
     const ApiNode* made = convert(node);
     ASSERT_TRUE(made);
-    EXPECT_TRUE(table.variants.empty() || made->type() == getSentType(table, kind));
+    EXPECT_TRUE(table.variants.empty() || made->type() == variantOf(table, kind).type);
     for (const Row& row : table.rows) {
         if (row.pin.form == Input::Form::none || !row.when.sent.has(kind) || row.kind == Kind::special) continue;
         Pin pin = Pin(row.pin.id);

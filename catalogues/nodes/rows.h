@@ -1,0 +1,67 @@
+// How the written rows of a node table become those that its readers see, and what the compiler checks in them.
+#pragma once
+
+#include "catalogues/nodes/node.h"
+
+namespace nodes {
+
+// The group that the row at `place` belongs to: the nearest above that has the id, or one further down.
+template <std::size_t N>
+consteval const Row* findGroup(const std::array<Row, N>& rows, std::size_t place) {
+    const auto isGroup = [&](const Row& row) { return row.kind == Kind::group && row.element == rows[place].group; };
+    for (std::size_t i = place; i-- > 0;)
+        if (isGroup(rows[i])) return &rows[i];
+    for (std::size_t i = place; i < N; ++i)
+        if (isGroup(rows[i])) return &rows[i];
+    return nullptr;
+}
+
+template <std::size_t N>
+consteval void check(const std::array<Row, N>& rows) {
+    for (std::size_t i = 0; i < N; ++i) {
+        const Row& row = rows[i];
+        const auto next = [&](std::size_t steps) { return i + steps < N ? rows[i + steps].kind : Kind::stored; };
+        if (row.kind == Kind::channel && next(1) != Kind::channelColor) throw "a channel has its colour behind it";
+        if (row.kind == Kind::component && row.conversion == Conversion::x &&
+            (next(1) != Kind::component || rows[i + 1].conversion != Conversion::y || !(rows[i + 1].pin == row.pin)))
+            throw "the first half of a pair has the second behind it, on the same pin";
+        if ((row.kind == Kind::floatPair || row.kind == Kind::colorPair) && (row.value < 0 || row.link < 0))
+            throw "a pair has a value and a link";
+        if (row.kind == Kind::link && row.link < 0) throw "a link has its parameter";
+        if (row.kind == Kind::toggle && row.value < 0) throw "a toggle has its parameter";
+        if (row.kind == Kind::group && row.element < 0) throw "a group has an id";
+        if (row.off != Off::ignored && row.toggle < 0) throw "what happens while the toggle is off needs a toggle";
+    }
+}
+
+// What a row leaves out comes from the group it belongs to, and a group right behind a toggle is switched by that one.
+// `outer` is the group of the rows above the first group.
+template <std::size_t N>
+consteval std::array<Row, N> rows(const Row (&written)[N], Int32 outer = kNoGroup) {
+    std::array<Row, N> rows;
+    Int32 above = outer;
+    for (std::size_t i = 0; i < N; ++i) {
+        Row& row = rows[i] = written[i];
+        const Bool opens = row.kind == Kind::toggle || row.kind == Kind::group;
+        if (row.group == kFromAbove) row.group = opens ? kNoGroup : above;
+        if (row.kind == Kind::group) above = row.element;
+        if (row.failed == Failed::byKind)
+            row.failed = row.kind == Kind::floatPair || row.kind == Kind::channel ? Failed::keeps : Failed::clears;
+        if (!opens) continue;
+        const Row* toggle =
+            row.kind == Kind::group && i > 0 && rows[i - 1].kind == Kind::toggle ? &rows[i - 1] : nullptr;
+        if (row.toggle == kFromAbove) row.toggle = toggle ? toggle->value : kNoToggle;
+        if (toggle) row.when = row.when.orOf(toggle->when);
+    }
+    for (std::size_t i = 0; i < N; ++i) {
+        Row& row = rows[i];
+        if (row.kind == Kind::toggle || row.kind == Kind::group) continue;
+        const Row* group = findGroup(rows, i);
+        if (row.toggle == kFromAbove) row.toggle = group ? group->toggle : kNoToggle;
+        if (group) row.when = row.when.orOf(group->when);
+    }
+    check(rows);
+    return rows;
+}
+
+} // namespace nodes
