@@ -14,6 +14,7 @@ SharedFlag inDragEnabled = true;
 SharedFlag viewportImagePending = false;
 SharedFlag objectCheckDue = true;
 SharedInt pendingUpdateFlags = 0;
+SharedFlag needApiUpdate = false;
 SharedInt timeChangeCount = 0;
 SharedInt materialMessageHold = -1;
 SharedInt materialPreviewHold = -1;

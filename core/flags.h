@@ -24,6 +24,7 @@ extern SharedFlag inDragEnabled;        // the engine's quick mode while the use
 extern SharedFlag viewportImagePending; // a new engine image waits for the host's viewport
 extern SharedFlag objectCheckDue;       // objects are looked at even while the pointer only hovers
 extern SharedInt pendingUpdateFlags;    // updates asked for and not served yet
+extern SharedFlag needApiUpdate;        // an engine update, soon; the scene-send thread paces it
 extern SharedInt timeChangeCount;       // changes of the document time, not served yet
 // While above 0 the change check leaves materials out; each check counts them down.
 extern SharedInt materialMessageHold; // after a material asked for its own update

@@ -1,12 +1,11 @@
 // The module's one central object: render state, what threads and windows exchange, and the tables made at the start.
-// Units that need a few flags take them from live/flags.h instead.
+// Units that need a few flags take them from core/flags.h instead.
 #pragma once
 
 #include "core/elapsedTimer.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
 #include "lumora.h"
-#include "scene/imageObject.h"
 
 #include <array>
 #include <memory>
@@ -17,6 +16,7 @@ class ColorInputDialog;
 class cAnimManager;
 class DeviceManager;
 class EnvironmentLinker;
+class ImageObject;
 class MeshCollector;
 class MotionProcessor;
 class Settings;
@@ -141,7 +141,7 @@ public:
     Int32 frameBarsHeight = 0; // rows of the viewer's image above and below the film frame, together
 
     // ======== Images and previews
-    ImageObject backgroundImage, foregroundImage;
+    const std::unique_ptr<ImageObject> backgroundImage, foregroundImage;
     SharedFlag backgroundLoaded = false, foregroundLoaded = false;
     SharedFlag imagesChanged = false;
     std::atomic<ExternalCallback> imageCallback = nullptr; // of another plug-in, which then shows the images
@@ -232,11 +232,6 @@ public:
     std::vector<AovPreset> aovPresets;
     BaseContainer aovPresetContainer;
 
-    std::vector<Int32> customTextureTypes, patternTypes; // engine node types
-    std::vector<String> customTextureNames, patternNames, aovOutputNames, valueNodeNames;
-    BaseContainer binaryOpChoices, unaryOpChoices, customTextureChoices, valueNodeChoices, patternChoices;
-    BaseContainer projectionChoices, componentChoices, roundingChoices, comparisonChoices, interpolationChoices;
-    BaseContainer channelChoices;
     std::vector<NodeCatalogEntry> nodeCatalog;
 
     std::unique_ptr<SharedIcons> icons;
@@ -257,25 +252,30 @@ public:
     lumoraLive();
     ~lumoraLive() override;
 
-    // ======== Life, command and state
+    // ======== Life and command: module/controller.cpp, windows.cpp, shutdown.cpp, broadcast.cpp
     void init();
-    void initLumoraLive(); // starts the engine when it does not run; see engineStarted
     void closeAll();
     Bool Execute(BaseDocument* document, GeDialog* parent) override; // opens the live viewer
     Int32 GetState() override;
     Bool RestoreLayout(LayoutRecord* record) override;
     Bool processPrivateMessage(const BaseContainer& message); // from other plug-ins
-
-    Int32 getRenderState() const { return renderState; }
-    void setRenderState(Int32 state);
-    Int32 getExportStatus() const { return exportStatus; }
-    void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
-    void showStateName();
     Int32 logDevices();
+
+    // ======== Engine: live/engineStart.cpp
+    void initLumoraLive();                 // starts the engine when it does not run; see engineStarted
     void logRenderStatistics(Int32 flags); // 1 scene and textures, 2 memory
     Bool showGpuInfo();
+    void bindNetSlaves();
 
-    // ======== Render control
+    // ======== State as the user sees it: viewer/exportStatus.cpp
+    Int32 getRenderState() const { return renderState; }
+    Int32 getExportStatus() const { return exportStatus; }
+    void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
+    void showExportText(const String& text);
+    void showStateName();
+
+    // ======== Render control: live/renderControl.cpp
+    void setRenderState(Int32 state);
     void SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool renderMode, Bool fullSend,
                             Settings* settings); // null: the live settings
     void StopRender();
@@ -285,10 +285,8 @@ public:
     void ResetCaches(Bool keepLights);
     void createLumoraDefaults();
     void setInteractive(Bool on);
-    void clearGraphCache();
-    void bindNetSlaves();
 
-    // ======== Resolution, regions and documents
+    // ======== Resolution, regions and documents: live/resolution.cpp
     void setResolution(Int32 width, Int32 height);
     void setResFromRndSettings(BaseDocument* document);
     Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
@@ -297,14 +295,14 @@ public:
     void checkDocs();
     void removeCopyedDoc();
 
-    // ======== Colour management
+    // ======== Colour management: live/colorManagement.cpp
     void loadOcioConfig();
     Bool updateOcioView();
     String showColorSpaceMenu(String& label); // empty, and the label unchanged, when nothing is chosen
     Lumora::ApiOutputColorSpaceInfo* createOcioColorSpace(const String& name, Bool forceToneMapping,
                                                           const String& look); // the caller destroys it
 
-    // ======== Images
+    // ======== The engine's picture: viewer/images/imageTransfer.cpp
     Bool copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 borderRows, Int32 x0, Int32 y0, Float64 dim,
                             Int32 x1, Int32 y1, Bool& resized);
     Bool copyRenderToViewport(BaseBitmap* target);
@@ -312,7 +310,7 @@ public:
     void setDisplayPass(Int32 passId, Lumora::Pin pin);
     Int32 getPremultipliedAlphaType();
 
-    // ======== Picking, at image coordinates
+    // ======== Picking, at image coordinates: viewer/picking.cpp
     Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y);
     // 0 nothing, 1 a mesh with a known host object, 2 one without, else the type of the node.
     Int32 getPickIntersection(Lumora::ApiRenderEngine::PickIntersection& hit, Float64 x, Float64 y);
@@ -321,13 +319,13 @@ public:
     void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
     Bool pickFocus(Float64 x, Float64 y);
 
-    // ======== Material-preview mode of the viewer
+    // ======== The viewer shows one material on a test object: viewer/previewMode.cpp
     void setMaterialPreviewMode(Bool on, BaseMaterial* material);
     BaseMaterial* getPreviewMaterial();
     Lumora::ApiNode* getPreviewRenderTarget();
     Lumora::ApiNodeGraph* findPreviewGraph();
 
-    // ======== Windows
+    // ======== Windows: module/windows.cpp
     Bool InitFromRestoreLayout();
     Bool openRenderDialog();
     Bool openToolbarDialog();
@@ -351,7 +349,7 @@ public:
     void closeGpuDialog();
     void closeDbMaterialDialog();
 
-    // ======== Picture viewer: begin, each frame, more samples, end
+    // ======== Picture viewer: begin, each frame, more samples, end: render/pictureViewer.cpp
     Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 width, Int32 height, Int32 mode);
     Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
                        Settings& settings, Int32 mode, Float64 frame, Float64 motionFactor, Bool skipEngineUpdate);
@@ -359,47 +357,56 @@ public:
     void onVpFrameDone() {}
     void VpRenderFinished();
 
-    // ======== Scene transfer
+    // ======== Scene transfer: scene/sceneSend.cpp, materialSend.cpp
     void sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings);
     void exportObjectToSingleMesh(Bool fullSend);
     void updateLightMeshes();
     void createMaterials();
+
+    // ======== What follows edits: scene/liveUpdates.cpp, camera.cpp
     Bool checkMaterialUpdates();
     Int32 checkOtherUpdates(BaseDocument* document); // lights, environments and images; what changed
+    void showSceneInfo();
     void updateCamera(Settings* settings, Bool full);
     Bool checkCameraUpdates(Bool remember);
     void readMotionBlurSettings(BaseObject* camera); // null: the render camera
     void refreshViewportRender();
-    void showSceneInfo();
-    void doVersionConvertion(Int32 version);
 
-    // ======== Materials between documents
+    // ======== Engine graphs read from files: scene/graphCache.cpp
+    Lumora::ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& path);
+    void cacheNodeGraph(Lumora::ApiItem* item, const Filename& file, Bool skip);
+    Lumora::ApiItem* findCachedNodeGraph(const Filename& file, Bool skip);
+    void clearGraphCache();
+
+    // ======== Whole documents, and materials between them: documents/
+    void doVersionConvertion(Int32 version);
     void markMaterials();
     void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
     void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
     void deleteStoredCopyMats();
-
-    // ======== Files
-    void saveRenderImage(Int32 format, Int32 colorSpace, const String& suffix);
     void saveProject();
     void loadStandaloneScene();
     void exportStandaloneScene(const String& suffix);
     void editInStandalone(const String& file); // empty: the present scene
-    Bool openIvexExportDialog();
+
+    // ======== Saving of images: viewer/images/
+    void saveRenderImage(Int32 format, Int32 colorSpace, const String& suffix);
     Bool openImageSaverDialog(const String& file);
+
+    // ======== Export: tools/
+    Bool openIvexExportDialog();
     Bool exportAnimatedIVEX(const String& path, const String& suffix, Bool runNow, Bool animated, Bool third);
-    Lumora::ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& path);
-    void cacheNodeGraph(Lumora::ApiItem* item, const Filename& file, Bool skip);
-    Lumora::ApiItem* findCachedNodeGraph(const Filename& file, Bool skip);
     void showInNodeGraphWindow();
     void newCloudRenderTask();
 
-    // ======== Tables and resources
+    // ======== Tables and resources, made at the start: module/startTables.cpp
     void loadIcons();
     void LoadOslScripts();
     void LoadCustomLuts();
-    void buildNodeTables();
+    void buildChoices();
     void buildNodeCatalog();
+
+    // ======== AOVs: render/aovs/
     Bool readAovPresets();
     Bool writeAovPresets();
     AovInfo findAovInfo(Lumora::NodeType aovType) const; // an empty one when there is none

@@ -2,9 +2,10 @@
 
 #include "core/log.h"
 #include "core/options.h"
-#include "gui/guiPrefs.h"
 
 std::unique_ptr<PluginPrefs> pluginPrefs;
+std::atomic<Int32> floatSliderPref = 10;
+std::atomic<Int32> colorGuiPref = 1;
 
 // Entries that are no plain options.
 enum : Int32 { firstTexturePath = 100, searchOptionsEntry = 130, ocioOptionsEntry = 131 };

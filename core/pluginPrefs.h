@@ -84,6 +84,10 @@ enum OcioOption : Int32 {
 
 extern std::unique_ptr<PluginPrefs> pluginPrefs;
 
+// How the module's controls look, whatever thread draws them.
+extern std::atomic<Int32> floatSliderPref; // bits: 2 as the host's, 9 the module's own
+extern std::atomic<Int32> colorGuiPref;    // 1 the module's own, 2 the host's
+
 // From and to the host's store for plug-ins; writing also updates the preference file. Reading false: nothing is
 // stored.
 Bool readPluginPrefs(PluginPrefs* prefs);

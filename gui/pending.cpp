@@ -1,8 +1,6 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "core/registrations.h"
 #include "gui/canvas/animManager.h"
-#include "gui/guiPrefs.h"
-#include "nodeEditor/nodeEditorDialog.h"
 
 #include <array>
 #include <memory>
@@ -32,14 +30,4 @@ Bool RegisterLumoraFloatSlider() { return addGui<customGui::LumoraFloatSlider>("
 Bool RegisterLumoraColorGui() { return addGui<customGui::LumoraColorGui>("LumoraColorGui", pluginFlag::hidden); }
 Bool RegisterLumoraFloat3Slider() { return addGui<customGui::LumoraFloat3Slider>("LumoraFloat3Slider", pluginFlag::hidden); }
 cAnimManager* animManagerRef = nullptr;
-std::atomic<Int32> floatSliderPref = 10;
-std::atomic<Int32> colorGuiPref = 1;
 
-void NodeEditorDialog::setDocument(BaseDocument*) {}
-void NodeEditorDialog::showObjectGraph(BaseList2D*, Bool, Bool) {}
-void NodeEditorDialog::updateControls() {}
-void NodeEditorDialog::checkConnections() {}
-void NodeEditorDialog::disableSolo() {}
-void NodeEditorDialog::suspend() {}
-void NodeEditorDialog::resume() {}
-void NodeEditorDialog::stopPreviews() {}

@@ -18,9 +18,10 @@
 #include "live/sceneHook.h"
 #include "materials/matManager.h"
 #include "materials/previewThread.h"
-#include "module/menuCommands.h"
+#include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/imageObject.h"
 #include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
@@ -316,8 +317,8 @@ Bool followChanges(lumoraLive& live, Value, Value) {
 Bool reloadImages(lumoraLive& live, Value, Value) {
     if (!live.imagesChanged.exchange(false)) return false;
     auto* document = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
-    live.backgroundLoaded = live.backgroundImage.reload(document);
-    live.foregroundLoaded = live.foregroundImage.reload(document);
+    live.backgroundLoaded = live.backgroundImage->reload(document);
+    live.foregroundLoaded = live.foregroundImage->reload(document);
     SpecialEventAdd(privateMessage::newImage);
     return false;
 }

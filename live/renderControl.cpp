@@ -13,6 +13,7 @@
 #include "materials/previewThread.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
@@ -70,8 +71,8 @@ void prepareNetRendering(lumoraLive& live) {
 }
 
 void loadImages(lumoraLive& live, BaseDocument* document) {
-    for (const auto& [image, loaded] : {std::pair(&live.foregroundImage, &live.foregroundLoaded),
-                                        std::pair(&live.backgroundImage, &live.backgroundLoaded)}) {
+    for (const auto& [image, loaded] : {std::pair(live.foregroundImage.get(), &live.foregroundLoaded),
+                                        std::pair(live.backgroundImage.get(), &live.backgroundLoaded)}) {
         image->targetWidth = live.width;
         image->targetHeight = live.height;
         *loaded = image->reload(document);
@@ -205,8 +206,8 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     sendAborted = moduleClosing.load();
     resetMatIdCounter();
     lastLutFile = lastCustomLut = Filename();
-    backgroundImage.reset();
-    foregroundImage.reset();
+    backgroundImage->reset();
+    foregroundImage->reset();
     for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
         if (!linker) continue;
         linker->setTargetPin(isSecond);

@@ -1,7 +1,7 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
 #include "materials/matManager.h"
+#include "materials/materialPreview.h"
 #include "materials/osl/osl.h"
-#include "materials/preview.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "materials/toHost/matConverter.h"
 

@@ -10,6 +10,7 @@
 #include "render/aovs/aovTable.h"
 #include "scene/camera.h"
 #include "scene/geometry/meshCollector.h"
+#include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/pvAnalysis.h"
@@ -20,7 +21,8 @@
 lumoraLive* liveController = nullptr;
 
 lumoraLive::lumoraLive()
-    : logFile(std::make_unique<BaseFile>()), deviceManager(std::make_unique<DeviceManager>()),
+    : backgroundImage(std::make_unique<ImageObject>()), foregroundImage(std::make_unique<ImageObject>()),
+      logFile(std::make_unique<BaseFile>()), deviceManager(std::make_unique<DeviceManager>()),
       pvAnalysis(std::make_unique<PvAnalysis>()), sceneChanges(std::make_unique<SceneChangeState>()),
       camera(std::make_unique<CameraState>()), motionProcessor(std::make_unique<MotionProcessor>()),
       icons(std::make_unique<SharedIcons>()), animManager(std::make_unique<cAnimManager>()) {}
@@ -35,7 +37,8 @@ Int32 lumoraLive::GetState() {
 
 void lumoraLive::init() {
     createLogFile();
-    buildStartTables(*this);
+    buildChoices();
+    buildAovTables(*this);
 }
 
 // Emptied for this run; without it nothing is logged to a file.
@@ -47,17 +50,6 @@ void lumoraLive::createLogFile() {
     } else {
         GePrint("Couldn't created the log file:" + path.GetString());
     }
-}
-
-void lumoraLive::showStateName() {
-    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
-                                             "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
-    if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
-    if (const Int32 state = renderState; state != shownState) {
-        shownState = state;
-        if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];
-    }
-    renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
 }
 
 Int32 lumoraLive::logDevices() {

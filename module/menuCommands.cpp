@@ -34,15 +34,6 @@ constexpr Command kCommands[] = {
 
 } // namespace
 
-Bool convertMaterials() {
-    materialConvertBusy = true;
-    logStatus("Material convert started...");
-    std::vector<BaseMaterial*> before, after;
-    MatConverter().convertSelectedMaterials(GetActiveDocument(), before, after);
-    materialConvertBusy = false;
-    return true;
-}
-
 void registerControllerCommands() {
     for (const Command& command : kCommands) {
         auto data = std::make_unique<FunctionCommand>(command.run);

@@ -13,5 +13,3 @@ namespace liveCommand { enum : Int32 {
 // clang-format on
 
 void registerControllerCommands(); // a command that the host refuses is logged and left out
-
-Bool convertMaterials(); // the selected ones of the active document, into the module's

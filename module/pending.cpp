@@ -38,11 +38,7 @@ void lumoraLive::closeLightMngr() {}
 void lumoraLive::closeLayerDialog() {}
 void lumoraLive::closeGpuDialog() {}
 void lumoraLive::closeDbMaterialDialog() {}
-
-void buildViewerMenus(ViewerWindow&, Bool) {}
-void updateMenuStates(ViewerWindow*) {}
-void openLightManager() {}
-void openAovManager() {}
-void showHelpPage(const String&, const String&) {}
-void showHelpTopic(Int32) {}
-void closeHelp() {}
+void lumoraLive::loadIcons() {}
+void lumoraLive::LoadOslScripts() {}
+void lumoraLive::LoadCustomLuts() {}
+void lumoraLive::buildNodeCatalog() {}

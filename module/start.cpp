@@ -143,7 +143,6 @@ Bool registerLumoraLive() {
 
     liveController->LoadOslScripts();
     liveController->LoadCustomLuts();
-    liveController->buildNodeTables();
     liveController->buildNodeCatalog();
     animManagerRef = liveController->animManager.get();
     return true;

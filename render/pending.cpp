@@ -14,3 +14,4 @@ void lumoraLive::convertOldRenderPasses(BaseVideoPost*) {}
 
 Bool RegisterRenderPassAOV() { return RegisterShaderPlugin(shaderType::RenderPassAOV, "RenderPassAOV", 0, []() -> NodeData* { return new ShaderData; }, "RenderPassAOV", 0); }
 Bool RegisterAOVNode() { return RegisterShaderPlugin(shaderType::AOVNode, "AOV group", 0, []() -> NodeData* { return new ShaderData; }, "AOVNode", 0); }
+void openAovManager() {}

@@ -12,6 +12,7 @@
 #include "materials/materialMaintenance.h"
 #include "res/description/VPrenderer.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/pvAnalysis.h"
@@ -307,8 +308,8 @@ void lumoraLive::VpRenderFinished() {
     motionProcessor->samplesPerFrame = 1;
     if (const std::shared_ptr<ToolbarDialog> toolbar = toolbarDlg) toolbar->setDocuments(active, active);
     getRootGraphItems(rootItems);
-    backgroundImage.reset();
-    foregroundImage.reset();
+    backgroundImage->reset();
+    foregroundImage->reset();
 
     const String line = getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line;
     ResetAndInit(false, true);

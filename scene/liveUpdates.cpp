@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
+#include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/lights/surroundings.h"
@@ -64,12 +65,12 @@ Int32 updateLights(lumoraLive& live) {
 
 Int32 updateImages(lumoraLive& live, BaseDocument* document) {
     const Int32 frame = document->GetTime().GetFrame(document->GetFps());
-    for (ImageObject* image : {&live.foregroundImage, &live.backgroundImage})
+    for (ImageObject* image : {live.foregroundImage.get(), live.backgroundImage.get()})
         if (image->isUpdated(document, frame)) live.imagesChanged = true;
     if (!live.imagesChanged) return 0;
     logTrace(LOG_RENDER, true, "loadBackandForeBitmaps()\n");
-    live.foregroundLoaded = live.foregroundImage.reload(live.activeDoc);
-    live.backgroundLoaded = live.backgroundImage.reload(live.activeDoc);
+    live.foregroundLoaded = live.foregroundImage->reload(live.activeDoc);
+    live.backgroundLoaded = live.backgroundImage->reload(live.activeDoc);
     return imagesReloaded;
 }
 
@@ -92,8 +93,8 @@ Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
     const CheckGuard guard(checking);
     Surroundings around(activeDoc);
     lights = std::move(around.lights);
-    imagesChanged = followImageObject(backgroundImage, backgroundLoaded, around.background, document) |
-                    followImageObject(foregroundImage, foregroundLoaded, around.foreground, document);
+    imagesChanged = followImageObject(*backgroundImage, backgroundLoaded, around.background, document) |
+                    followImageObject(*foregroundImage, foregroundLoaded, around.foreground, document);
 
     const Int32 changes = updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, document);
     timer.stop();

@@ -5,7 +5,6 @@
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
-#include "viewer/renderDialog.h"
 
 #include <algorithm>
 
@@ -56,9 +55,7 @@ void convertInOrder(lumoraLive& live) {
     for (Int32 i = 0; i < matMngr->getCount() && !isCancelled(); ++i) {
         MatRecord* record = matMngr->getRecord(i);
         if (!record || !record->material) continue;
-        live.exportText = "Convert mat:" + record->material->GetName();
-        if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg))
-            viewer->setStatusText(live.exportText);
+        live.showExportText("Convert mat:" + record->material->GetName());
         convertRecord(record);
     }
 }

@@ -17,7 +17,6 @@ static void skip(const BaseObject* object) {
 // clang-format off
 std::unique_ptr<HairManager> hairManager;
 
-
 void ParticleManager::activate() {}
 void ParticleManager::clear() {}
 void ParticleManager::addObject(const ObjectSettings& source, Int64) { skip(source.object); }
@@ -34,22 +33,4 @@ const XpParticle* xpGetParticle(const BaseObject*, Int32) { return nullptr; }
 Int32 xpGetParticleId(const XpParticle*) { return -1; }
 Float xpGetParticleLifespan(const XpParticle*) { return 0; }
 Matrix xpGetParticleMatrix(const XpParticle*) { return {}; }
-
-
-void lumoraLive::doVersionConvertion(Int32) {}
-void lumoraLive::markMaterials() {}
-void lumoraLive::processCopyMessages(const DocumentInfoData&, BaseDocument*) {}
-void lumoraLive::processPasteMessages(const DocumentInfoData&, BaseDocument*) {}
-void lumoraLive::deleteStoredCopyMats() {}
-void lumoraLive::saveRenderImage(Int32, Int32, const String&) {}
-void lumoraLive::saveProject() {}
-void lumoraLive::loadStandaloneScene() {}
-void lumoraLive::exportStandaloneScene(const String&) {}
-void lumoraLive::editInStandalone(const String&) {}
-Bool lumoraLive::openIvexExportDialog() { return false; }
-Bool lumoraLive::openImageSaverDialog(const String&) { return false; }
-Bool lumoraLive::exportAnimatedIVEX(const String&, const String&, Bool, Bool, Bool) { return false; }
 Lumora::ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject*, const Filename&) { return nullptr; }
-void lumoraLive::showInNodeGraphWindow() {}
-void lumoraLive::newCloudRenderTask() {}
-void lumoraLive::closeExportDialog() {}

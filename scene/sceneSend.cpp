@@ -6,6 +6,7 @@
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
 #include "scene/geometry/meshCollector.h"
+#include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/lights/surroundings.h"
@@ -112,8 +113,8 @@ void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Setting
         object->SetBit(bitField::sent);
     const Surroundings around(sendDoc);
     lights = around.lights;
-    if (around.background) backgroundImage.link.SetLink(around.background);
-    if (around.foreground) foregroundImage.link.SetLink(around.foreground);
+    if (around.background) backgroundImage->link.SetLink(around.background);
+    if (around.foreground) foregroundImage->link.SetLink(around.foreground);
     logStatus("Creating meshes.....");
     setExportStatus(exportGeometry, 0, threaded);
     {

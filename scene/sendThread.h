@@ -27,8 +27,7 @@ public:
 
     // ---- Polled by others
     std::atomic<Bool> running = false;
-    std::atomic<Bool> needApiUpdate = false; // an engine update, soon
-    std::atomic<Bool> callUpdate = false;    // an engine update, now
+    std::atomic<Bool> callUpdate = false; // an engine update, now
     std::atomic<Bool> sendRequested = false, restartPending = false;
     std::atomic<Bool> busy = false; // objects are checked or generated
     std::atomic<Bool> restartNeeded = false;

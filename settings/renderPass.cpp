@@ -1,7 +1,5 @@
 #include "settings/renderPass.h"
 
-#include "render/aovs/aov.h"
-
 #include <span>
 
 using Lumora::NodeType, Lumora::Pin;

@@ -3,6 +3,18 @@
 
 #include "materials/matRecord.h"
 
+enum AovCategory : Int32 {
+    aovDenoised = 2,
+    aovInfo = 3,
+    aovLight = 5,
+    aovRenderLayer = 8,
+    aovCryptomatte = 9,
+    aovBeautySurfaces = 10,
+    aovBeautyVolumes = 11,
+    aovAuxiliary = 12,
+    aovCustom = 13,
+};
+
 struct RenderPassEntry {
     Int32 parameterId = 0; // its check box; 0 for custom and global texture passes
     Int32 containerId = 0; // of the stored switch

@@ -61,6 +61,11 @@ String textOf(lumoraLive& live) {
 
 } // namespace
 
+void lumoraLive::showExportText(const String& text) {
+    exportText = text;
+    if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg)) viewer->setStatusText(text);
+}
+
 void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
     logTrace(LOG_RENDER, true, "setExportStatus(st=%d, flg=%d, thr=%d)\n", status, flags, threaded);
     const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg); // it may be closed meanwhile
@@ -87,4 +92,15 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         call->volumeData->StatusSetText(line);
     else
         StatusSetText(line);
+}
+
+void lumoraLive::showStateName() {
+    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
+                                             "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
+    if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
+    if (const Int32 state = renderState; state != shownState) {
+        shownState = state;
+        if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];
+    }
+    renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
 }

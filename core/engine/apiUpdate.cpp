@@ -3,7 +3,6 @@
 #include "core/elapsedTimer.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
-#include "scene/sendThread.h"
 
 static Bool imageLagsBehind() {
     return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
@@ -36,8 +35,8 @@ Bool ApiUpdate(Bool wait, const String& caller) {
 void requestApiUpdate(Bool wait, const String& caller) {
     if (liveController && liveController->pvRendering)
         ApiUpdate(wait, caller);
-    else if (sendThread)
-        sendThread->needApiUpdate = true;
+    else
+        needApiUpdate = true;
 }
 
 Bool canApiUpdate() {

@@ -1,6 +1,6 @@
 #include "core/engine/engineGraph.h"
 
-#include "scene/sendThread.h"
+#include <algorithm>
 
 using namespace Lumora;
 
@@ -75,20 +75,6 @@ void collectGeometryNodes(ApiNode* node, std::vector<ApiNode*>& meshes) {
     default:
         break;
     }
-}
-
-void destroyGeometryTree(ApiNode* node, Bool keepObjectLayer) {
-    if (!node) return;
-    const NodeType type = node->type();
-    if (type == NodeType::mesh && sendThread && sendThread->linkers[1].findByNode(node)) return;
-    if (type == NodeType::geometryGroup) {
-        for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
-            destroyGeometryTree(node->connectedNodeIx(i), keepObjectLayer);
-        }
-    } else if (type == NodeType::placement || type == NodeType::objectLayerMap) {
-        destroyGeometryTree(node->connectedNode(Pin::geometry), keepObjectLayer);
-    }
-    if (type != NodeType::objectLayerMap || !keepObjectLayer) node->destroy();
 }
 
 String getNodeTypeName(const ApiNode* node) {

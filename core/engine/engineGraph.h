@@ -20,7 +20,5 @@ Bool isItemInGraph(Lumora::ApiNodeGraph* graph, const Lumora::ApiItem* item);
 
 // The meshes below a geometry node, in the order of the inputs.
 void collectGeometryNodes(Lumora::ApiNode* node, std::vector<Lumora::ApiNode*>& meshes);
-// Frees a tree of geometry nodes from the leaves up, but for meshes that the scene-send thread still links.
-void destroyGeometryTree(Lumora::ApiNode* node, Bool keepObjectLayer);
 
 String getNodeTypeName(const Lumora::ApiNode* node);

@@ -12,3 +12,5 @@ public:
     void convertSelectedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& before,
                                   std::vector<BaseMaterial*>& after);
 };
+
+Bool convertMaterials(); // the selected ones of the active document, into the module's

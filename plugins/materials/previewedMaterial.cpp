@@ -10,9 +10,9 @@
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/materialPreview.h"
-#include "materials/preview.h"
 #include "materials/previewThread.h"
 #include "plugins/materials/materialElements.h"
 

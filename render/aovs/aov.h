@@ -6,18 +6,6 @@
 
 #include <vector>
 
-enum AovCategory : Int32 {
-    aovDenoised = 2,
-    aovInfo = 3,
-    aovLight = 5,
-    aovRenderLayer = 8,
-    aovCryptomatte = 9,
-    aovBeautySurfaces = 10,
-    aovBeautyVolumes = 11,
-    aovAuxiliary = 12,
-    aovCustom = 13,
-};
-
 struct AovInfo {
     Int32 category = 0;
     Lumora::NodeType aovType = Lumora::NodeType::anyType;

@@ -1,8 +1,8 @@
 #include "render/aovs/aovTable.h"
 
-#include "catalogues/choices.h"
 #include "core/lumoraLive.h"
 #include "render/aovs/aov.h"
+#include "settings/renderPass.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -90,22 +90,6 @@ constexpr AovRow kAovs[] = {
 };
 // clang-format on
 
-void buildChoices(lumoraLive& live) {
-    live.textureCompressionList.clear();
-    for (const auto& [value, flag, label] : choices::kTextureCompressions)
-        live.textureCompressionList.push_back({value, flag != 0, label});
-
-    live.blendModeChoices = choices::toContainer(choices::kBlendModes);
-    live.alphaOperationChoices = choices::toContainer(choices::kAlphaOperations);
-    live.layerModeChoices = choices::toContainer(choices::kLayerModes);
-    live.legacyBlendModeChoices = choices::toContainer(choices::kLegacyBlendModes);
-    live.maskChannelChoices = choices::toContainer(choices::kChannels);
-    live.customAovChoices = choices::toContainer(choices::kCustomAovs);
-    live.colorChannelChoices = choices::toContainer(choices::kColorChannels);
-    live.colorSpaceChoices = choices::toContainer(choices::kColorSpaces);
-    live.cryptomatteChoices = choices::toContainer(choices::kCryptomatteTypes);
-}
-
 // ---- AOV presets
 
 void readPresets(lumoraLive& live) {
@@ -143,8 +127,7 @@ void makePresets(lumoraLive& live) {
 
 } // namespace
 
-void buildStartTables(lumoraLive& live) {
-    buildChoices(live);
+void buildAovTables(lumoraLive& live) {
     live.aovTable.clear();
     for (const AovRow& row : kAovs) live.aovTable.push_back({row.category, row.type, 0, row.name, row.pass});
     live.aovPresets.clear();

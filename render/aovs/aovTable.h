@@ -1,6 +1,6 @@
-// The fixed lists that the controller holds from its start on.
+// The AOVs that there are, and the presets made of them, as the controller holds them from its start on.
 #pragma once
 
 class lumoraLive;
 
-void buildStartTables(lumoraLive& live);
+void buildAovTables(lumoraLive& live);

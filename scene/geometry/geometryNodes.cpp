@@ -2,6 +2,7 @@
 
 #include "core/engine/engineGraph.h"
 #include "materials/stackedMaterial.h"
+#include "scene/sendThread.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -24,6 +25,20 @@ void destroyNodeInList(NodeSet& nodes, ApiNode* node) {
     if (!nodes.erase(node)) return;
     if (node->type() == NodeType::mesh) destroyStackedMaterials(*node);
     node->destroy();
+}
+
+void destroyGeometryTree(ApiNode* node, Bool keepObjectLayer) {
+    if (!node) return;
+    const NodeType type = node->type();
+    if (type == NodeType::mesh && sendThread && sendThread->linkers[1].findByNode(node)) return;
+    if (type == NodeType::geometryGroup) {
+        for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
+            destroyGeometryTree(node->connectedNodeIx(i), keepObjectLayer);
+        }
+    } else if (type == NodeType::placement || type == NodeType::objectLayerMap) {
+        destroyGeometryTree(node->connectedNode(Pin::geometry), keepObjectLayer);
+    }
+    if (type != NodeType::objectLayerMap || !keepObjectLayer) node->destroy();
 }
 
 Bool hasEmptyGeometryInput(const ApiNode* node) {

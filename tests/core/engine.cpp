@@ -2,6 +2,7 @@
 #include "core/engine/engineGraph.h"
 #include "core/engine/renderRegion.h"
 #include "core/objects/objectSettings.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectLayer.h"
 
 #include "tests/support/host.h"

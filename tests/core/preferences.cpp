@@ -1,7 +1,6 @@
 // What the user has chosen outlives the host.
 #include "core/pluginPrefs.h"
 
-#include "gui/guiPrefs.h"
 #include "settings/presets.h"
 #include "tests/support/host.h"
 

@@ -69,10 +69,10 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     update();
     const auto level = Lumora::ApiRenderEngine::getCurrentChangeLevel();
     bench::waitUntil([] { return false; }, 200);
-    EXPECT_TRUE(sendThread->needApiUpdate);
+    EXPECT_TRUE(needApiUpdate);
     EXPECT_EQ(Lumora::ApiRenderEngine::getCurrentChangeLevel(), level);
     pendingUpdateFlags = 0;
-    EXPECT_TRUE(bench::waitUntil([] { return !sendThread->needApiUpdate; }));
+    EXPECT_TRUE(bench::waitUntil([] { return !needApiUpdate; }));
     EXPECT_TRUE(bench::waitUntil([&] { return Lumora::ApiRenderEngine::getCurrentChangeLevel() == level + 1; }));
 }
 

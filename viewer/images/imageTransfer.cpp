@@ -3,6 +3,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "scene/imageObject.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
 
@@ -230,8 +231,8 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
             imagesChanged = true;
         return true;
     };
-    const Bool hasBackground = shows(backgroundImage, backgroundLoaded),
-               hasForeground = shows(foregroundImage, foregroundLoaded);
+    const Bool hasBackground = shows(*backgroundImage, backgroundLoaded),
+               hasForeground = shows(*foregroundImage, foregroundLoaded);
     const Bool checkered = image->passId >= 1000 || showsTransparency();
     BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
     const PixelReader reader(*image, *layout);
@@ -239,8 +240,8 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
         reader.readRow(y, x0, x1, row.data());
-        if (hasBackground) layUnder(backgroundImage, top, row.data(), y, x0, x1);
-        if (hasForeground) layOver(foregroundImage, top, row.data(), y, x0, x1);
+        if (hasBackground) layUnder(*backgroundImage, top, row.data(), y, x0, x1);
+        if (hasForeground) layOver(*foregroundImage, top, row.data(), y, x0, x1);
         if (showAlphaChannel && !hasBackground && !hasForeground)
             for (Int32 x = x0; x < x1; ++x) row[std::size_t(x)].fill(row[std::size_t(x)][3]);
         if (checkered) showTransparency(row.data(), y, x0, x1);

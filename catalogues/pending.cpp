@@ -1,8 +1,0 @@
-// Services that are declared but not built yet: each answers so that its callers go on.
-#include "core/lumoraLive.h"
-
-// clang-format off
-void lumoraLive::loadIcons() {}
-void lumoraLive::LoadOslScripts() {}
-void lumoraLive::LoadCustomLuts() {}
-void lumoraLive::buildNodeCatalog() {}

@@ -1,0 +1,17 @@
+// A document, node or shader that is kept from one message to the next: used like a pointer, null once it has gone.
+#pragma once
+
+#include "c4d.h"
+
+template <class T>
+class LinkTo {
+public:
+    LinkTo() = default;
+    LinkTo(T* target) : link(target) {}
+    T* get() const { return static_cast<T*>(link.ForceGetLink()); }
+    operator T*() const { return get(); }
+    T* operator->() const { return get(); }
+
+private:
+    BaseLink link;
+};

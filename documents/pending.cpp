@@ -1,0 +1,13 @@
+// Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/lumoraLive.h"
+
+// clang-format off
+void lumoraLive::doVersionConvertion(Int32) {}
+void lumoraLive::markMaterials() {}
+void lumoraLive::processCopyMessages(const DocumentInfoData&, BaseDocument*) {}
+void lumoraLive::processPasteMessages(const DocumentInfoData&, BaseDocument*) {}
+void lumoraLive::deleteStoredCopyMats() {}
+void lumoraLive::saveProject() {}
+void lumoraLive::loadStandaloneScene() {}
+void lumoraLive::exportStandaloneScene(const String&) {}
+void lumoraLive::editInStandalone(const String&) {}

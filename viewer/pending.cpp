@@ -1,0 +1,9 @@
+// Services that are declared but not built yet: each answers so that its callers go on.
+#include "core/lumoraLive.h"
+#include "viewer/renderDialog.h"
+
+// clang-format off
+void buildViewerMenus(ViewerWindow&, Bool) {}
+void updateMenuStates(ViewerWindow*) {}
+void lumoraLive::saveRenderImage(Int32, Int32, const String&) {}
+Bool lumoraLive::openImageSaverDialog(const String&) { return false; }
