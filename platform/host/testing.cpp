@@ -1,7 +1,9 @@
 #include "platform/host/testing.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "c4d/customdata.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/program/events.h"
 #include "platform/host/windows/gadget.h"
@@ -53,7 +55,9 @@ Gadget* find(const SubDialog& dialog, Int32 id) {
 // A gadget that the user can reach.
 Gadget* reach(const SubDialog& dialog, Int32 id) {
     Gadget* gadget = find(dialog, id);
-    return gadget && gadget->isShown() && gadget->isEnabled() ? gadget : nullptr;
+    if (!gadget || !gadget->isShown() || !gadget->isEnabled()) return nullptr;
+    scrollTo(*gadget);
+    return gadget;
 }
 
 BaseContainer pointerMessage(Int32 id) {
@@ -101,6 +105,16 @@ Bool closeWindow(GeDialog& dialog) {
     return closeByUser(dialog);
 }
 
+Bool resizeWindow(GeDialog& dialog, Int32 width, Int32 height) {
+    Window* window = windowOf(dialog);
+    if (!window) return false;
+    window->askedWidth = window->place.width = std::max(width, 1);
+    window->askedHeight = window->place.height = std::max(height, 1);
+    HostCall call;
+    layOut(*window);
+    return true;
+}
+
 namespace {
 
 const MenuItem* findMenuItem(const MenuItem& menu, Int32 id) {
@@ -113,10 +127,15 @@ const MenuItem* findMenuItem(const MenuItem& menu, Int32 id) {
 
 } // namespace
 
-MenuState findMenuEntry(const GeDialog& dialog, Int32 id) {
+MenuEntry menuBar(const GeDialog& dialog) {
     const Window* window = windowOf(dialog);
-    const MenuItem* item = window ? findMenuItem(window->menu, id) : nullptr;
-    return item ? MenuState{true, item->enabled, item->checked, item->text} : MenuState();
+    return window ? readMenu(window->menu) : MenuEntry();
+}
+
+MenuState findMenuEntry(const GeDialog& dialog, Int32 id) {
+    const MenuEntry bar = menuBar(dialog);
+    const MenuEntry* entry = bar.find(id);
+    return entry ? MenuState{true, entry->enabled, entry->checked, entry->text} : MenuState();
 }
 
 Bool chooseMenu(GeDialog& dialog, Int32 id) {
@@ -144,6 +163,31 @@ Bool savePicture(GeUserArea& area, const std::string& path) {
     return writePng(AreaAccess::state(area).surface, path);
 }
 
+Bool saveScreen(const std::string& path, const std::vector<OpenMenu>& menus) {
+    return writePng(paintScreen(menus).get(), path);
+}
+
+OpenMenu openMenu(const GeDialog& dialog, const String& title) {
+    const Window* window = windowOf(dialog);
+    if (!window) return {};
+    for (const auto& [menu, place] : menuTitles(*window)) {
+        if (menu.text == title) return {menu, window->place.x + place.x - 4, window->place.y};
+    }
+    return {};
+}
+
+OpenMenu openChoices(const SubDialog& dialog, Int32 id) {
+    const Gadget* gadget = find(dialog, id);
+    const Window* window = windowOf(dialog);
+    if (!gadget || !window) return {};
+    const Rect& place = gadget->place;
+    return {readChoices(*gadget), window->place.x + place.x, window->place.y + place.y + place.height};
+}
+
+OpenMenu openPopup(const Question& popup) {
+    return {readMenu(popup.entries), popup.x, popup.y};
+}
+
 GadgetState look(const SubDialog& dialog, Int32 id) {
     const Gadget* gadget = find(dialog, id);
     if (!gadget) return {};
@@ -152,6 +196,10 @@ GadgetState look(const SubDialog& dialog, Int32 id) {
     state.minimum = gadget->range.minimum;
     state.maximum = gadget->range.maximum;
     for (const Gadget::Choice& choice : gadget->choices) state.choices.emplace_back(choice.id, choice.text);
+    if (const auto* page = dynamic_cast<HtmlViewGui*>(gadget->gui.get())) {
+        state.address = DialogAccess::url(*page);
+        state.addressMode = DialogAccess::urlMode(*page);
+    }
     return state;
 }
 
@@ -235,6 +283,35 @@ Bool enter(SubDialog& dialog, Int32 id, const GeData& value, Bool inDrag) {
         gadget->value = value;
     }
     sendAction(*gadget, GeData(gadget->value), inDrag);
+    return true;
+}
+
+Bool fold(SubDialog& dialog, Int32 id, Bool open) {
+    Gadget* group = reach(dialog, id);
+    auto* view = dynamic_cast<DescriptionGui*>(&dialog);
+    if (!group || !group->foldable || !view) return false;
+    DialogAccess::openGroups(*view)[id] = open;
+    group->folded = !open;
+    layOut(*windowOf(dialog));
+    return true;
+}
+
+Bool scroll(SubDialog& dialog, Int32 id, Int32 distance) {
+    Gadget* gadget = reach(dialog, id);
+    if (!gadget || !gadget->scrolls()) return false;
+    gadget->scrollY += distance;
+    layOut(*windowOf(dialog)); // which holds it in its range
+    return true;
+}
+
+Bool setNodes(SubDialog& dialog, Int32 id, const std::vector<BaseList2D*>& nodes) {
+    Gadget* gadget = reach(dialog, id);
+    auto* list = gadget ? dynamic_cast<InExcludeGui*>(gadget->gui.get()) : nullptr;
+    if (!list) return false;
+    InExcludeData data;
+    for (BaseList2D* node : nodes) data.InsertObject(node, 1);
+    list->SetData(GeData(data));
+    sendAction(*gadget, list->GetData());
     return true;
 }
 
@@ -327,6 +404,27 @@ void hover(GeUserArea& area, Point at) {
     if (Window* window = windowOf(*dialog)) window->pointerAnswer = answer;
 }
 
+Bool hover(SubDialog& dialog, Int32 id) {
+    Gadget* gadget = find(dialog, id);
+    Window* window = windowOf(dialog);
+    if (!window || !gadget || !gadget->isShown()) return false;
+    scrollTo(*gadget);
+    const Rect& place = gadget->place;
+    if (gadget->area) {
+        hover(*gadget->area, {place.width / 2, place.height / 2});
+        return true;
+    }
+    movePointer({window->place.x + place.x + place.width / 2, window->place.y + place.y + place.height / 2});
+    HostCall call;
+    BaseContainer answer;
+    dialog.GetWindow()->Message(pointerMessage(windowMessage::BFM_GETCURSORINFO), answer);
+    if (windowOf(dialog) != window) return true;
+    if (gadget->gui && !answer.Has(cursorAnswer::RESULT_BUBBLEHELP))
+        answer.SetString(cursorAnswer::RESULT_BUBBLEHELP, gadget->gui->GetSettings().GetString(buttonSetting::toolTip));
+    window->pointerAnswer = answer;
+    return true;
+}
+
 void hoverAway(GeDialog& dialog) {
     Window* window = windowOf(dialog);
     if (!window) return;
@@ -341,20 +439,29 @@ Bool click(GeUserArea& area, Point at, Mouse mouse) {
 }
 
 Bool drag(GeUserArea& area, const std::vector<Point>& path, Mouse mouse) {
+    std::vector<DragStep> steps;
+    for (const Point& at : path) steps.push_back({at, mouse.qualifier});
+    return dragSlowly(area, steps, mouse);
+}
+
+Bool dragSlowly(GeUserArea& area, const std::vector<DragStep>& steps, Mouse mouse) {
     const Gadget* gadget = AreaAccess::state(area).gadget;
-    if (path.empty() || !gadget || !gadget->isShown() || !area.GetDialog()) return false;
+    if (steps.empty() || !gadget || !gadget->isShown() || !area.GetDialog()) return false;
     bringToFront(*area.GetDialog());
-    hover(area, path.front());
+    hover(area, steps.front().at);
     if (!area.GetDialog()) return false;
     giveFocus(*windowOf(*area.GetDialog()), AreaAccess::state(area).gadget);
-    movePointerTo(area, path.front(), mouse.qualifier);
     std::vector<PointerState> states;
-    for (std::size_t i = 1; i < path.size(); ++i) {
-        Point at = path[i];
+    for (const DragStep& step : steps) {
+        Point at = step.at;
         area.LocalToScreen(at.x, at.y);
-        states.push_back({at.x, at.y, mouse.qualifier});
+        states.push_back({at.x, at.y, step.qualifier, step.after, step.look});
     }
+    movePointer(states.front());
+    states.erase(states.begin());
     prepareDrag(std::move(states));
+    std::optional<ClockHold> hold; // only the steps' own time passes
+    if (std::any_of(steps.begin(), steps.end(), [](const DragStep& step) { return step.after > 0; })) hold.emplace();
     return sendInput(area, inputMessage(inputDevice::mouse, mouse.button, 1, mouse.doubleClick));
 }
 

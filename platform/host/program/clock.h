@@ -5,7 +5,7 @@
 
 void advanceClock(Float64 milliseconds);
 
-// While one exists the clock stands still, but for advanceClock.
+// While one exists the clock stands still, but for advanceClock and the GUI thread's GeSleep.
 class ClockHold {
 public:
     ClockHold();

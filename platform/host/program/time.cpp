@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "c4d/system.h"
+#include "c4d/thread.h"
 #include "platform/host/program/clock.h"
 
 namespace {
@@ -18,6 +19,7 @@ Float64 realMilliseconds() {
 std::mutex clockMutex;
 Float64 clockOffset = 0;              // to real time
 std::optional<Float64> clockStandsAt; // while it is held
+Int32 holds = 0;
 
 std::tm toTm(const DateTime& time) {
     std::tm result{};
@@ -46,17 +48,28 @@ void advanceClock(Float64 milliseconds) {
 ClockHold::ClockHold() {
     const Float64 now = GeGetMilliSeconds();
     std::lock_guard lock(clockMutex);
-    clockStandsAt = now;
+    if (++holds == 1) clockStandsAt = now;
 }
 
 ClockHold::~ClockHold() {
     std::lock_guard lock(clockMutex);
+    if (--holds > 0) return;
     clockOffset = *clockStandsAt - realMilliseconds();
     clockStandsAt.reset();
 }
 
 void GeSleep(Int32 milliseconds) {
-    if (milliseconds > 0) std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    if (milliseconds <= 0) return;
+    std::chrono::duration<Float64, std::milli> pause(milliseconds);
+    const auto clockIsHeld = [] {
+        std::lock_guard lock(clockMutex);
+        return clockStandsAt.has_value();
+    };
+    if (IsMainThread() && clockIsHeld()) {
+        advanceClock(milliseconds);
+        pause /= 10; // other threads, which may be waited for, need some of it
+    }
+    std::this_thread::sleep_for(pause);
 }
 
 DateTime DateTime::Now() {

@@ -15,7 +15,9 @@ AttributeView viewOf(const AtomArray& nodes) {
 
 class Builder {
 public:
-    Builder(SubDialog& dialog, AttributeView& view) : dialog(dialog), view(view), description(view.describe()) {}
+    Builder(DescriptionGui& dialog, AttributeView& view)
+        : dialog(dialog), view(view), description(view.describe()),
+          folds(dialog.GetSettings().GetBool(descriptionGuiSetting::DESCRIPTION_ALLOWFOLDING, true)) {}
 
     void addMembers(Int32 group) {
         for (const DescriptionElement* element : description.GetMembers(group)) {
@@ -32,6 +34,11 @@ private:
             if (description.GetMembers(id).empty()) return;
             dialog.GroupBegin(id, layoutFlag::fillWidth, std::max(settings.GetInt32(descKey::columns, 1), 1), 0, name);
             dialog.GroupBorder(groupBorder::groupBorder6);
+            Gadget& group = *DialogAccess::state(dialog).layout->open.back();
+            const auto& chosen = DialogAccess::openGroups(dialog);
+            const auto known = chosen.find(id);
+            group.foldable = folds && !name.IsEmpty();
+            group.folded = group.foldable && !(known == chosen.end() ? settings.GetBool(descKey::open) : known->second);
             addMembers(id);
             dialog.GroupEnd();
             return;
@@ -123,9 +130,10 @@ private:
     }
 
     static constexpr Int32 kLabelWidth = 130;
-    SubDialog& dialog;
+    DescriptionGui& dialog;
     AttributeView& view;
     const Description& description;
+    const Bool folds;
 };
 
 } // namespace

@@ -64,11 +64,21 @@ GeData convertFor(const BaseCustomGui& gui, const GeData& value) {
     }
 }
 
+void showPage(Gadget& tabs, Int32 page) {
+    const Bool isNew = tabs.value.GetInt32() != page;
+    tabs.value = page;
+    Window* window = isNew && tabs.layout->owner ? windowOf(*tabs.layout->owner) : nullptr;
+    if (window && window->ready) layOut(*window);
+}
+
 Bool setValue(const SubDialog& dialog, Int32 id, const GeData& value) {
     Gadget* gadget = find(dialog, id);
     if (!gadget) return false;
     if (gadget->gui) return gadget->gui->SetData(convertFor(*gadget->gui, value));
-    gadget->value = value;
+    if (gadget->kind == Gadget::tabGroup)
+        showPage(*gadget, value.GetInt32());
+    else
+        gadget->value = value;
     return true;
 }
 
@@ -122,7 +132,11 @@ Bool Gadget::isShown() const {
         const Gadget* outer = layout->owner ? DialogAccess::state(*layout->owner).outer : nullptr;
         return !outer || outer->isShown();
     }
-    return (parent->kind != tabGroup || parent->value.GetInt32() == id) && parent->isShown();
+    return !parent->folded && (parent->kind != tabGroup || parent->value.GetInt32() == id) && parent->isShown();
+}
+
+Bool Gadget::scrolls() const {
+    return kind == scrollGroup || dynamic_cast<DescriptionGui*>(gui.get());
 }
 
 Bool Gadget::isEnabled() const {
@@ -484,7 +498,7 @@ void SubDialog::Activate(Int32 id) {
     Gadget* gadget = find(*this, id);
     if (!gadget) return;
     if (gadget->parent && gadget->parent->kind == Gadget::tabGroup)
-        gadget->parent->value = id;
+        showPage(*gadget->parent, id);
     else if (Window* window = windowOf(*this))
         giveFocus(*window, gadget);
 }

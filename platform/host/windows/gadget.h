@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -59,8 +60,9 @@ public:
     ~Gadget();
 
     Bool isGroup() const { return kind <= tabGroup; }
+    Bool scrolls() const; // shows a part of its content when there is no room for all
     Bool isNumber() const { return kind == numberField || kind == editSlider; }
-    Bool isShown() const; // not hidden, nor in a hidden group or on a page behind another
+    Bool isShown() const; // not hidden, nor in a hidden or folded group or on a page behind another
     Bool isEnabled() const;
 
     Layout* const layout;
@@ -76,7 +78,8 @@ public:
     Int32 format = 0, style = 0;
     Bool tristate = false, arrows = false;
     Bool hidden = false, enabled = true;
-    std::vector<Choice> choices; // of a combo box, and the names of pages
+    Bool foldable = false, folded = false; // of a group: only its title is left
+    std::vector<Choice> choices;           // of a combo box, and the names of pages
 
     std::vector<std::unique_ptr<Gadget>> children;
     Int32 columns = 0, rows = 0, groupFlags = 0, border = 0;
@@ -89,7 +92,9 @@ public:
     std::unique_ptr<BaseCustomGui, GuiDeleter> gui;
     std::shared_ptr<ListRows> list;
 
-    Rect place; // in the window
+    Rect place;                     // in the window
+    Int32 scrollX = 0, scrollY = 0; // how far the content is moved, when it scrolls
+    Int32 contentHeight = 0;
 };
 
 // The gadgets of one opening of a window or custom GUI. It outlives the callback in which it is closed.
@@ -143,7 +148,8 @@ struct GeUserArea::State {
     Gadget* gadget = nullptr;
     Int32 width = 0, height = 0;
     Float64 interval = 0, nextTick = 0;
-    cairo_surface_t* surface = nullptr; // what it shows
+    cairo_surface_t* surface = nullptr; // what it shows, in pixels of the screen
+    Float ratio = 0;                    // the screen's, when the surface was made
     cairo_t* context = nullptr;         // while it draws
     GuiColor pen = hostColor::colorBackground, text = hostColor::colorText, background = hostColor::colorTransparent;
     Float opacity = 1;
@@ -153,10 +159,12 @@ struct GeUserArea::State {
 // The host's way into windows, areas and GUIs.
 struct DialogAccess {
     using State = SubDialog::State;
+    static std::map<Int32, Bool>& openGroups(DescriptionGui& gui) { return gui.openGroups; }
     static State& state(const SubDialog& dialog) { return *dialog.state; }
     static void setGadget(BaseCustomGui& gui, Int32 id) { gui.gadgetId = id; }
     static BaseBitmap* image(const BitmapButtonGui& gui) { return gui.images[gui.toggled && gui.images[1]]; }
     static const String& url(const HtmlViewGui& gui) { return gui.url; }
+    static Int32 urlMode(const HtmlViewGui& gui) { return gui.urlMode; }
     static void followLink(const HtmlViewGui& gui, const String& address) {
         if (gui.linkCallback) gui.linkCallback(gui.linkData, address);
     }
@@ -168,10 +176,12 @@ struct AreaAccess {
 
 // ---- layout.cpp
 
-// Natural size of everything, then places within `window`. Areas hear of their new size.
-// `unfolded` shows all that scrolling would reach.
+// Natural size of everything, then places within `window`. Areas hear of their new size. An open window keeps the size
+// that was asked for. `unfolded` shows all that scrolling would reach.
 void layOut(Window& window, Bool unfolded = false);
-constexpr Int32 kMenuBarHeight = 22;                                         // above the window's own area
+void scrollTo(Gadget& gadget);       // so that the user sees it
+constexpr Int32 kMenuBarHeight = 22; // above the window's own area
+constexpr Int32 kScrollBar = 10;
 void forEachGadget(Gadget& root, const std::function<void(Gadget&)>& visit); // custom GUIs included
 
 // ---- userarea.cpp

@@ -49,10 +49,13 @@ struct Grid {
 
 class Layouter {
 public:
-    explicit Layouter(Bool unfolded) : unfolded(unfolded) {}
+    enum Measure { plain, unfolded, areas }; // areas: only what user areas cannot do without
+
+    explicit Layouter(Measure measure) : measure(measure) {}
 
     Size natural(Gadget& gadget) {
         Size size = content(gadget);
+        if (measure == areas) return size;
         size.width = std::max(size.width, gadget.minWidth);
         size.height = std::max(size.height, gadget.minHeight);
         return sizes[&gadget] = size;
@@ -77,13 +80,11 @@ public:
     void place(Gadget& gadget, const Rect& rect) {
         gadget.place = rect;
         if (gadget.area) sizeArea(*gadget.area, rect.width, rect.height);
-        if (Layout* inner = innerLayout(gadget)) placeChildren(inner->root, rect);
-        if (!gadget.isGroup()) return;
-        Rect inside = insideOf(gadget, rect);
-        if (gadget.kind == Gadget::scrollGroup) { // the content is as high as it wants to be
-            inside.height = std::max(inside.height, contentSizes[&gadget].height);
-            inside.width = std::max(inside.width, contentSizes[&gadget].width);
-        }
+        Layout* inner = innerLayout(gadget);
+        if ((!inner && !gadget.isGroup()) || gadget.folded) return;
+        Rect inside = inner ? rect : insideOf(gadget, rect);
+        if (gadget.scrolls()) inside = scrolled(gadget, inside);
+        if (inner) return placeChildren(inner->root, inside);
         if (gadget.kind != Gadget::tabGroup) return placeChildren(gadget, inside);
         for (const auto& page : gadget.children) place(*page, inside);
     }
@@ -94,18 +95,35 @@ private:
         return inner ? DialogAccess::state(*inner).layout.get() : nullptr;
     }
 
+    // The content is as large as it wants to be, and moved by what the user has scrolled.
+    Rect scrolled(Gadget& gadget, Rect inside) {
+        const Size content = contentSizes[&gadget];
+        if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
+        // The attribute view makes its fields narrower instead.
+        const Int32 width = gadget.isGroup() ? std::max(content.width, inside.width) : inside.width;
+        const Int32 height = std::max(content.height, inside.height);
+        gadget.contentHeight = height;
+        gadget.scrollX = std::clamp(gadget.scrollX, 0, width - inside.width);
+        gadget.scrollY = std::clamp(gadget.scrollY, 0, height - inside.height);
+        return {inside.x - gadget.scrollX, inside.y - gadget.scrollY, width, height};
+    }
+
+    Size scrollable(const Gadget& gadget, const Size& whole) {
+        contentSizes[&gadget] = whole;
+        return measure == unfolded ? whole : Size{std::min(whole.width, 120), std::min(whole.height, 80)};
+    }
+
     Size content(Gadget& gadget) {
+        if (measure == areas && !gadget.isGroup() && !gadget.area && !innerLayout(gadget)) return {};
         switch (gadget.kind) {
         case Gadget::group:
-            return framed(gadget, grid(gadget));
-        case Gadget::scrollGroup: {
-            const Size whole = contentSizes[&gadget] = grid(gadget);
-            return unfolded ? whole : Size{std::min(whole.width, 120), std::min(whole.height, 80)};
-        }
+            return framed(gadget, gadget.folded ? Size{widthOf(gadget.text) + 24, 0} : grid(gadget));
+        case Gadget::scrollGroup:
+            return scrollable(gadget, grid(gadget));
         case Gadget::tabGroup:
             return framed(gadget, pages(gadget));
         case Gadget::staticText:
-            return {widthOf(gadget.text) + 4, gadget.text.IsEmpty() ? 0 : kLine};
+            return {widthOf(gadget.text) + 4, gadget.text.IsEmpty() && !gadget.id ? 0 : kLine}; // a text may come later
         case Gadget::button:
             return {widthOf(gadget.text) + 20, kLine + 2};
         case Gadget::checkBox:
@@ -144,7 +162,10 @@ private:
     }
 
     Size ofGui(const Gadget& gadget) {
-        if (Layout* inner = innerLayout(gadget)) return natural(inner->root);
+        if (Layout* inner = innerLayout(gadget)) {
+            const Size whole = natural(inner->root);
+            return gadget.scrolls() ? scrollable(gadget, whole) : whole;
+        }
         if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
             const BaseBitmap* image = DialogAccess::image(*button);
             return image ? Size{image->GetBw() + 4, image->GetBh() + 4} : Size{kLine, kLine};
@@ -244,7 +265,7 @@ private:
         }
     }
 
-    const Bool unfolded;
+    const Measure measure;
     std::unordered_map<const Gadget*, Size> sizes, contentSizes;
 };
 
@@ -261,10 +282,15 @@ void forEachGadget(Gadget& root, const std::function<void(Gadget&)>& visit) {
 void layOut(Window& window, Bool unfolded) {
     constexpr Int32 kSpace = 6; // around everything
     const std::shared_ptr<Layout> layout = window.layout;
-    Layouter layouter(unfolded);
+    Layouter layouter(unfolded ? Layouter::unfolded : Layouter::plain);
     const Size wanted = layouter.natural(layout->root);
-    window.place.width = std::max(window.askedWidth, wanted.width + 2 * kSpace);
-    window.place.height = std::max(window.askedHeight, wanted.height + 2 * kSpace);
+    const Size least = Layouter(Layouter::areas).natural(layout->root);
+    const auto length = [&](Int32 asked, Int32 now, Int32 natural, Int32 smallest) {
+        if (!window.ready || unfolded) return std::max({asked, now, natural + 2 * kSpace});
+        return asked > 0 ? std::max(now, smallest + 2 * kSpace) : natural + 2 * kSpace;
+    };
+    window.place.width = length(window.askedWidth, window.place.width, wanted.width, least.width);
+    window.place.height = length(window.askedHeight, window.place.height, wanted.height, least.height);
     layouter.place(layout->root, {kSpace, kSpace, window.place.width - 2 * kSpace, window.place.height - 2 * kSpace});
 
     Int32 right = window.place.width - kSpace;
@@ -273,4 +299,26 @@ void layOut(Window& window, Bool unfolded) {
         right -= child->minWidth > 0 ? child->minWidth : 200;
         layouter.place(*child, {right, -kMenuBarHeight, window.place.width - kSpace - right, kMenuBarHeight});
     }
+}
+
+void scrollTo(Gadget& gadget) {
+    Bool moved = false;
+    for (Gadget* outer = &gadget; outer;) {
+        Gadget* around = outer->parent;
+        if (!around) around = outer->layout->owner ? DialogAccess::state(*outer->layout->owner).outer : nullptr;
+        if (around && around->scrolls()) {
+            const auto shift = [&](Int32 start, Int32 length, Int32 from, Int32 room, Int32& scroll) {
+                const Int32 before = scroll;
+                if (start + length > from + room) scroll += start + length - from - room;
+                if (start < from) scroll -= from - start;
+                moved |= scroll != before;
+            };
+            const Rect &place = gadget.place, &room = around->place;
+            shift(place.y, place.height, room.y, room.height, around->scrollY);
+            shift(place.x, place.width, room.x, room.width - kScrollBar, around->scrollX);
+        }
+        outer = around;
+    }
+    Window* window = moved && gadget.layout->owner ? windowOf(*gadget.layout->owner) : nullptr;
+    if (window) layOut(*window);
 }

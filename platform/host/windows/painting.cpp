@@ -8,19 +8,10 @@
 #include "c4d/node.h"
 #include "platform/host/bitmaps/fonts.h"
 #include "platform/host/nodes/registry.h"
+#include "platform/host/windows/brush.h"
 #include "platform/host/windows/lists.h"
-
-namespace {
-
-// One shade a purpose, so that windows look of a piece.
-constexpr UInt32 kWindow = 0x2b2d30, kTitleBar = 0x1e1f22, kPanel = 0x323438, kField = 0x1c1d1f, kEdge = 0x46494e,
-                 kRaised = 0x3d4045, kText = 0xd4d6d9, kMuted = 0x8c9096, kAccent = 0x4b8bd4, kSelection = 0x2f5a8a;
-
-Vector rgbOf(UInt32 color) {
-    return Vector(color >> 16 & 255, color >> 8 & 255, color & 255) / 255;
-}
-
-} // namespace
+#include "platform/host/windows/menus.h"
+#include "platform/host/windows/windows.h"
 
 Vector GetGuiColor(Int32 id) {
     switch (id) {
@@ -35,7 +26,7 @@ Vector GetGuiColor(Int32 id) {
     case hostColor::colorEdgeLight:
         return rgbOf(kEdge);
     case hostColor::colorEdgeDark:
-        return rgbOf(0x101113);
+        return rgbOf(kShadow);
     case hostColor::colorSelection:
         return rgbOf(kSelection);
     case hostColor::colorSuggestion:
@@ -80,6 +71,14 @@ void paintBitmap(cairo_t* context, const BaseBitmap& bitmap, const Rect& target,
     cairo_restore(context);
 }
 
+Surface makeSurface(Int32 width, Int32 height) {
+    const Float ratio = screenRatio();
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, Int32(std::ceil(std::max(width, 1) * ratio)),
+                                               Int32(std::ceil(std::max(height, 1) * ratio))));
+    cairo_surface_set_device_scale(surface.get(), ratio, ratio);
+    return surface;
+}
+
 Bool writePng(cairo_surface_t* surface, const std::string& path) {
     return surface && cairo_surface_write_to_png(surface, path.c_str()) == CAIRO_STATUS_SUCCESS;
 }
@@ -88,9 +87,9 @@ namespace {
 
 constexpr Int32 kTitleHeight = 26;
 
-class Painter {
+class Painter : Brush {
 public:
-    explicit Painter(cairo_t* context) : context(context) {}
+    using Brush::Brush;
 
     void paintFrame(const Window& window) {
         fill({0, 0, window.place.width, kTitleHeight}, kTitleBar);
@@ -106,14 +105,8 @@ public:
 
     void paintMenuBar(const Window& window) {
         fill({0, -kMenuBarHeight, window.place.width, kMenuBarHeight}, kPanel);
-        Int32 x = 10;
-        for (const auto& item : window.menu.items) {
-            if (item->kind == MenuItem::separator) continue;
-            const CommandPlugin* command = item->kind == MenuItem::command ? findCommand(item->id) : nullptr;
-            const String& name = command ? command->name : item->text;
-            text(name, x, -kMenuBarHeight, kMenuBarHeight, item->enabled ? kText : kMuted);
-            x += Int32(textWidth(name)) + 16;
-        }
+        for (const auto& [title, place] : menuTitles(window))
+            text(title.text, place.x, place.y, place.height, title.enabled ? kText : kMuted);
     }
 
     void paint(Gadget& gadget) {
@@ -138,7 +131,9 @@ private:
         case Gadget::group:
         case Gadget::scrollGroup:
             if (gadget.border) frame(gadget);
+            if (gadget.folded) break;
             for (const auto& child : gadget.children) paint(*child);
+            if (gadget.scrolls()) scrollBar(gadget);
             break;
         case Gadget::tabGroup:
             tabs(gadget);
@@ -187,54 +182,6 @@ private:
         }
     }
 
-    // ---- Parts
-
-    void color(UInt32 value, Float alpha = 1) {
-        const Vector rgb = rgbOf(value);
-        cairo_set_source_rgba(context, rgb.x, rgb.y, rgb.z, alpha);
-    }
-    void stroke(Float width) {
-        cairo_set_line_width(context, width);
-        cairo_stroke(context);
-    }
-    void fill(const Rect& r, UInt32 value) {
-        color(value);
-        cairo_rectangle(context, r.x, r.y, r.width, r.height);
-        cairo_fill(context);
-    }
-    void roundPath(const Rect& r, Float radius) {
-        const Float x = r.x + 0.5, y = r.y + 0.5, width = r.width - 1, height = r.height - 1, quarter = M_PI / 2;
-        cairo_new_sub_path(context);
-        cairo_arc(context, x + width - radius, y + radius, radius, -quarter, 0);
-        cairo_arc(context, x + width - radius, y + height - radius, radius, 0, quarter);
-        cairo_arc(context, x + radius, y + height - radius, radius, quarter, 2 * quarter);
-        cairo_arc(context, x + radius, y + radius, radius, 2 * quarter, 3 * quarter);
-        cairo_close_path(context);
-    }
-    void box(const Rect& r, UInt32 value) {
-        roundPath(r, 3);
-        color(value);
-        cairo_fill_preserve(context);
-        color(kEdge);
-        stroke(1);
-    }
-    // Vertically in the middle of `height`.
-    void text(const String& value, Int32 x, Int32 y, Int32 height, UInt32 shade, Bool bold = false) {
-        color(shade);
-        drawText(context, value, x, y + std::max((height - textHeight()) / 2, 0.0), kHostFontSize, bold);
-    }
-    void field(const Rect& r, const String& value, UInt32 shade = kText) {
-        box(r, kField);
-        text(value, r.x + 5, r.y, r.height, shade);
-    }
-    void arrow(Float x, Float y, Float size) { // down; up for a negative size
-        color(kMuted);
-        cairo_move_to(context, x - std::abs(size), y - size / 2);
-        cairo_line_to(context, x, y + size / 2);
-        cairo_line_to(context, x + std::abs(size), y - size / 2);
-        stroke(1.4);
-    }
-
     static String labelOf(const std::vector<Gadget::Choice>& choices, Int32 id) {
         for (const Gadget::Choice& choice : choices) {
             if (choice.id == id) return choice.text;
@@ -251,7 +198,17 @@ private:
         cairo_fill_preserve(context);
         color(kEdge);
         stroke(1);
-        if (!group.text.IsEmpty()) text(group.text, r.x + 8, r.y + 1, 20, kText, true);
+        if (group.foldable) foldMark(r.x + 12, r.y + 11, group.folded);
+        if (!group.text.IsEmpty()) text(group.text, r.x + (group.foldable ? 22 : 8), r.y + 1, 20, kText, true);
+    }
+
+    void scrollBar(const Gadget& gadget) {
+        const Rect& r = gadget.place;
+        if (gadget.contentHeight <= r.height) return;
+        const Rect bar{r.x + r.width - kScrollBar + 2, r.y, kScrollBar - 2, r.height};
+        fill(bar, kField);
+        const Float part = Float(r.height) / gadget.contentHeight;
+        fill({bar.x + 1, bar.y + Int32(gadget.scrollY * part), bar.width - 2, Int32(r.height * part)}, kEdge);
     }
 
     void tabs(Gadget& group) {
@@ -285,16 +242,6 @@ private:
     }
 
     // ---- Gadgets
-
-    void checkMark(const Rect& r, Bool on) {
-        box(r, on ? kAccent : kField);
-        if (!on) return;
-        cairo_set_source_rgb(context, 1, 1, 1);
-        cairo_move_to(context, r.x + r.width * 0.22, r.y + r.height * 0.52);
-        cairo_line_to(context, r.x + r.width * 0.43, r.y + r.height * 0.72);
-        cairo_line_to(context, r.x + r.width * 0.78, r.y + r.height * 0.28);
-        stroke(1.8);
-    }
 
     void checkBox(const Rect& mark, const Gadget& gadget) {
         checkMark(mark, gadget.value.GetBool());
@@ -420,6 +367,7 @@ private:
             if (Layout* layout = DialogAccess::state(*inner).layout.get()) {
                 for (const auto& child : layout->root.children) paint(*child);
             }
+            if (gadget.scrolls()) scrollBar(gadget);
         } else if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
             if (button->GetToggle()) box(r, kSelection);
             const BaseBitmap* image = DialogAccess::image(*button);
@@ -444,28 +392,41 @@ private:
             text(DialogAccess::url(*page), r.x + 6, r.y + 2, 18, kAccent);
         }
     }
-
-    cairo_t* context;
 };
 
 } // namespace
 
+static Bool hasMenuBar(const Window& window) {
+    const auto& gadgets = window.layout->root.children;
+    return !window.menu.items.empty() ||
+           std::any_of(gadgets.begin(), gadgets.end(), [](const auto& each) { return each->inMenuLine; });
+}
+static Bool hasTitle(const Window& window) {
+    return window.type != dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE;
+}
+
+Int32 frameHeight(const Window& window) {
+    return (hasTitle(window) ? kTitleHeight : 0) + (hasMenuBar(window) ? kMenuBarHeight : 0);
+}
+
 Surface paintWindow(Window& window, Bool unfolded) {
+    const Rect before = window.place;
     if (unfolded) layOut(window, true);
-    Bool menuBar = !window.menu.items.empty();
-    for (const auto& child : window.layout->root.children) menuBar |= child->inMenuLine;
-    const Int32 top = kTitleHeight + (menuBar ? kMenuBarHeight : 0);
-    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, window.place.width, window.place.height + top));
+    const Int32 top = frameHeight(window);
+    Surface surface = makeSurface(window.place.width, window.place.height + top);
     cairo_t* context = cairo_create(surface.get());
     Painter painter(context);
     const Vector background = GetGuiColor(hostColor::colorBackground);
     cairo_set_source_rgb(context, background.x, background.y, background.z);
     cairo_paint(context);
-    painter.paintFrame(window);
+    if (hasTitle(window)) painter.paintFrame(window);
     cairo_translate(context, 0, top);
-    if (menuBar) painter.paintMenuBar(window);
+    if (hasMenuBar(window)) painter.paintMenuBar(window);
     for (const auto& child : window.layout->root.children) painter.paint(*child);
     cairo_destroy(context);
-    if (unfolded) layOut(window);
+    if (unfolded) {
+        window.place = before;
+        layOut(window);
+    }
     return surface;
 }

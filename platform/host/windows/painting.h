@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/host/windows/gadget.h"
+#include "platform/host/windows/menus.h"
 
 class BaseBitmap;
 
@@ -17,7 +18,20 @@ struct SurfaceDeleter {
 };
 using Surface = std::unique_ptr<cairo_surface_t, SurfaceDeleter>;
 
+// For a picture of that many points, with the pixels that the screen has for them.
+Surface makeSurface(Int32 width, Int32 height);
+
+struct MenuTitle {
+    MenuEntry menu;
+    Rect place; // in the window
+};
+std::vector<MenuTitle> menuTitles(const Window& window); // of its menu bar
+
+Int32 frameHeight(const Window& window); // title and menu bar, above the window's place
+
 // The whole window with frame, menu bar and every gadget. Unfolded it is large enough to show what scrolling and a
 // small window would hide.
 Surface paintWindow(Window& window, Bool unfolded);
+// All open windows as they lie over each other, with the menus that stand open, bubble help and pointer.
+Surface paintScreen(const std::vector<OpenMenu>& menus);
 Bool writePng(cairo_surface_t* surface, const std::string& path);

@@ -1,8 +1,10 @@
 #include "platform/host/windows/pointer.h"
 
 #include <deque>
+#include <utility>
 
 #include "c4d/userarea.h"
+#include "platform/host/program/clock.h"
 
 namespace {
 
@@ -35,10 +37,12 @@ BaseContainer inputMessage(Int32 device, Int32 channel, Int32 value, Bool double
 }
 
 BaseContainer nextInputState(Int32 device, Int32 channel) {
+    if (const auto look = std::exchange(current.look, nullptr)) look();
     const Bool down = !drag.empty();
     if (down) {
-        current = drag.front();
+        current = std::move(drag.front());
         drag.pop_front();
+        if (current.after > 0) advanceClock(current.after);
     }
     return inputMessage(device, channel, down);
 }

@@ -1,6 +1,7 @@
 // The mouse and the keyboard as the user moves them: states that are prepared before a press and polled during it.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "c4d/container.h"
@@ -8,6 +9,8 @@
 struct PointerState {
     Int32 x = 0, y = 0; // on the screen
     Int32 qualifier = 0;
+    Float64 after = 0;                    // milliseconds that pass before the pointer gets here
+    std::function<void()> look = nullptr; // called with the button down, once this place has been dealt with
 };
 
 void movePointer(const PointerState& state);

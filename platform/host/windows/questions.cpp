@@ -5,6 +5,8 @@
 #include <optional>
 
 #include "c4d/menu.h"
+#include "platform/host/windows/menus.h"
+#include "platform/host/windows/pointer.h"
 
 namespace {
 
@@ -60,8 +62,18 @@ void answerColor(const Vector& color) {
     give(colors, color);
 }
 
-Int32 ShowPopupMenu(SubDialog*, Int32, Int32, const BaseContainer& menu, Int32) {
-    return ask({Question::popupMenu, menu.GetString(popup::popupTitle), "", menu}, popups).value_or(0);
+Int32 ShowPopupMenu(SubDialog*, Int32 x, Int32 y, const BaseContainer& menu, Int32 flags) {
+    Question question{Question::popupMenu, menu.GetString(popup::popupTitle), "", menu};
+    question.x = x == mousePosition::MOUSEPOS ? pointerState().x : x;
+    question.y = y == mousePosition::MOUSEPOS ? pointerState().y : y;
+    question.flags = flags;
+    std::lock_guard lock(mutex);
+    if (!popups.empty()) {
+        if (readMenu(menu).find(popups.front())) question.chosen = popups.front();
+        popups.pop_front();
+    }
+    asked.push_back(question);
+    return question.chosen;
 }
 
 void MessageDialog(const String& text, Bool) {

@@ -9,11 +9,13 @@ struct Question {
     enum Kind { popupMenu, message, yesNo, rename, file, color };
     Kind kind;
     String title, text;
-    BaseContainer entries; // of a pop-up menu
+    BaseContainer entries;         // of a pop-up menu
+    Int32 x = 0, y = 0, flags = 0; // where it opened on the screen
+    Int32 chosen = 0;              // its entry, 0: dismissed
 };
 std::vector<Question> askedQuestions();
 
-void answerPopup(Int32 id);
+void answerPopup(Int32 id); // a menu that does not offer the entry is dismissed
 void answerYesNo(Bool yes);
 void answerRename(const String& text);
 void answerFile(const Filename& path);

@@ -13,6 +13,7 @@
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/painting.h"
 #include "platform/host/windows/pointer.h"
+#include "platform/host/windows/windows.h"
 
 GeUserArea::GeUserArea() : state(std::make_unique<State>()) {}
 
@@ -81,11 +82,13 @@ void attachArea(GeUserArea& area, Gadget& gadget) {
 
 void sizeArea(GeUserArea& area, Int32 width, Int32 height) {
     AreaAccess::State& state = AreaAccess::state(area);
-    if (state.surface && state.width == width && state.height == height) return;
+    const Float ratio = screenRatio();
+    if (state.surface && state.width == width && state.height == height && state.ratio == ratio) return;
     state.width = width;
     state.height = height;
+    state.ratio = ratio;
     cairo_surface_destroy(state.surface);
-    state.surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, std::max(width, 1), std::max(height, 1));
+    state.surface = makeSurface(width, height).release();
     area.Sized(width, height);
     const Gadget* gadget = state.gadget;
     const Window* window = gadget && gadget->layout->owner ? windowOf(*gadget->layout->owner) : nullptr;
@@ -138,7 +141,7 @@ GeDialog* GeUserArea::GetDialog() const {
 }
 
 Float GeUserArea::GetPixelRatio() const {
-    return 1;
+    return state->gadget ? screenRatio() : 1;
 }
 
 Bool GeUserArea::HasFocus() const {

@@ -19,6 +19,8 @@ std::vector<std::shared_ptr<Window>> windows; // the front window is the last
 std::deque<std::function<void(GeDialog&)>> modalActions;
 UInt64 windowCount = 0;
 
+Float ratio = 1;
+
 constexpr Int32 kHostPlace = 100;
 
 // Keeps a window's gadgets alive while the dialog runs, which may close or delete itself.
@@ -191,7 +193,7 @@ void GeDialog::SetTimer(Int32 milliseconds) {
 }
 
 Float GeDialog::GetPixelRatio() const {
-    return 1;
+    return DialogAccess::state(*this).window ? ratio : 1;
 }
 
 Bool GeDialog::CheckCoreMessage(const BaseContainer&) {
@@ -317,6 +319,24 @@ std::vector<std::shared_ptr<Window>> openWindows() {
     std::vector<std::shared_ptr<Window>> open;
     visitWindows([&](const auto& window) { open.push_back(window); });
     return open;
+}
+
+std::vector<std::shared_ptr<Window>> stackedWindows() {
+    std::vector<std::shared_ptr<Window>> stack = windows;
+    std::erase_if(stack, [](const auto& window) { return !window->ready; });
+    return stack;
+}
+
+Float screenRatio() {
+    return ratio;
+}
+
+void setScreenRatio(Float wanted) {
+    ratio = std::clamp(wanted, 0.5, 4.0);
+    visitWindows([](const std::shared_ptr<Window>& window) {
+        const DialogCall call(window);
+        layOut(*window);
+    });
 }
 
 void sendToWindows(Int32 id, const BaseContainer& message) {

@@ -11,7 +11,8 @@ class BaseList2D;
 class GeDialog;
 struct Window;
 
-std::vector<std::shared_ptr<Window>> openWindows(); // in the order of opening
+std::vector<std::shared_ptr<Window>> openWindows();    // in the order of opening
+std::vector<std::shared_ptr<Window>> stackedWindows(); // the front one is the last
 void sendToWindows(Int32 id, const BaseContainer& message);
 Bool tickWindows();
 Float64 nextWindowTick(); // on the host's clock
@@ -21,6 +22,10 @@ void loseFocus(GeDialog& dialog);
 Bool closeByUser(GeDialog& dialog); // asks first; false: it stays open
 void askWindowsToClose();
 void closeWindows(); // without asking
+
+// Pixels of the screen for one point, in each direction: 2 on a fine screen. Sizes and places count in points.
+Float screenRatio();
+void setScreenRatio(Float ratio);
 
 // What the user does in the next modal window. Without anything prepared the window is closed at once.
 void prepareModal(std::function<void(GeDialog&)> actions);
