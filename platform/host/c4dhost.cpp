@@ -8,13 +8,17 @@
 #include <unistd.h>
 
 #include "platform/host/program/resources.h"
+#include "platform/host/steps.h"
 #include "platform/host/testing.h"
 
 namespace {
 
 constexpr const char* kUsage =
     "c4dhost [--plugin DIR] [--host 2023|26|25] [--home DIR] [--live PNG] [--render PNG] [--frame N] [--size WxH]\n"
-    "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n";
+    "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n"
+    "In their order, as often as wanted, before anything is rendered:\n"
+    "        [--ratio N] [--command ID] [--step \"WHAT THE USER DOES\"] [--window SUBID PNG] [--screen PNG] [--save "
+    "SCENE]\n";
 
 struct HostVersion {
     const char* name;
@@ -24,11 +28,20 @@ struct HostVersion {
 constexpr HostVersion kVersions[] = {
     {"2023", 2023100, "c4dLumora-R27"}, {"26", 26100, "c4dLumora-R26"}, {"25", 25100, "c4dLumora-R25"}};
 
+// What is done with the open scene before anything is rendered.
+struct Action {
+    enum Kind { ratio, command, step, window, screen, save };
+    Kind kind;
+    std::string text; // a step, or the path of what is written
+    Int32 number = 0;
+};
+
 struct Options {
     std::string plugin, home, live, render, scene;
     const HostVersion* version = kVersions;
     std::optional<Int32> frame, samples, width, height;
     Bool list = false;
+    std::vector<Action> actions;
     std::vector<std::string> moduleArguments;
 };
 
@@ -39,10 +52,10 @@ struct Failure {
     int status = kFailed;
 };
 
-Int32 wholeNumber(const std::string& option, const std::string& text, Int32 least) {
+Int32 wholeNumber(const std::string& option, const std::string& text, Int32 least, Int32 most = 1000000) {
     char* end = nullptr;
     const long value = std::strtol(text.c_str(), &end, 10);
-    if (text.empty() || *end || value < least || value > 1000000)
+    if (text.empty() || *end || value < least || value > most)
         throw Failure{option + " takes a number, not \"" + text + "\"."};
     return Int32(value);
 }
@@ -77,6 +90,19 @@ Options readOptions(int count, char** texts) {
             options.samples = wholeNumber(option, value(), 1);
         else if (option == "--list")
             options.list = true;
+        else if (option == "--ratio")
+            options.actions.push_back({Action::ratio, {}, wholeNumber(option, value(), 1)});
+        else if (option == "--command")
+            options.actions.push_back({Action::command, {}, wholeNumber(option, value(), 1, INT32_MAX)});
+        else if (option == "--step")
+            options.actions.push_back({Action::step, value()});
+        else if (option == "--window") {
+            const Int32 subId = wholeNumber(option, value(), 0);
+            options.actions.push_back({Action::window, value(), subId});
+        } else if (option == "--screen")
+            options.actions.push_back({Action::screen, value()});
+        else if (option == "--save")
+            options.actions.push_back({Action::save, value()});
         else if (option == "--size") {
             const std::string size = value();
             const std::size_t cross = size.find('x');
@@ -350,6 +376,75 @@ void renderLive(BaseDocument& document, const Options& options) {
     live::image.reset();
 }
 
+// ---- Windows and commands
+
+// From a saved layout, as the user finds it after a start; there is no telling to which command it belongs.
+void openWindow(Int32 subId) {
+    for (const Registration& each : registrations()) {
+        if (bench::findWindow(subId)) return;
+        if (findCommand(each.id)) bench::restoreWindow(each.id, {subId});
+        bench::settle();
+    }
+    if (!bench::findWindow(subId)) throw Failure{"No command opens a window " + std::to_string(subId) + "."};
+}
+
+class Actions {
+public:
+    explicit Actions(const std::vector<Action>& all) : all(all) {
+        // A modal window gets what comes next, until it is closed.
+        answerModal([this](GeDialog& dialog) {
+            try {
+                while (dialog.IsOpen() && next < this->all.size()) runNext();
+            } catch (const Failure& caught) { // it must not pass through the module
+                failure = caught;
+                next = this->all.size();
+            }
+        });
+    }
+    ~Actions() { answerModal(nullptr); }
+
+    void run() {
+        while (next < all.size()) runNext();
+        if (failure) throw *failure;
+    }
+
+private:
+    void runNext() {
+        const Action& action = all[next++];
+        std::string error;
+        switch (action.kind) {
+        case Action::ratio:
+            setScreenRatio(action.number);
+            break;
+        case Action::command:
+            CallCommand(action.number);
+            break;
+        case Action::step:
+            if (!user.act(action.text, error)) throw Failure{error};
+            break;
+        case Action::window:
+            openWindow(action.number);
+            [[fallthrough]];
+        case Action::screen:
+            if (!user.savePicture(action.number, action.text))
+                throw Failure{"The picture cannot be written to " + action.text + "."};
+            std::cout << action.text << "\n";
+            break;
+        case Action::save:
+            if (!SaveDocument(GetActiveDocument(), Filename(action.text)))
+                throw Failure{"The scene cannot be written to " + action.text + "."};
+            std::cout << action.text << "\n";
+            break;
+        }
+        bench::settle();
+    }
+
+    const std::vector<Action>& all;
+    std::size_t next = 0;
+    std::optional<Failure> failure;
+    bench::User user;
+};
+
 void run(const Options& options) {
     const Home home(options.home);
     Session session({Filename(home.path.string()), options.version->number, true, options.moduleArguments});
@@ -359,12 +454,16 @@ void run(const Options& options) {
     String error;
     if (!session.LoadPlugin(Filename(plugin), error)) throw Failure{error.ToUtf8()};
     if (options.list) listPlugins();
-    if (options.scene.empty()) return;
+    if (options.scene.empty() && options.actions.empty()) return;
 
-    if (!LoadFile(Filename(options.scene), &error)) throw Failure{error.ToUtf8()};
+    if (options.scene.empty())
+        InsertDocument(BaseDocument::Alloc());
+    else if (!LoadFile(Filename(options.scene), &error))
+        throw Failure{error.ToUtf8()};
     BaseDocument& document = *GetActiveDocument();
     prepare(document, options);
-    if (options.live.empty() && options.render.empty()) listScene(document);
+    Actions(options.actions).run();
+    if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
     if (!options.live.empty()) renderLive(document, options);
     if (!options.render.empty()) renderFrame(document, options);
 }

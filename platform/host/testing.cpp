@@ -290,7 +290,7 @@ Bool fold(SubDialog& dialog, Int32 id, Bool open) {
     Gadget* group = reach(dialog, id);
     auto* view = dynamic_cast<DescriptionGui*>(&dialog);
     if (!group || !group->foldable || !view) return false;
-    DialogAccess::openGroups(*view)[id] = open;
+    DialogAccess::state(*view).openGroups[id] = open;
     group->folded = !open;
     layOut(*windowOf(dialog));
     return true;

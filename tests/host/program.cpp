@@ -80,3 +80,31 @@ TEST(Program, OpensASceneAndRendersWithWhatThePluginOffers) {
     image->GetPixel(0, 0, red, green, blue);
     EXPECT_EQ(red, 240); // the last image
 }
+
+TEST(Program, ShowsWindowsAndDoesWhatTheUserWould) {
+    const TestHome home;
+    const auto picture = [&](const char* name) { return home.path + "/" + name + ".png"; };
+    const Outcome done = run(kSample + "--window 77 " + picture("first") +
+                             " --step \"answer name Changed\" --step 'click \"Sample switch\"' " +
+                             "--step list --step 'menu File' --ratio 2 --window 77 " + picture("menu") + " --save " +
+                             home.path + "/new.c4d");
+    EXPECT_EQ(done.status, 0) << done.text;
+    EXPECT_NE(done.text.find("check box \"Changed\""), std::string::npos) << done.text;
+    EXPECT_NE(done.text.find("menu \"Sample command\""), std::string::npos) << done.text;
+    const AutoFree<BaseBitmap> first(BaseBitmap::Alloc()), menu(BaseBitmap::Alloc());
+    ASSERT_EQ(first->Init(Filename(picture("first"))), imageResult::IMAGERESULT_OK);
+    ASSERT_EQ(menu->Init(Filename(picture("menu"))), imageResult::IMAGERESULT_OK);
+    EXPECT_GE(menu->GetBw(), 2 * first->GetBw());
+    EXPECT_TRUE(std::filesystem::exists(home.path + "/new.c4d"));
+
+    const std::pair<const char*, const char*> faults[] = {
+        {"--step 'click 5'", "click 5: No window has a gadget 5."},
+        {"--step jump", "jump: There is no such step."},
+        {"--window 78 x.png", "No command opens a window 78."},
+    };
+    for (const auto& [arguments, text] : faults) {
+        const Outcome failed = run(kSample + arguments);
+        EXPECT_EQ(failed.status, 1);
+        EXPECT_EQ(failed.text, std::string("c4dhost: ") + text + "\n");
+    }
+}

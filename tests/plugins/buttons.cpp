@@ -1,10 +1,22 @@
 // What the buttons of nodes put into their links, and what follows an edit.
+#include "catalogues/nodeCatalog.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
 
 namespace {
 
-class Buttons : public NodeTest {};
+class Buttons : public NodeTest {
+protected:
+    // Chooses a type in the next menu, which offers just this one.
+    static void answerWithType(Int32 type) {
+        NodeCatalogEntry entry;
+        entry.pluginId = type;
+        entry.category = -1;
+        liveController->nodeCatalog = {entry};
+        answerPopup(type);
+    }
+};
 
 TEST_F(Buttons, FillTheirLink) {
     const struct {
@@ -44,7 +56,7 @@ TEST_F(Buttons, FillTheirLink) {
         if (each.choice) {
             press(node, each.button); // without an answer the menu closes
             EXPECT_EQ(getPrmLink(node, each.link), nullptr) << name;
-            answerPopup(each.choice);
+            answerWithType(each.choice);
         }
         press(node, each.button);
         BaseList2D* added = getPrmLink(node, each.link);
@@ -54,7 +66,7 @@ TEST_F(Buttons, FillTheirLink) {
             EXPECT_EQ(getPrmFloat(added, 1080, 0), each.value) << name;
         }
 
-        if (each.choice) answerPopup(each.choice);
+        if (each.choice) answerWithType(each.choice);
         press(node, each.button);
         EXPECT_EQ(getPrmLink(node, each.link) != added, each.again) << name;
     }
@@ -63,7 +75,7 @@ TEST_F(Buttons, FillTheirLink) {
 TEST_F(Buttons, AreUndoneInOneStep) {
     BaseList2D* dirt = make(shaderType::DirtTexture);
     BaseList2D* before = link(dirt, 1245);
-    answerPopup(shaderType::NoiseTexture);
+    answerWithType(shaderType::NoiseTexture);
     press(dirt, 1255);
     ASSERT_NE(getPrmLink(dirt, 1245), before);
     ASSERT_TRUE(document->DoUndo());

@@ -173,6 +173,22 @@ public:
     }
 };
 
+class Window : public GeDialog {
+public:
+    Bool CreateLayout() override {
+        SetTitle("Sample window");
+        BeginSubMenu("File");
+        AddMenuCommand(commandId);
+        EndSubMenu();
+        AddCheckBox(knob, layoutFlag::fillWidth, 120, 0, "Sample switch");
+        return true;
+    }
+    Bool Command(Int32, const BaseContainer&) override {
+        String name;
+        return RenameDialog(name) && SetString(knob, name);
+    }
+};
+
 class Command : public CommandData {
 public:
     ~Command() override { note("command.destructor"); }
@@ -186,8 +202,11 @@ public:
     }
     Bool RestoreLayout(LayoutRecord* record) override {
         note("command.RestoreLayout" + text(*reinterpret_cast<Int32*>(record)));
-        return true;
+        return record->subId != windowSubId || window.RestoreLayout(commandId, windowSubId, record);
     }
+
+private:
+    Window window;
 };
 
 class Messages : public MessageData {

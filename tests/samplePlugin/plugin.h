@@ -21,6 +21,7 @@ enum : Int32 {
     libraryId,
     refusedId,
 };
+constexpr Int32 windowSubId = 77;                           // of the window that its command restores
 enum : Int32 { value = 1000, button = 1001 };               // parameters of every class
 enum : Int32 { sampleGroup = 100, knob = 101, area = 102 }; // gadgets of the custom GUI
 

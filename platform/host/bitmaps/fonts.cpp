@@ -67,8 +67,12 @@ Float textWidth(const String& text, Float size, Bool bold) {
 }
 
 Float textHeight(Float size) {
-    const cairo_font_extents_t extents = Scaled(size, false).extents();
-    return extents.ascent + extents.descent;
+    const auto measure = [](Float size) {
+        const cairo_font_extents_t extents = Scaled(size, false).extents();
+        return extents.ascent + extents.descent;
+    };
+    static const Float hostHeight = measure(kHostFontSize); // asked for by every row of a list
+    return size == kHostFontSize ? hostHeight : measure(size);
 }
 
 void drawText(cairo_t* context, const String& text, Float x, Float y, Float size, Bool bold) {

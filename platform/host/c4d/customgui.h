@@ -1,8 +1,6 @@
 // Gadgets with an object behind them: those of plug-ins, and those that the host brings.
 #pragma once
 
-#include <map>
-
 #include "c4d/container.h"
 #include "c4d/dialog.h"
 
@@ -71,7 +69,7 @@ private:
     Bool toggled = false;
 };
 
-// The attribute view, which scrolls. Groups fold unless the setting forbids it. An edit goes to every shown node.
+// The attribute view. An edit goes to every shown node.
 class DescriptionGui : public SubDialog, public BaseCustomGui {
 public:
     using BaseCustomGui::BaseCustomGui;
@@ -85,9 +83,7 @@ public:
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
 
 private:
-    friend struct DialogAccess;
     std::vector<BaseLink> shown;
-    std::map<Int32, Bool> openGroups; // what the user has folded or opened
     void Rebuild();
 };
 

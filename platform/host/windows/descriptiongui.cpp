@@ -35,7 +35,7 @@ private:
             dialog.GroupBegin(id, layoutFlag::fillWidth, std::max(settings.GetInt32(descKey::columns, 1), 1), 0, name);
             dialog.GroupBorder(groupBorder::groupBorder6);
             Gadget& group = *DialogAccess::state(dialog).layout->open.back();
-            const auto& chosen = DialogAccess::openGroups(dialog);
+            const auto& chosen = DialogAccess::state(dialog).openGroups;
             const auto known = chosen.find(id);
             group.foldable = folds && !name.IsEmpty();
             group.folded = group.foldable && !(known == chosen.end() ? settings.GetBool(descKey::open) : known->second);

@@ -142,6 +142,7 @@ struct SubDialog::State {
     std::shared_ptr<Layout> layout;
     std::shared_ptr<Window> window; // of a GeDialog
     Gadget* outer = nullptr;        // of a custom GUI: the gadget that shows it
+    std::map<Int32, Bool> openGroups; // of an attribute view: what the user has folded or opened
 };
 
 struct GeUserArea::State {
@@ -159,7 +160,6 @@ struct GeUserArea::State {
 // The host's way into windows, areas and GUIs.
 struct DialogAccess {
     using State = SubDialog::State;
-    static std::map<Int32, Bool>& openGroups(DescriptionGui& gui) { return gui.openGroups; }
     static State& state(const SubDialog& dialog) { return *dialog.state; }
     static void setGadget(BaseCustomGui& gui, Int32 id) { gui.gadgetId = id; }
     static BaseBitmap* image(const BitmapButtonGui& gui) { return gui.images[gui.toggled && gui.images[1]]; }

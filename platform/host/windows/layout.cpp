@@ -49,13 +49,17 @@ struct Grid {
 
 class Layouter {
 public:
-    enum Measure { plain, unfolded, areas }; // areas: only what user areas cannot do without
+    // `least`: texts may be cut, and user areas have the size that they cannot do without.
+    enum Measure { plain, unfolded, least };
 
     explicit Layouter(Measure measure) : measure(measure) {}
 
     Size natural(Gadget& gadget) {
         Size size = content(gadget);
-        if (measure == areas) return size;
+        if (measure == least) {
+            const Bool shrinks = gadget.isGroup() || gadget.area || innerLayout(gadget);
+            return shrinks ? size : Size{0, std::max(size.height, gadget.minHeight)};
+        }
         size.width = std::max(size.width, gadget.minWidth);
         size.height = std::max(size.height, gadget.minHeight);
         return sizes[&gadget] = size;
@@ -114,7 +118,6 @@ private:
     }
 
     Size content(Gadget& gadget) {
-        if (measure == areas && !gadget.isGroup() && !gadget.area && !innerLayout(gadget)) return {};
         switch (gadget.kind) {
         case Gadget::group:
             return framed(gadget, gadget.folded ? Size{widthOf(gadget.text) + 24, 0} : grid(gadget));
@@ -284,7 +287,7 @@ void layOut(Window& window, Bool unfolded) {
     const std::shared_ptr<Layout> layout = window.layout;
     Layouter layouter(unfolded ? Layouter::unfolded : Layouter::plain);
     const Size wanted = layouter.natural(layout->root);
-    const Size least = Layouter(Layouter::areas).natural(layout->root);
+    const Size least = Layouter(Layouter::least).natural(layout->root);
     const auto length = [&](Int32 asked, Int32 now, Int32 natural, Int32 smallest) {
         if (!window.ready || unfolded) return std::max({asked, now, natural + 2 * kSpace});
         return asked > 0 ? std::max(now, smallest + 2 * kSpace) : natural + 2 * kSpace;

@@ -10,6 +10,14 @@ ListRows::Row* ListRows::find(Int32 id) {
     return found == rows.end() ? nullptr : &*found;
 }
 
+void ListRows::bringIntoView(Int32 lines) {
+    if (const Row* row = find(std::exchange(wanted, -1))) {
+        const Int32 line = Int32(row - rows.data());
+        first = std::clamp(first, line - std::max(lines, 1) + 1, line);
+    }
+    first = std::clamp(first, 0, std::max(Int32(rows.size()) - 1, 0));
+}
+
 SimpleListView::SimpleListView() : rows(std::make_shared<ListRows>()) {}
 SimpleListView::~SimpleListView() = default;
 
@@ -62,5 +70,7 @@ Int32 SimpleListView::GetSelectedRow() const {
     return -1;
 }
 
-void SimpleListView::ShowRow(Int32) {} // every row is in reach without a screen
-void SimpleListView::DataChanged() {}  // rows are read where they stand
+void SimpleListView::ShowRow(Int32 row) {
+    rows->wanted = row;
+}
+void SimpleListView::DataChanged() {} // rows are read where they stand

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "c4d/bitmap.h"
 #include "c4d/customdata.h"
@@ -321,8 +322,9 @@ private:
         if (!gadget.list) return;
         constexpr Int32 kRow = 20;
         const BaseContainer& columns = gadget.list->columns;
+        gadget.list->bringIntoView((r.height - 4) / kRow);
         Int32 y = r.y + 2;
-        for (const ListRows::Row& row : gadget.list->rows) {
+        for (const ListRows::Row& row : std::span(gadget.list->rows).subspan(gadget.list->first)) {
             if (row.selected) fill({r.x + 1, y, r.width - 2, kRow}, kSelection);
             Int32 x = r.x + 6;
             for (Int32 i = 0; i < columns.GetCount(); ++i) {

@@ -32,6 +32,7 @@ Int32 frameHeight(const Window& window); // title and menu bar, above the window
 // The whole window with frame, menu bar and every gadget. Unfolded it is large enough to show what scrolling and a
 // small window would hide.
 Surface paintWindow(Window& window, Bool unfolded);
-// All open windows as they lie over each other, with the menus that stand open, bubble help and pointer.
-Surface paintScreen(const std::vector<OpenMenu>& menus);
+// All open windows as they lie over each other, with the menus that stand open, bubble help and pointer. `only` leaves out
+// the others but for pop-up windows.
+Surface paintScreen(const std::vector<OpenMenu>& menus, const GeDialog* only = nullptr);
 Bool writePng(cairo_surface_t* surface, const std::string& path);

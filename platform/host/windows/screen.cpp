@@ -8,7 +8,7 @@
 namespace {
 
 constexpr UInt32 kBackdrop = 0x15171a;
-constexpr Int32 kMargin = 12, kRow = 22, kLine = 9, kIcon = 16, kTextStart = 28;
+constexpr Int32 kMargin = 12, kRow = 22, kLine = 9, kHelpLine = 17, kIcon = 16, kTextStart = 28;
 
 Int32 heightOf(const MenuEntry& entry) {
     return entry.kind == MenuEntry::separator ? kLine : kRow;
@@ -39,6 +39,28 @@ void addPanels(std::vector<Panel>& panels, const MenuEntry& menu, Int32 x, Int32
     }
 }
 
+// The help beside the pointer, without lines when there is none.
+struct Bubble {
+    Bubble(const BaseContainer& answer, const PointerState& at) {
+        const String title = answer.GetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE);
+        const String help = answer.GetString(cursorAnswer::RESULT_BUBBLEHELP);
+        if (help.IsEmpty() || answer.GetBool(cursorAnswer::RESULT_SUPPRESSBUBBLE)) return;
+        titled = !title.IsEmpty();
+        if (titled) lines.push_back(title);
+        for (Int32 start = 0, end = 0; end >= 0; start = end + 1) {
+            end = help.FindFirst("\n", start);
+            lines.push_back(help.SubStr(start, end < 0 ? INT32_MAX : end - start));
+        }
+        Float width = 0;
+        for (const String& line : lines) width = std::max(width, textWidth(line, kHostFontSize, titled));
+        place = {at.x + 14, at.y + 20, Int32(width) + 16, Int32(lines.size()) * kHelpLine + 8};
+    }
+
+    std::vector<String> lines;
+    Bool titled = false;
+    Rect place;
+};
+
 class ScreenPainter : Brush {
 public:
     using Brush::Brush;
@@ -61,14 +83,18 @@ public:
         }
     }
 
-    void paintBubble(const Rect& r, const String& title, const String& help) {
-        box(r, kField);
-        if (!title.IsEmpty()) text(title, r.x + 8, r.y + 4, kRow, kText, true);
-        text(help, r.x + 8, r.y + r.height - kRow - 4, kRow, kText);
+    void paintBubble(const Bubble& bubble) {
+        box(bubble.place, kField);
+        Int32 y = bubble.place.y + 4;
+        for (const String& line : bubble.lines) {
+            text(line, bubble.place.x + 8, y, kHelpLine, kText, bubble.titled && &line == &bubble.lines.front());
+            y += kHelpLine;
+        }
     }
 
     void paintPointer(Int32 x, Int32 y, Int32 shape) {
         const auto outline = [&](std::initializer_list<std::pair<Float, Float>> points) {
+            cairo_new_path(context);
             for (const auto& [dx, dy] : points) cairo_line_to(context, x + dx, y + dy);
             cairo_close_path(context);
             cairo_set_source_rgb(context, 1, 1, 1);
@@ -107,24 +133,21 @@ Rect framed(const Window& window) {
 
 } // namespace
 
-Surface paintScreen(const std::vector<OpenMenu>& menus) {
-    const auto windows = stackedWindows();
+Surface paintScreen(const std::vector<OpenMenu>& menus, const GeDialog* only) {
+    auto windows = stackedWindows();
+    std::erase_if(windows, [&](const auto& window) {
+        return only && window->dialog != only && window->type != dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE;
+    });
     std::vector<Panel> panels;
     for (const OpenMenu& each : menus) addPanels(panels, each.menu, each.x, each.y);
     const PointerState& at = pointerState();
     const BaseContainer& answer = windows.empty() ? BaseContainer::kEmpty : windows.back()->pointerAnswer;
-    const String title = answer.GetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE);
-    const String help = answer.GetBool(cursorAnswer::RESULT_SUPPRESSBUBBLE)
-                            ? String()
-                            : answer.GetString(cursorAnswer::RESULT_BUBBLEHELP);
-    const Rect bubble{at.x + 14, at.y + 20,
-                      Int32(std::max(textWidth(help), textWidth(title, kHostFontSize, true))) + 16,
-                      (title.IsEmpty() ? 1 : 2) * kRow + 8};
+    const Bubble bubble(answer, at);
 
     Rect all;
     for (const auto& window : windows) all = unite(all, framed(*window));
     for (const Panel& panel : panels) all = unite(all, panel.place);
-    if (!help.IsEmpty()) all = unite(all, bubble);
+    if (!bubble.lines.empty()) all = unite(all, bubble.place);
     all = {all.x - kMargin, all.y - kMargin, all.width + 2 * kMargin, all.height + 2 * kMargin};
 
     Surface surface = makeSurface(all.width, all.height);
@@ -141,7 +164,7 @@ Surface paintScreen(const std::vector<OpenMenu>& menus) {
     }
     ScreenPainter painter(context);
     for (const Panel& panel : panels) painter.paintPanel(panel);
-    if (!help.IsEmpty()) painter.paintBubble(bubble, title, help);
+    if (!bubble.lines.empty()) painter.paintBubble(bubble);
     painter.paintPointer(at.x, at.y, answer.GetInt32(cursorAnswer::RESULT_CURSOR, shownPointer()));
     cairo_destroy(context);
     return surface;

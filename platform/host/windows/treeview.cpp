@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 
 #include "c4d/listview.h"
 #include "c4d/menu.h"
@@ -116,6 +117,8 @@ public:
     BaseContainer columnTypes;
     UInt64 generation = 0; // grows when old items may be gone
 
+    void forgetWidths() { widths.clear(); }
+
     Bool GetMinSize(Int32& width, Int32& height) override {
         width = 160;
         height = 100;
@@ -126,9 +129,11 @@ public:
     Bool InputEvent(const BaseContainer& message) override;
 
 private:
-    std::vector<Row> rows();
+    std::vector<Row> rows() { return rows(GetHeight()); } // down to the last one in view
+    std::vector<Row> rows(Int32 end);
     std::vector<Column> columns(const std::vector<Row>& rows);
-    void addRows(std::vector<Row>& rows, void* item, Int32 depth);
+    void addRows(std::vector<Row>& rows, void* item, Int32 depth, Int32 end);
+    Int32 longestScroll();
     Int32 headerHeight() { return functions->GetHeaderHeight(root, userData, this); }
     void drawCell(const Row& row, const Column& column, Bool selected);
     void pressLeft(const BaseContainer& message, Int32 x, Int32 y);
@@ -137,6 +142,7 @@ private:
     const Row* rowAt(const std::vector<Row>& rows, Int32 y) const;
 
     Int32 scroll = 0;
+    std::map<Int32, Int32> widths; // of columns, by the cells that were in view so far
 };
 
 struct TreeViewGui::State {
@@ -156,12 +162,14 @@ TreeViewGui::~TreeViewGui() = default;
 
 void TreeViewGui::SetLayout(Int32, const BaseContainer& columns) {
     state->area.columnTypes = columns;
+    state->area.forgetWidths();
 }
 
 Bool TreeViewGui::SetRoot(void* root, TreeViewFunctions* functions, void* userData) {
     state->area.root = root;
     state->area.functions = functions;
     state->area.userData = userData;
+    state->area.forgetWidths();
     ++state->area.generation;
     return functions != nullptr;
 }
@@ -173,22 +181,28 @@ void TreeViewGui::Refresh() {
 
 // ---- Rows and columns
 
-void TreeArea::addRows(std::vector<Row>& rows, void* item, Int32 depth) {
+void TreeArea::addRows(std::vector<Row>& rows, void* item, Int32 depth, Int32 end) {
     for (; item; item = functions->GetNext(root, userData, item)) {
+        if (!rows.empty() && rows.back().y + rows.back().height >= end) return;
         Int32 height = 0;
         for (Int32 i = 0; i < std::max(columnTypes.GetCount(), 1); ++i)
             height = std::max(height, functions->GetLineHeight(root, userData, item, columnTypes.GetIndexId(i), this));
         void* down = functions->GetDown(root, userData, item);
         const Int32 y = rows.empty() ? headerHeight() - scroll : rows.back().y + rows.back().height;
         rows.push_back({item, depth, y, height, down != nullptr});
-        if (down && functions->IsOpened(root, userData, item)) addRows(rows, down, depth + 1);
+        if (down && functions->IsOpened(root, userData, item)) addRows(rows, down, depth + 1, end);
     }
 }
 
-std::vector<Row> TreeArea::rows() {
+std::vector<Row> TreeArea::rows(Int32 end) {
     std::vector<Row> rows;
-    if (functions) addRows(rows, functions->GetFirst(root, userData), 0);
+    if (functions) addRows(rows, functions->GetFirst(root, userData), 0, end);
     return rows;
+}
+
+Int32 TreeArea::longestScroll() {
+    const std::vector<Row> all = rows(INT32_MAX);
+    return all.empty() ? 0 : std::max(all.back().y + all.back().height + scroll - GetHeight(), 0);
 }
 
 std::vector<Column> TreeArea::columns(const std::vector<Row>& rows) {
@@ -196,14 +210,17 @@ std::vector<Column> TreeArea::columns(const std::vector<Row>& rows) {
     Int32 x = 0;
     for (Int32 i = 0; functions && i < columnTypes.GetCount(); ++i) {
         const Int32 id = columnTypes.GetIndexId(i), type = columnTypes.GetIndexData(i)->GetInt32();
-        Int32 width = functions->GetHeaderColumnWidth(root, userData, id, this);
+        Int32& widest = widths[id];
+        Int32 width = std::max(widest, functions->GetHeaderColumnWidth(root, userData, id, this));
         for (const Row& row : rows) {
+            if (row.y + row.height <= 0) continue;
             Int32 cell = functions->GetColumnWidth(root, userData, row.item, id, this);
             if (type == treeColumn::treeColumnHost)
                 cell = std::max(cell, DrawGetTextWidth(functions->GetName(root, userData, row.item)) + 4);
             if (isTreeColumn(type)) cell += row.depth * kIndent + kFoldMark;
             width = std::max(width, cell);
         }
+        widest = width;
         if (width <= 0) width = type == treeColumn::treeColumnCheck ? kIndent + 4 : kOwnWidth;
         columns.push_back({id, type, x, width});
         x += width;
@@ -290,7 +307,8 @@ Bool TreeArea::InputEvent(const BaseContainer& message) {
     Int32 x = message.GetInt32(inputEntry::BFM_INPUT_X), y = message.GetInt32(inputEntry::BFM_INPUT_Y);
     Global2Local(x, y);
     if (channel == mouseChannel::mouseWheel) {
-        scroll = std::max(scroll - message.GetInt32(inputEntry::BFM_INPUT_VALUE) * GetFontHeight() * 3, 0);
+        const Int32 wanted = scroll - message.GetInt32(inputEntry::BFM_INPUT_VALUE) * GetFontHeight() * 3;
+        scroll = std::clamp(wanted, 0, longestScroll());
         Redraw();
     } else if (channel == mouseChannel::mouseLeft) {
         pressLeft(message, x, y);

@@ -17,6 +17,7 @@ namespace {
 
 std::vector<std::shared_ptr<Window>> windows; // the front window is the last
 std::deque<std::function<void(GeDialog&)>> modalActions;
+std::function<void(GeDialog&)> lastingModalActions;
 UInt64 windowCount = 0;
 
 Float ratio = 1;
@@ -93,6 +94,8 @@ void takeOut(GeDialog& dialog) {
 void runModal(const std::shared_ptr<Window>& window) {
     while (window->dialog) {
         if (modalActions.empty()) {
+            if (lastingModalActions) lastingModalActions(*window->dialog);
+            if (!window->dialog) return;
             if (!closeByUser(*window->dialog) && window->dialog) window->dialog->Close();
             return;
         }
@@ -402,4 +405,8 @@ void closeWindows() {
 
 void prepareModal(std::function<void(GeDialog&)> actions) {
     modalActions.push_back(std::move(actions));
+}
+
+void answerModal(std::function<void(GeDialog&)> actions) {
+    lastingModalActions = std::move(actions);
 }

@@ -29,5 +29,6 @@ void setScreenRatio(Float ratio);
 
 // What the user does in the next modal window. Without anything prepared the window is closed at once.
 void prepareModal(std::function<void(GeDialog&)> actions);
+void answerModal(std::function<void(GeDialog&)> actions); // in every modal window for which nothing is prepared
 
 BaseList2D* shownInAttributeManager(); // by ShowInAttributeManager
