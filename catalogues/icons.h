@@ -13,6 +13,7 @@ struct SharedIcons {
     Icon guiModeIcon1, guiModeIcon2, enableIcon, disableIcon, nodeStateIcon1, nodeStateIcon2, resizeIcon;
     Icon emptyPinIcon, connectedPinIcon, groupPinIcon1, groupPinIcon2;
     Icon openButtonIcon1, openButtonIcon2;
+    Icon checkMark; // brightness is alpha
     Icon gradientR, gradientG, gradientB, gradientH, gradientR2, gradientPlain;
 
     enum BoxImage { boxEnable, boxDisable, boxState1, boxState2, boxGuiMode1, boxGuiMode2, boxResize, boxImageCount };

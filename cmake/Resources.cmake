@@ -5,9 +5,10 @@ find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 find_program(OIIOTOOL oiiotool REQUIRED)
 set(resources ${CMAKE_BINARY_DIR}/res)
 set(iconFolder ${CMAKE_SOURCE_DIR}/res/icons)
-file(MAKE_DIRECTORY ${resources})
+file(MAKE_DIRECTORY ${resources}/32x)
 
-# Icons are drawn at the size that the source states: x.svg becomes x.png, and x.tif.svg becomes x.tif.
+# Icons are drawn at the size that the source states: x.svg becomes x.png, x.tif.svg becomes x.tif, and small-x.svg
+# becomes 32x/x.png.
 function(draw_icon source output)
     set(file ${resources}/${output})
     set(commands COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file})
@@ -26,6 +27,8 @@ foreach(source ${iconSources})
     string(REGEX REPLACE "\\.svg$" "" source ${source})
     if(source MATCHES "\\.tiff?$")
         draw_icon(${source} ${source})
+    elseif(source MATCHES "^small-(.*)")
+        draw_icon(${source} 32x/${CMAKE_MATCH_1}.png)
     else()
         draw_icon(${source} ${source}.png)
     endif()
@@ -50,7 +53,8 @@ function(draw_toolbar_icon source name folder color)
 endfunction()
 set(toolbarIcons send,send1,send2 restart,restart1 pause,pause1,pause2 reset,reset1 set,set1 lock,lock1,lock2
     clay0,clay0 clay1,clay1 clay2,clay2 reg,reg1,reg2 freg,freg1,freg2 pickFcs,pickFcs1,pickFcs2
-    pickMat,pickMat1,pickMat2 chkG,chkG0,chkG1 chkL,chkL0,chkL1 chkC,chkC0,chkC1 chkM,chkM0,chkM1)
+    pickMat,pickMat1,pickMat2 chkG,chkG0,chkG1 chkL,chkL0,chkL1 chkC,chkC0,chkC1 chkM,chkM0,chkM1
+    snap1,snap1-off,snap1-on snap2,snap2-off,snap2-on)
 foreach(look .,9dabbd,f6b03a dark,5f6e85,c98a1e bright,dde6f1,ffc861)
     string(REPLACE "," ";" look ${look})
     list(GET look 0 folder)

@@ -20,6 +20,26 @@ class TextureDialog;
 class ToolbarDialog;
 class VersionDialog;
 
+// The host keeps place and size of each window under these two numbers, and brings it back with a saved layout.
+constexpr Int32 kWindowPlugin = 1029499;
+enum WindowId : Int32 {
+    settingsWindow = 10107,
+    aovManagerWindow = 11982,
+    colorChooserWindow = 11983,
+    lightManagerWindow = 11984,
+    textureListWindow = 11985,
+    nodeSearchWindow = 11987,
+    versionWindow = 11988,
+    helpWindow = 11989,
+    oslEditorWindow = 11990,
+    exportWindow = 11991,
+    toolbarWindow = 11992,
+    textureManagerWindow = 11994,
+    listWindow = 11995, // the small lists that a window asks with
+    nodeEditorWindow = 11998,
+    viewerWindow = 11999,
+};
+
 // Shared, so that a window can stay alive until its own handler has returned.
 extern std::shared_ptr<RenderDialog> renderDlg; // the live viewer
 extern std::shared_ptr<ToolbarDialog> toolbarDlg;

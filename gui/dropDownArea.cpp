@@ -101,23 +101,21 @@ String SuggestionListArea::getSuggestionText() const {
 }
 
 void SuggestionListArea::setFilter(const String& text, Int32 selection, Bool findMatches) {
-    filter = text;
-    caret = selectionStart = std::clamp(selection, 0, text.GetLength());
-    selectionLength = 0;
+    filter.setText(text, selection);
     if (findMatches) rebuild();
     Redraw();
 }
 
 // The fewer other characters a name has the better. Of equals the later entry comes first.
 void SuggestionListArea::rebuild() {
-    const String wanted = filter.ToLower();
+    const String wanted = filter.text.ToLower();
     std::vector<std::pair<Int32, Int32>> found; // characters too many, entry
     for (std::size_t i = 0; i < catalogue.size(); ++i) {
         const NodeCatalogEntry& entry = catalogue[i];
         if (entry.hasVariants || entry.pluginId == 0 || !(entry.category & categoryMask) ||
             !entry.name.ToLower().Contains(wanted))
             continue;
-        found.emplace_back(entry.name.GetLength() - filter.GetLength(), -Int32(i));
+        found.emplace_back(entry.name.GetLength() - wanted.GetLength(), -Int32(i));
     }
     std::ranges::sort(found);
     matches.clear();
@@ -136,13 +134,14 @@ void SuggestionListArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer
         DrawText(text, x, y);
         x += DrawGetTextWidth(text);
     };
-    write(filter.Left(selectionStart), colorText, colorTransparent);
-    write(filter.SubStr(selectionStart, selectionLength), colorSelectedText, colorSelection);
-    write(filter.SubStr(selectionStart + selectionLength), colorText, colorTransparent);
+    const Int32 selectionEnd = filter.selectionStart + filter.selectionLength;
+    write(filter.text.Left(filter.selectionStart), colorText, colorTransparent);
+    write(filter.text.SubStr(filter.selectionStart, filter.selectionLength), colorSelectedText, colorSelection);
+    write(filter.text.SubStr(selectionEnd), colorText, colorTransparent);
     x += kGap;
     if (suggestion >= 0) write(getSuggestionText(), colorTextActive, colorSuggestion);
     if (!HasFocus()) return;
-    const Int32 caretX = kInset + DrawGetTextWidth(filter.Left(caret));
+    const Int32 caretX = kInset + DrawGetTextWidth(filter.text.Left(filter.caret));
     SetPen(colorTextActive);
     DrawLine(caretX, y, caretX, y + height);
 }
@@ -156,8 +155,8 @@ void SuggestionListArea::tellWindow(Int32 entry, const GeData& value) {
 
 Int32 SuggestionListArea::findCharacter(Int32 x) const {
     Int32 index = 0;
-    while (index < filter.GetLength() &&
-           kInset + (DrawGetTextWidth(filter.Left(index)) + DrawGetTextWidth(filter.Left(index + 1))) / 2 < x)
+    while (index < filter.text.GetLength() &&
+           kInset + (DrawGetTextWidth(filter.text.Left(index)) + DrawGetTextWidth(filter.text.Left(index + 1))) / 2 < x)
         ++index;
     return index;
 }
@@ -169,83 +168,27 @@ void SuggestionListArea::selectByMouse(const BaseContainer& message) {
         Global2Local(x, y);
         return findCharacter(x);
     };
-    const Int32 start = caret = selectionStart = place(message);
-    selectionLength = 0;
-    if (message.GetBool(BFM_INPUT_DOUBLECLICK)) {
-        selectionStart = 0;
-        selectionLength = caret = filter.GetLength();
-    }
+    const Int32 start = place(message);
+    filter.moveCaret(start);
+    if (message.GetBool(BFM_INPUT_DOUBLECLICK)) filter.selectAll();
     Redraw();
     BaseContainer state;
     while (GetInputState(inputDevice::mouse, mouseChannel::mouseLeft, state) && state.GetInt32(BFM_INPUT_VALUE)) {
-        caret = place(state);
-        selectionStart = std::min(start, caret);
-        selectionLength = std::abs(caret - start);
+        const Int32 end = place(state);
+        filter.select(std::min(start, end), std::max(start, end), end);
         Redraw();
     }
 }
 
-void SuggestionListArea::removeSelection() {
-    filter.Delete(selectionStart, selectionLength);
-    if (selectionLength > 0) caret = selectionStart;
-    selectionLength = 0;
-}
-
 Bool SuggestionListArea::editByKey(Int32 code, Int32 qualifiers) {
-    using namespace key;
-    constexpr Int32 kFirstCharacter = 32, kLastCharacter = 61439;
-    const Int32 length = filter.GetLength();
-    const auto moveCaret = [&](Int32 place) {
-        caret = std::clamp(place, 0, length);
-        selectionLength = 0;
-    };
-    const auto select = [&](Int32 from, Int32 to, Int32 newCaret) {
-        selectionStart = from;
-        selectionLength = to - from;
-        caret = newCaret;
-    };
-    const Bool extends = qualifiers & qualifier::qualifierShift;
-    switch (code) {
-    case keyHome:
-        extends ? select(0, caret, 0) : moveCaret(0);
-        return true;
-    case keyEnd:
-        extends ? select(caret, length, length) : moveCaret(length);
-        return true;
-    case keyLeft:
-        moveCaret(caret - 1);
-        return true;
-    case keyRight:
-        moveCaret(caret + 1);
-        return true;
-    case keyUp:
+    const String before = filter.text;
+    if (code == key::keyUp)
         row = std::max(0, row - 1);
-        break;
-    case keyDown:
+    else if (code == key::keyDown)
         ++row;
-        break;
-    case keyBackspace:
-    case keyDelete:
-        row = 0;
-        if (selectionLength > 0)
-            removeSelection();
-        else if (code == keyDelete)
-            filter.Delete(caret, 1);
-        else if (caret > 0)
-            filter.Delete(--caret, 1);
-        break;
-    default: {
-        const Int32 character = code == keySpace ? ' ' : code;
-        if (character < kFirstCharacter || character > kLastCharacter) return false;
-        if (qualifiers & qualifier::qualifierCtrl) {
-            if (character == 'A' || character == 'a') select(0, length, length);
-            return true;
-        }
-        row = 0;
-        removeSelection();
-        filter.Insert(caret++, String(1, char32_t(character)));
-    }
-    }
+    else if (!filter.editByKey(code, qualifiers))
+        return false;
+    if (filter.text != before) row = 0;
     rebuild();
     return true;
 }

@@ -4,6 +4,7 @@
 
 #include "c4d.h"
 #include "catalogues/nodeCatalog.h"
+#include "gui/lineEdit.h"
 
 #include <map>
 
@@ -32,7 +33,7 @@ public:
     Int32 categoryMask = 0;     // only entries that share a bit are suggested
     std::vector<Int32> matches; // in the catalogue, the best first
     Int32 suggestion = -1;      // in the catalogue
-    String filter;
+    LineEdit filter;
 
     void setFilter(const String& text, Int32 selection, Bool findMatches);
     void rebuild();
@@ -44,10 +45,8 @@ public:
 private:
     Int32 findCharacter(Int32 x) const;
     void selectByMouse(const BaseContainer& message);
-    void removeSelection();
-    Bool editByKey(Int32 key, Int32 qualifiers); // false: not a key for the text
+    Bool editByKey(Int32 key, Int32 qualifiers); // false: not a key of the field
     void tellWindow(Int32 entry, const GeData& value);
 
     Int32 row = 0; // which match is suggested
-    Int32 caret = 0, selectionStart = 0, selectionLength = 0;
 };

@@ -18,7 +18,6 @@ std::shared_ptr<ToolbarDialog> toolbarDlg;
 
 namespace {
 
-enum SubId : Int32 { toolbarWindow = 11992, nodeEditorWindow = 11998, viewerWindow = 11999 };
 constexpr Int32 kPlace = 400; // of new windows
 
 template <class Dialog>

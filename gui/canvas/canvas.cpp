@@ -14,6 +14,11 @@ Bool GuiWidget::hitTest(const BLPoint& point, Float margin) const {
            point.y <= y + h + margin;
 }
 
+WidgetColors WidgetColors::ofHost() {
+    const Vector active = GetGuiColor(hostColor::colorTextActive) * 255;
+    return {GetGuiColor(hostColor::colorBackground) * 255, GetGuiColor(hostColor::colorText) * 255, active, active};
+}
+
 // ---- Drawing
 
 static BLRgba opaque(const Vector& color) {

@@ -17,11 +17,19 @@ public:
     Bool hitTest(const BLPoint& point, Float margin) const; // the label on the left does not count
 
     Bool active = false;
+    Bool hover = false; // the mouse is over it
     const Kind kind;
     Int32 parameterId = 0; // of the host parameter that it edits, 0: none
     Float x = 0, y = 0, w = 0, h = 0, labelWidth = 0;
     Float scale = 1; // of coordinates that are drawn through the host
     BaseList2D* object = nullptr;
+};
+
+// Colours of the widgets that hold text, 0 to 255.
+struct WidgetColors {
+    Vector background{111, 33, 11}, text{122, 122, 122}, hoverText{200, 144, 144}, activeText{240, 240, 200};
+
+    static WidgetColors ofHost(); // as the windows around them
 };
 
 // Draws with Blend2D, or into the host's user area while `area` is set. Texts are measured by Blend2D alone.

@@ -121,7 +121,7 @@ TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
     EXPECT_EQ(area.getSuggestionText(), "Mixed");
     bench::pressKey(window, key::keyEnd);
     bench::pressKey(window, 'e');
-    EXPECT_EQ(area.filter, "mixe");
+    EXPECT_EQ(area.filter.text, "mixe");
     EXPECT_EQ(area.matches, std::vector{3});
     window.actions.clear();
     bench::pressKey(window, key::keyEnter);

@@ -1,0 +1,321 @@
+#include "gui/floatSlider.h"
+
+#include "core/messages.h"
+#include "core/pluginPrefs.h"
+#include "core/registrations.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+enum Gadget : Int32 { frame = 1000, numberField, sliderArea };
+enum SliderStyle : Int32 { likeHost = 2, numberAlone = 4 };
+
+constexpr Int32 kLeft = 2, kRight = 5; // margins of the strip in pixels
+constexpr Float kZeroLogarithm = 1e-4; // stands for the logarithm of 0
+
+Float toLogarithm(Float value) {
+    return value > 0 ? std::log(value) : kZeroLogarithm;
+}
+Bool isWhole(Float number) {
+    return number != 0 && number == std::trunc(number);
+}
+
+} // namespace
+
+// ---- Value and place
+
+std::pair<Float, Float> LumoraSliderArea::getEnds() const {
+    const Bool hasOwn = sliderMinimum != sliderMaximum;
+    const Float first = hasOwn ? sliderMinimum : minimum, last = hasOwn ? sliderMaximum : maximum;
+    return logarithmic ? std::pair(toLogarithm(first), toLogarithm(last)) : std::pair(first, last);
+}
+
+Int32 LumoraSliderArea::toPixel(Float shown) const {
+    const auto [first, last] = getEnds();
+    const Float place = logarithmic ? toLogarithm(shown) : shown;
+    const Float part = first == last ? 0 : std::clamp((place - first) / (last - first), 0.0, 1.0);
+    return kLeft + Int32(part * (GetWidth() - kLeft - kRight));
+}
+
+Float LumoraSliderArea::toValue(Float pixel) const {
+    const auto [first, last] = getEnds();
+    const Int32 width = GetWidth() - kLeft - kRight;
+    if (first == last || width <= 0) return value;
+    const Float place = first + (pixel - kLeft) * (last - first) / width;
+    return logarithmic ? std::exp(place) : place;
+}
+
+void LumoraSliderArea::setAndTell(Float newValue, Bool inDrag) {
+    if (isWhole(step)) newValue = std::trunc(newValue);
+    if (minimum < maximum) newValue = std::clamp(newValue, minimum, maximum);
+    if (newValue == value && inDrag) return;
+    value = newValue;
+    Redraw();
+    BaseContainer action(windowMessage::action);
+    action.SetInt32(actionEntry::gadgetId, GetId());
+    action.SetFloat(actionEntry::BFM_ACTION_VALUE, value);
+    if (inDrag) action.SetInt32(actionEntry::inDrag, 1);
+    SendParentMessage(action);
+}
+
+// ---- Mouse
+
+// Without Alt the value jumps to the mouse; with it the drag moves the value from where it is, ten times as finely.
+void LumoraSliderArea::drag(const BaseContainer& press) {
+    using namespace inputEntry;
+    constexpr Float kFine = 0.1;
+    const auto pixelOf = [&](const BaseContainer& event) {
+        Int32 x = event.GetInt32(BFM_INPUT_X), y = event.GetInt32(BFM_INPUT_Y);
+        Global2Local(x, y);
+        return Float(x);
+    };
+    const Bool isRelative = press.GetInt32(BFM_INPUT_QUALIFIER) & qualifier::qualifierAlt;
+    const Float before = value, pressed = pixelOf(press), start = toPixel(value);
+    Float last = pressed;
+    if (!isRelative) setAndTell(toValue(pressed), true);
+    BaseContainer state;
+    while (GetInputState(inputDevice::mouse, mouseChannel::mouseLeft, state) && state.GetInt32(BFM_INPUT_VALUE)) {
+        const Float pixel = pixelOf(state);
+        if (pixel == last) {
+            SpecialEventAdd(privateMessage::newImage); // the picture goes on while the mouse rests
+            continue;
+        }
+        last = pixel;
+        setAndTell(toValue(isRelative ? start + (pixel - pressed) * kFine : pixel), true);
+    }
+    if (value != before) setAndTell(value, false); // the edit is whole
+}
+
+void LumoraSliderArea::turnWheel(const BaseContainer& message) {
+    using namespace inputEntry;
+    constexpr Float kFewSteps = 100;
+    const Float range = sliderMaximum - sliderMinimum;
+    const Float notch = step != 0 && range / step < kFewSteps && !isWhole(step) ? step * 0.1 : step;
+    const Bool isFine = message.GetInt32(BFM_INPUT_QUALIFIER) & qualifier::qualifierAlt;
+    const Float direction = message.GetInt32(BFM_INPUT_VALUE) < 0 ? -1 : 1;
+    setAndTell(value + direction * notch * (isFine ? 1 : 10), false);
+}
+
+Bool LumoraSliderArea::InputEvent(const BaseContainer& message) {
+    using namespace inputEntry;
+    if (message.GetInt32(BFM_INPUT_DEVICE) != inputDevice::mouse) return false;
+    const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL);
+    if (channel == mouseChannel::mouseWheel)
+        turnWheel(message);
+    else if (channel == mouseChannel::mouseLeft)
+        drag(message);
+    else
+        return false;
+    return true;
+}
+
+// ---- Drawing
+
+Bool LumoraSliderArea::GetMinSize(Int32& width, Int32& height) {
+    width = 32;
+    height = 8;
+    return true;
+}
+
+Vector LumoraSliderArea::trackColor(Float part) const {
+    switch (track) {
+    case red:
+        return {part, 0, 0};
+    case green:
+        return {0, part, 0};
+    case blue:
+        return {0, 0, part};
+    case hue:
+        return HSVToRGB({part, 1, 1});
+    case saturation:
+        return HSVToRGB({hsv.x, part, hsv.z});
+    case brightness:
+        return HSVToRGB({hsv.x, hsv.y, part});
+    default:
+        return Vector(0.5);
+    }
+}
+
+// Ten steps, or five where the numbers would stand too close.
+void LumoraSliderArea::paintTicks(GeClipMap& map) const {
+    constexpr Int32 kMany = 10, kFew = 5;
+    const auto [first, last] = getEnds();
+    const auto labelAt = [&](Float part) {
+        const Float place = first + (last - first) * part;
+        char text[32];
+        std::snprintf(text, sizeof text, "%2.1f", logarithmic ? std::exp(place) : place);
+        return String(text);
+    };
+    Int32 textWidth = 0;
+    for (Int32 i = 0; i <= kMany; ++i) textWidth += map.GetTextWidth(labelAt(Float(i) / kMany));
+    const Int32 steps = textWidth * 3 / 2 > map.GetBw() ? kFew : kMany;
+    map.SetColor(150, 150, 150);
+    for (Int32 i = 0; i <= steps; ++i) {
+        const String label = labelAt(Float(i) / steps);
+        const Int32 x = kLeft + (map.GetBw() - kLeft - kRight) * i / steps;
+        const Int32 width = map.GetTextWidth(label);
+        map.TextAt(std::clamp(x - width / 2, 0, std::max(0, map.GetBw() - width)),
+                   (map.GetBh() - map.GetTextHeight()) / 2, label);
+    }
+}
+
+void LumoraSliderArea::paint(GeClipMap& map) const {
+    constexpr Int32 kMarkerWidth = 2;
+    const Int32 width = map.GetBw(), height = map.GetBh(), x = toPixel(value), strip = width - kLeft - kRight;
+    map.SetColor(71, 71, 71);
+    map.FillRect(0, 0, width - 1, height - 1);
+    if (track == grey) {
+        map.SetColor(100, 100, 100);
+        map.FillRect(kLeft, 1, x, height - 2);
+    } else {
+        for (Int32 i = 0; i <= strip; ++i) {
+            const Vector color = trackColor(Float(i) / std::max(1, strip)) * 255;
+            map.SetColor(Int32(color.x), Int32(color.y), Int32(color.z));
+            map.Line(kLeft + i, 1, kLeft + i, height - 2);
+        }
+    }
+    if (ticks) paintTicks(map);
+    const Bool atEnd = value >= (sliderMinimum != sliderMaximum ? sliderMaximum : maximum);
+    map.SetColor(255, atEnd && track == grey ? 0 : 170, 0);
+    map.FillRect(x, 0, x + kMarkerWidth, height - 1);
+}
+
+void LumoraSliderArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&) {
+    const Int32 width = GetWidth(), height = GetHeight();
+    if (width <= 0 || height <= 0) return;
+    if (track == grey && (pluginPrefs->sliderType & (likeHost | numberAlone))) {
+        const Int32 x = toPixel(value), middle = height / 2;
+        OffScreenOn();
+        SetPen(hostColor::colorBackground);
+        FillRect(0, 0, width - 1, height - 1);
+        SetPen(hostColor::colorEdgeDark);
+        FillRect(kLeft, middle - 1, width - kRight, middle + 1);
+        SetPen(hostColor::colorText);
+        FillRect(kLeft, middle - 1, x, middle + 1);
+        SetPen(value > sliderMaximum ? GuiColor(Vector(1, 0.3, 0.2)) : GuiColor(hostColor::colorTextActive));
+        FillRect(x - 1, 1, x + 2, height - 2);
+        return;
+    }
+    const AutoFree<GeClipMap> map(GeClipMap::Alloc());
+    if (map->Init(width, height) != imageResult::IMAGERESULT_OK) return;
+    constexpr Float kTextPart = 0.7;
+    map->BeginDraw();
+    BaseContainer font;
+    GeClipMap::GetDefaultFont(font);
+    map->SetFont(&font, height * kTextPart);
+    paint(*map);
+    map->EndDraw();
+    DrawBitmap(map->GetBitmap(), 0, 0, width, height, 0, 0, width, height, blit::blitPlain);
+}
+
+// ---- The GUI
+
+void sendGuiAction(iCustomGui& gui, const GeData& value, Bool inDrag) {
+    BaseContainer action(windowMessage::action);
+    action.SetInt32(actionEntry::gadgetId, gui.GetId());
+    action.SetData(actionEntry::BFM_ACTION_VALUE, value);
+    if (inDrag) action.SetInt32(actionEntry::inDrag, 1);
+    gui.SendParentMessage(action);
+}
+
+LumoraFloatSlider::LumoraFloatSlider(const BaseContainer& settings, CustomGuiPlugin* plugin)
+    : iCustomGui(settings, plugin), unitFormat(settings.GetInt32(descKey::unit, unit::unitPlain)) {
+    area.minimum = settings.GetFloat(descKey::minimum);
+    area.maximum = settings.GetFloat(descKey::maximum);
+    area.sliderMinimum = settings.GetFloat(descKey::sliderMinimum);
+    area.sliderMaximum = settings.GetFloat(descKey::sliderMaximum);
+    area.step = settings.GetFloat(descKey::step);
+    area.value = settings.GetFloat(descKey::defaultValue);
+    area.logarithmic = settings.GetBool(descKey::logarithmic);
+}
+
+// The slider gives way first where there is little room.
+Bool LumoraFloatSlider::CreateLayout() {
+    constexpr Int32 kFieldWidth = 72, kHeight = 12, kSliderWidth = 32;
+    const Bool hasSlider = !(pluginPrefs->sliderType & numberAlone);
+    GroupBegin(frame, layoutFlag::fillWidth | layoutFlag::scaleHeight, hasSlider ? 2 : 1, 1);
+    AddNumberField(numberField, hasSlider ? 0 : layoutFlag::fillBoth, hasSlider ? kFieldWidth : 0, kHeight);
+    if (hasSlider) {
+        AddUserArea(sliderArea, layoutFlag::fillBoth, kSliderWidth, kHeight);
+        AttachUserArea(area, sliderArea);
+    }
+    return GroupEnd();
+}
+
+Bool LumoraFloatSlider::InitValues() {
+    showValue();
+    return true;
+}
+
+void LumoraFloatSlider::showValue() {
+    const Bool isLimited = area.minimum < area.maximum;
+    SetFloat(numberField, area.value, isLimited ? area.minimum : -kNoLimit, isLimited ? area.maximum : kNoLimit,
+             area.step, unitFormat);
+    if (area.GetDialog()) area.Redraw();
+}
+
+void LumoraFloatSlider::setValue(Float newValue) {
+    area.value = newValue;
+    showValue();
+}
+
+void LumoraFloatSlider::setValueAndRange(Float value, Float minimum, Float maximum, Float sliderMinimum,
+                                         Float sliderMaximum, Float step) {
+    area.minimum = minimum, area.maximum = maximum;
+    area.sliderMinimum = sliderMinimum, area.sliderMaximum = sliderMaximum;
+    area.step = step;
+    setValue(value);
+}
+
+void LumoraFloatSlider::setLogScale(Bool on) {
+    area.logarithmic = on;
+    if (area.GetDialog()) area.Redraw();
+}
+
+Bool LumoraFloatSlider::SetData(const GeData& data) {
+    setValue(data.GetFloat());
+    return true;
+}
+
+Bool LumoraFloatSlider::Command(Int32 id, const BaseContainer& message) {
+    if (id != numberField && id != sliderArea) return false;
+    setValue(message.GetFloat(actionEntry::BFM_ACTION_VALUE, area.value));
+    sendGuiAction(*this, area.value, message.GetInt32(actionEntry::inDrag));
+    EventAdd();
+    return true;
+}
+
+// ---- Registration
+
+Bool installGuiLibrary(Int32 id, const char* name, Int32 flags, std::unique_ptr<CustomGuiData> data) {
+    constexpr Int32 kLibraryVersion = 1000;
+    struct alignas(16) Library {
+        std::array<char, kCustomGuiLibrarySize> table{};
+    };
+    static std::vector<std::unique_ptr<Library>> libraries; // the host keeps their addresses
+    Library& library = *libraries.emplace_back(std::make_unique<Library>());
+    FillCustomGuiLibrary(library.table.data());
+    if (!InstallLibrary(id, library.table.data(), kLibraryVersion, kCustomGuiLibrarySize) ||
+        !RegisterCustomGui(name, flags, data.get()))
+        return false;
+    return data.release(); // the host's now
+}
+
+Bool RegisterLumoraFloatSlider() {
+    static constexpr CustomProperty kProperties[] = {
+        {dataType::typeFloat, descKey::minimum, "MIN"},
+        {dataType::typeFloat, descKey::maximum, "MAX"},
+        {dataType::typeFloat, descKey::defaultValue, "DEFAULT"},
+        {dataType::typeFloat, descKey::step, "STEP"},
+        {dataType::typeFloat, descKey::sliderMinimum, "MINSLIDER"},
+        {dataType::typeFloat, descKey::sliderMaximum, "MAXSLIDER"},
+        {dataType::typeInt32, descKey::logarithmic, "LOGARITMIC"},
+        {dataType::typeInt32, descKey::unit, "UNIT"},
+        {},
+    };
+    return registerGui<LumoraFloatSlider>(
+        {customGui::LumoraFloatSlider, "LumoraFloatSlider", "LMRASLIDER", dataType::typeFloat, kProperties, 0});
+}
