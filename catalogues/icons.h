@@ -8,13 +8,11 @@
 
 struct SharedIcons {
     using Icon = AutoFree<BaseBitmap>;
-    Icon lightIcon, emissionIcon, emissionIcon2, envTagIcon;
     Icon mixMaterialIcon, blendMaterialIcon; // badges on previews
     Icon guiModeIcon1, guiModeIcon2, enableIcon, disableIcon, nodeStateIcon1, nodeStateIcon2, resizeIcon;
     Icon emptyPinIcon, connectedPinIcon, groupPinIcon1, groupPinIcon2;
     Icon openButtonIcon1, openButtonIcon2;
     Icon checkMark; // brightness is alpha
-    Icon gradientR, gradientG, gradientB, gradientH, gradientR2, gradientPlain;
 
     enum BoxImage { boxEnable, boxDisable, boxState1, boxState2, boxGuiMode1, boxGuiMode2, boxResize, boxImageCount };
     std::array<BLImage, boxImageCount> boxImages;

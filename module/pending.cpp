@@ -38,7 +38,4 @@ void lumoraLive::closeLightMngr() {}
 void lumoraLive::closeLayerDialog() {}
 void lumoraLive::closeGpuDialog() {}
 void lumoraLive::closeDbMaterialDialog() {}
-void lumoraLive::loadIcons() {}
-void lumoraLive::LoadOslScripts() {}
-void lumoraLive::LoadCustomLuts() {}
 void lumoraLive::buildNodeCatalog() {}
