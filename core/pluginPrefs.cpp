@@ -4,8 +4,6 @@
 #include "core/options.h"
 
 std::unique_ptr<PluginPrefs> pluginPrefs;
-std::atomic<Int32> floatSliderPref = 10;
-std::atomic<Int32> colorGuiPref = 1;
 
 // Entries that are no plain options.
 enum : Int32 { firstTexturePath = 100, searchOptionsEntry = 130, ocioOptionsEntry = 131 };
@@ -18,11 +16,6 @@ PluginPrefs::PluginPrefs() {
     ocioOptions.SetInt32(ocioIntermediate, 0);
     ocioOptions.SetInt32(ocioStored3, 0);
     ocioOptions.SetInt32(ocioAutomatic, 1);
-}
-
-static void updateGuiPrefs(const PluginPrefs& prefs) {
-    floatSliderPref = prefs.sliderType;
-    colorGuiPref = prefs.colorGuiType;
 }
 
 Bool readPluginPrefs(PluginPrefs* prefs) {
@@ -40,7 +33,6 @@ Bool readPluginPrefs(PluginPrefs* prefs) {
     if (prefs->iconStyle == 0) prefs->iconStyle = kBrighterIcons;
     if (prefs->previewSamples <= 0) prefs->previewSamples = kSamples;
     if (prefs->glSamples <= 0) prefs->glSamples = kSamples;
-    updateGuiPrefs(*prefs);
     return true;
 }
 
@@ -63,7 +55,6 @@ Bool writePluginPrefs(PluginPrefs* prefs) {
     data.SetContainer(ocioOptionsEntry, prefs->ocioOptions);
     for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
         data.SetString(firstTexturePath + i, prefs->texturePaths[i]);
-    updateGuiPrefs(*prefs);
 
     // The host's store is what the next start reads, so it follows even when the file cannot be written.
     const Bool inFile = writePreferenceFile(data);

@@ -40,7 +40,7 @@ struct PluginPrefs {
     Float ramLimitGb = 0, gpuHeadroomMb = 0;
 
     // ---- Controls
-    Int32 sliderType = 0, colorGuiType = 0; // floatSliderPref and colorGuiPref follow them
+    Int32 sliderType = 0, colorGuiType = 0; // sliders: bits, 2 as the host's, 9 the module's own; colours: 1 the module's own, 2 the host's
     Int32 colorInputMode = 0;               // 0 RGB, 1 HSV
 
     // ---- Node editor
@@ -83,10 +83,6 @@ enum OcioOption : Int32 {
 };
 
 extern std::unique_ptr<PluginPrefs> pluginPrefs;
-
-// How the module's controls look, whatever thread draws them.
-extern std::atomic<Int32> floatSliderPref; // bits: 2 as the host's, 9 the module's own
-extern std::atomic<Int32> colorGuiPref;    // 1 the module's own, 2 the host's
 
 // From and to the host's store for plug-ins; writing also updates the preference file. Reading false: nothing is
 // stored.

@@ -3,7 +3,5 @@
 #include "viewer/renderDialog.h"
 
 // clang-format off
-void buildViewerMenus(ViewerWindow&, Bool) {}
-void updateMenuStates(ViewerWindow*) {}
 void lumoraLive::saveRenderImage(Int32, Int32, const String&) {}
 Bool lumoraLive::openImageSaverDialog(const String&) { return false; }

@@ -12,6 +12,7 @@
 #include "viewer/images/imageManager.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
+#include "viewer/viewerDialogs.h"
 #include "viewer/viewerState.h"
 
 #include <algorithm>
@@ -192,7 +193,7 @@ Bool removeAllBuffers(const Call&) {
 Bool renameBuffer(const Call&) {
     RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
     if (!buffer) return false;
-    RenameDialog(buffer->name);
+    renameStoredImage(*buffer);
     refreshBufferDropDown(renderDlg.get());
     refreshMenus();
     return redrawNow();
@@ -417,6 +418,7 @@ constexpr Entry kEntries[] = {
     {firstIcon, always, switchButton, lastIcon},
     {darkIcons, always, setIconStyle, brightIcons},
     {gpuInfo, always, [](const Call& call) { return call.live.showGpuInfo(); }},
+    {agreement, always, [](const Call&) { return showAgreement(), true; }},
     {versionCheck, always, [](const Call& call) { return call.live.openVersionDialog(); }},
     {engineLog, always, [](const Call&) { return Lumora::ApiLogManager::openLumoraLogWindow(), true; }},
     {nodeGraph, whenInteractive, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},

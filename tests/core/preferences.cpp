@@ -65,8 +65,6 @@ TEST_F(PreferencesTest, EveryOptionIsReadAsItWasWritten) {
         const Int32 id = changed.GetIndexId(i);
         EXPECT_EQ(stored().GetData(id), changed.GetData(id)) << id;
     }
-    EXPECT_EQ(floatSliderPref, second.sliderType);
-    EXPECT_EQ(colorGuiPref, second.colorGuiType);
 
     HyperFile file;
     BaseContainer inFile;

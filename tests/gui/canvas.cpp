@@ -1,5 +1,8 @@
 // The module's own controls: drawing, mouse, buttons and the one-line fields.
+#include "gui/canvas/animManager.h"
+#include "gui/canvas/comboBox.h"
 #include "gui/canvas/pushButton.h"
+#include "gui/canvas/slider.h"
 #include "gui/dropDownArea.h"
 #include "tests/support/host.h"
 
@@ -127,4 +130,94 @@ TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
     bench::pressKey(window, key::keyEnter);
     ASSERT_EQ(window.actions.size(), 1u);
     EXPECT_EQ(window.actions[0].GetInt32(actionEntry::BFM_ACTION_VALUE), 3);
+}
+
+TEST_F(GuiCanvasTest, SlidersAreDraggedAndTyped) {
+    GuiSlider slider;
+    slider.setRect(10, 10, 0, 100, 16);
+    slider.setRange(0, 10, 0.001F, 0, 5);
+    MouseState state;
+    const auto move = [&](Int32 x) {
+        state.update(mouse(mouseChannel::mouseLeft), x, 15);
+        return slider.mouseInput(state, x, 15);
+    };
+    EXPECT_FALSE(move(5)); // beside it
+    state = {};
+    EXPECT_TRUE(move(50) && move(150));
+    EXPECT_DOUBLE_EQ(slider.value, 1);
+    state.alt = true; // fine steps
+    state.update(mouse(mouseChannel::mouseLeft), 150, 15);
+    state.alt = true;
+    EXPECT_TRUE(slider.mouseInput(state, 150, 15));
+    EXPECT_DOUBLE_EQ(slider.value, 0.01);
+
+    const auto release = [&] {
+        state = {};
+        state.left.released = true;
+        slider.mouseInput(state, 50, 15);
+    };
+    release();
+    EXPECT_FALSE(slider.editing);
+    state = {};
+    move(50); // a click without movement
+    release();
+    ASSERT_TRUE(slider.editing);
+    for (const char32_t character : {U'2', U'.', U'5'}) EXPECT_TRUE(slider.keyInput(Int32(character)));
+    EXPECT_EQ(slider.value, 2.5);
+    slider.keyInput(key::keyBackspace);
+    EXPECT_EQ(slider.value, 2);
+    slider.keyInput(key::keyEnter);
+    EXPECT_EQ(slider.formatValue(), "2.000");
+}
+
+TEST_F(GuiCanvasTest, ComboBoxesChooseWhatTheyShow) {
+    BLImage image(200, 200, BL_FORMAT_PRGB32);
+    blHelper canvas;
+    ASSERT_EQ(canvas.face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
+    canvas.font.createFromFace(canvas.face, 12);
+    GuiComboBox box;
+    box.setRect(10, 10, 0, 80, 16);
+    for (Int32 id = 0; id < 4; ++id) box.addItem("Item", Float32(id * 10));
+    const auto press = [&](Int32 y) {
+        MouseState state;
+        state.update(mouse(mouseChannel::mouseLeft), 30, y);
+        const Bool taken = box.mouseInput(state, 30, y);
+        state.left = {.released = true};
+        box.mouseInput(state, 30, y);
+        canvas.context.begin(image);
+        box.drawBL(canvas, 1);
+        box.drawListBL(canvas, 0, 0, 1);
+        canvas.context.end();
+        return taken;
+    };
+    EXPECT_TRUE(press(15));
+    ASSERT_TRUE(box.open);
+    const Int32 row = Int32(canvas.font.metrics().ascent + canvas.font.metrics().descent);
+    EXPECT_TRUE(press(26 + 4 + row * 2 + row / 2)); // the third one
+    EXPECT_EQ(box.getSelectedId(), 20);
+    EXPECT_FALSE(box.open);
+    box.setSelectedId(7); // there is none
+    EXPECT_EQ(box.getSelectedId(), 20);
+}
+
+TEST_F(GuiCanvasTest, MovementsEndWhereTheyShould) {
+    const ClockHold clock;
+    cAnimManager manager;
+    Float x = 0, y = 5;
+    AnimEntry entry;
+    entry.animateTo(&x, 0.2, 10);
+    manager.add(entry);
+    entry.owner = this;
+    entry.animateAfter(&y, 0.1, 0.1, 5, 0);
+    manager.add(entry);
+    bench::runFor(100);
+    EXPECT_TRUE(manager.update());
+    EXPECT_NEAR(x, 5, 0.01);
+    EXPECT_EQ(y, 5); // rests until its time has come
+    manager.removeOwner(this);
+    bench::runFor(150);
+    manager.update();
+    EXPECT_EQ(x, 10);
+    EXPECT_EQ(y, 5);
+    EXPECT_FALSE(manager.update());
 }

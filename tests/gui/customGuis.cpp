@@ -1,0 +1,77 @@
+// The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
+// them.
+#include "tests/support/host.h"
+
+#include <cstdlib>
+
+namespace {
+
+using CustomGuiTest = ModuleTest;
+
+struct AttributeWindow : GeDialog {
+    Bool CreateLayout() override {
+        AddCustomGui(10, customGui::CUSTOMGUI_DESCRIPTION, {}, layoutFlag::fillBoth, 0, 0, {});
+        return true;
+    }
+    void show(BaseList2D* node) {
+        FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION)->ShowNode(node, nullptr);
+    }
+};
+
+} // namespace
+
+TEST_F(CustomGuiTest, AttributesAreDraggedAndTypedInOneUndoStepEach) {
+    enum : Int32 { roughnessGroup = 2645, diffuseGroup = 2642, roughness = 2532, color = 2515 };
+    enum : Int32 { numberField = 1001, sliderArea, greenArea = 1002 };
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    AttributeWindow window;
+    ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
+    window.show(material);
+    bench::settle();
+    auto* view = window.FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION);
+    ASSERT_TRUE(bench::fold(*view, roughnessGroup, true));
+    ASSERT_TRUE(bench::fold(*view, diffuseGroup, true));
+    bench::settle();
+    const auto guiOf = [&](Int32 id, Int32 kind) { return view->FindCustomGui<iCustomGui>(id, kind); };
+    const auto valueOf = [&](Int32 id) {
+        GeData value;
+        material->GetParameter(id, value);
+        return value;
+    };
+
+    iCustomGui* slider = guiOf(roughness, customGui::LumoraFloatSlider);
+    ASSERT_TRUE(slider);
+    GeUserArea* area = bench::findArea(*slider, sliderArea);
+    ASSERT_TRUE(area);
+    const Int32 width = area->GetWidth();
+    ASSERT_TRUE(bench::drag(*area, {{width / 8, 5}, {width / 4, 5}, {width / 2, 5}}));
+    bench::settle();
+    EXPECT_NEAR(valueOf(roughness).GetFloat(), 0.5, 0.05);
+    slider = guiOf(roughness, customGui::LumoraFloatSlider);
+    ASSERT_TRUE(bench::enter(*slider, numberField, 0.25));
+    bench::settle();
+    EXPECT_EQ(valueOf(roughness).GetFloat(), 0.25);
+
+    const Vector before = valueOf(color).GetVector();
+    area = bench::findArea(*guiOf(color, customGui::LumoraColorGui), greenArea);
+    ASSERT_TRUE(area);
+    ASSERT_TRUE(bench::drag(*area, {{area->GetWidth() / 2, 5}, {3, 5}}));
+    bench::settle();
+    EXPECT_NEAR(valueOf(color).GetVector().y, 0, 0.02);
+    EXPECT_EQ(valueOf(color).GetVector().x, before.x);
+
+    if (const char* folder = std::getenv("KEEP_PICTURES")) {
+        ASSERT_TRUE(bench::savePicture(window, std::string(folder) + "/universal.png", true));
+    }
+    document->DoUndo();
+    EXPECT_EQ(valueOf(color).GetVector(), before);
+    EXPECT_EQ(valueOf(roughness).GetFloat(), 0.25);
+    document->DoUndo();
+    EXPECT_NEAR(valueOf(roughness).GetFloat(), 0.5, 0.05);
+    document->DoUndo();
+    EXPECT_EQ(valueOf(roughness).GetFloat(), 0);
+}
