@@ -6,6 +6,7 @@
 #include <memory>
 
 class BaseDocument;
+class GeDialog;
 class String;
 class ExportDialog;
 class HelpDialog;
@@ -56,9 +57,11 @@ extern std::shared_ptr<ExportDialog> exportDlg;
 
 void setWindowsDocument(BaseDocument* document); // whose materials and textures the open windows list
 
-// Windows that are made when they are first shown.
-void openLightManager();
-void openAovManager();
-void showHelpPage(const String& page, const String& extra);
+// Makes the window when there is none and shows it; null: there is no such window, or it cannot open now. The viewer and
+// its toolbar are opened by the controller.
+GeDialog* openWindow(WindowId id);
+void closeWindow(WindowId id);
+void closeAllWindows(); // but for those two
+
+void showHelpPage(const String& page, const String& webPage);
 void showHelpTopic(Int32 pluginId);
-void closeHelp();

@@ -329,25 +329,8 @@ public:
     Bool InitFromRestoreLayout();
     Bool openRenderDialog();
     Bool openToolbarDialog();
-    Bool openNodeviewDialog();
-    Bool openTextureDialog();
-    Bool openLayerDialog();
-    Bool openVersionDialog();
-    Bool openOslCodeDialog(BaseList2D* node);
-    Bool openSettingsDialog();
-    Bool openQuillDbEditor();
     void closeRenderDialog();
     void closeLumoraDialog(); // the toolbar
-    void closeSettingsDialog();
-    void closeVersionDialog();
-    void closeOslCodeDialog();
-    void closeNodeviewDialog();
-    void closeTextureDialog();
-    void closeLightMngr();
-    void closeLayerDialog();
-    void closeExportDialog();
-    void closeGpuDialog();
-    void closeDbMaterialDialog();
 
     // ======== Picture viewer: begin, each frame, more samples, end: render/pictureViewer.cpp
     Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 width, Int32 height, Int32 mode);

@@ -348,16 +348,14 @@ Bool toolbarClosed(lumoraLive& live, Value, Value) {
     return true;
 }
 
-Bool openSettings(lumoraLive& live, Value mainPage, Value innerPage) {
-    live.openSettingsDialog();
-    if (settingsDlg) settingsDlg->showPage(Int32(mainPage), Int32(innerPage));
+Bool openSettings(lumoraLive&, Value mainPage, Value innerPage) {
+    if (openWindow(settingsWindow)) settingsDlg->showPage(Int32(mainPage), Int32(innerPage));
     updateViewerToolbar(renderDlg.get());
     return true;
 }
 
-Bool showGraph(lumoraLive& live, Value node, Value select) {
-    live.openNodeviewDialog();
-    if (g_nodeEditorDialog)
+Bool showGraph(lumoraLive&, Value node, Value select) {
+    if (openWindow(nodeEditorWindow))
         g_nodeEditorDialog->showObjectGraph(reinterpret_cast<BaseList2D*>(std::uintptr_t(node)), true, select != 0);
     return true;
 }
@@ -365,6 +363,16 @@ Bool showGraph(lumoraLive& live, Value node, Value select) {
 Bool openHelpPage(lumoraLive&, Value page, Value extra) {
     const auto text = [](Value value) { return reinterpret_cast<const char*>(std::uintptr_t(value)); };
     if (page) showHelpPage(text(page), extra ? text(extra) : "");
+    return true;
+}
+
+template <WindowId id>
+Bool open(lumoraLive&, Value, Value) {
+    return openWindow(id) != nullptr;
+}
+template <WindowId id>
+Bool close(lumoraLive&, Value, Value) {
+    closeWindow(id);
     return true;
 }
 
@@ -424,21 +432,20 @@ constexpr Handler kHandlers[] = {
     {privateMessage::helpByName, openHelpPage},
     {privateMessage::helpById, [](Live&, Value id, Value) { return showHelpTopic(Int32(id)), true; }},
     {privateMessage::showGraph, showGraph},
-    {privateMessage::openNodeEditor, call<&Live::openNodeviewDialog>},
-    {privateMessage::openTextureManager, call<&Live::openTextureDialog>},
-    {privateMessage::openTextureList, call<&Live::openLayerDialog>},
+    {privateMessage::openNodeEditor, open<nodeEditorWindow>},
+    {privateMessage::openTextureManager, open<textureManagerWindow>},
+    {privateMessage::openTextureList, open<textureListWindow>},
     {privateMessage::openSettings, openSettings},
-    {privateMessage::openLightManager, call<openLightManager>},
-    {privateMessage::openAovManager, call<openAovManager>},
-    {privateMessage::closeSettings, call<&Live::closeSettingsDialog>},
-    {privateMessage::lightManagerClosed, call<&Live::closeLightMngr>},
-    {privateMessage::helpClosed, call<closeHelp>},
-    {privateMessage::versionCheckerClosed, call<&Live::closeVersionDialog>},
-    {privateMessage::exportClosed, call<&Live::closeExportDialog>},
-    {privateMessage::oslEditorClosed, call<&Live::closeOslCodeDialog>},
-    {privateMessage::textureManagerClosed, call<&Live::closeTextureDialog>},
-    {privateMessage::nodeEditorClosed, call<&Live::closeNodeviewDialog>},
-    {privateMessage::gpuWindowClosed, call<&Live::closeGpuDialog>},
+    {privateMessage::openLightManager, open<lightManagerWindow>},
+    {privateMessage::openAovManager, open<aovManagerWindow>},
+    {privateMessage::closeSettings, close<settingsWindow>},
+    {privateMessage::lightManagerClosed, close<lightManagerWindow>},
+    {privateMessage::helpClosed, close<helpWindow>},
+    {privateMessage::versionCheckerClosed, close<versionWindow>},
+    {privateMessage::exportClosed, close<exportWindow>},
+    {privateMessage::oslEditorClosed, close<oslEditorWindow>},
+    {privateMessage::textureManagerClosed, close<textureManagerWindow>},
+    {privateMessage::nodeEditorClosed, close<nodeEditorWindow>},
 };
 
 // ---- Before any message

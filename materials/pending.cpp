@@ -11,6 +11,7 @@ void MatConverter::convertSelectedMaterials(BaseDocument*, std::vector<BaseMater
 Bool createApiMatForPreview(MatManager&, BaseMaterial*, BaseBitmap*, Int32, Int32, Int32, Bool, Bool) { return false; }
 
 void compileOslNode(MatManager&, MatRecord&, BaseList2D*, Lumora::ApiNode*, const String&, Bool, Bool) {}
+void editOslCode(BaseList2D*) {}
 void showInOslEditor(BaseList2D*) {}
 void addOslParams(Int32, Description*, const DescID*, const BaseContainer&, Int32) {}
 void addScriptCategoryParam(Int32, Int32, Description*, const DescID*) {}

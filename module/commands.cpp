@@ -54,7 +54,6 @@ Bool openQuillDb() {
         MessageDialog("You can't use the QuillDb while Lumora is rendering in Picture Viewer!");
         return false;
     }
-    liveController->openQuillDbEditor();
     return true;
 }
 

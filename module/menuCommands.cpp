@@ -1,5 +1,6 @@
 #include "module/menuCommands.h"
 
+#include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/toHost/matConverter.h"
@@ -15,7 +16,7 @@ Bool openToolbar() {
 }
 
 Bool openSettings() {
-    if (liveController) liveController->openSettingsDialog();
+    openWindow(settingsWindow);
     return true;
 }
 

@@ -14,7 +14,6 @@ std::shared_ptr<VersionDialog> versionDlg;
 std::shared_ptr<OslCodeDialog> oslCodeDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
-std::shared_ptr<HelpDialog> helpDlg;
 std::shared_ptr<ExportDialog> exportDlg;
 
 void setWindowsDocument(BaseDocument*) {}
@@ -22,20 +21,4 @@ Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
 }
-Bool lumoraLive::openNodeviewDialog() { return true; }
-Bool lumoraLive::openTextureDialog() { return true; }
-Bool lumoraLive::openLayerDialog() { return true; }
-Bool lumoraLive::openVersionDialog() { return true; }
-Bool lumoraLive::openOslCodeDialog(BaseList2D*) { return true; }
-Bool lumoraLive::openSettingsDialog() { return false; }
-Bool lumoraLive::openQuillDbEditor() { return false; }
-void lumoraLive::closeSettingsDialog() {}
-void lumoraLive::closeVersionDialog() {}
-void lumoraLive::closeOslCodeDialog() {}
-void lumoraLive::closeNodeviewDialog() {}
-void lumoraLive::closeTextureDialog() {}
-void lumoraLive::closeLightMngr() {}
-void lumoraLive::closeLayerDialog() {}
-void lumoraLive::closeGpuDialog() {}
-void lumoraLive::closeDbMaterialDialog() {}
 void lumoraLive::buildNodeCatalog() {}

@@ -32,7 +32,7 @@ void breakOffSend() {
     sendAborted = true;
     cancelExport = true;
     // An export job works on this thread, so that only closing its window can end it.
-    if (liveController->exportJobRunning) liveController->closeExportDialog();
+    if (liveController->exportJobRunning) closeWindow(exportWindow);
     if (!isSending()) return;
     Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
     for (Float64 nextSign = 0; isSending(); GeSleep(10)) {
@@ -51,27 +51,10 @@ void removeEngineCallbacks() {
     Lumora::ApiRenderEngine::setAsyncUpdateCallback(nullptr, nullptr);
 }
 
-template <class Dialog>
-void closeWindow(std::shared_ptr<Dialog>& dialog) {
-    if (dialog) dialog->Close();
-    dialog = nullptr;
-}
-
 void closeWindows(lumoraLive& live) {
-    live.closeDbMaterialDialog();
-    live.closeSettingsDialog();
-    closeWindow(helpDlg);
     live.closeLumoraDialog();
     live.closeRenderDialog();
-    live.closeTextureDialog();
-    live.closeLayerDialog();
-    live.closeNodeviewDialog();
-    live.closeGpuDialog();
-    live.closeExportDialog();
-    live.closeLightMngr();
-    live.closeVersionDialog();
-    live.closeOslCodeDialog();
-    closeWindow(renderAovManagerDlg);
+    closeAllWindows();
     live.colorChooserDialog = nullptr;
 }
 

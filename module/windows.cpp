@@ -5,16 +5,19 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
-#include "module/menuCommands.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/sendThread.h"
 #include "settings/cameraResponse.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
+#include "tools/helpDialog.h"
 #include "viewer/renderDialog.h"
+
+#include <algorithm>
 
 std::shared_ptr<RenderDialog> renderDlg;
 std::shared_ptr<ToolbarDialog> toolbarDlg;
+std::shared_ptr<HelpDialog> helpDlg;
 
 namespace {
 
@@ -27,6 +30,46 @@ void closeWindow(std::shared_ptr<Dialog>& dialog, const char* name) {
     if (const std::shared_ptr<Dialog> closed = std::atomic_exchange(&dialog, std::shared_ptr<Dialog>()))
         closed->Close();
     writeLog(LOG_RENDER, false, " [OK]\n");
+}
+
+// ---- Windows that need nothing but to be made and shown
+
+enum Place : Int32 { hostsPlace = -1, centred = -2 };
+
+struct Window {
+    WindowId id;
+    const char* name;
+    Int32 place; // of both sides
+    Int32 width, height;
+    GeDialog* (*make)(); // the present one, or a new one
+    void (*close)(const char* name);
+    Bool usesEngine = false;                     // it is started first
+    void (*prepare)(lumoraLive& live) = nullptr; // before the window opens
+    void (*opened)(lumoraLive& live) = nullptr;  // or was opened already
+};
+
+template <auto& dialog>
+GeDialog* make() {
+    using Dialog = typename std::remove_reference_t<decltype(dialog)>::element_type;
+    if (!dialog) std::atomic_store(&dialog, std::make_shared<Dialog>());
+    return dialog.get();
+}
+template <auto& dialog>
+void close(const char* name) {
+    closeWindow(dialog, name);
+}
+
+constexpr Window kWindows[] = {
+    {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
+};
+
+const Window* findWindow(Int32 id) {
+    const auto found = std::ranges::find(kWindows, id, &Window::id);
+    return found == std::end(kWindows) ? nullptr : found;
+}
+
+Int32 toPlace(Int32 place, Int32 size, Int32 screenStart, Int32 screenEnd) {
+    return place == centred ? (screenEnd - screenStart - size) / 2 : place;
 }
 
 void takeDocumentSize(lumoraLive& live) {
@@ -64,8 +107,8 @@ Bool lumoraLive::openRenderDialog() {
     const Bool isBare = toolbarDlg && fullScreen;
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
     renderDlg->setResolution(width, height);
-    renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC,
-                    liveCommand::openViewer, kPlace, kPlace, width, height, viewerWindow);
+    renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC, kWindowPlugin,
+                    kPlace, kPlace, width, height, viewerWindow);
     notInteractive = false; // until a send begins
     deviceManager->restoreDeviceStates(renderState);
     return true;
@@ -73,11 +116,11 @@ Bool lumoraLive::openRenderDialog() {
 
 Bool lumoraLive::openToolbarDialog() {
     if (!makeEngineReady(*this)) {
-        openSettingsDialog();
+        openWindow(settingsWindow);
         return false;
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
-    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, liveCommand::openViewer, kPlace, kPlace, 0, 0, toolbarWindow);
+    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, 0, 0, toolbarWindow);
     updateViewerToolbar(toolbarDlg.get());
     deviceManager->restoreDeviceStates(renderState);
     return true;
@@ -110,6 +153,31 @@ void lumoraLive::closeLumoraDialog() {
     Lumora::ApiNetRenderManager::enable(false);
 }
 
+GeDialog* openWindow(WindowId id) {
+    const Window* window = findWindow(id);
+    if (!window || !liveController) return nullptr;
+    lumoraLive& live = *liveController;
+    if (window->usesEngine) makeEngineReady(live);
+    GeDialog* dialog = window->make();
+    if (!dialog->IsOpen()) {
+        if (window->prepare) window->prepare(live);
+        Int32 left = 0, top = 0, right = 0, bottom = 0;
+        GetScreenSize(left, top, right, bottom);
+        dialog->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, toPlace(window->place, window->width, left, right),
+                     toPlace(window->place, window->height, top, bottom), window->width, window->height, id);
+    }
+    if (window->opened) window->opened(live);
+    return dialog;
+}
+
+void closeWindow(WindowId id) {
+    if (const Window* window = findWindow(id)) window->close(window->name);
+}
+
+void closeAllWindows() {
+    for (const Window& window : kWindows) window.close(window.name);
+}
+
 // ---- From a saved layout
 
 Bool lumoraLive::InitFromRestoreLayout() {
@@ -123,18 +191,26 @@ Bool lumoraLive::InitFromRestoreLayout() {
 Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!record) return false;
     const Int32 subId = record->subId;
+    if (const Window* window = findWindow(subId)) {
+        if (window->usesEngine && !engineStarted) InitFromRestoreLayout();
+        GeDialog* dialog = window->make();
+        if (window->prepare) window->prepare(*this);
+        dialog->RestoreLayout(kWindowPlugin, subId, record);
+        if (window->opened) window->opened(*this);
+        return true;
+    }
     if (subId != viewerWindow && subId != toolbarWindow) return true;
     if (!engineStarted) InitFromRestoreLayout();
     if (!engineStarted) return false;
     if (subId == viewerWindow) {
         if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
         renderDlg->setResolution(width, height);
-        const Bool restored = renderDlg->RestoreLayout(liveCommand::openViewer, subId, record);
+        const Bool restored = renderDlg->RestoreLayout(kWindowPlugin, subId, record);
         setInteractive(true);
         return restored;
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
-    toolbarDlg->RestoreLayout(liveCommand::openViewer, subId, record);
+    toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);
     updateViewerToolbar(toolbarDlg.get());
     deviceManager->disableAllDevices();
     return true;

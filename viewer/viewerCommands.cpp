@@ -419,7 +419,7 @@ constexpr Entry kEntries[] = {
     {darkIcons, always, setIconStyle, brightIcons},
     {gpuInfo, always, [](const Call& call) { return call.live.showGpuInfo(); }},
     {agreement, always, [](const Call&) { return showAgreement(), true; }},
-    {versionCheck, always, [](const Call& call) { return call.live.openVersionDialog(); }},
+    {versionCheck, always, [](const Call&) { return openWindow(versionWindow) != nullptr; }},
     {engineLog, always, [](const Call&) { return Lumora::ApiLogManager::openLumoraLogWindow(), true; }},
     {nodeGraph, whenInteractive, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},
 };

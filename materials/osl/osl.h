@@ -42,6 +42,7 @@ void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, Lu
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
 Bool loadOslScript(BaseList2D* node, const Filename& script);
 
+void editOslCode(BaseList2D* node); // opens the code editor
 // The open code editor shows the node's messages; one that has no node yet takes this one.
 void showInOslEditor(BaseList2D* node);
 

@@ -1,6 +1,7 @@
 #include "plugins/materials/materialElements.h"
 
 #include "catalogues/nodes/ids.h"
+#include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -30,6 +31,5 @@ void addToonRamp(BaseList2D* node, Int32 link) {
 }
 
 void showInNodeEditor(BaseList2D* node) {
-    if (liveController && liveController->openNodeviewDialog())
-        SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
+    if (openWindow(nodeEditorWindow)) SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
 }

@@ -118,7 +118,7 @@ protected:
             openNodeEditor(node);
             break;
         case editCode:
-            liveController->openOslCodeDialog(node);
+            editOslCode(node);
             break;
         case compile:
         case compileAndReset:

@@ -74,7 +74,7 @@ Bool TextureProjection::Message(BaseList2D* node, Int32 type, void* data) {
     if (node && data && type == nodeMessage::MSG_DESCRIPTION_COMMAND) {
         switch (getDescCommandId(data)) {
         case editCode:
-            if (liveController) liveController->openOslCodeDialog(node);
+            editOslCode(node);
             break;
         case compile:
             node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
