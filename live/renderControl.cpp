@@ -228,7 +228,6 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
 }
 
 void lumoraLive::ResetCaches(Bool keepLights) {
-    objectLinker->clear();
     lights.clear();
     if (!keepLights) lightCollector->clear();
     motionProcessor->clear();

@@ -82,14 +82,20 @@ void MoGraphCache::clear() {
     totalClones = 0;
 }
 
-void MoGraphCache::addCloner(ObjectSettings& record) {
-    if (!record.object || !areClonesColored(record.object)) return;
+const MoGraphCache::Cloner* MoGraphCache::addCloner(ObjectSettings& record) {
+    if (!record.object || !areClonesColored(record.object)) return nullptr;
     Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
     cloner.object = record.object;
     cloner.offset = totalClones;
     cloner.colors = readColors(record.object);
     totalClones += Int32(cloner.colors.size());
     record.idOffsetSource = &cloner.offset;
+    return &cloner;
+}
+
+const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
+    const auto found = std::ranges::find(cloners, object, &Cloner::object);
+    return found == cloners.end() ? nullptr : found->get();
 }
 
 void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
@@ -129,4 +135,9 @@ void MoGraphCache::uploadCloneColors(ApiNode& image, const std::vector<Vector>& 
     ApiNode* space = image.connectedNode(Pin::colorSpace);
     if (space && space->getInt(Attribute::colorSpace) != 1) space->set(Attribute::colorSpace, 1, true);
     image.evaluate();
+}
+
+void MoGraphCache::uploadCloneValues(ApiNode& image, const Vector* values, Int32 width, Int32 height, Int32 count) {
+    uploadCloneColors(image, {values, values + count}, width, height);
+    image.setPinValue(Pin::gamma, 1.0F);
 }

@@ -16,8 +16,14 @@ public:
     Int32 totalClones = 0; // of all cloners whose colours count
 
     void clear();
-    // Clones inherit from the record where their numbers begin. Nothing happens unless something colours the clones.
-    void addCloner(ObjectSettings& record);
+    struct Cloner {
+        BaseObject* object = nullptr;
+        Int32 offset = 0; // number of its first clone
+        std::vector<Vector> colors;
+    };
+    // Clones inherit from the record where their numbers begin. Null: nothing colours the clones.
+    const Cloner* addCloner(ObjectSettings& record);
+    const Cloner* find(const BaseObject* object) const;
     Bool hasActiveCloners() const { return !cloners.empty(); }
     void updateCloneTextures(Int32 linearWorkflow); // the colours of all clones, for the engine
 
@@ -25,13 +31,10 @@ public:
     using Pixel = std::array<Float32, 4>;
     static std::vector<Pixel> toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height);
     static void uploadCloneColors(Lumora::ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height);
+    // The same for other values of clones, which count as they are.
+    static void uploadCloneValues(Lumora::ApiNode& image, const Vector* values, Int32 width, Int32 height, Int32 count);
 
 private:
-    struct Cloner {
-        BaseObject* object = nullptr;
-        Int32 offset = 0; // number of its first clone
-        std::vector<Vector> colors;
-    };
     std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
 };
 

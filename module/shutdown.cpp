@@ -102,7 +102,6 @@ void freeSingletons(lumoraLive& live) {
     hairManager = nullptr;
     moGraphCache = nullptr;
     lightCollector = nullptr;
-    objectLinker = nullptr;
     instanceCollector = nullptr;
     liveSettings = nullptr;
     imageManager = nullptr;

@@ -108,7 +108,6 @@ void makeSingletons() {
     lghtMatMngr = makeMatManager("lghtMatMngr");
     liveController->meshCollector = std::make_unique<MeshCollector>();
     lightCollector = std::make_unique<LightCollector>();
-    objectLinker = std::make_unique<ObjectLinker>();
     hairManager = std::make_unique<HairManager>();
     liveSettings = std::make_unique<Settings>();
     imageManager = std::make_unique<ImageManager>();

@@ -20,6 +20,11 @@ static Bool addObject(Int32 id, const char* name, const char* description, const
 }
 
 // clang-format off
+void VoxelGrid::clear() { *this = {}; }
+Bool VolumeObject::generateVoxels(BaseObject*) { return false; }
+Bool VolumeObject::hasFileName(const BaseObject*) { return false; }
+String VolumeObject::getFrameFileName(const BaseObject*, Int32) { return {}; }
+Int32 VolumeObject::getImportUnit(const BaseObject*) { return 4; }
 Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
 Bool RegisterCustomNode() { return addShader(shaderType::CustomNode, "CustomNode", "CustomNode"); }

@@ -59,9 +59,9 @@ public:
         MeshCollector& collector = *liveController->meshCollector;
         for (Int32 group = 1; group < SendThread::kGroups && !cancelExport && !sendAborted; ++group) {
             thread.linkers[std::size_t(group)].clear();
-            replaceInput(
-                mainGroupInput::firstGroup + group,
-                buildMergedGroup(collector, thread.records.groups[std::size_t(group)], thread.mergedTriangles));
+            replaceInput(mainGroupInput::firstGroup + group,
+                         buildMergedGroup(collector, thread.records.groups[std::size_t(group)], shutter,
+                                          thread.mergedTriangles));
         }
         return true;
     }

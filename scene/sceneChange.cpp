@@ -92,7 +92,8 @@ Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document) {
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext()) walk.visit(object, false);
 
     Int32 flags = materialsChanged ? updateOfMaterials : 0;
-    if (walk.finish() || state.changed[SceneChangeState::meshes] > 0) flags |= updateOfObjects;
+    if (walk.finish()) flags |= updateOfObjects | updateOfLights; // it may have been either
+    if (state.changed[SceneChangeState::meshes] > 0) flags |= updateOfObjects;
     const Vector color = liveSettings->envClr;
     if (std::exchange(state.environmentColor, color) != color || state.changed[SceneChangeState::lights] > 0)
         flags |= updateOfLights;

@@ -3,6 +3,7 @@
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 
 #include <algorithm>
@@ -19,7 +20,9 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     const Bool named = motionBlur || liveController->pvAnalyse;
     if (fullCheck || named || exportMode || !checkEdits(document)) checkAll(document, named, fullCheck);
     if (cancelExport || sendAborted) return 0; // what was known stays
+    for (const ObjectSettings& source : records.particles) particleManager.addObject(source, passId);
     if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
+    if (hairManager->checkChanges(records.hairs)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();
     reportCheck();
@@ -30,27 +33,25 @@ void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
     collectTimer.restart();
     moGraphCache->clear();
     if (!former.read(document, named)) return;
-    for (const ObjectSettings& source : former.particles) particleManager.addObject(source, passId);
     moGraphCache->updateCloneTextures(docLinearWorkflow);
     collectTimer.stop();
 
     lastDocument = document;
     std::swap(records, former);
     linkMovableObjects();
-    markChangedHair();
     pendingChanges |= compareObjects() | compareInstances(former.instances, fullCheck);
 }
 
 // Mostly a few objects have changed, and the others stay as they are known.
 Bool SendThread::checkEdits(BaseDocument* document) {
     collectTimer.restart();
-    std::vector<ObjectSettings*> edited;
-    if (document != lastDocument || !records.readEdits(document, edited)) return false;
+    SceneRecords::Edits edits;
+    if (document != lastDocument || !records.readEdits(document, edits)) return false;
     collectTimer.stop();
-    for (const ObjectSettings* record : edited)
+    for (const ObjectSettings* record : edits.objects)
         if (record->group > 0 && linkers[std::size_t(record->group)].updateLink(*record, moGraphCache->totalClones))
             pendingChanges |= objectsChanged;
-    pendingChanges |= compareInstances(records.instances, false);
+    pendingChanges |= compareInstances(records.instances, false) | (edits.instancesMoved ? instancesMoved : 0);
     return true;
 }
 
@@ -59,16 +60,7 @@ void SendThread::linkMovableObjects() {
         if (exportMode)
             for (ObjectSettings& record : records.groups[group])
                 record.needsObjectLayer |= record.object->GetCache() != nullptr;
-        linkers[group].document = lastDocument;
         linkers[group].follow(records.groups[group], passId);
-    }
-}
-
-void SendThread::markChangedHair() {
-    for (ObjectSettings& hair : records.hairs) {
-        const ObjectLink* link = linkers[std::size_t(hair.group)].findByObject(hair.object);
-        hair.hairChanged = link && (link->matrixDirty != hair.matrixDirty ||
-                                    (hair.object->GetType() == objectType::line && link->dataDirty != hair.dataDirty));
     }
 }
 

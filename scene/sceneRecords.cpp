@@ -2,81 +2,16 @@
 #include "scene/sceneRecords.h"
 
 #include "core/lumoraLive.h"
-#include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "materials/moGraphCache.h"
+#include "scene/objectRoles.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
 
 namespace {
-
-// ---- What an object is taken for, by its type
-
-enum class Role { geometry, cloner, particles, hair };
-
-struct RoleRow {
-    Int32 type;
-    Role role;
-    Int32 particleMode = 0; // 0: as the object tag says
-    Bool (*applies)(const ObjectSettings& record) = nullptr;
-};
-
-Bool rendersLines(const ObjectSettings& record) {
-    return record.renderLines;
-}
-Bool clonesParticles(const ObjectSettings& record) {
-    return getPrmInt(record.object, clonerParam::clonerMode, 0) == clonerParam::modeParticles;
-}
-Bool hasParticles(const ObjectSettings& record) {
-    using namespace vendorParam;
-    return getPrmInt(record.object, source1035500, 0) == source1035500Particles || getObjectMessageFlag(record.object);
-}
-Bool isVolume(const ObjectSettings& record) {
-    constexpr Int32 kNotRendered = 3;
-    return getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
-}
-Bool isOutermost(const ObjectSettings& record) {
-    return !hasAncestorOfType(record.object, objectType::GeodexOp);
-}
-
-// clang-format off
-constexpr RoleRow kRoles[] = {
-    {objectType::floor,         Role::geometry},
-    {objectType::emitter,       Role::particles},
-    {objectType::line,          Role::geometry, 0, rendersLines},
-    {objectType::line,          Role::hair,     0, rendersLines},
-    {objectType::hairObject,    Role::geometry},
-    {objectType::hairObject,    Role::hair},
-    {objectType::cloner,        Role::cloner},
-    {objectType::cloner,        Role::particles, 1, clonesParticles},
-    {objectType::type1018791,   Role::cloner},
-    {objectType::type1018957,   Role::cloner},
-    {objectType::type1019268,   Role::cloner},
-    {objectType::type1036557,   Role::cloner},
-    {objectType::xParticles,    Role::particles},
-    {objectType::type1028114,   Role::particles},
-    {objectType::type1035500,   Role::particles, 1, hasParticles},
-    {objectType::type1023467,   Role::particles, 1},
-    {objectType::VolumeObject,  Role::particles, 2},
-    {objectType::type1055907,   Role::cloner},
-    {objectType::type1055907,   Role::particles, 1},
-    {objectType::ScatterObject, Role::particles, 1},
-    {objectType::type1041085,   Role::particles, 1},
-    {objectType::type1055135,   Role::particles, 1},
-    {objectType::turbulenceFd,  Role::particles},
-    {objectType::xpGrid,        Role::particles},
-    {objectType::fumeFx,        Role::particles},
-    {objectType::type1039866,   Role::particles},
-    {objectType::volumeObject,  Role::particles, 0, isVolume},
-    {objectType::ornatrix,      Role::hair},
-    {objectType::GeodexObject,  Role::geometry},
-    {objectType::IvexLoader,    Role::geometry},
-    {objectType::GeodexOp,      Role::geometry, 0, isOutermost},
-};
-// clang-format on
 
 // The polygons of these generators are numbered.
 Bool numbersItsPolygons(const BaseObject* generator) {
@@ -98,6 +33,7 @@ private:
 // What lies below a null object is looked at by itself. Other objects may be made of it.
 Int64 stateOf(const BaseObject* object) {
     State state;
+    if (object->GetType() == objectType::GeodexOp) state += object->GetHDirty(dirty::dirtyAll);
     if (object->GetType() == objectType::null) {
         state += object->GetDirty(dirty::dirtyMatrix | dirty::dirtyData | dirty::dirtyDescription);
         for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
@@ -142,10 +78,13 @@ public:
             found.met[place].isClosed = true;
         } else {
             inherit(above, record);
-            if (numbersItsPolygons(object)) nextNumber = 0, found.canFollow = false;
-            if (!hidesObjects || !object->GetNBit(nodeBit::hidden)) sort(record);
-            visitBelow(object,
-                       [&](BaseObject* below, BaseObject* from, Int32 number) { visit(below, from, number, record); });
+            if (numbersItsPolygons(object)) nextNumber = 0, found.isNumbered = true;
+            if (!record.usedUp && (!hidesObjects || !object->GetNBit(nodeBit::hidden))) sort(record, place);
+            const UsedUp used(record);
+            visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 number) {
+                record.usedUp = from ? used.caches : used.children;
+                visit(below, from, number, record);
+            });
         }
         found.met[place].end = found.met.size();
     }
@@ -157,6 +96,7 @@ public:
         const ObjectSettings above = readAbove(parent);
         ObjectSettings record = readBelow(document, above, parent, nullptr, 0, named);
         inherit(above, record);
+        record.usedUp = UsedUp(record).children;
         return record;
     }
 
@@ -168,69 +108,52 @@ private:
         if (record.idOffsetSource) readInheritedObjectId(record);
     }
 
-    void sort(ObjectSettings& record) {
+    void sort(ObjectSettings& record, std::size_t place) {
         const Int32 type = record.object->GetType();
         if (type == objectType::polygon) {
             if (!isPlainMesh(record) || record.particleMode != 0) return;
-            ObjectSettings& added = add(record);
+            ObjectSettings& added = add(record.group, record, place);
             if (numbersItsPolygons(record.cacheParent)) added.objectId = nextNumber++;
         } else if (type == objectType::instance) {
-            if (!isShown(record) || !record.object->RendersItself() || record.particleMode != 0) return;
-            applyIdOffset(addElsewhere(found.instances, record));
+            if (isShown(record) && record.object->RendersItself() && record.particleMode == 0)
+                add(SceneRecords::instanceList, record, place);
         } else {
-            sortByRole(record, type);
+            for (const ObjectRole* role = nextRole(record, nullptr); role; role = nextRole(record, role))
+                sortByRole(*role, record, place);
         }
     }
 
-    void sortByRole(ObjectSettings& record, Int32 type) {
-        Bool shown = false, known = false;
-        for (const RoleRow& row : kRoles) {
-            if (row.type != type) continue;
-            if (!std::exchange(known, true))
-                shown = isShown(record) && getPrmBool(record.object, objectParam::enabled, true);
-            if (!shown || (row.applies && !row.applies(record))) continue;
-            switch (row.role) {
-            case Role::geometry:
-                add(record);
-                break;
-            case Role::cloner:
-                moGraphCache->addCloner(record);
-                found.canFollow = false;
-                break;
-            case Role::particles: {
-                const Int32 mode = row.particleMode ? row.particleMode : record.particleMode;
-                if (mode != 0) addElsewhere(found.particles, record).particleMode = mode;
-                break;
-            }
-            case Role::hair:
-                addHair(record);
-                break;
-            }
+    void sortByRole(const ObjectRole& role, ObjectSettings& record, std::size_t place) {
+        switch (role.role) {
+        case Role::geometry:
+            add(record.group, record, place);
+            break;
+        case Role::cloner:
+            if (moGraphCache->addCloner(record)) found.isNumbered = true;
+            break;
+        case Role::particles:
+            if (const Int32 mode = role.particleModeOf(record))
+                add(SceneRecords::particleList, record, place).particleMode = mode;
+            break;
+        case Role::hair:
+            addHair(record, place);
+            break;
         }
     }
 
-    ObjectSettings& add(const ObjectSettings& record) {
-        auto& group = found.groups[std::size_t(record.group)];
-        SceneRecords::Met& met = found.met.back();
-        met.group = record.group;
-        met.place = Int32(group.size());
+    ObjectSettings& add(Int32 list, const ObjectSettings& record, std::size_t place) {
+        std::vector<ObjectSettings>& records = found.listAt(list);
+        SceneRecords::Met& met = found.met[place];
+        met.list = list;
+        met.place = Int32(records.size());
         met.isRestless = record.cameraMapped || record.rebuildMode != 0;
-        ObjectSettings& added = group.emplace_back(record);
-        applyIdOffset(added);
+        ObjectSettings& added = records.emplace_back(record);
+        if (added.idOffsetSource && added.objectId != -1) added.objectId += *added.idOffsetSource;
         return added;
     }
 
-    ObjectSettings& addElsewhere(std::vector<ObjectSettings>& list, const ObjectSettings& record) {
-        found.met.back().isElsewhere = true;
-        return list.emplace_back(record);
-    }
-
-    static void applyIdOffset(ObjectSettings& record) {
-        if (record.idOffsetSource && record.objectId != -1) record.objectId += *record.idOffsetSource;
-    }
-
-    void addHair(const ObjectSettings& record) {
-        ObjectSettings& hair = addElsewhere(found.hairs, record);
+    void addHair(const ObjectSettings& record, std::size_t place) {
+        ObjectSettings& hair = add(SceneRecords::hairList, record, place);
         if (const BaseTag* tag = record.object->GetTag(tagType::hairMaterial))
             hair.material =
                 static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
@@ -242,19 +165,32 @@ private:
     Int32 nextNumber = 0;
 };
 
+std::vector<ObjectSettings>& SceneRecords::listAt(Int32 list) {
+    switch (list) {
+    case instanceList:
+        return instances;
+    case particleList:
+        return particles;
+    case hairList:
+        return hairs;
+    default:
+        return groups[std::size_t(list)];
+    }
+}
+
 Bool SceneRecords::read(BaseDocument* document, Bool named) {
-    for (auto& group : groups) group.clear();
-    for (auto* each : {&instances, &particles, &hairs}) each->clear();
+    for (Int32 list = 0; list < listCount; ++list) listAt(list).clear();
     met.clear();
-    canFollow = !named;
+    isNumbered = false;
     common = commonStateOf(document);
 
     RecordWalk walk(*this, document, named);
     Int32 index = 0;
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
         walk.visit(object, nullptr, index++, {});
-    canFollow &= particles.empty() && hairs.empty();
-    return !cancelExport && !sendAborted;
+    const Bool isComplete = !cancelExport && !sendAborted;
+    isCurrent = isComplete && !named;
+    return isComplete;
 }
 
 // ---- The next look
@@ -294,16 +230,18 @@ private:
     std::size_t next = 0;
 };
 
-Bool SceneRecords::readEdits(BaseDocument* document, std::vector<ObjectSettings*>& edited) {
-    if (!canFollow || common != commonStateOf(document)) return false;
+Bool SceneRecords::readEdits(BaseDocument* document, Edits& edits) {
+    if (!isCurrent || isNumbered || common != commonStateOf(document)) return false;
+    isCurrent = false; // should it fail halfway, the next look reads all
     Search search(*this);
-    canFollow = search.run(document); // should it fail halfway, the next look reads all
-    for (const std::size_t index : search.changed) canFollow = canFollow && readAgain(document, index, edited);
-    return canFollow = canFollow && !cancelExport && !sendAborted;
+    if (!search.run(document)) return false;
+    for (const std::size_t index : search.changed)
+        if (!readAgain(document, index, edits)) return false;
+    return isCurrent = !cancelExport && !sendAborted;
 }
 
-// False: it gives other records than before, or none.
-Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, std::vector<ObjectSettings*>& edited) {
+// False: it gives other records than before.
+Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, Edits& edits) {
     auto* object = const_cast<BaseObject*>(met[index].object);
     if (object->GetCacheParent()) return false;
     SceneRecords fresh;
@@ -312,20 +250,20 @@ Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, std::vec
     const auto known = met.begin() + std::ptrdiff_t(index);
     const Bool isSame =
         std::ranges::equal(known, met.begin() + std::ptrdiff_t(met[index].end), fresh.met.begin(), fresh.met.end(),
-                           [](const Met& a, const Met& b) {
-                               return a.object == b.object && a.group == b.group && !a.isElsewhere && !b.isElsewhere;
-                           });
-    if (!isSame || !fresh.canFollow) return false;
+                           [](const Met& a, const Met& b) { return a.object == b.object && a.list == b.list; });
+    if (!isSame || fresh.isNumbered) return false;
     for (std::size_t i = 0; i < fresh.met.size(); ++i) {
         const Met& now = fresh.met[i];
         Met& before = known[std::ptrdiff_t(i)];
         before.state = now.state;
         before.isClosed = now.isClosed;
         before.isRestless = now.isRestless;
-        if (now.group < 0) continue;
-        ObjectSettings& record = groups[std::size_t(now.group)][std::size_t(before.place)];
-        record = std::move(fresh.groups[std::size_t(now.group)][std::size_t(now.place)]);
-        edited.push_back(&record);
+        if (now.list == noList) continue;
+        ObjectSettings& record = listAt(now.list)[std::size_t(before.place)];
+        ObjectSettings& found = fresh.listAt(now.list)[std::size_t(now.place)];
+        if (now.list == instanceList) edits.instancesMoved |= record.globalMatrix != found.globalMatrix;
+        record = std::move(found);
+        if (now.list < instanceList) edits.objects.push_back(&record);
     }
     return true;
 }

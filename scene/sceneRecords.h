@@ -12,27 +12,35 @@ struct SceneRecords {
 
     // With `named` the records get their paths. False: cancelled.
     Bool read(BaseDocument* document, Bool named);
-    // Reads the objects that changed into the records that they have, and adds these to the list. False: there are
-    // other records now, and all has to be read.
-    Bool readEdits(BaseDocument* document, std::vector<ObjectSettings*>& edited);
-    void forget() { canFollow = false; } // the next look reads all
+    // Reads the objects that changed into the records that they have. False: there are other records now, and all has
+    // to be read.
+    struct Edits {
+        std::vector<ObjectSettings*> objects; // records of the groups
+        Bool instancesMoved = false;
+    };
+    Bool readEdits(BaseDocument* document, Edits& edits);
+    void forget() { isCurrent = false; } // the next look reads all
 
 private:
     friend class RecordWalk;
     class Search;
 
+    // The groups come first.
+    enum List : Int32 { noList = -1, instanceList = 4, particleList, hairList, listCount };
+    std::vector<ObjectSettings>& listAt(Int32 list);
+
     struct Met {
         const BaseObject* object = nullptr;
         Int64 state = 0;
-        std::size_t end = 0;          // behind the last one that lies below
-        Int32 group = -1, place = -1; // of its record
-        Bool isElsewhere = false;     // it gave records that are in no group
-        Bool isClosed = false;        // what lies below was left out
-        Bool isRestless = false;      // it may change without a change of its own
+        std::size_t end = 0;             // behind the last one that lies below
+        Int32 list = noList, place = -1; // of its record
+        Bool isClosed = false;           // what lies below was left out
+        Bool isRestless = false;         // it may change without a change of its own
     };
-    Bool readAgain(BaseDocument* document, std::size_t index, std::vector<ObjectSettings*>& edited);
+    Bool readAgain(BaseDocument* document, std::size_t index, Edits& edits);
 
     std::vector<Met> met; // every object in the order of the walk
     Int64 common = 0;     // state of what all records depend on
-    Bool canFollow = true;
+    Bool isCurrent = false;
+    Bool isNumbered = false; // numbers run through the whole scene, so that one edit may change all
 };

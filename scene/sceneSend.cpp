@@ -12,6 +12,7 @@
 #include "scene/lights/surroundings.h"
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSamples.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
 
@@ -141,7 +142,8 @@ void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
     if (!sendThread->checkObjects(sendDoc, true, objectMotionBlur)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(sendThread->collectTimer.elapsed) + " ms");
     group->connectToIx(mainGroupInput::firstGroup,
-                       buildMergedGroup(*meshCollector, sendThread->records.groups[0], sendThread->mergedTriangles));
+                       buildMergedGroup(*meshCollector, sendThread->records.groups[0],
+                                        ShutterSamples(sendDoc, objectMotionBlur), sendThread->mergedTriangles));
     sendThread->GenerateObjectsNEW(sendDoc, !fullSend, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }

@@ -59,6 +59,11 @@ ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, Ba
     return record;
 }
 
+ObjectSettings readAbove(BaseDocument* document, const BaseObject* object) {
+    BaseObject* parent = object->GetUp();
+    return parent ? readBelow(document, readAbove(document, parent), parent, nullptr, 0, false) : ObjectSettings();
+}
+
 Bool isGeneratorInput(const BaseObject* object) {
     const BaseObject* above = object->GetUp();
     return above && object->GetInfo() & infoFlag::usedByGenerator && above->GetInfo() & infoFlag::usedByGenerator;
@@ -72,13 +77,14 @@ Bool isShown(const ObjectSettings& record) {
 Bool isPlainMesh(const ObjectSettings& record) {
     const BaseObject* object = record.object;
     return object->GetType() == objectType::polygon && !object->GetCache() && !object->GetDeformCache() &&
-           isShown(record) && object->RendersItself();
+           isShown(record) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
 }
 
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
     const BaseObject* object = record.object;
     Counts data, matrix, structure;
     data += object->GetDirty(dirty::dirtyData);
+    if (object->GetType() == objectType::GeodexOp) data += object->GetHDirty(dirty::dirtyAll); // made of its children
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
         if (shapesMesh(tag->GetType())) data += tag->GetDirty(dirty::dirtyData);
     matrix += object->GetDirty(dirty::dirtyMatrix);

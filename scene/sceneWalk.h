@@ -12,6 +12,9 @@ void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* ge
 ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, BaseObject* object, BaseObject* generator,
                          Int32 index, Bool named);
 
+// The record of an object's parent, which the object begins with.
+ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
+
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
 

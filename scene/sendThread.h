@@ -87,7 +87,6 @@ private:
     void checkAll(BaseDocument* document, Bool named, Bool fullCheck);
     Bool checkEdits(BaseDocument* document); // false: all has to be checked
     void linkMovableObjects();
-    void markChangedHair();
     Int32 compareObjects();
     Int32 compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck);
     void reportCheck();

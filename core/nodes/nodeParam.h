@@ -8,7 +8,7 @@
 
 // ---- Objects
 namespace scatterParam { enum : std::int32_t { surface = 10000 }; }
-namespace volumeParam { enum : std::int32_t { voxelDisplay = 10008, kind = 10031, generator = 1, vdbFile, distanceField }; }
+namespace volumeObjectParam { enum : std::int32_t { voxelDisplay = 10008, kind = 10031, generator = 1, vdbFile, distanceField }; }
 namespace geodexParam { enum : std::int32_t { operation = 1179, shape = 1914 }; }
 
 // clang-format on

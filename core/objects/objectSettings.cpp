@@ -20,47 +20,32 @@ Int32 dirtyWithParents(const BaseObject* object) {
 
 // ---- Texture tags
 
+// A later tag replaces the earlier ones where it shows, unless it lets them through.
 class TextureReader {
 public:
     explicit TextureReader(ObjectSettings& record) : record(record) {}
 
     void read(TextureTag* tag) {
-        BaseMaterial* material = tag->GetMaterial();
-        const String selection = getPrmString(tag, textureTagParam::selection);
-        ++count;
-        if (getPrmInt(tag, textureTagParam::projection, 0) == textureProjection::camera) {
+        record.textureDirty += tag->GetDirty(dirty::dirtyMatrix) + tag->GetDirty(dirty::dirtyData);
+        const Int32 projection = getPrmInt(tag, textureTagParam::projection, 0);
+        if (projection == textureProjection::camera) {
             record.cameraMapped = true;
             record.textureDirty +=
                 dirtyWithParents(static_cast<BaseObject*>(getPrmLink(tag, textureTagParam::cameraLink)));
         }
-        record.textureDirty += tag->GetDirty(dirty::dirtyMatrix) + tag->GetDirty(dirty::dirtyData);
+        BaseMaterial* material = tag->GetMaterial();
+        if (!material) return; // it shows nothing
+        record.materialDirty += material->GetDirty(dirty::dirtyAll);
 
-        const Bool isLayer = mainTag && material && materialHasDisplacement(material);
-        if (isLayer) record.displacementIndex = count;
-        if (!selection.IsEmpty() || !material) {
-            record.partialTexture = true;
-            record.textureMatrix = record.globalMatrix;
-        } else if (!isLayer) {
-            record.textureTag = mainTag = tag;
-            mainMaterial = material;
-            record.mainTextureIndex = count;
+        const String selection = getPrmString(tag, textureTagParam::selection);
+        if (hasMainTag && materialHasDisplacement(material)) return addLayer(selection, tag);
+        if (selection.IsEmpty()) {
+            hasMainTag = true;
+            record.textureTag = tag;
+            record.material = material;
             record.selections.clear();
         }
-
-        TextureSelection& entry = selectionNamed(selection);
-        if (std::ranges::find(entry.tags, tag) != entry.tags.end()) return;
-        if (isLayer)
-            addLayer(entry, tag);
-        else
-            replaceBy(entry, tag);
-        if (material) record.materialDirty += material->GetDirty(dirty::dirtyAll);
-    }
-
-    void finish() {
-        if (!mainTag) return;
-        record.textureTag = mainTag;
-        record.textureMatrix = record.globalMatrix;
-        record.material = mainMaterial;
+        cover(selection, tag, projection != textureProjection::uvw);
     }
 
 private:
@@ -71,43 +56,38 @@ private:
         return record.selections.back();
     }
 
-    static void addOnTop(TextureSelection& entry, BaseTag* tag) {
-        entry.tags.push_back(tag);
-        entry.tagLayered.push_back(true);
-    }
-
-    void replaceBy(TextureSelection& entry, BaseTag* tag) {
-        entry.lastTag = tag;
+    void cover(const String& selection, BaseTag* tag, Bool projected) {
+        TextureSelection& entry = selectionNamed(selection);
+        entry.projected = projected;
         entry.layered = false;
-        entry.tagIndex = count;
+        entry.place = record.globalMatrix;
         entry.tags = {tag};
         entry.tagLayered = {false};
     }
 
-    // A displacement lies on top of what its polygons already show; without a selection on top of everything.
-    void addLayer(TextureSelection& entry, BaseTag* tag) {
-        entry.layered |= !entry.tags.empty();
-        entry.tagIndex = count;
-        if (!entry.name.IsEmpty()) {
-            if (entry.tags.empty() && record.textureTag) {
-                entry.tags = {record.textureTag};
-                entry.tagLayered = {false};
-            }
-            addOnTop(entry, tag);
-            entry.layered = true;
+    static void addOnTop(TextureSelection& entry, BaseTag* tag) {
+        if (std::ranges::find(entry.tags, tag) != entry.tags.end()) return;
+        entry.layered = true;
+        entry.tags.push_back(tag);
+        entry.tagLayered.push_back(true);
+    }
+
+    // It lies on top of what its polygons already show; without a selection on top of everything.
+    void addLayer(const String& selection, BaseTag* tag) {
+        if (selection.IsEmpty()) {
+            for (TextureSelection& each : record.selections) addOnTop(each, tag);
             return;
         }
-        for (TextureSelection& each : record.selections) {
-            addOnTop(each, tag);
-            each.layered = true;
-            each.lastTag = tag;
+        TextureSelection& entry = selectionNamed(selection);
+        if (entry.tags.empty()) {
+            entry = record.selections.front(); // of the whole object
+            entry.name = selection;
         }
+        addOnTop(entry, tag);
     }
 
     ObjectSettings& record;
-    Int32 count = 0;
-    TextureTag* mainTag = nullptr;
-    BaseMaterial* mainMaterial = nullptr;
+    Bool hasMainTag = false; // of this object, and not of one above
 };
 
 // ---- The object tag
@@ -183,7 +163,6 @@ void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& re
             break;
         }
     }
-    textures.finish();
 
     if (!liveController->pvRendering && pluginPrefs->allGeometryMovable && record.group == 0) record.group = 1;
     record.needsObjectLayer |= record.visibility != 1.0 || !record.cameraVisible || !record.shadowVisible ||

@@ -5,35 +5,48 @@
 
 #include <vector>
 
-// The texture tags that apply to one polygon selection; the empty name stands for the whole object.
+// The texture tags that cover one polygon selection; the empty name stands for the whole object.
 struct TextureSelection {
     Bool layered = false; // several materials apply
-    Int32 tagIndex = 0;   // of the texture tag last applied, from 1
     String name;
-    BaseTag* lastTag = nullptr;
-    std::vector<BaseTag*> tags;
+    std::vector<BaseTag*> tags;   // the first one below; each has a material
     std::vector<Bool> tagLayered; // for each tag: it lies on top of those before it
+    Bool projected = false;       // from a place, not by the mesh's own coordinates
+    Matrix place;                 // of the object with the tags, in the space of globalMatrix
 };
 
-struct ObjectSettings {
-    // Where the object counts
-    Bool visible = true; // in the render
-    Bool cameraVisible = true, shadowVisible = true, dirtVisible = true, curvatureVisible = true;
-    Float64 visibility = 1.0;
-
-    // Its object layer in the engine
+// What the engine keeps in an object layer.
+struct ObjectLayerSettings {
     Bool needsObjectLayer = false; // some value differs from an object without settings
+    Bool cameraVisible = true, shadowVisible = true, dirtVisible = true, curvatureVisible = true;
     Bool customLayerColor = false; // layerColor is used
+    Float64 visibility = 1.0;
     Int32 renderLayer = 1, bakingGroup = 1;
-    Int32 objectId = -1;
     Int32 customAov = 0, customAovChannel = 0;
     Int32 lightPassMask = 1023; // ten passes, a bit each
     Vector layerColor;
+    friend Bool operator==(const ObjectLayerSettings&, const ObjectLayerSettings&) = default;
+};
+
+// What covers an object's polygons: its own texture tags, or inherited ones.
+struct ObjectTextures {
+    BaseTag* textureTag = nullptr; // of the whole object
+    BaseMaterial* material = nullptr;
+    Bool cameraMapped = false;
+    Int32 textureDirty = 0, materialDirty = 0;
+    // Each over those before it, that of the whole object first. A mesh has a material slot for each.
+    std::vector<TextureSelection> selections;
+};
+
+struct ObjectSettings : ObjectLayerSettings, ObjectTextures {
+    Bool visible = true; // in the render
+    Int32 objectId = -1;
 
     // How it becomes geometry
     Bool enabled = true;      // the object's own switch
     Bool renderLines = false; // as hair
     Int32 particleMode = 0;   // objectTagParam::particleMode
+    Bool usedUp = false;      // shows only through an object above
     Int32 rebuildMode = 0;    // not 0: made anew at every look
     Int32 subdivisionLevels = 0, subdivisionBoundary = 1;
     Float64 subdivisionSharpness = 0;
@@ -42,31 +55,20 @@ struct ObjectSettings {
     Int32 group = 0;          // 0 static, 1 to 3 movable; in the analysis of an animation: not 0 means changing
     Int32 motionBlurMode = 0; // objectTagParam::motionBlurMode
     Bool hasFixedPath = true; // its samples are found by pathName, not by guidKey
-    Bool hairChanged = false;
-    Int32 seenCount = 0; // frames of an animation in which the object was met
+    Int32 seenCount = 0;      // frames of an animation in which the object was met
 
-    // Its texture tags
-    Bool partialTexture = false; // a texture tag covers a selection only, or has no material
-    Bool cameraMapped = false;
-    Int32 mainTextureIndex = 0;   // of the main texture tag, from 1
-    Int32 displacementIndex = -1; // of the last texture tag taken as a displacement layer
-
-    Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0, textureDirty = 0, materialDirty = 0;
+    Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0;
     UInt64 guidKey = 0; // object and the generator whose cache holds it
 
     BaseObject* object = nullptr;
     BaseObject* cacheParent = nullptr; // the generator above an object of a cache
     const Int32* idOffsetSource = nullptr;
-    BaseTag* textureTag = nullptr; // the main one
     BaseTag* objectTag = nullptr;
     BaseTag* vertexMapTag = nullptr; // vertex map or vertex colours
-    BaseMaterial* material = nullptr;
 
     Matrix globalMatrix;
-    Matrix textureMatrix; // of the object whose texture tags apply
-    String pathName;      // child indices from the top, each followed by "."
-    String objectName;    // in the analysis of an animation
-    std::vector<TextureSelection> selections;
+    String pathName;   // child indices from the top, each followed by "."
+    String objectName; // in the analysis of an animation
 };
 
 // Records that are found by their path name, from several threads.

@@ -191,9 +191,9 @@ constexpr Preset kPresets[] = {
     {"geodex",     objectType::GeodexObject,  nullptr,                 {{{geodexParam::shape, Int32(133)}}}},
     {"sdf prim",   objectType::GeodexObject,  nullptr,                 {}, 0, {}, finishPrimitive},
     {"geodex op",  objectType::GeodexOp,      nullptr,                 {}, 0, {}, finishOperator},
-    {"fogvolume",  objectType::VolumeObject,  "Volume",                {{{volumeParam::kind, Int32(volumeParam::generator)}}}, 0, {}, finishVolume},
-    {"vdbvolume",  objectType::VolumeObject,  "Vdb volume",            {{{volumeParam::kind, Int32(volumeParam::vdbFile)}}}, 0, {}, finishVolume},
-    {"sdf",        objectType::VolumeObject,  "Sdf",                   {{{volumeParam::kind, Int32(volumeParam::distanceField)}, {volumeParam::voxelDisplay, Int32(0)}}}},
+    {"fogvolume",  objectType::VolumeObject,  "Volume",                {{{volumeObjectParam::kind, Int32(volumeObjectParam::generator)}}}, 0, {}, finishVolume},
+    {"vdbvolume",  objectType::VolumeObject,  "Vdb volume",            {{{volumeObjectParam::kind, Int32(volumeObjectParam::vdbFile)}}}, 0, {}, finishVolume},
+    {"sdf",        objectType::VolumeObject,  "Sdf",                   {{{volumeObjectParam::kind, Int32(volumeObjectParam::distanceField)}, {volumeObjectParam::voxelDisplay, Int32(0)}}}},
     {"ivex",       objectType::IvexLoader,    nullptr},
 };
 // clang-format on

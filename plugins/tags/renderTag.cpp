@@ -14,7 +14,7 @@ Bool RenderTag::Init(BaseList2D* node) {
 
 Bool RenderTag::Message(BaseList2D* node, Int32 type, void* data) {
     if (!node || !data) return false;
-    for (const Picture& picture : pictures) setDescriptionBitmap(picture.button, picture.file, type, data);
+    pictures.answerMessage(type, data);
     return type != nodeMessage::MSG_DESCRIPTION_COMMAND || press(node, getDescCommandId(data));
 }
 
@@ -33,23 +33,19 @@ Bool RenderTag::GetDDescription(BaseList2D* node, Description* description, Int3
         shown.rows = rows;
         addElements(shown, node, description, singleId);
     }
-    for (const Picture& picture : pictures) addDescBitmapButton(picture.button, description, picture.size);
+    pictures.describe(description);
     if (!describe(node, description, singleId)) return true;
     flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
     return TagData::GetDDescription(node, description, flags);
 }
 
-Bool RenderTag::hasPicture(const DescID& id) const {
-    return std::ranges::find(pictures, id.GetId(), &Picture::button) != pictures.end();
-}
-
 Bool RenderTag::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    if (hasPicture(id)) getButtonValue(node, id, value, flags);
+    pictures.getParameter(node, id, value, flags);
     return TagData::GetDParameter(node, id, value, flags);
 }
 
 Bool RenderTag::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    if (hasPicture(id)) flags |= parameterFlag::DESCFLAGS_SET_PARAM_SET;
+    pictures.setParameter(id, flags);
     return TagData::SetDParameter(node, id, value, flags);
 }
 

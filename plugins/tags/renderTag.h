@@ -3,12 +3,13 @@
 
 #include "c4d.h"
 #include "catalogues/nodes/tags.h"
+#include "plugins/pictureButtons.h"
 
 #include <initializer_list>
 #include <span>
 #include <vector>
 
-class RenderTag : public TagData {
+class RenderTag : public TagData, protected ButtonPictures {
 public:
     Bool Init(BaseList2D* node) override;
     Bool Message(BaseList2D* node, Int32 type, void* data) override;
@@ -17,15 +18,7 @@ public:
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
 
 protected:
-    struct Picture { // a button with a picture
-        Int32 button;
-        const char* file;
-        Int32 size;
-    };
-    static constexpr const char *kHelp = "helpWCmd.png", *kNodeEditor = "ngCmd.png";
-    static constexpr Int32 kSmall = 32, kLarge = 48;
-
-    RenderTag(std::initializer_list<const nodes::Node*> tables, std::initializer_list<Picture> pictures)
+    RenderTag(std::initializer_list<const nodes::Node*> tables, std::initializer_list<PictureButtons::Button> pictures)
         : tables(tables), pictures(pictures) {}
 
     virtual Bool isShown(const BaseList2D*, const nodes::Row&) const { return true; }
@@ -35,9 +28,8 @@ protected:
     static void openNodeEditor(BaseList2D* node);
 
 private:
-    Bool hasPicture(const DescID& id) const;
     const std::vector<const nodes::Node*> tables;
-    const std::vector<Picture> pictures;
+    const PictureButtons pictures;
 };
 
 template <class Tag>

@@ -2,9 +2,11 @@
 
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/objectRoles.h"
 #include "scene/sceneWalk.h"
 #include "scene/sendThread.h"
 
@@ -22,9 +24,62 @@ BaseObject* referenceOf(const ObjectSettings& instance, const BaseDocument* docu
 }
 
 Bool isGeometry(const ObjectSettings& record) {
-    const Int32 type = record.object->GetType();
-    if (type == objectType::GeodexObject || type == objectType::IvexLoader) return isShown(record);
-    return isPlainMesh(record);
+    return findBuilder(record.object->GetType()) ? nextRole(record, nullptr) != nullptr : isPlainMesh(record);
+}
+
+// A number that tells apart what instances give to their object. Copies of an instance have texture tags of their own,
+// which show the same.
+class Look {
+public:
+    explicit Look(const ObjectSettings& instance) {
+        static const ObjectLayerSettings plain;
+        const ObjectLayerSettings& layer = instance;
+        if (layer != plain) {
+            for (const Bool flag : {layer.cameraVisible, layer.shadowVisible, layer.dirtVisible, layer.curvatureVisible,
+                                    layer.customLayerColor})
+                add(flag);
+            for (const Int32 value :
+                 {layer.renderLayer, layer.bakingGroup, layer.customAov, layer.customAovChannel, layer.lightPassMask})
+                add(value);
+            for (const Float value : {layer.visibility, layer.layerColor.x, layer.layerColor.y, layer.layerColor.z})
+                add(value);
+        }
+        for (const TextureSelection& selection : instance.selections) {
+            add(selection.name.ToUtf8());
+            for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
+        }
+    }
+    operator UInt64() const { return sum; }
+
+private:
+    void addTag(const BaseTag& tag, Bool projected) {
+        using namespace textureTagParam;
+        if (projected) return add(&tag);
+        add(static_cast<const TextureTag&>(tag).GetMaterial());
+        for (const Int32 id : {tilesX, tilesY, offsetX, offsetY}) add(getPrmFloat(&tag, id, 0));
+    }
+    template <class T>
+    void add(const T& value) {
+        sum = sum * 0x9E3779B97F4A7C15 + std::hash<T>()(value) + 1;
+    }
+    UInt64 sum = 0;
+};
+
+// Texture tags that stand above an object cover it, over those that it has from elsewhere.
+void coverWith(const ObjectTextures& textures, const Matrix& place, ObjectTextures& covered) {
+    if (textures.selections.empty()) return;
+    if (textures.selections.front().name.IsEmpty())
+        covered = {.textureTag = textures.textureTag, .material = textures.material};
+    covered.cameraMapped |= textures.cameraMapped;
+    covered.textureDirty += textures.textureDirty;
+    covered.materialDirty += textures.materialDirty;
+    const Matrix inverse = place.GetInverse();
+    for (TextureSelection selection : textures.selections) {
+        selection.place = inverse * selection.place; // as seen from the object
+        const auto present = std::ranges::find(covered.selections, selection.name, &TextureSelection::name);
+        if (present != covered.selections.end()) covered.selections.erase(present);
+        covered.selections.push_back(std::move(selection));
+    }
 }
 
 ApiNode* createNode(NodeType type, const char* name) {
@@ -42,55 +97,72 @@ Bool InstanceCollector::findAndCheckBaseObjects(BaseDocument* scene, const std::
     document = scene;
     logStatus("find And Check BaseObjects " + String::IntToString(Int64(liveController->updateCount)));
 
-    BaseMap before;
     for (auto& base : bases) {
         const auto* object = static_cast<const BaseObject*>(base->link.GetLink(document));
-        (object ? before[object] : retired.emplace_back()) = std::move(base);
+        (object ? former[{object, base->look}] : retired.emplace_back()) = std::move(base);
     }
     bases.clear();
+    known.clear();
+    nestedChanged = false;
     const std::vector<Base*> basesBefore = std::move(baseOf);
     baseOf.clear();
     baseOf.reserve(instances.size());
-    std::unordered_map<const BaseObject*, Base*> known;
     for (const ObjectSettings& instance : instances) {
-        BaseObject* object = referenceOf(instance, document);
-        Base* base = nullptr;
-        if (object) {
-            const auto [entry, isNew] = known.try_emplace(object);
-            if (isNew) entry->second = addBase(object, instance, before);
-            base = entry->second;
-            ++base->instanceCount;
-        }
-        baseOf.push_back(base);
+        baseOf.push_back(findBase(instance));
+        if (baseOf.back()) ++baseOf.back()->instanceCount;
     }
-    for (auto& [object, base] : before)
+    for (auto& [key, base] : former)
         if (base) retired.push_back(std::move(base));
+    former.clear();
 
-    Bool changed = force || baseOf != basesBefore;
+    Bool changed = force || nestedChanged || baseOf != basesBefore;
     for (const auto& base : bases) changed |= base->linker.updateLinks(0);
     return changed;
 }
 
-InstanceCollector::Base* InstanceCollector::addBase(BaseObject* object, const ObjectSettings& instance,
-                                                    BaseMap& before) {
-    std::unique_ptr<Base> base = std::move(before[object]);
+InstanceCollector::Base* InstanceCollector::findBase(const ObjectSettings& instance) {
+    BaseObject* object = referenceOf(instance, document);
+    if (!object) return nullptr;
+    const BaseKey key{object, Look(instance)};
+    const auto [entry, isNew] = known.try_emplace(key);
+    if (!isNew) return entry->second;
+
+    std::unique_ptr<Base> base = std::move(former[key]);
     if (!base) {
         base = std::make_unique<Base>();
         base->link.SetLink(object);
+        base->look = key.second;
     }
-    base->instanceCount = 0;
-    base->settings = instance.group != 0 ? instance : ObjectSettings();
-    base->settings.object = object;
-    base->settings.globalMatrix = base->settings.textureMatrix = Matrix();
-    base->settings.pathName = getObjectIndexPath(object);
-    base->parts.clear();
-    collectParts(*base, object, nullptr, 0, base->settings);
-    base->linker.document = document;
-    base->linker.follow(base->parts, liveController->updateCount);
-    return bases.emplace_back(std::move(base)).get();
+    entry->second = base.get();
+    collectBase(*bases.emplace_back(std::move(base)), object, instance);
+    return entry->second;
 }
 
-// All that renders below an object, each part with its place relative to that object.
+// The object stands at the origin. It shows its own textures, or else those of the instance over those that it
+// inherits.
+void InstanceCollector::collectBase(Base& base, BaseObject* object, const ObjectSettings& instance) {
+    base.instanceCount = 0;
+    base.settings = instance;
+    base.settings.visible = true;
+    base.settings.object = object;
+    base.settings.idOffsetSource = nullptr;
+    base.settings.globalMatrix = Matrix();
+    base.settings.pathName = getObjectIndexPath(object);
+    static_cast<ObjectTextures&>(base.settings) = {};
+    coverWith(readAbove(document, object), object->GetMg(), base.settings);
+    coverWith(instance, instance.globalMatrix, base.settings);
+
+    const std::vector<Nested> nestedBefore = std::exchange(base.nested, {});
+    base.parts.clear();
+    base.isOpen = true;
+    collectParts(base, object, nullptr, 0, base.settings);
+    base.isOpen = false;
+    nestedChanged |= base.nested != nestedBefore;
+    base.linker.follow(base.parts, liveController->updateCount);
+}
+
+// All that renders below an object, each part with its place relative to that object. The object itself may be hidden
+// from the render, as objects often are that only their instances show.
 void InstanceCollector::collectParts(Base& base, BaseObject* object, BaseObject* generator, Int32 index,
                                      const ObjectSettings& above) {
     const Bool isTop = object == base.settings.object;
@@ -98,11 +170,24 @@ void InstanceCollector::collectParts(Base& base, BaseObject* object, BaseObject*
     ObjectSettings record = above;
     if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
     readWalkedObject(document, object, generator, index, !isTop, record);
+    if (isTop) record.visible = record.visibility != 0;
     readChangeCounts(above, record);
-    if (isGeometry(record)) base.parts.push_back(record);
+    if (object->GetType() == objectType::instance) {
+        if (isShown(record)) addNested(base, record);
+    } else if (isGeometry(record)) {
+        base.parts.push_back(record);
+    }
     visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
         collectParts(base, below, from, place, record);
     });
+}
+
+void InstanceCollector::addNested(Base& base, const ObjectSettings& instance) {
+    Base* inner = findBase(instance);
+    if (!inner || inner->isOpen) return; // it would lie within itself
+    auto found = std::ranges::find(base.nested, inner, &Nested::base);
+    if (found == base.nested.end()) found = base.nested.insert(found, {inner, {}});
+    found->places.push_back(toEnginePlace(instance.globalMatrix));
 }
 
 // ---- Into the engine
@@ -125,10 +210,32 @@ Bool InstanceCollector::generateBaseMeshes(BaseDocument* scene, Int32 input, Boo
         if (!base->childGroup || !base->scatterNode) continue;
         if (shutter->isOn()) group.setParent(invertPlaces(*base, live));
         changed |= group.build(*base->childGroup, base->linker);
-        base->scatterNode->connectTo(Pin::geometry, base->childGroup);
         for (const auto& link : base->linker.links) triangleCount += link->triangles;
+        if (!base->nested.empty() && !base->nestedGroup)
+            base->nestedGroup = createNode(NodeType::geometryGroup, "nestedGrp");
+    }
+    for (const auto& base : bases) {
+        if (!base->nested.empty()) connectNested(*base);
+        if (base->scatterNode) base->scatterNode->connectTo(Pin::geometry, base->getContent());
     }
     return changed;
+}
+
+void InstanceCollector::connectNested(Base& base) {
+    if (!base.nestedGroup) return;
+    const auto count = Int32(base.nested.size());
+    base.nestedGroup->set(Attribute::inputCount, count + 1, true);
+    base.nestedGroup->connectToIx(0, base.childGroup);
+    while (Int32(base.nestedNodes.size()) < count)
+        base.nestedNodes.push_back(createNode(NodeType::placement, "nestedSct"));
+    for (Int32 i = 0; i < count; ++i) {
+        ApiNode* node = base.nestedNodes[std::size_t(i)];
+        const Nested& nested = base.nested[std::size_t(i)];
+        if (!node) continue;
+        node->set(Attribute::transforms, nested.places, true);
+        node->connectTo(Pin::geometry, nested.base->getContent());
+        base.nestedGroup->connectToIx(i + 1, node);
+    }
 }
 
 void InstanceCollector::destroyUnused() {
@@ -139,8 +246,8 @@ void InstanceCollector::destroyUnused() {
         for (auto& link : base->linker.links) base->linker.removed.push_back(std::move(link));
         base->linker.links.clear();
         ObjectGroup::destroyRemoved(base->linker, nodes);
-        destroyNodeInList(nodes, base->childGroup);
-        destroyNodeInList(nodes, base->scatterNode);
+        for (ApiNode* node : base->nestedNodes) destroyNodeInList(nodes, node);
+        for (ApiNode* node : {base->nestedGroup, base->childGroup, base->scatterNode}) destroyNodeInList(nodes, node);
     }
     retired.clear();
     for (const auto& base : bases) ObjectGroup::destroyRemoved(base->linker, nodes);
@@ -202,9 +309,12 @@ Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
     ApiNode* group = parent->connectedNodeIx(groupInput);
     if (!group || group->type() != NodeType::geometryGroup) group = createNode(NodeType::geometryGroup, "instGroup");
     if (!group) return groupInput + 1;
-    group->set(Attribute::inputCount, Int32(bases.size()), true);
-    for (std::size_t i = 0; i < bases.size(); ++i) {
-        Base& base = *bases[i];
+    const auto isInScene = [](const auto& base) { return base->instanceCount > 0; };
+    group->set(Attribute::inputCount, Int32(std::ranges::count_if(bases, isInScene)), true);
+    Int32 input = 0;
+    for (const auto& each : bases) {
+        if (!isInScene(each)) continue;
+        Base& base = *each;
         ApiNode* scatter = base.places.empty() ? nullptr : base.scatterNode;
         if (scatter) {
             if (motionBlur && shutter && shutter->frames.size() > 1)
@@ -215,7 +325,7 @@ Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
             base.places = {}; // the engine has them now
             base.ids = {};
         }
-        group->connectToIx(Int32(i), scatter);
+        group->connectToIx(input++, scatter);
     }
     parent->connectToIx(groupInput, group);
     return groupInput + 1;

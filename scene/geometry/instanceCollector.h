@@ -1,6 +1,7 @@
 // Instances: what they refer to becomes geometry once, however often it stands in the scene.
 //
-// "instGroup" → "BaseSct" with a place for every instance → "childGrp" → the meshes of the object referred to.
+// "instGroup" → "BaseSct" with a place for every instance → "childGrp" → the meshes of the object referred to. Where
+// instances stand below that object too, "nestedGrp" holds "childGrp" and a placement of each object behind them.
 #pragma once
 
 #include "core/engine/transform.h"
@@ -9,8 +10,9 @@
 #include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
 
+#include <map>
 #include <memory>
-#include <unordered_map>
+#include <vector>
 
 class InstanceCollector {
 public:
@@ -32,30 +34,49 @@ public:
     void clear(); // when the engine's project was reset
 
 private:
-    // An object that instances refer to.
+    struct Base;
+    // Instances of one object below another object.
+    struct Nested {
+        Base* base;
+        std::vector<EngineMatrix> places; // in the space of the object above
+        friend Bool operator==(const Nested&, const Nested&) = default;
+    };
+    // An object that instances refer to, once for each look that they give it.
     struct Base {
         BaseLink link;
+        UInt64 look = 0;
         ObjectSettings settings; // as the first instance has them, but for the object
-        Int32 instanceCount = 0;
+        Int32 instanceCount = 0; // in the scene itself
+        Bool isOpen = false;     // its parts are being collected
         std::vector<ObjectSettings> parts;
+        std::vector<Nested> nested;
         ObjectLinker linker; // for the parts
-        Lumora::ApiNode *scatterNode = nullptr, *childGroup = nullptr;
+        Lumora::ApiNode *scatterNode = nullptr, *childGroup = nullptr, *nestedGroup = nullptr;
+        std::vector<Lumora::ApiNode*> nestedNodes;
         std::vector<EngineMatrix> places; // of all instances, with motion blur each at all samples
         std::vector<Int32> ids;
+
+        Lumora::ApiNode* getContent() const { return nested.empty() ? childGroup : nestedGroup; }
     };
 
-    using BaseMap = std::unordered_map<const BaseObject*, std::unique_ptr<Base>>;
-    Base* addBase(BaseObject* object, const ObjectSettings& instance, BaseMap& before);
+    using BaseKey = std::pair<const BaseObject*, UInt64>; // and its look
+    Base* findBase(const ObjectSettings& instance);       // null: it refers to nothing
+    void collectBase(Base& base, BaseObject* object, const ObjectSettings& instance);
     void collectParts(Base& base, BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above);
+    void addNested(Base& base, const ObjectSettings& instance);
+    static void connectNested(Base& base);
     void destroyUnused();
     std::vector<EngineMatrix> invertPlaces(const Base& base, Bool live) const;
     void addInstance(Base& base, const ObjectSettings& instance) const;
 
     BaseDocument* document = nullptr;
     Int32 groupInput = 0;
-    std::vector<std::unique_ptr<Base>> bases;   // in the order of the first reference
-    std::vector<std::unique_ptr<Base>> retired; // their nodes are still there
-    std::vector<Base*> baseOf;                  // each instance; null: it refers to nothing
+    std::vector<std::unique_ptr<Base>> bases;        // in the order of the first reference
+    std::vector<std::unique_ptr<Base>> retired;      // their nodes are still there
+    std::vector<Base*> baseOf;                       // each instance; null: it refers to nothing
+    std::map<BaseKey, std::unique_ptr<Base>> former; // of the last look, until this one meets them
+    std::map<BaseKey, Base*> known;                  // of this look
+    Bool nestedChanged = false;
     std::unique_ptr<ShutterSamples> shutter;
 };
 

@@ -2,8 +2,10 @@
 
 #include "core/flags.h"
 #include "scene/geometry/meshCollector.h"
+#include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 
@@ -40,11 +42,32 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
     return layered;
 }
 
+// What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
+Bool standsAlone(const ObjectSettings& record) {
+    const BaseTag* values = record.vertexMapTag;
+    return record.object->GetType() != objectType::polygon || record.subdivisionLevels > 0 ||
+           (values && values->GetObject() == record.object) ||
+           std::ranges::any_of(record.selections, &TextureSelection::layered);
+}
+
+ApiNode* buildSingles(std::vector<ObjectSettings>& records, const ShutterSamples& shutter, Int32& triangles) {
+    ObjectLinker links; // nobody follows these objects later
+    links.follow(records, 0);
+    ApiNode* group = links.links.empty() ? nullptr : createNode(NodeType::geometryGroup);
+    if (!group) return nullptr;
+    ObjectGroup(shutter, false).build(*group, links);
+    for (const auto& link : links.links) triangles += link->triangles;
+    return group;
+}
+
 } // namespace
 
-ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles) {
+ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, const ShutterSamples& shutter,
+                          Int32& triangles) {
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
-    for (ObjectSettings& record : records) layers[layerOf(record)].push_back(std::move(record));
+    std::vector<ObjectSettings> singles;
+    for (ObjectSettings& record : records)
+        (standsAlone(record) ? singles : layers[layerOf(record)]).push_back(std::move(record));
     std::vector<ApiNode*> nodes;
     for (const auto& [layer, members] : layers) {
         ApiNode* node = mergeObjects(collector, members);
@@ -52,6 +75,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
         nodes.push_back(node);
         triangles += collector.triangleCount;
     }
+    if (ApiNode* node = buildSingles(singles, shutter, triangles)) nodes.push_back(node);
     if (nodes.size() < 2) return nodes.empty() ? nullptr : nodes.front();
 
     ApiNode* group = createNode(NodeType::geometryGroup);

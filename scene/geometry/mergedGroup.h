@@ -5,6 +5,8 @@
 #include "lumora.h"
 
 class MeshCollector;
+struct ShutterSamples;
 
 // One mesh for all objects that share an object layer; counts their triangles. Null: there is nothing to show.
-Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, Int32& triangles);
+Lumora::ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records,
+                                  const ShutterSamples& shutter, Int32& triangles);

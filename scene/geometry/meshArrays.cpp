@@ -57,6 +57,10 @@ void MeshArrays::free() {
     *this = {};
 }
 
+void MeshArrays::beginMesh(const Matrix* toWorld) {
+    mirrored = toWorld && Dot(Cross(toWorld->v1, toWorld->v2), toWorld->v3) < 0;
+}
+
 void MeshArrays::addPoints(const PolygonObject& mesh, const Matrix* toWorld, Float32 scale) {
     const Vector* source = mesh.GetPoints();
     Float3* target = points.data() + written.points;
@@ -90,10 +94,11 @@ void MeshArrays::addPolygons(const PolygonObject& mesh, const CornerRuns& runs, 
         for (Int32 i = begin; i < end; ++i) {
             const Int32 count = cornersOf(polygons[i]), last = count - 1;
             for (Int32 k = 0; k < count; ++k) {
-                pointIndices[corner + k] = written.points + safe(polygons[i][last - k]);
+                pointIndices[corner + k] = written.points + safe(polygons[i][hostCorner(k, last)]);
                 normalIndices[corner + k] = corner + k;
                 uvwIndices[corner + k] = corner + last - k;
-                normals[corner + k] = toEngineNormal(getNormal(i, k), toWorld ? &inverse : nullptr);
+                normals[corner + k] =
+                    toEngineNormal(getNormal(i, last - hostCorner(k, last)), toWorld ? &inverse : nullptr);
             }
             vertexCounts[written.polygons + i] = count;
             objectIndices[written.polygons + i] = objectIndex;

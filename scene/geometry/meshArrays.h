@@ -1,7 +1,7 @@
 // The arrays of an engine mesh, filled from host polygons on all cores.
 //
 // The host is left-handed and the engine right-handed: z changes its sign, and the points of a polygon come in reverse.
-// Normals and texture coordinates stay in the host's order and are reversed by their indices.
+// Normals and texture coordinates stay in the host's order: the engine reads theirs from the last corner to the first.
 #pragma once
 
 #include "c4d.h"
@@ -63,7 +63,8 @@ public:
     Bool allocate(const MeshSize& size);
     void free();
 
-    // One mesh after the other; each adds to `written`.
+    // One mesh after the other; each adds to `written`. A matrix that mirrors the mesh turns its polygons over.
+    void beginMesh(const Matrix* toWorld);
     void addPoints(const PolygonObject& mesh, const Matrix* toWorld, Float32 scale);
     void addPolygons(const PolygonObject& mesh, const CornerRuns& runs, const Matrix* toWorld, Int32 objectIndex);
     template <class UvwOf>
@@ -72,6 +73,11 @@ public:
     MeshSize written;
 
     void upload(Lumora::ApiNode& node, const Lumora::Elements* points) const; // null: they are animated
+
+private:
+    // Which of the host's corners has its point at the engine's corner k.
+    Int32 hostCorner(Int32 k, Int32 last) const { return mirrored ? k : last - k; }
+    Bool mirrored = false;
 };
 
 template <class UvwOf>
@@ -81,7 +87,7 @@ void MeshArrays::addUvws(const PolygonObject& mesh, const CornerRuns& runs, cons
         Int32 corner = written.corners + runCorner;
         for (Int32 i = begin; i < end; ++i) {
             const Int32 last = polygons[i].IsTriangle() ? 2 : 3;
-            for (Int32 k = 0; k <= last; ++k) uvws[corner + k] = uvwOf(i, last - k);
+            for (Int32 k = 0; k <= last; ++k) uvws[corner + k] = uvwOf(i, hostCorner(k, last));
             corner += last + 1;
         }
     });

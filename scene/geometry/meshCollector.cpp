@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <unordered_map>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
 
@@ -53,8 +54,8 @@ Bool pointsDiffer(const PolygonObject& mesh) {
     return std::any_of(points, points + mesh.GetPointCount(), [&](const Vector& p) { return p != points[0]; });
 }
 
-BaseMaterial* materialOf(const BaseTag* textureTag) {
-    return static_cast<BaseMaterial*>(getPrmLinkOfType(textureTag, textureTagParam::material, baseType::material));
+BaseMaterial* materialOf(const TextureSelection& selection) {
+    return static_cast<TextureTag*>(selection.tags.back())->GetMaterial();
 }
 
 } // namespace
@@ -69,91 +70,44 @@ Float3 MeshCollector::UvwLayer::at(Int32 polygon, Int32 corner) const {
 
 struct MeshCollector::Coverage {
     Coverage(const ObjectSettings& record, PolygonObject& mesh)
-        : polygons(std::size_t(mesh.GetPolygonCount())), record(record), mesh(mesh) {}
-
-    // An empty selection is the whole object. False: no polygon is covered.
-    Bool apply(TextureTag* tag, const String& selection, Int32 slot) {
-        TexProjection& projection = projections.emplace_back(tag, record.textureMatrix);
-        const UVWTag* uvws = projection.getUvwTag(&mesh, record.globalMatrix);
-        Int32 layer = -1;
-        if (uvws) {
-            const Vector& tiles = projection.tiles;
-            layer = Int32(layers.size());
-            layers.push_back(
-                {uvws, {projection.offsets.x, projection.offsets.y + (tiles.y != 0 ? 1 / tiles.y : 0), 0}, tiles});
-        }
-        const auto cover = [&](Int32 first, Int32 last) {
-            for (Int32 i = std::max(first, 0); i <= std::min(last, mesh.GetPolygonCount() - 1); ++i) {
-                polygons[std::size_t(i)].slot = slot;
-                if (layer >= 0) polygons[std::size_t(i)].layer = layer;
-            }
-        };
-        if (selection.IsEmpty()) {
-            cover(0, mesh.GetPolygonCount() - 1);
-            return true;
-        }
-        const BaseSelect* selected = findSelectionTag(&mesh, selection);
-        if (!selected) return false;
-        for (Int32 segment = 0, first, last; selected->GetRange(segment, first, last); ++segment) cover(first, last);
-        return selected->GetCount() > 0;
+        : polygons(std::size_t(mesh.GetPolygonCount())), record(record), mesh(mesh) {
+        // What nothing covers shows the default material with the mesh's own coordinates, as they are.
+        const auto* uvws = static_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
+        if (!uvws) return;
+        layers.push_back({uvws, {0, 1, 0}, Vector(1)});
+        std::ranges::fill(polygons, PolygonUvRecord{0, 0});
     }
 
-    // One material slot for each texture tag.
-    void applySelections() {
-        Bool applied = false;
-        auto* mainTag = static_cast<TextureTag*>(record.textureTag);
-        if (mainTag && mainTag->GetMaterial()) {
-            const auto whole = std::ranges::find_if(record.selections, [](const auto& s) { return s.name.IsEmpty(); });
-            const Bool found = whole != record.selections.end();
-            applied = apply(mainTag, {}, found ? whole->tagIndex : record.mainTextureIndex);
-        }
-        for (const TextureSelection& selection : record.selections) {
-            auto* tag = static_cast<TextureTag*>(selection.lastTag ? selection.lastTag : record.textureTag);
-            if (!selection.name.IsEmpty() && tag && materialOf(tag))
-                applied |= apply(tag, selection.name, selection.tagIndex);
-        }
-        if (!applied) applyFallback();
-    }
-
-    // One slot for each material of the scene.
-    void applySceneMaterials() {
-        const auto applyTag = [&](TextureTag* tag) {
-            const Int32 slot = matMngr->indexOfRecord(tag->GetMaterial()) + 1;
-            return apply(tag, getPrmString(tag, textureTagParam::selection), slot);
-        };
-        Bool applied = false;
-        auto* mainTag = static_cast<TextureTag*>(record.textureTag);
-        if (mainTag && mainTag->GetMaterial()) applied = applyTag(mainTag);
-        if (record.partialTexture)
-            for (BaseTag* tag : textureTags()) applied |= applyTag(static_cast<TextureTag*>(tag));
-        if (!applied) applyFallback();
+    void apply(const TextureSelection& selection, Int32 slot) {
+        if (selection.name.IsEmpty()) return cover(0, mesh.GetPolygonCount() - 1, slot, addLayer(selection));
+        const BaseSelect* selected = findSelectionTag(&mesh, selection.name);
+        if (!selected || selected->GetCount() == 0) return;
+        const Int32 layer = addLayer(selection);
+        for (Int32 segment = 0, first, last; selected->GetRange(segment, first, last); ++segment)
+            cover(first, last, slot, layer);
     }
 
     std::vector<PolygonUvRecord> polygons;
     std::vector<UvwLayer> layers;
 
 private:
-    std::vector<BaseTag*> textureTags() const {
-        std::vector<BaseMaterial*> materials;
-        std::vector<BaseTag*> tags;
-        collectTextureTags(record.object, materials, tags);
-        std::erase_if(tags, [](const BaseTag* tag) { return !materialOf(tag); });
-        return tags;
+    // The coordinates follow the lowest of several texture tags. -1: it brings none.
+    Int32 addLayer(const TextureSelection& selection) {
+        auto* tag = static_cast<TextureTag*>(selection.tags.front());
+        TexProjection& projection = projections.emplace_back(tag, selection.place);
+        const UVWTag* uvws = projection.getUvwTag(&mesh, record.globalMatrix);
+        if (!uvws) return -1;
+        const Vector& tiles = projection.tiles;
+        layers.push_back(
+            {uvws, {projection.offsets.x, projection.offsets.y + (tiles.y != 0 ? 1 / tiles.y : 0), 0}, tiles});
+        return Int32(layers.size()) - 1;
     }
 
-    void applyFallback() {
-        const std::vector<BaseTag*> tags = textureTags();
-        const auto whole = std::find_if(tags.rbegin(), tags.rend(), [](const BaseTag* tag) {
-            return getPrmString(tag, textureTagParam::selection).IsEmpty();
-        });
-        if (whole != tags.rend()) {
-            apply(static_cast<TextureTag*>(*whole), {}, Int32(tags.size()));
-            return;
+    void cover(Int32 first, Int32 last, Int32 slot, Int32 layer) {
+        for (Int32 i = std::max(first, 0); i <= std::min(last, mesh.GetPolygonCount() - 1); ++i) {
+            polygons[std::size_t(i)].slot = slot;
+            if (layer >= 0) polygons[std::size_t(i)].layer = layer;
         }
-        // The mesh's own coordinates, as they are.
-        const auto* uvws = static_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
-        if (uvws) layers.push_back({uvws, {0, 1, 0}, Vector(1)});
-        std::ranges::fill(polygons, PolygonUvRecord{Int32(tags.size()), uvws ? Int32(layers.size()) - 1 : -1});
     }
 
     const ObjectSettings& record;
@@ -189,12 +143,11 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
     if (isBroken(radius) || radius == Vector()) return fail();
 
     slotMaterials.clear();
-    collectObjectMaterials(record.object, slotMaterials);
-    if (slotMaterials.empty() && record.textureTag)
-        slotMaterials.push_back(static_cast<TextureTag*>(record.textureTag)->GetMaterial());
-
     Coverage coverage(record, *mesh);
-    coverage.applySelections();
+    for (const TextureSelection& selection : record.selections) {
+        slotMaterials.push_back(materialOf(selection));
+        coverage.apply(selection, Int32(slotMaterials.size()));
+    }
     const CornerRuns runs(*mesh);
     if (!arrays.allocate({mesh->GetPointCount(), mesh->GetPolygonCount(), runs.corners})) {
         logPrint("Create mesh error by memory allocation!");
@@ -215,6 +168,7 @@ void MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mes
     if (!record.object->GetTag(tagType::phong) && mesh.GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
     const CornerRuns runs(mesh);
     const Matrix* world = toWorld ? &record.globalMatrix : nullptr;
+    arrays.beginMesh(world);
     arrays.addPolygons(mesh, runs, world, index);
     arrays.addPoints(mesh, world, scale);
     arrays.addUvws(mesh, runs, [&](Int32 polygon, Int32 corner) {
@@ -365,8 +319,12 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
     }
     if (cloneColors) std::fill_n(cloneUvs.data(), objectCount, Float3());
     slotMaterials.clear();
-    for (const auto& record : matMngr->records)
-        if (record->material) slotMaterials.push_back(record->material);
+    std::unordered_map<const BaseMaterial*, Int32> slots;
+    const auto slotOf = [&](BaseMaterial* material) {
+        const auto [entry, isNew] = slots.try_emplace(material, Int32(slotMaterials.size()) + 1);
+        if (isNew) slotMaterials.push_back(material);
+        return entry->second;
+    };
 
     meshNode = ApiNode::create(NodeType::mesh, graph, true);
     if (!meshNode) return nullptr;
@@ -374,7 +332,8 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
     attributes.clear();
     for (const Part& part : parts) {
         Coverage coverage(*part.record, *part.mesh);
-        coverage.applySceneMaterials();
+        for (const TextureSelection& selection : part.record->selections)
+            coverage.apply(selection, slotOf(materialOf(selection)));
         writeObject(*part.record, *part.mesh, Int32(part.record - group.data()), coverage);
     }
     groupObjects = objectCount;

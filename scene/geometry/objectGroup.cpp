@@ -8,7 +8,9 @@
 #include "scene/geometry/objectLayer.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/objectRoles.h"
 
+#include <algorithm>
 #include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -74,17 +76,12 @@ void destroy(ApiNode*& node) {
     if (node) std::exchange(node, nullptr)->destroy();
 }
 
-void dropGeometry(ObjectLink& link) {
-    ApiNode* geometry = std::exchange(link.geometryNode, nullptr);
-    if (std::exchange(link.sharesMesh, false) || !geometry) return;
-    if (!std::exchange(link.loadedGraph, false))
-        geometry->destroy();
-    else if (Lumora::ApiNodeGraph* graph = geometry->graphOwner())
-        graph->destroy();
-}
-
 Bool isMoving(const ObjectSettings& record) {
     return record.motionBlurMode != 0;
+}
+
+Bool haveSameTextures(const ObjectSettings& a, const ObjectSettings& b) {
+    return std::ranges::equal(a.selections, b.selections, {}, &TextureSelection::tags, &TextureSelection::tags);
 }
 
 } // namespace
@@ -162,8 +159,8 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
 Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     std::vector<ObjectLink*> meshes;
     for (ObjectLink* link : links) {
-        if (link->settings->object->GetType() != objectType::polygon) {
-            buildSpecial(*link);
+        if (const ObjectRole* kind = findBuilder(link->settings->object->GetType())) {
+            kind->build(*link);
         } else if (!takeSharedMesh(*link)) {
             if (link->sharesMesh) dropGeometry(*link);
             if (!link->geometryNode) link->geometryNode = ApiNode::create(NodeType::mesh, rootGraph(), true);
@@ -182,31 +179,9 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     return !links.empty();
 }
 
-void ObjectGroup::buildSpecial(ObjectLink& link) const {
-    BaseObject* object = link.settings->object;
-    switch (object->GetType()) {
-    case objectType::IvexLoader:
-        dropGeometry(link);
-        link.geometryNode = buildIvexLoaderNodes(object);
-        link.loadedGraph = link.geometryNode != nullptr;
-        break;
-    case objectType::GeodexObject:
-    case objectType::GeodexOp:
-        dropGeometry(link);
-        link.geometryNode = buildGeodexNodes(object);
-        link.isGeodex = true;
-        break;
-    case objectType::floor:
-        if (!link.geometryNode) link.geometryNode = ApiNode::create(NodeType::floorPlane, rootGraph(), true);
-        break;
-    default: // hair has a group of its own
-        break;
-    }
-}
-
 Bool ObjectGroup::takeSharedMesh(ObjectLink& link) const {
     const ObjectLink* owner = shared ? shared->findByObject(link.settings->object) : nullptr;
-    if (!owner || !owner->geometryNode || owner->material != link.settings->material) return false;
+    if (!owner || !owner->geometryNode || !haveSameTextures(*owner->settings, *link.settings)) return false;
     if (!link.sharesMesh) dropGeometry(link);
     link.geometryNode = owner->geometryNode;
     link.sharesMesh = true;
@@ -239,9 +214,11 @@ void ObjectGroup::finishGeometry(ObjectLink& link) {
     ApiNode& geometry = *link.geometryNode;
     geometry.setName(record.object->GetName().ToUtf8());
     if (geometry.type() == NodeType::mesh) {
-        for (const TextureSelection& selection : record.selections)
-            if (selection.layered)
-                createStackedMaterial(record, selection, geometry, geometry.staticPinCount() + selection.tagIndex);
+        Int32 slot = 0;
+        for (const TextureSelection& selection : record.selections) {
+            ++slot;
+            if (selection.layered) createStackedMaterial(record, selection, geometry, geometry.staticPinCount() + slot);
+        }
     } else if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr) {
         connectTo(geometry, Pin::material, material->apiMat);
     }

@@ -27,7 +27,6 @@ public:
 private:
     Bool isDue(ObjectLink& link) const;
     Bool buildGeometry(const std::vector<ObjectLink*>& links);
-    void buildSpecial(ObjectLink& link) const;
     void buildMesh(ObjectLink& link) const; // any number at once
     Bool takeSharedMesh(ObjectLink& link) const;
     static void finishGeometry(ObjectLink& link);

@@ -1,5 +1,6 @@
 #include "scene/lights/environmentLinker.h"
 
+#include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
@@ -40,6 +41,29 @@ Int64 countChanges(BaseObject* object) {
     Int64 sum = object ? object->GetHDirty(dirty::dirtyAll) : 0;
     for (const BaseList2D* node : linked) sum += node->GetHDirty(dirty::dirtyAll);
     return sum;
+}
+
+// How far the sky's object is turned, its parents included; the engine counts headings the other way.
+Vector getTurns(const BaseObject& sky) {
+    const Vector angles = MatrixToHPB(sky.GetMg(), rotationOrder::orderHpb) * (1 / (2 * std::numbers::pi));
+    return {-angles.x, angles.y, 0};
+}
+
+// What a sky shows of its material.
+struct ColorChannel {
+    Int32 color, link, mix;
+    Bool isOn;
+    Float brightness;
+};
+
+ColorChannel getColorChannel(BaseMaterial& material) {
+    if (material.GetType() == materialType::LumoraMaterial) {
+        using namespace universalMaterial;
+        return {albedoColor, albedoLink, albedoMix, getPrmBool(&material, albedoOn, true), 1};
+    }
+    return {standardParam::color, standardParam::colorLink, standardParam::colorMix,
+            material.GetChannelState(materialChannel::color),
+            getPrmFloat(&material, standardParam::colorBrightness, 1)};
 }
 
 // Turns of the texture around the sky.
@@ -83,6 +107,7 @@ EnvironmentLinker::Source EnvironmentLinker::readSource() const {
     auto* sun = static_cast<BaseObject*>(sunLink.ForceGetLink());
     Source found{.sky = sky, .sun = sun, .changes = countChanges(sky) + countChanges(sun)};
     if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
+    if (sky) found.skyMatrix = sky->GetMg();
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
     if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document->GetTime();
@@ -212,21 +237,20 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
     const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
     BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
+    const ColorChannel channel = material ? getColorChannel(*material) : ColorChannel();
     BaseShader* shader = nullptr;
-    Vector color, turns;
+    Vector color, turns = sky ? getTurns(*sky) : Vector();
     if (tag) {
         shader = getShader(tag, environmentTagParam::texture);
-        turns = sky->GetRelRot() * (1 / (2 * std::numbers::pi)) +
-                Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
-                       getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
+        turns += Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
+                        getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
     } else if (material) {
-        if (material->GetChannelState(materialChannel::color)) {
-            shader = getShader(material, standardParam::colorLink);
-            color = getPrmVector(material, standardParam::color, {}) *
-                    getPrmFloat(material, standardParam::colorBrightness, 1);
+        if (channel.isOn) {
+            shader = getShader(material, channel.link);
+            color = getPrmVector(material, channel.color, {}) * channel.brightness;
         }
-        turns = Vector(getPrmFloat(textureTag, textureTagParam::offsetX, 0),
-                       getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
+        turns += Vector(getPrmFloat(textureTag, textureTagParam::offsetX, 0),
+                        getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
     } else if (settings && !secondEnvironment) {
         color = getDocLinearWorkflow(document) ? settings->envClr
                                                : TransformColor(settings->envClr, colorCode::srgbToLinear);
@@ -238,7 +262,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
         turnTexture(*image, turns);
         if (material)
             connectNode(output, Pin::input,
-                        matMngr->mixColorOver(material, texture, standardParam::color, standardParam::colorMix, image));
+                        matMngr->mixColorOver(material, texture, channel.color, channel.mix, image));
     } else if (ApiNode* plain = getInnerNode(*node, Pin::texture, NodeType::rgbSpectrum)) {
         setAttribute(*plain, Attribute::value, color);
     }

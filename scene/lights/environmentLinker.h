@@ -27,7 +27,7 @@ private:
     struct Source {
         const BaseObject *sky = nullptr, *sun = nullptr;
         Int64 changes = 0;
-        Matrix sunMatrix;
+        Matrix skyMatrix, sunMatrix;
         Vector color;
         BaseTime time; // of moving images
         friend Bool operator==(const Source&, const Source&) = default;

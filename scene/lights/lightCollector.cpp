@@ -21,17 +21,21 @@ using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::
 
 std::unique_ptr<LightCollector> lightCollector;
 
+// What the nodes of a light were made from; another one brings them in step again.
+struct LightSource {
+    Int32 objectChanges = -1, tagChanges = -1;
+    Matrix place;
+    BaseTime time; // of moving images
+    friend Bool operator==(const LightSource&, const LightSource&) = default;
+};
+
 struct LightRecord {
     BaseLink link;
     BaseObject* object = nullptr; // of the present look
-
-    // As of the last build
-    Int32 objectChanges = -1, tagChanges = -1;
-    Matrix matrix;
-    BaseTime time;
+    LightSource source;
 
     ApiNodeGraph* graph = nullptr;
-    ApiNode *output = nullptr, *placement = nullptr, *light = nullptr;
+    ApiNode *output = nullptr, *placement = nullptr, *engineLight = nullptr;
     MatRecord material;
 
     explicit LightRecord(BaseObject* object) : link(object), object(object) {
@@ -92,8 +96,9 @@ public:
     void run() {
         const NodeType type = getNodeType();
         const Bool alive = record.isBuilt();
-        if (!alive || (record.light ? record.light->type() : NodeType::anyType) != type) makeNodes(type, alive);
-        if (record.light) updateLight(type);
+        if (!alive || (record.engineLight ? record.engineLight->type() : NodeType::anyType) != type)
+            makeNodes(type, alive);
+        if (record.engineLight) updateLight(type);
         place(type);
     }
 
@@ -139,13 +144,13 @@ private:
         record.output->connectTo(Pin::input, record.placement);
         record.material.nodes.clear();
         record.material.graph = nullptr;
-        record.light = type == NodeType::anyType ? nullptr : ApiNode::create(type, record.graph, true);
-        if (!record.light) return;
-        ApiNode* geometry = record.light;
+        record.engineLight = type == NodeType::anyType ? nullptr : ApiNode::create(type, record.graph, true);
+        if (!record.engineLight) return;
+        ApiNode* geometry = record.engineLight;
         if (type == NodeType::mesh) { // has no object layer of its own
-            record.light->set(Attribute::meshLightFlag40, true, true);
+            record.engineLight->set(Attribute::meshLightFlag40, true, true);
             geometry = ApiNode::create(NodeType::objectLayerMap, record.graph, true);
-            geometry->connectTo(Pin::geometry, record.light);
+            geometry->connectTo(Pin::geometry, record.engineLight);
         }
         record.placement->connectTo(Pin::geometry, geometry);
     }
@@ -153,15 +158,16 @@ private:
     void updateLight(NodeType type) {
         switch (type) {
         case NodeType::mesh:
-            getShape().setScaledMeshAttributes(&object, *record.light, getMaterialOutput(), scale);
+            getShape().setScaledMeshAttributes(&object, *record.engineLight, getMaterialOutput(), scale);
             break;
         case NodeType::quadLight:
-            setPin(*record.light, Pin::size, Lumora::Float2{getSize(lightParam::areaX), getSize(lightParam::areaY)});
-            connectNode(*record.light, Pin::material, getMaterialOutput());
+            setPin(*record.engineLight, Pin::size,
+                   Lumora::Float2{getSize(lightParam::areaX), getSize(lightParam::areaY)});
+            connectNode(*record.engineLight, Pin::material, getMaterialOutput());
             break;
         case NodeType::sphereLight:
-            setPin(*record.light, Pin::radius, getSize(lightParam::areaX) / 2);
-            connectNode(*record.light, Pin::material, getMaterialOutput());
+            setPin(*record.engineLight, Pin::radius, getSize(lightParam::areaX) / 2);
+            connectNode(*record.engineLight, Pin::material, getMaterialOutput());
             break;
         case NodeType::spotLight:
             updateSpot();
@@ -191,8 +197,8 @@ private:
     }
 
     void updateLayer() const {
-        ApiNode* map =
-            record.light->hasPin(Pin::objectLayer) ? record.light : record.placement->connectedNode(Pin::geometry);
+        ApiNode* map = record.engineLight->hasPin(Pin::objectLayer) ? record.engineLight
+                                                                    : record.placement->connectedNode(Pin::geometry);
         ApiNode* layer = map ? getInnerNode(*map, Pin::objectLayer, NodeType::objectLayer) : nullptr;
         if (!layer) return;
         const BaseTag* source = tagCounts ? tag : nullptr;
@@ -258,23 +264,24 @@ private:
 
     void updatePoint() {
         if (!tag) return;
-        NodeTranslation{*lghtMatMngr, record.material, nodes::tags::pointLight, *tag, *record.light, 0}.writeRows();
+        NodeTranslation{*lghtMatMngr, record.material, nodes::tags::pointLight, *tag, *record.engineLight, 0}
+            .writeRows();
         auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(tag, pointTexture, baseType::shader));
-        if (!connectShader(*lghtMatMngr, record.material, record.graph, *record.light, Pin::emissionTexture,
+        if (!connectShader(*lghtMatMngr, record.material, record.graph, *record.engineLight, Pin::emissionTexture,
                            NodeType::textureOutput, shader))
-            setNumber(*record.light, Pin::emissionTexture, kDefaultColor);
+            setNumber(*record.engineLight, Pin::emissionTexture, kDefaultColor);
         // Towards the light.
         Vector direction = -object.GetMg().v3;
         direction.z = -direction.z;
-        if (record.light->hasPin(Pin::direction)) setPin(*record.light, Pin::direction, direction);
+        if (record.engineLight->hasPin(Pin::direction)) setPin(*record.engineLight, Pin::direction, direction);
     }
 
     void updateSpot() {
-        ApiNode& spot = *record.light;
+        ApiNode& spot = *record.engineLight;
         const Float outer = getPrmFloat(&object, lightParam::outerAngle, 0), ratio = getConeRatio(object);
         if (tag) {
             const Float radius = getPrmFloat(&object, lightParam::spotRadius, 0) * scale;
-            constexpr Float kLength = 29.3165;
+            constexpr Float kLength = 29.3165; // as given; what it stands for is unknown
             setPin(spot, Pin::spotRadius, radius);
             setPin(spot, Pin::innerAngleRatio, ratio);
             setPin(spot, Pin::spotValue517, radius * std::tan(outer * std::numbers::pi / 180) * kLength);
@@ -318,23 +325,13 @@ private:
     }
 };
 
-// True: the light has to be built, and the record knows its present state.
-Bool followChanges(LightRecord& record, const BaseDocument& document) {
-    const BaseObject& light = *record.object;
-    const BaseTag* tag = getLightTag(light);
-    const Int32 objectChanges = light.GetDirty(dirty::dirtyAll),
-                tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1;
-    const Matrix matrix = light.GetMg();
-    const BaseTime time = document.GetTime();
-    const Bool moved = record.material.flags & MatRecord::animatedImage && !(time == record.time);
-    if (objectChanges == record.objectChanges && tagChanges == record.tagChanges && matrix == record.matrix && !moved &&
-        record.isBuilt())
-        return false;
-    record.objectChanges = objectChanges;
-    record.tagChanges = tagChanges;
-    record.matrix = matrix;
-    record.time = time;
-    return true;
+LightSource readSource(const LightRecord& record, const BaseDocument& document) {
+    const BaseTag* tag = getLightTag(*record.object);
+    LightSource source{.objectChanges = record.object->GetDirty(dirty::dirtyAll),
+                       .tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1,
+                       .place = record.object->GetMg()};
+    if (record.material.flags & MatRecord::animatedImage) source.time = document.GetTime();
+    return source;
 }
 
 } // namespace
@@ -357,7 +354,7 @@ void LightCollector::createShapeMeshes(Float64 scale) {
 
 BaseObject* LightCollector::findObjectOfNode(const Lumora::ApiItem* node) const {
     for (const auto& record : records)
-        if (record->light == node) return static_cast<BaseObject*>(record->link.GetLink(document));
+        if (record->engineLight == node) return static_cast<BaseObject*>(record->link.GetLink(document));
     return nullptr;
 }
 
@@ -399,8 +396,9 @@ ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
     if (setAttribute(*group, Attribute::inputCount, count)) changes |= kLightsChanged;
     for (Int32 i = 0; i < count; ++i) {
         LightRecord& record = *records[i];
-        if (followChanges(record, *scene)) {
+        if (!record.isBuilt() || record.source != readSource(record, *scene)) {
             LightBuild(record, shapes, scale).run();
+            record.source = readSource(record, *scene); // the build tells whether images move
             changes |= kLightsChanged;
         }
         connectNode(*group, i, record.output);

@@ -44,6 +44,14 @@ void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 f
         sample.vertices.emplace_back(positions[i].x, positions[i].y, -positions[i].z);
 }
 
+void MotionData::addHairSample(BaseDocument* document, Float32 sceneScale, Float64 frame) {
+    ObjectSettings source;
+    source.object = object;
+    HairObject hair(source);
+    hair.prepare(document, sceneScale);
+    addVertexSample(hair.positions.data(), Int32(hair.positions.size()), frame);
+}
+
 Bool MotionData::getMatrixAt(Matrix& matrix, Float64 frame) const {
     const Sample* sample = find(frame);
     if (sample) matrix = sample->matrix;

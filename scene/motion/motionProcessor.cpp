@@ -140,7 +140,7 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale, Bool las
             }
         }
         motion->object = record.object;
-        motion->generation = generation;
+        touch(*motion);
         sampleObject(*motion, record, frame, sceneScale, cameraTag);
         if (record.object->GetType() == objectType::xParticles) sampleParticles(record, frame);
         if (i < originals.size()) {
@@ -191,6 +191,7 @@ void MotionProcessor::sampleParticles(const ObjectSettings& system, Float64 fram
             motion->birthFrame = evalDocument->GetTime().GetFrame(fps);
             motion->lifeFrames = xpGetParticleLifespan(particle) * fps;
         }
+        touch(*motion);
         motion->addSample(xpGetParticleMatrix(particle), false, frame);
     }
 }
@@ -225,33 +226,25 @@ MotionData* MotionProcessor::addParticleMotionData(const ObjectSettings& record)
     return &motion;
 }
 
-MotionData* MotionProcessor::findMotionData(const ObjectSettings& record) {
+MotionData* MotionProcessor::findMotionData(const ObjectSettings& record) const {
     const auto found = byPath.find(record.pathName.ToUtf8());
-    if (found == byPath.end()) return nullptr;
-    found->second->generation = generation;
-    return found->second;
+    return found == byPath.end() ? nullptr : found->second;
 }
 
-MotionData* MotionProcessor::findMotionDataByGUIDs(const ObjectSettings& record) {
-    for (auto [entry, end] = byId.equal_range(record.guidKey); entry != end; ++entry) {
-        if (entry->second->isParticle || entry->second->object != record.object) continue;
-        entry->second->generation = generation;
-        return entry->second;
-    }
+MotionData* MotionProcessor::findMotionDataByGUIDs(const ObjectSettings& record) const {
+    for (auto [entry, end] = byId.equal_range(record.guidKey); entry != end; ++entry)
+        if (!entry->second->isParticle && entry->second->object == record.object) return entry->second;
     if (logMask & LOG_MOT) logPrint("*****MOTION NOT FOUND... " + record.object->GetName() + "  " + record.pathName);
     return nullptr;
 }
 
-MotionData* MotionProcessor::findMotionDataForRecord(const ObjectSettings& record) {
+MotionData* MotionProcessor::findMotionDataForRecord(const ObjectSettings& record) const {
     return record.hasFixedPath ? findMotionData(record) : findMotionDataByGUIDs(record);
 }
 
-MotionData* MotionProcessor::findMotionDataforXP(UInt64 particleId, const String& pathName) {
-    for (auto [entry, end] = byId.equal_range(particleId); entry != end; ++entry) {
-        if (!entry->second->isParticle || entry->second->pathName != pathName) continue;
-        entry->second->generation = generation;
-        return entry->second;
-    }
+MotionData* MotionProcessor::findMotionDataforXP(UInt64 particleId, const String& pathName) const {
+    for (auto [entry, end] = byId.equal_range(particleId); entry != end; ++entry)
+        if (entry->second->isParticle && entry->second->pathName == pathName) return entry->second;
     return nullptr;
 }
 

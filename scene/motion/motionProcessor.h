@@ -68,10 +68,12 @@ public:
     static SampleRange getSampleRange(const BaseDocument* document, Int32 alignment, Float64 frame);
 
     Int32 usedCount() const { return Int32(pool.size()); }
-    MotionData* findMotionData(const ObjectSettings& record);        // by its place in the tree
-    MotionData* findMotionDataByGUIDs(const ObjectSettings& record); // by identity
-    MotionData* findMotionDataForRecord(const ObjectSettings& record);
-    MotionData* findMotionDataforXP(UInt64 particleId, const String& pathName);
+    // Null: nothing was sampled yet.
+    MotionData* findMotionData(const ObjectSettings& record) const;          // by its place in the tree
+    MotionData* findMotionDataByGUIDs(const ObjectSettings& record) const;   // by identity
+    MotionData* findMotionDataForRecord(const ObjectSettings& record) const; // by what stays the same
+    MotionData* findMotionDataforXP(UInt64 particleId, const String& pathName) const;
+    void touch(MotionData& motion) const { motion.generation = generation; } // particles end that nobody touches
     MotionData* addMotionData(const ObjectSettings& record);
     MotionData* addParticleMotionData(const ObjectSettings& record);
     void purgeDeleted();

@@ -6,6 +6,12 @@
 
 struct ObjectSettings;
 
+// A particle source, as the engine has it.
+struct ParticleRecord {
+    BaseLink link;
+    Lumora::ApiNode* outputNode = nullptr; // null: not made yet
+};
+
 class ParticleManager {
 public:
     void activate();
@@ -16,5 +22,6 @@ public:
     Bool checkChanges(BaseDocument* document, Int64 pass);
     void generate(BaseDocument* document, Lumora::ApiNode* parent, Int32 input, Bool motionBlur, Int64 pass);
 
+    const ParticleRecord* findByObject(const BaseObject* object) const;
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
 };

@@ -41,7 +41,7 @@ TEST_F(LiveUpdates, ALookTellsObjectsLightsAndMaterialsApart) {
     material->SetParameter(standardParam::color, Vector(1, 0, 0));
     EXPECT_EQ(look(), updateOfMaterials);
     BaseObject::Free(camera);
-    EXPECT_TRUE(look() & updateOfObjects);
+    EXPECT_EQ(look(), updateOfObjects | updateOfLights);
     EXPECT_EQ(getSceneChangeFlags(state, nullptr), 0);
 }
 

@@ -146,7 +146,7 @@ TEST_F(Meshes, AGroupIsMergedInWorldSpace) {
     EXPECT_EQ(node->getFloat3Array(Attribute::points).size(), 10U);
     EXPECT_EQ(node->getFloat3Array(Attribute::points)[7], (Float3{19, 2, -1}));
     EXPECT_EQ(node->getIntArray(Attribute::objectIndices), (Ints{0, 0, 2, 2}));
-    EXPECT_EQ(node->getIntArray(Attribute::pointIndices)[7], 8);
+    EXPECT_EQ(node->getIntArray(Attribute::pointIndices)[7], 5); // mirrored twice: the points keep their order
     EXPECT_EQ(node->getStringArray(Attribute::objectNames).size(), 3U);
     EXPECT_EQ(MeshCollector().collectSingleMesh({}, true, 1), nullptr);
 }

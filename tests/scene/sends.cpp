@@ -247,7 +247,7 @@ TEST_F(Sends, MaterialsAreLaidOverEachOther) {
     above->SetParameter(nodes::universalMaterial::opacityLink, GeData(BaseLink(opacity)));
     send();
 
-    const auto stackOf = [](const ApiNode* mesh) { return mesh->connectedNodeIx(mesh->staticPinCount() + 2); };
+    const auto stackOf = [](const ApiNode* mesh) { return mesh->connectedNodeIx(mesh->staticPinCount() + 1); };
     const ApiNode* output = stackOf(meshNamed("quad"));
     ASSERT_NE(output, nullptr);
     const ApiNode* mix = output->connectedNode(Pin::input);

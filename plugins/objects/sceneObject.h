@@ -1,0 +1,33 @@
+// What the module's objects in a scene share: buttons with pictures, and a box whose size handles in the view change.
+#pragma once
+
+#include "plugins/pictureButtons.h"
+
+class SceneObject : public ObjectData, protected ButtonPictures {
+public:
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+    // The outline has the parameters of a spline; which of them count depends on its interpolation.
+    Bool GetDEnabling(BaseList2D* node, const DescID& id, const GeData& value, Int32 flags,
+                      const BaseContainer* element) override;
+
+    // One handle on each side that looks along an axis.
+    Int32 GetHandleCount(BaseObject* object) override;
+    void GetHandle(BaseObject* object, Int32 index, HandleInfo& info) override;
+    void SetHandle(BaseObject* object, Int32 index, const Vector& point, const HandleInfo& info) override;
+    SplineObject* GetContour(BaseObject* object, BaseDocument* document, Float detail, BaseThread* thread) override;
+
+protected:
+    // `boxSize`: the parameter with the three edges.
+    SceneObject(std::initializer_list<PictureButtons::Button> pictures, Int32 boxSize)
+        : pictures(pictures), boxSize(boxSize) {}
+
+    virtual Bool press(BaseObject& object, Int32 button) = 0; // false: it failed
+    void drawHandles(BaseObject& object, BaseDraw& view);     // in the view's space of the object
+
+    const PictureButtons pictures;
+
+private:
+    const Int32 boxSize;
+};

@@ -1,0 +1,19 @@
+#include "scene/geometry/ownGeometry.h"
+
+#include <utility>
+
+using Lumora::ApiNode, Lumora::NodeType;
+
+void buildFloorNode(ObjectLink& link) {
+    if (!link.geometryNode)
+        link.geometryNode = ApiNode::create(NodeType::floorPlane, Lumora::ApiProjectManager::rootNodeGraph(), true);
+}
+
+void dropGeometry(ObjectLink& link) {
+    ApiNode* geometry = std::exchange(link.geometryNode, nullptr);
+    if (std::exchange(link.sharesMesh, false) || !geometry) return;
+    if (!std::exchange(link.loadedGraph, false))
+        geometry->destroy();
+    else if (Lumora::ApiNodeGraph* graph = geometry->graphOwner())
+        graph->destroy();
+}

@@ -1,0 +1,198 @@
+// What the picture shows of materials on objects, whichever way these were sent.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/shaderLink.h"
+#include "tests/scene/renderedScene.h"
+
+namespace {
+
+constexpr Vector kRed(0.8, 0, 0), kGreen(0, 0.8, 0), kBlue(0, 0, 0.8);
+
+class Looks : public RenderedScene {
+protected:
+    BaseMaterial* addMaterial(const Vector& color, Float opacity = 1) {
+        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        document->InsertMaterial(material);
+        material->SetParameter(nodes::universalMaterial::albedoColor, color);
+        if (opacity != 1) addFloatTextureToLink(material, nodes::universalMaterial::opacityLink, opacity);
+        return material;
+    }
+    static TextureTag* cover(BaseObject* object, BaseMaterial* material, const char* selection = "") {
+        auto* tag = static_cast<TextureTag*>(object->MakeTag(tagType::texture, object->GetLastTag()));
+        tag->SetMaterial(material);
+        tag->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
+        tag->SetParameter(textureTagParam::selection, String(selection));
+        return tag;
+    }
+    // Two fields side by side in front of the camera; the second one is the selection "right".
+    PolygonObject* addFields(BaseObject* parent, const Vector& at = {}) {
+        PolygonObject* mesh = PolygonObject::Alloc(6, 2);
+        for (Int32 i = 0; i < 6; ++i) mesh->GetPointsW()[i] = Vector(i % 3 * 40 - 40, i / 3 * 40 - 20, 0);
+        mesh->GetPolygonsW()[0] = {0, 3, 4, 1};
+        mesh->GetPolygonsW()[1] = {1, 4, 5, 2};
+        add(mesh, parent, "fields")->SetRelPos(at);
+        for (const char* name : {"right", "empty"}) {
+            auto* selection = SelectionTag::Alloc();
+            selection->SetName(name);
+            if (name[0] == 'r') selection->GetSelectionW().Select(1, 1);
+            mesh->InsertTag(selection);
+        }
+        return mesh;
+    }
+
+    // The colour at a place in front of the camera, by its strongest part: r, g, b, w for white or grey, - for none.
+    static char colorAt(const EnginePicture& picture, Float x, Float y) {
+        constexpr Float kHalfWidth = 200; // of what the camera sees at that distance
+        const auto pixel = [](Float at) { return std::uint32_t(std::lround((at / kHalfWidth + 1) / 2 * kSize - 0.5)); };
+        const Lumora::Float3& color = picture.at(pixel(x), pixel(-y));
+        const Float32 most = std::max({color.x, color.y, color.z}), least = std::min({color.x, color.y, color.z});
+        if (most < 0.01F) return '-';
+        if (least > 0.7F * most) return 'w';
+        return color.x == most ? 'r' : color.y == most ? 'g' : 'b';
+    }
+    static std::string colorsOf(const EnginePicture& picture, const PolygonObject* fields) {
+        const Vector& at = fields->GetMg().off;
+        return {colorAt(picture, at.x - 20, at.y), colorAt(picture, at.x + 20, at.y)};
+    }
+};
+
+} // namespace
+
+TEST_F(Looks, AreTheSameForMergedObjectsAndSingleOnes) {
+    BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *clear = addMaterial(kBlue, 0.1);
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    group->SetRelPos({0, 0, 400});
+    cover(group, red);
+    struct Case {
+        const char* what;
+        std::string colors;
+        std::function<void(PolygonObject&)> edit;
+    };
+    const Case kCases[] = {
+        {"its parent's material", "rr", [](PolygonObject&) {}},
+        {"its own on a selection, its parent's on the rest", "rg", [&](auto& o) { cover(&o, green, "right"); }},
+        {"a selection that is missing", "rr", [&](auto& o) { cover(&o, green, "left"); }},
+        {"an empty selection", "rr", [&](auto& o) { cover(&o, green, "empty"); }},
+        {"a tag without a material", "rr", [&](auto& o) { cover(&o, nullptr); }},
+        {"one that lets the lower one through", "gg", [&](auto& o) { cover(&o, green), cover(&o, clear); }},
+        {"mirrored", "gr",
+         [&](auto& o) {
+             cover(&o, green, "right"), o.SetRelScale({-1, 1, 1});
+         }},
+    };
+    std::vector<PolygonObject*> objects;
+    for (const Case& each : kCases) {
+        const auto place = Int32(objects.size());
+        objects.push_back(addFields(group, {place % 3 * 100.0 - 100, place / 3 * 60.0 - 60, 0}));
+        each.edit(*objects.back());
+    }
+    for (const Bool merged : {false, true}) {
+        SentScene::send(merged);
+        const EnginePicture picture = render();
+        for (std::size_t i = 0; i < objects.size(); ++i)
+            EXPECT_EQ(colorsOf(picture, objects[i]), kCases[i].colors) << kCases[i].what << (merged ? ", merged" : "");
+    }
+}
+
+// A floor has no end, and a mirrored object is lit as it is seen.
+TEST_F(Looks, OfAWholeSceneAreTheSameEitherWay) {
+    add(BaseObject::Alloc(objectType::floor), nullptr, "floor")->SetRelPos({0, -100, 0});
+    BaseObject* ball = add(BaseObject::Alloc(objectType::sphere), nullptr, "ball");
+    ball->SetParameter(primitiveParam::sphereRadius, 80.0);
+    ball->MakeTag(tagType::phong);
+    ball->SetMl(MatrixMove({0, 0, 400}) * MatrixScale({-1, 1, 1}));
+    BaseObject* sun = add(BaseObject::Alloc(objectType::light), nullptr, "sun");
+    sun->SetParameter(lightParam::type, Int32(lightType::distant));
+    sun->SetMl(HPBToMatrix(VectorToHPB(Vector(1, -0.6, 0.4)), rotationOrder::orderHpb));
+    SentScene::send(false);
+    const EnginePicture single = render();
+    SentScene::send(true);
+    const EnginePicture merged = render();
+    for (const auto& [x, y] : {std::pair{16, 16}, {12, 14}, {20, 18}, {16, 11}, {5, 28}, {28, 26}}) {
+        SCOPED_TRACE(std::to_string(x) + " " + std::to_string(y));
+        EXPECT_GT(single.at(x, y).x, 0.02);
+        EXPECT_NEAR(single.at(x, y).x, merged.at(x, y).x, 0.2 * single.at(x, y).x);
+    }
+}
+
+TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
+    BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *blue = addMaterial(kBlue);
+    BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");
+    store->SetRenderMode(BaseObject::renderOff); // only the instances show
+    cover(store, red);
+    PolygonObject* source = addFields(store, {0, 500, 0});
+    BaseObject* pair = add(BaseObject::Alloc(objectType::null), store, "pair"); // of instances
+    const auto place = [&](BaseObject* of, const Vector& at, BaseObject* parent = nullptr) {
+        BaseObject* instance = addInstance(of, at);
+        if (parent) instance->Remove(), document->InsertObject(instance, parent);
+        return instance;
+    };
+    place(source, {0, 30, 0}, pair);
+    cover(place(source, {0, -30, 0}, pair), blue);
+
+    place(source, {-100, 60, 400});
+    cover(place(source, {0, 60, 400}), green);
+    cover(place(source, {100, 60, 400}), blue, "right");
+    place(pair, {-100, -60, 400});
+    cover(place(pair, {100, -60, 400}), green);
+    const std::pair<Vector, const char*> kFields[] = {
+        {{-100, 60, 0}, "rr"},  {{0, 60, 0}, "gg"},    {{100, 60, 0}, "rb"},  {{-100, -30, 0}, "rr"},
+        {{-100, -90, 0}, "bb"}, {{100, -30, 0}, "gg"}, {{100, -90, 0}, "bb"},
+    };
+    const auto colorsAt = [](const EnginePicture& picture, const Vector& at) {
+        return std::string{colorAt(picture, at.x - 20, at.y), colorAt(picture, at.x + 20, at.y)};
+    };
+    for (const Bool merged : {false, true}) {
+        SentScene::send(merged);
+        const EnginePicture picture = render();
+        for (const auto& [at, colors] : kFields)
+            EXPECT_EQ(colorsAt(picture, at), colors) << at.x << " " << at.y << (merged ? ", merged" : "");
+    }
+    // An edit of what they inherit reaches the instances.
+    static_cast<TextureTag*>(store->GetTag(tagType::texture))->SetMaterial(green);
+    EXPECT_TRUE(update() & instancesReplaced);
+    EXPECT_EQ(colorsAt(render(), {-100, 60, 0}), "gg");
+}
+
+// Whoever turns with the sky sees what they saw before.
+TEST_F(Looks, OfASkyTurnWithIt) {
+    const TestHome home;
+    const Filename file((home.path + "/sky.png").c_str());
+    const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+    image->Init(64, 32);
+    for (Int32 y = 0; y < 32; ++y)
+        for (Int32 x = 0; x < 64; ++x) image->SetPixel(x, y, x * 4, x * 28 % 256, 128);
+    image->Save(file, fileFormat::FILTER_PNG, nullptr, 0);
+
+    BaseObject* parent = add(BaseObject::Alloc(objectType::null), nullptr, "parent");
+    BaseObject* sky = add(BaseObject::Alloc(objectType::sky), parent, "sky");
+    BaseMaterial* material = addMaterial(kRed);
+    BaseShader* shader = BaseShader::Alloc(shaderType::ImageTexture);
+    shader->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()));
+    material->InsertShader(shader);
+    material->SetParameter(nodes::universalMaterial::albedoLink, GeData(BaseLink(shader)));
+    cover(sky, material);
+
+    const auto look = [&](Float heading) {
+        camera->SetRelRot({heading, 0, 0});
+        SentScene::send(true);
+        return render();
+    };
+    const auto difference = [](const EnginePicture& a, const EnginePicture& b) {
+        Float32 sum = 0;
+        for (Int32 x = 0; x < kSize; ++x)
+            sum += std::abs(a.at(x, 16).x - b.at(x, 16).x) + std::abs(a.at(x, 16).y - b.at(x, 16).y);
+        return sum / kSize;
+    };
+    const EnginePicture before = look(0);
+    EXPECT_GT(difference(before, look(0.5)), 0.05);
+    sky->SetRelRot({0.5, 0, 0});
+    EXPECT_LT(difference(before, look(0.5)), 0.02);
+    parent->SetRelRot({0.75, 0, 0});
+    EXPECT_LT(difference(before, look(1.25)), 0.02);
+
+    parent->SetRelRot({-0.5, 0, 0}); // back, while the engine renders
+    evaluate();
+    liveController->checkOtherUpdates(document);
+    const EnginePicture edited = render();
+    EXPECT_LT(difference(edited, look(1.25)), 0.02);
+}
