@@ -1,6 +1,7 @@
 // Classes that are not built yet: the host has them by name, without parameters or behaviour.
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
+#include "plugins/objects/scatterObject.h"
 #include "plugins/objects/volumeObject.h"
 
 #include <memory>
@@ -15,12 +16,12 @@ static Bool addMaterial(Int32 id, const String& name, const char* description, I
     if (info && pluginPrefs->glPreviewAlpha) info |= pluginFlag::viewportAlpha;
     return RegisterMaterialPlugin(id, name, info, make<MaterialData>, description, 0);
 }
+template <class Data = ObjectData>
 static Bool addObject(Int32 id, const char* name, const char* description, const char* icon) {
-    return RegisterObjectPlugin(id, name, pluginFlag::generator, make<ObjectData>, description, AutoFree(LoadIcon(icon)).get(), 0);
+    return RegisterObjectPlugin(id, name, pluginFlag::generator, make<Data>, description, AutoFree(LoadIcon(icon)).get(), 0);
 }
 
 // clang-format off
-void VoxelGrid::clear() { *this = {}; }
 Bool VolumeObject::generateVoxels(BaseObject*) { return false; }
 Bool VolumeObject::hasFileName(const BaseObject*) { return false; }
 String VolumeObject::getFrameFileName(const BaseObject*, Int32) { return {}; }
@@ -39,8 +40,8 @@ Bool RegisterShadowCatcherMaterial() { return addMaterial(materialType::ShadowCa
 Bool RegisterHairMaterial() { return addMaterial(materialType::HairMaterial, "Hair material", "HairMaterial", 0); }
 
 
-Bool RegisterVolumeObject() { return addObject(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
-Bool RegisterScatterObject() { return addObject(objectType::ScatterObject, "Lumora Scatter", "ScatterObject", "sctrObj.tif"); }
+Bool RegisterVolumeObject() { return addObject<VolumeObject>(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
+Bool RegisterScatterObject() { return addObject<ScatterObject>(objectType::ScatterObject, "Lumora Scatter", "ScatterObject", "sctrObj.tif"); }
 Bool RegisterIvexLoader() { return addObject(objectType::IvexLoader, "IvexLoader", "IvexLoader", "ivexload.png"); }
 Bool RegisterGeodexObject() { return addObject(objectType::GeodexObject, "Geodex®", "Geodex", "geodex.png"); }
 Bool RegisterGeodexOp() { return addObject(objectType::GeodexOp, "GeodexOp", "GeodexOp", "geodex.png"); }

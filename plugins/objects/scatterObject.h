@@ -11,5 +11,5 @@ public:
         std::vector<Int32> sampleIds; // their numbers among all samples
     };
     std::vector<Clone> clones;
-    std::vector<Vector> sampleColors; // one for each sample; white beyond its end
+    std::vector<Vector> sampleColors; // one for each sample
 };

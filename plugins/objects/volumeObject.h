@@ -14,7 +14,7 @@ struct Voxel {
 struct VoxelGrid {
     Vector counts, extent;     // along the axes; the extent is that of all voxels together
     std::vector<Voxel> voxels; // x first, then y, then z
-    void clear();
+    void clear() { *this = {}; }
 };
 
 class VolumeObject : public ObjectData {

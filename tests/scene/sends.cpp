@@ -116,6 +116,8 @@ TEST_F(Sends, EveryEditEndsAsANewSendWould) {
     LayerObject* layer = LayerObject::Alloc();
     document->InsertLayer(layer);
     child->SetLayerObject(layer);
+    add(BaseObject::Alloc(objectType::hairObject));
+    addQuad(add(BaseObject::Alloc(objectType::ScatterObject)));
     for (int i = 0; i < 20; ++i) addQuad()->SetRelPos({0, 0, i * 1.0});
     send();
 
@@ -208,6 +210,27 @@ TEST_F(Sends, ClonesStandInTheSceneAndTheirSourceDoesNot) {
     send();
     EXPECT_EQ(shownPoints().size(), 3U * 2 * 4);
     EXPECT_EQ(update(), 0);
+}
+
+// So it is with the objects of the module that make something of others.
+TEST_F(Sends, WhatAnObjectUsesUpShowsOnlyThroughIt) {
+    PolygonObject* shown = addQuad();
+    for (const Int32 type : {objectType::ScatterObject, objectType::VolumeObject, objectType::GeodexOp}) {
+        SCOPED_TRACE(type);
+        BaseObject* user = add(BaseObject::Alloc(type));
+        BaseObject* group = add(BaseObject::Alloc(objectType::null), user);
+        addObjectTag(addQuad(group), 1283, true); // its own tag does not free it
+        for (const Bool merged : {true, false}) {
+            send(merged);
+            EXPECT_EQ(shownPoints(), pointsOf({shown}));
+        }
+        group->SetRelPos({1, 2, 3});
+        EXPECT_EQ(update(), type == objectType::GeodexOp ? objectsChanged : 0); // operators follow their operands
+        user->SetParameter(objectParam::enabled, false);
+        update();
+        EXPECT_EQ(shownPoints().size(), 8U);
+        BaseObject::Free(user);
+    }
 }
 
 TEST_F(Sends, BrokenObjectsAreLeftOut) {
