@@ -9,10 +9,9 @@ constexpr Int32 kSize = 10000;
 class Box : public SceneObject {
 public:
     Box() : SceneObject({{7, kHelp, kLarge}}, kSize) {}
-    Int32 pressed = 0;
 
 private:
-    Bool press(BaseObject&, Int32 button) override { return pressed = button; }
+    Bool press(BaseObject&, Int32 button) override { return button != 0; }
 };
 
 struct SceneObjects : ModuleTest {

@@ -238,13 +238,13 @@ TEST_F(Lights, OfASkyShowItsTexture) {
     set(tag, 1151, 2.0);
     set(tag, 1155, 0.25);
     set(tag, 1158, 7.0);
-    sky->SetRelRot({std::numbers::pi, 0, 0});
+    sky->SetRelRot({std::numbers::pi / 2, 0, 0});
     send();
     const ApiNode* environment = only(NodeType::textureEnvironment);
     EXPECT_EQ(environment->getPinFloat(Pin::power), 2);
     EXPECT_EQ(environment->getPinFloat(Pin::mediumThickness), 7);
     const Float3 turns = only(NodeType::imageTexture)->connectedNode(Pin::transform)->getFloat3(Attribute::translation);
-    EXPECT_NEAR(turns.x, 0.5, 1e-6);
+    EXPECT_NEAR(turns.x, -0.25, 1e-6); // the engine counts headings the other way
     EXPECT_NEAR(turns.y, 0.25, 1e-6);
 
     // The short rays of direct lighting take a texture of their own.
