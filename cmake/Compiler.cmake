@@ -2,12 +2,15 @@
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # Without these three the cache stores nothing that uses the precompiled header.
+    # Without the first three the cache stores nothing that uses a precompiled header.
     set(CMAKE_CXX_COMPILER_LAUNCHER
-        env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
-        CCACHE_NOHASHDIR=1 ${CCACHE})
+        env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_PCH_EXTSUM=1 sh ${CMAKE_SOURCE_DIR}/cmake/compile.sh ${CCACHE})
     add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
 endif()
+
+# The module's units count on theirs, also in a build folder that was set up without.
+set(CMAKE_DISABLE_PRECOMPILE_HEADERS OFF)
 
 # Our own code is held to this; headers of other libraries are system headers.
 add_library(lumoraWarnings INTERFACE)

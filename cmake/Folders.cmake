@@ -9,6 +9,15 @@ function(folder_sources variable folder)
     set(${variable} ${sources} PARENT_SCOPE)
 endfunction()
 
+# Compiles headers once, for all targets that say REUSE_FROM this one. Name them in quotes or <>, as in an #include: with
+# its path, the compiler cache would know a header in this tree alone.
+function(add_precompiled name libraries)
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/precompiled.cpp CONTENT "")
+    add_library(${name} OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
+    target_link_libraries(${name} PRIVATE ${libraries})
+    target_precompile_headers(${name} PRIVATE ${ARGN})
+endfunction()
+
 # The tests of a folder: tests/<folder>/*.cpp become the program test_<folder>, each test run in a process of its own.
 function(add_folder_tests folder)
     folder_sources(sources tests/${folder})

@@ -5,15 +5,8 @@ add_library(moduleOptions INTERFACE)
 target_include_directories(moduleOptions INTERFACE ${CMAKE_SOURCE_DIR})
 target_link_libraries(moduleOptions INTERFACE host lumora drawing lumoraWarnings Threads::Threads)
 
-# Every unit sees the three platform headers. Compiled once they make a file of over 100 MB, which slows down the compiler
-# cache and many compilers side by side; the presets leave that out.
-if(CMAKE_DISABLE_PRECOMPILE_HEADERS)
-    target_compile_options(moduleOptions INTERFACE -include ${CMAKE_SOURCE_DIR}/core/platform.h)
-endif()
-file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/precompiled.cpp CONTENT "")
-add_library(modulePch OBJECT ${CMAKE_CURRENT_BINARY_DIR}/precompiled.cpp)
-target_link_libraries(modulePch PRIVATE moduleOptions)
-target_precompile_headers(modulePch PRIVATE ${CMAKE_SOURCE_DIR}/core/platform.h)
+# Every unit sees the three platform headers, compiled once.
+add_precompiled(modulePch moduleOptions [["core/platform.h"]])
 
 set(moduleObjects)
 foreach(folder ${moduleFolders})
