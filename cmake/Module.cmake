@@ -33,7 +33,7 @@ function(add_module name version text)
                 $<TARGET_FILE:lumoravolumes> ${folder}
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/res
         COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res)
-    add_dependencies(${name} moduleResources hostimages) # it reads its icons as it starts
+    add_dependencies(${name} moduleResources hostLibraries) # it reads its icons as it starts
 endfunction()
 
 include(Resources)

@@ -2,21 +2,15 @@
 
 find_file(NOTO_SANS NotoSans-Regular.ttf PATHS /usr/share/fonts/truetype/noto /usr/share/fonts/noto REQUIRED)
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
-find_program(OIIOTOOL oiiotool REQUIRED)
 set(resources ${CMAKE_BINARY_DIR}/res)
 set(iconFolder ${CMAKE_SOURCE_DIR}/res/icons)
 file(MAKE_DIRECTORY ${resources}/32x)
 
-# Icons are drawn at the size that the source states: x.svg becomes x.png, x.tif.svg becomes x.tif, and small-x.svg
-# becomes 32x/x.png.
+# Icons are drawn at the size that the source states: x.svg becomes x.png, and small-x.svg becomes 32x/x.png. x.tif.svg
+# becomes x.tif, a PNG file too: readers go by the content, and PNG needs no library of image formats at each start.
 function(draw_icon source output)
     set(file ${resources}/${output})
-    set(commands COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file})
-    if(NOT output MATCHES "png$")
-        set(commands COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file}.png
-            COMMAND ${OIIOTOOL} ${file}.png -o ${file} COMMAND ${CMAKE_COMMAND} -E rm ${file}.png)
-    endif()
-    add_custom_command(OUTPUT ${file} ${commands}
+    add_custom_command(OUTPUT ${file} COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file}
         DEPENDS ${iconFolder}/${source}.svg ${iconFolder}/parts.svg ${iconFolder}/style.css)
     set(icons ${icons} ${file} PARENT_SCOPE)
 endfunction()

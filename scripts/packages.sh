@@ -1,7 +1,7 @@
 # Sourced by the scripts: installs what building and running need, once a machine.
 
 missing=()
-for package in cmake g++ ninja-build ccache pkg-config git libembree-dev libopenimageio-dev openimageio-tools \
+for package in cmake g++ ninja-build ccache pkg-config git libembree-dev libopenimageio-dev \
     libopencolorio-dev libopenvdb-dev libboost-iostreams-dev libcairo2-dev libfreetype-dev fonts-noto-core \
     librsvg2-bin libgtest-dev; do
     dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")

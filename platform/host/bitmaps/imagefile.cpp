@@ -3,20 +3,35 @@
 #include "platform/host/images/formats.h"
 #include "platform/host/program/resources.h"
 
-#include "c4d/system.h"
+#include <png.h>
 
-#include <dlfcn.h>
+#include <algorithm>
+#include <memory>
 
 namespace {
 
-// The formats bring hundreds of libraries, which would cost every start of the host half a second.
 const ImageFormats* formats() {
-    static const ImageFormats* const loaded = [] {
-        void* library = dlopen((libraryFolder() + "/libhostimages.so").c_str(), RTLD_NOW | RTLD_LOCAL);
-        if (!library) GePrint(String("No image formats: ") + dlerror());
-        return library ? static_cast<const ImageFormats*>(dlsym(library, "imageFormats")) : nullptr;
-    }();
+    static const auto* const loaded = static_cast<const ImageFormats*>(loadLibrary("hostimages", "imageFormats"));
     return loaded;
+}
+
+// PNG files with 8 bits a colour, which most icons are, need no further library. False: another kind of file.
+Bool readPlainPng(BaseBitmap& target, const std::string& path) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    const std::unique_ptr<png_image, void (*)(png_image*)> end(&png, png_image_free);
+    if (!png_image_begin_read_from_file(&png, path.c_str()) || png.format & PNG_FORMAT_FLAG_LINEAR) return false;
+    const Bool hasAlpha = png.format & PNG_FORMAT_FLAG_ALPHA;
+    png.format = PNG_FORMAT_RGBA;
+    std::vector<UInt8> pixels(PNG_IMAGE_SIZE(png));
+    if (!png_image_finish_read(&png, nullptr, pixels.data(), 0, nullptr)) return false;
+    if (target.Init(png.width, png.height, hasAlpha ? 32 : 24) != imageResult::IMAGERESULT_OK) return false;
+    BaseBitmap* alpha = hasAlpha ? target.AddChannel(true, true) : nullptr;
+    for (std::size_t i = 0; i < pixels.size() / 4; ++i) {
+        std::copy_n(&pixels[i * 4], 3, &BitmapAccess::data(target).bytes[i * 3]);
+        if (alpha) BitmapAccess::data(*alpha).bytes[i] = pixels[i * 4 + 3];
+    }
+    return true;
 }
 
 // Damaged files may claim a size beyond all bounds.
@@ -35,8 +50,10 @@ Int32 guarded(Work work) {
 
 Int32 readImageFile(BaseBitmap& target, const std::string& path) {
     target.Flush();
-    if (!formats()) return imageResult::failed;
-    const Int32 result = guarded([&] { return formats()->read(target, path); });
+    const Int32 result = guarded([&]() -> Int32 {
+        if (readPlainPng(target, path)) return imageResult::IMAGERESULT_OK;
+        return formats() ? formats()->read(target, path) : Int32(imageResult::failed);
+    });
     if (result != imageResult::IMAGERESULT_OK) target.Flush();
     return result;
 }

@@ -181,25 +181,25 @@ private:
     Int64 length_ = 0;
 };
 
-// One value of any type.
+// One value of any type. No function body touches the variant here: every unit would have to compile it.
 class GeData {
 public:
-    GeData() = default;
-    GeData(Bool value) : value_(Int32(value)) {}
-    GeData(Int32 value) : value_(value) {}
-    GeData(Int64 value) : value_(value) {}
-    GeData(Float value) : value_(value) {}
-    GeData(const Vector& value) : value_(value) {}
+    GeData();
+    GeData(Bool value);
+    GeData(Int32 value);
+    GeData(Int64 value);
+    GeData(Float value);
+    GeData(const Vector& value);
     GeData(const Matrix& value);
-    GeData(const char* value) : value_(String(value)) {}
-    GeData(const String& value) : value_(value) {}
-    GeData(const Filename& value) : value_(value) {}
-    GeData(const BaseTime& value) : value_(value) {}
-    GeData(const BaseLink& value) : value_(value) {}
+    GeData(const char* value);
+    GeData(const String& value);
+    GeData(const Filename& value);
+    GeData(const BaseTime& value);
+    GeData(const BaseLink& value);
     GeData(const BaseContainer& value);
     GeData(const CustomData& value);
-    GeData(MemoryBlock value) : value_(std::move(value)) {}
-    explicit GeData(void* value) : value_(value) {}
+    GeData(MemoryBlock value);
+    explicit GeData(void* value);
     template <class T>
     GeData(T*) = delete; // say which: a link (BaseLink) or an address (void*)
 
@@ -225,9 +225,9 @@ public:
     Filename GetFilename(const Filename& preset = {}) const;
     BaseTime GetTime(const BaseTime& preset = {}) const;
     void* GetPointer(void* preset = nullptr) const;
-    const MemoryBlock* GetMemory() const { return std::get_if<MemoryBlock>(&value_); }
-    BaseLink* GetBaseLink() { return std::get_if<BaseLink>(&value_); }
-    const BaseLink* GetBaseLink() const { return std::get_if<BaseLink>(&value_); }
+    const MemoryBlock* GetMemory() const;
+    BaseLink* GetBaseLink();
+    const BaseLink* GetBaseLink() const;
     BaseList2D* GetLink(const BaseDocument* document, Int32 instanceOf = 0) const;
     BaseContainer* GetContainer();
     const BaseContainer* GetContainer() const;

@@ -32,7 +32,7 @@ public:
     static T* Alloc() { return new T; }
     static void Free(T*& data) { delete std::exchange(data, nullptr); }
     Int32 GetType() const override { return type; }
-    std::unique_ptr<CustomData> Clone() const override { return std::make_unique<T>(static_cast<const T&>(*this)); }
+    std::unique_ptr<CustomData> Clone() const override; // compiled once, for the kinds below
 };
 
 struct GradientKnot {

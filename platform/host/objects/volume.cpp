@@ -1,78 +1,30 @@
-// Voxel grids of volume objects: read from a file, or a ball of fog.
+// Volume objects of the host and their caches.
 #include "c4d/volume.h"
 
 #include "c4d/nodedata.h"
 #include "c4d/object.h"
 #include "platform/host/objects/volumeobject.h"
-
-#include <openvdb/openvdb.h>
-#include <openvdb/tools/LevelSetSphere.h>
-#include <openvdb/tools/LevelSetUtil.h>
-
-#include <filesystem>
-#include <memory>
-#include <mutex>
-
-struct VolumeGrid {
-    openvdb::FloatGrid::Ptr grid;
-};
+#include "platform/host/program/resources.h"
+#include "platform/host/volumes/grids.h"
 
 VolumeInterface::VolumeInterface(std::shared_ptr<const VolumeGrid> grid) : grid(std::move(grid)) {}
 VolumeInterface::~VolumeInterface() = default;
 
 void VolumeInterface::GetActiveBox(VoxelIndex& lowest, VoxelIndex& highest) const {
-    const openvdb::CoordBBox box = grid->grid->evalActiveVoxelBoundingBox();
-    if (box.empty()) {
-        lowest = {0, 0, 0}, highest = {-1, -1, -1};
-        return;
-    }
-    lowest = {box.min().x(), box.min().y(), box.min().z()};
-    highest = {box.max().x(), box.max().y(), box.max().z()};
+    grid->getActiveBox(lowest, highest);
 }
-
 Matrix VolumeInterface::GetGridTransform() const {
-    const openvdb::math::Transform& transform = grid->grid->transform();
-    auto at = [&](Float x, Float y, Float z) {
-        const openvdb::Vec3d point = transform.indexToWorld(openvdb::Vec3d(x, y, z));
-        return Vector(point.x(), point.y(), point.z());
-    };
-    const Vector origin = at(0, 0, 0);
-    return {origin, at(1, 0, 0) - origin, at(0, 1, 0) - origin, at(0, 0, 1) - origin};
+    return grid->getTransform();
 }
-
 void VolumeInterface::ForEachVoxel(const std::function<void(const VoxelIndex&, Float32)>& visit) const {
-    for (auto value = grid->grid->cbeginValueOn(); value; ++value) {
-        openvdb::CoordBBox box;
-        value.getBoundingBox(box); // one voxel, or a tile of equal ones
-        for (Int32 x = box.min().x(); x <= box.max().x(); ++x)
-            for (Int32 y = box.min().y(); y <= box.max().y(); ++y)
-                for (Int32 z = box.min().z(); z <= box.max().z(); ++z) visit({x, y, z}, *value);
-    }
+    grid->forEachVoxel(visit);
 }
 
 namespace {
 
 std::shared_ptr<const VolumeGrid> makeGrid(const BaseContainer& settings) {
-    static std::once_flag once;
-    std::call_once(once, [] { openvdb::initialize(); });
-    auto result = std::make_shared<VolumeGrid>();
-    const std::string path = settings.GetFilename(volumeParam::file).GetString().ToUtf8();
-    if (path.empty()) {
-        const Float32 voxel = Float32(std::max(settings.GetFloat(volumeParam::voxelSize, 10), 0.001));
-        const Float32 radius =
-            Float32(std::clamp(settings.GetFloat(volumeParam::radius, 100), 2.0 * voxel, 500.0 * voxel));
-        result->grid = openvdb::tools::createLevelSetSphere<openvdb::FloatGrid>(radius, openvdb::Vec3f(0), voxel);
-        openvdb::tools::sdfToFogVolume(*result->grid);
-        return result;
-    }
-    try {
-        openvdb::io::File file(path);
-        file.open();
-        for (auto name = file.beginName(); name != file.endName() && !result->grid; ++name)
-            result->grid = openvdb::gridPtrCast<openvdb::FloatGrid>(file.readGrid(name.gridName()));
-    } catch (const std::exception&) { // missing or damaged: an object without a volume
-    }
-    return result->grid ? result : nullptr;
+    static const auto* const grids = static_cast<const VolumeGrids*>(loadLibrary("hostvolumes", "volumeGrids"));
+    return grids ? grids->make(settings) : nullptr;
 }
 
 class VolumeCacheObject : public NodeOf<BaseObject, BaseObject> {

@@ -1,5 +1,7 @@
 #include "platform/host/program/resources.h"
 
+#include "c4d/system.h"
+
 #include <dlfcn.h>
 
 #include <filesystem>
@@ -16,4 +18,10 @@ const std::string& libraryFolder() {
 const std::string& hostResources() {
     static const std::string folder = (std::filesystem::path(libraryFolder()).parent_path() / "res").string();
     return folder;
+}
+
+const void* loadLibrary(const std::string& library, const char* offer) {
+    void* const loaded = dlopen((libraryFolder() + "/lib" + library + ".so").c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!loaded) GePrint(String("Not loaded: ") + dlerror());
+    return loaded ? dlsym(loaded, offer) : nullptr;
 }

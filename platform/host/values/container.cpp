@@ -91,6 +91,19 @@ template struct GeData::Boxed<Matrix>;
 template struct GeData::Boxed<BaseContainer>;
 template struct GeData::Boxed<CustomData>;
 
+GeData::GeData() = default;
+GeData::GeData(Bool value) : value_(Int32(value)) {}
+GeData::GeData(Int32 value) : value_(value) {}
+GeData::GeData(Int64 value) : value_(value) {}
+GeData::GeData(Float value) : value_(value) {}
+GeData::GeData(const Vector& value) : value_(value) {}
+GeData::GeData(const char* value) : value_(String(value)) {}
+GeData::GeData(const String& value) : value_(value) {}
+GeData::GeData(const Filename& value) : value_(value) {}
+GeData::GeData(const BaseTime& value) : value_(value) {}
+GeData::GeData(const BaseLink& value) : value_(value) {}
+GeData::GeData(MemoryBlock value) : value_(std::move(value)) {}
+GeData::GeData(void* value) : value_(value) {}
 GeData::GeData(const Matrix& value) : value_(Boxed<Matrix>(copyOf(value))) {}
 GeData::GeData(const BaseContainer& value) : value_(Boxed<BaseContainer>(copyOf(value))) {}
 GeData::GeData(const CustomData& value) : value_(Boxed<CustomData>(copyOf(value))) {}
@@ -99,6 +112,16 @@ GeData::GeData(GeData&& other) noexcept = default;
 GeData& GeData::operator=(const GeData& other) = default;
 GeData& GeData::operator=(GeData&& other) noexcept = default;
 GeData::~GeData() = default;
+
+const MemoryBlock* GeData::GetMemory() const {
+    return std::get_if<MemoryBlock>(&value_);
+}
+BaseLink* GeData::GetBaseLink() {
+    return std::get_if<BaseLink>(&value_);
+}
+const BaseLink* GeData::GetBaseLink() const {
+    return std::get_if<BaseLink>(&value_);
+}
 
 GeData GeData::GetDefault(Int32 type) {
     switch (type) {

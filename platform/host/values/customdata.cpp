@@ -4,6 +4,18 @@
 
 #include <algorithm>
 
+template <class T, Int32 type>
+std::unique_ptr<CustomData> CustomDataOf<T, type>::Clone() const {
+    return std::make_unique<T>(static_cast<const T&>(*this));
+}
+template class CustomDataOf<Gradient, dataType::typeGradient>;
+template class CustomDataOf<InExcludeData, dataType::typeInExclude>;
+template class CustomDataOf<BitmapButtonStruct, dataType::CUSTOMDATATYPE_BITMAPBUTTON>;
+template class CustomDataOf<PriorityData, dataType::typePriority>;
+template class CustomDataOf<MaterialPreviewData, dataType::typeMaterialPreview>;
+template class CustomDataOf<LayerSelection, dataType::typeLayerSelection>;
+template class CustomDataOf<UnitScaleData, dataType::typeUnitScale>;
+
 namespace {
 
 // The entries under which the records keep their members.
