@@ -1,7 +1,12 @@
 #!/bin/sh
-# Runs the compiler through its cache. A precompiled header gets a checksum beside it: without, the cache would read all
-# of its 100 MB for every unit.
-"$@" || exit
+# Runs the compiler through its cache. Beside a precompiled header goes a checksum of what it was made from, which the
+# cache reads for every unit in place of the header itself: that has 100 MB, and other bytes each time it is made.
+header=
 for argument; do
-    case $argument in *.gch) sha1sum <"$argument" >"$argument.sum" ;; esac
+    case $argument in *.gch) header=$argument ;; esac
 done
+[ -z "$header" ] || rm -f "$header" # an old one would count as a source of the new one
+"$@" || exit
+if [ -n "$header" ]; then
+    { cat $(tr -d '\\' <"$header.d" | sed '1s/^[^:]*://') || cat "$header"; } 2>/dev/null | sha1sum >"$header.sum"
+fi
