@@ -62,13 +62,13 @@ void blHelper::drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags) {
     if (area)
         area->DrawText(text, x, y, hostFlags);
     else
-        context.fillUtf8Text({Float(x), Float(y)}, font, text.ToUtf8().c_str());
+        context.fillUtf8Text(BLPoint(x, y), font, text.ToUtf8().c_str());
 }
 void blHelper::drawTextSized(const String& text, Float x, Float y, Float size) {
     if (text.IsEmpty()) return;
     BLFont sized;
     sized.createFromFace(face, Float32(size));
-    context.fillUtf8Text({x, y}, sized, text.ToUtf8().c_str());
+    context.fillUtf8Text(BLPoint(x, y), sized, text.ToUtf8().c_str());
 }
 Float32 blHelper::textWidth(const String& text) {
     if (text.IsEmpty()) return 0;

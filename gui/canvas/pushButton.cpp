@@ -122,7 +122,7 @@ void cButton::drawBL(blHelper& canvas, Float zoom, Float offsetX, Float offsetY)
     }
     context.clipToRect(0, 0, width - 4, height);
     context.setFillStyle(fade(textColor));
-    context.fillUtf8Text({textStart, canvas.font.metrics().ascent}, canvas.font, label.ToUtf8().c_str());
+    context.fillUtf8Text(BLPoint(textStart, canvas.font.metrics().ascent), canvas.font, label.ToUtf8().c_str());
     context.restore();
 }
 

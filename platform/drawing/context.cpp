@@ -1,6 +1,7 @@
 #include "font.h"
 #include "image.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -126,11 +127,107 @@ struct BLContext::Impl {
         return BL_SUCCESS;
     }
 
+    // Level text of ordinary size, put together from stored masks. False: it needs its outlines.
+    bool fillStoredGlyphs(const BLPoint& baseline, const BLFont& font, const std::u32string& text);
+
     std::shared_ptr<BLImage::Impl> target;
     cairo_t* cr;
     State state;
     std::vector<State> saved;
 };
+
+namespace {
+
+// Pixels of the image, both ends included.
+struct Pixels {
+    int left, top, right, bottom;
+};
+
+// The part that all clips leave untouched.
+Pixels clearOfClips(const std::vector<Clip>& clips, int width, int height) {
+    Pixels clear{0, 0, width - 1, height - 1};
+    for (const Clip& clip : clips) {
+        const cairo_matrix_t& m = clip.matrix;
+        if (m.xy != 0 || m.yx != 0 || m.xx <= 0 || m.yy <= 0) return {0, 0, -1, -1};
+        clear.left = std::max(clear.left, int(std::ceil(m.xx * clip.rect.x + m.x0)));
+        clear.top = std::max(clear.top, int(std::ceil(m.yy * clip.rect.y + m.y0)));
+        clear.right = std::min(clear.right, int(std::floor(m.xx * (clip.rect.x + clip.rect.w) + m.x0)) - 1);
+        clear.bottom = std::min(clear.bottom, int(std::floor(m.yy * (clip.rect.y + clip.rect.h) + m.y0)) - 1);
+    }
+    return clear;
+}
+
+std::uint32_t times(std::uint32_t a, std::uint32_t b) { // of 255
+    const std::uint32_t product = a * b + 128;
+    return (product + (product >> 8)) >> 8;
+}
+
+void blend(std::uint32_t& pixel, const std::uint32_t (&color)[4], std::uint32_t coverage) {
+    const std::uint32_t left = 255 - times(color[3], coverage);
+    std::uint32_t result = 0;
+    for (int i = 0; i < 4; ++i) result |= (times(color[i], coverage) + times(pixel >> 8 * i & 255, left)) << 8 * i;
+    pixel = result;
+}
+
+} // namespace
+
+bool BLContext::Impl::fillStoredGlyphs(const BLPoint& baseline, const BLFont& font, const std::u32string& text) {
+    constexpr double kLargest = 64; // pixels
+    const cairo_matrix_t& m = state.matrix;
+    const double size = font.size() * m.xx;
+    if (m.xy != 0 || m.yx != 0 || m.xx != m.yy || !(size > 0 && size < kLargest) ||
+        state.compOp != BL_COMP_OP_SRC_OVER || target->format != BL_FORMAT_PRGB32)
+        return false;
+    BLFontFace::Impl& face = *font.face.impl;
+    constexpr int phases = BLFontFace::Impl::kPhases;
+    const double scale = size / face.face->units_per_EM;
+    const Pixels clear = clearOfClips(state.clips, cairo_image_surface_get_width(target->surface),
+                                      cairo_image_surface_get_height(target->surface));
+    struct Placed {
+        const GlyphMask* mask;
+        int x, y;
+    };
+    std::vector<Placed> placed;
+    placed.reserve(text.size());
+    const std::lock_guard lock(face.masksInUse);
+    face.limitMasks();
+    const auto y = std::lround((m.yy * baseline.y + m.y0) * phases);
+    double along = m.xx * baseline.x + m.x0;
+    const auto pixelOf = [](long quarters) { return int(std::floor(double(quarters) / phases)); };
+    for (const char32_t character : text) {
+        const auto x = std::lround(along * phases);
+        const GlyphMask& mask =
+            face.mask(character, float(size), int(x - pixelOf(x) * phases), int(y - pixelOf(y) * phases));
+        const Placed glyph{&mask, pixelOf(x) + mask.left, pixelOf(y) + mask.top};
+        if (!mask.coverage.empty() &&
+            (glyph.x < clear.left || glyph.y < clear.top || glyph.x + mask.width - 1 > clear.right ||
+             glyph.y + mask.height - 1 > clear.bottom))
+            return false; // cut by a clip or the image's edge
+        placed.push_back(glyph);
+        along += face.glyph(character).advance * scale;
+    }
+
+    const double alpha = std::clamp(state.fill.a * state.fillAlpha * state.globalAlpha, 0.0, 1.0);
+    const auto component = [&](double value) {
+        return std::uint32_t(std::lround(std::clamp(value, 0.0, 1.0) * alpha * 255));
+    };
+    const std::uint32_t color[4] = {component(state.fill.b), component(state.fill.g), component(state.fill.r),
+                                    component(1)};
+    cairo_surface_flush(target->surface);
+    unsigned char* pixels = cairo_image_surface_get_data(target->surface);
+    const int stride = cairo_image_surface_get_stride(target->surface);
+    for (const auto& [mask, left, top] : placed) {
+        const std::uint8_t* coverage = mask->coverage.data();
+        for (int row = 0; row < mask->height && coverage; ++row) {
+            auto* line = reinterpret_cast<std::uint32_t*>(pixels + std::size_t(top + row) * stride) + left;
+            for (int column = 0; column < mask->width; ++column, ++coverage) {
+                if (*coverage) blend(line[column], color, *coverage);
+            }
+        }
+    }
+    cairo_surface_mark_dirty(target->surface);
+    return true;
+}
 
 BLResult BLContext::begin(BLImage& target) {
     BLImageData data;
@@ -305,16 +402,21 @@ BLResult BLContext::fillPath(const BLPath& path) {
 BLResult BLContext::fillUtf8Text(const BLPoint& baseline, const BLFont& font, const char* text, std::size_t size) {
     LUMORA_NEEDS_TARGET;
     if (font.empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    const std::u32string characters = decodeUtf8(text, size);
+    if (impl->fillStoredGlyphs(baseline, font, characters)) return BL_SUCCESS;
     BLFontFace::Impl& face = *font.face.impl;
     const double scale = double(font.size()) / face.face->units_per_EM;
     return impl->fill([&](cairo_t* cr) {
         BLPoint at = baseline;
-        for (const char32_t character : decodeUtf8(text, size)) {
+        for (const char32_t character : characters) {
             const Glyph& glyph = face.glyph(character);
             glyph.outline.trace(cr, at, scale, -scale);
             at.x += glyph.advance * scale;
         }
     });
+}
+BLResult BLContext::fillUtf8Text(const BLPointI& baseline, const BLFont& font, const char* text, std::size_t size) {
+    return fillUtf8Text(BLPoint(baseline.x, baseline.y), font, text, size);
 }
 
 // ---- Stroking

@@ -3,6 +3,9 @@
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
+#include <algorithm>
+#include <bit>
+#include <cmath>
 #include <string_view>
 
 std::u32string decodeUtf8(const char* bytes, std::size_t size) {
@@ -64,6 +67,48 @@ const Glyph& BLFontFace::Impl::glyph(char32_t character) {
                          double(metrics.horiBearingX + metrics.width)};
     }
     return entry->second;
+}
+
+// While a canvas is zoomed every step has a size of its own.
+void BLFontFace::Impl::limitMasks() {
+    constexpr std::size_t kMost = 20000;
+    if (masks.size() > kMost) masks.clear();
+}
+
+const GlyphMask& BLFontFace::Impl::mask(char32_t character, float size, int phaseX, int phaseY) {
+    const int phase = phaseY * kPhases + phaseX;
+    const std::uint64_t key = std::uint64_t(std::bit_cast<std::uint32_t>(size)) << 32 | character << 4 | phase;
+    if (const auto known = masks.find(key); known != masks.end()) return known->second;
+    GlyphMask& made = masks[key];
+
+    const Outline& outline = glyph(character).outline;
+    const double scale = double(size) / face->units_per_EM;
+    const double x = double(phaseX) / kPhases, y = double(phaseY) / kPhases;
+    double left = 0, right = 0, top = 0, bottom = 0;
+    for (const BLPoint& point : outline.points) {
+        left = std::min(left, x + point.x * scale);
+        right = std::max(right, x + point.x * scale);
+        top = std::min(top, y - point.y * scale);
+        bottom = std::max(bottom, y - point.y * scale);
+    }
+    made.left = int(std::floor(left));
+    made.top = int(std::floor(top));
+    made.width = int(std::ceil(right)) - made.left;
+    made.height = int(std::ceil(bottom)) - made.top;
+    if (made.width < 1 || made.height < 1) return made;
+    const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, made.width);
+    std::vector<std::uint8_t> pixels(std::size_t(stride) * made.height);
+    cairo_surface_t* surface =
+        cairo_image_surface_create_for_data(pixels.data(), CAIRO_FORMAT_A8, made.width, made.height, stride);
+    cairo_t* cr = cairo_create(surface);
+    outline.trace(cr, {x - made.left, y - made.top}, scale, -scale);
+    cairo_fill(cr);
+    cairo_destroy(cr);
+    cairo_surface_destroy(surface);
+    made.coverage.resize(std::size_t(made.width) * made.height);
+    for (int row = 0; row < made.height; ++row)
+        std::copy_n(&pixels[std::size_t(row) * stride], made.width, &made.coverage[std::size_t(row) * made.width]);
+    return made;
 }
 
 BLResult BLFontFace::createFromFile(const char* fileName) {

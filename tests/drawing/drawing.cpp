@@ -156,13 +156,39 @@ TEST(Drawing, TextIsAsWideAsItsGlyphs) {
     BLImage image(200, 40, BL_FORMAT_PRGB32);
     BLContext context(image);
     context.setFillStyle(BLRgba32(0xFFFFFFFFu));
-    context.fillUtf8Text({0, 30}, font, "Höhe");
+    context.fillUtf8Text(BLPoint(0, 30), font, "Höhe");
     context.end();
     int right = 0;
     for (int x = 0; x < 200; ++x)
         for (int y = 0; y < 40; ++y)
             if (pixel(image, x, y)) right = x + 1;
     EXPECT_NEAR(right, textWidth(font, "Höhe"), 1);
+}
+
+// Level text comes out of a store of glyphs; turned by next to nothing it is drawn from its outlines.
+TEST(Drawing, StoredGlyphsLookAsTheirOutlines) {
+    const BLFont font = makeFont(13);
+    for (const double place : {0.0, 0.25, 0.5}) {
+        BLImage stored(80, 24, BL_FORMAT_PRGB32), outlined(80, 24, BL_FORMAT_PRGB32);
+        for (BLImage* image : {&stored, &outlined}) {
+            BLContext context(*image);
+            context.setFillStyle(BLRgba32(0xFF3060C0u));
+            context.fillAll();
+            context.setFillStyle(BLRgba32(0x80FFFFFFu));
+            context.clipToRect({0, 0, 40.5, 24}); // through a letter
+            if (image == &outlined) context.rotate(1e-9);
+            context.fillUtf8Text(BLPoint(4 + place, 16 + place), font, "Ambient");
+        }
+        int worst = 0;
+        for (int y = 0; y < 24; ++y) {
+            for (int x = 0; x < 80; ++x) {
+                for (int shift = 0; shift < 32; shift += 8)
+                    worst = std::max(worst, std::abs(int(pixel(stored, x, y) >> shift & 255) -
+                                                     int(pixel(outlined, x, y) >> shift & 255)));
+            }
+        }
+        EXPECT_LE(worst, 24) << place; // a glyph may stand an eighth of a pixel beside its place
+    }
 }
 
 TEST(Drawing, PixelsOfTheCallerAreDrawnInto) {
