@@ -44,6 +44,9 @@ TEST_F(CloneTest, ArraysKeepContentsAndDefaults) {
     auto weights = data->GetChannel<Float>(moChannel::moWeight, 0.5);
     EXPECT_EQ(weights.GetData(), nullptr);
     EXPECT_EQ(weights[0], 0.5);
+    data->AddArray(moChannel::moWeight, dataType::typeFloat, "Weight");
+    data->SetCount(5); // effectors work on new clones at once
+    for (Int32 i = 0; i < 5; ++i) EXPECT_EQ(data->GetChannel<Float>(moChannel::moWeight)[i], 1);
 }
 
 TEST_F(CloneTest, EffectorsChangeClonesInTheirOrder) {

@@ -108,6 +108,7 @@ TEST(ImageFile, EveryFormatComesBack) {
         {"h.exr", fileFormat::FILTER_EXR, saveFlag::SAVEBIT_ALPHA, 128, 1, true},
         {"i.psd", fileFormat::FILTER_PSD, 0, 24, 0, false},
         {"j.psb", fileFormat::FILTER_PSB, saveFlag::SAVEBIT_16BITCHANNELS, 96, 0, false},
+        {"k.psd", fileFormat::FILTER_PSD, saveFlag::SAVEBIT_32BITCHANNELS, 96, 0, false},
     };
     AutoFree<BaseBitmap> source = makeBitmap(16, 8, 128);
     source->Clear(200, 100, 50);

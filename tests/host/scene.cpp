@@ -72,6 +72,14 @@ TEST_F(HostTree, PlacementFollowsTheParents) {
     child->SetRelRot({0.1, 0.2, 0.3});
     EXPECT_NEAR((child->GetRelRot() - Vector(0.1, 0.2, 0.3)).GetLength(), 0, 1e-9);
     EXPECT_NEAR(child->GetRelScale().x, 0.5, 1e-9);
+
+    child->SetMl(MatrixRotY(0.4) * MatrixScale({-1, 2, 1}));
+    const Matrix mirrored = child->GetMl();
+    child->SetRelRot(child->GetRelRot());
+    EXPECT_NEAR((child->GetMl().v1 - mirrored.v1).GetLength(), 0, 1e-9);
+    child->SetRelRot({1, 0, 0});
+    const Matrix turned = child->GetMl();
+    EXPECT_LT(Dot(Cross(turned.v1, turned.v2), turned.v3), 0); // still mirrored
 }
 
 TEST_F(HostTree, RenderModeLayerAndSwitchDecideWhetherAnObjectRenders) {

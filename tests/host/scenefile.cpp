@@ -177,7 +177,8 @@ TEST_F(HostSceneFile, EveryKindOfNodeSurvivesSavingCopyingAndUndo) {
 }
 
 TEST_F(HostSceneFile, APersonWritesOnlyWhatMatters) {
-    AutoFree<BaseDocument> document(load(R"(scene 1
+    AutoFree<BaseDocument> document(load("\xEF\xBB\xBF"
+                                         R"(scene 1
 # a lamp above a ball
 object sphere "Ball" @ball {
     1110 = 50.0
@@ -187,6 +188,7 @@ object sphere "Ball" @ball {
 object light { rotation (0 -90 0) }
 object instance { 1001 = @ball }
 material 5703 "Red" @red { 2100 = (1 0 0) }
+object polygon { tag uvw { uv 1 { 0 0 0 1 1 0 1 0 } } polygons 1 { 0 1 2 2 } points 3 { 0 0 0 0 1 0 1 0 0 } }
 )"));
     ASSERT_TRUE(document);
     BaseObject* ball = document->GetFirstObject();
@@ -218,6 +220,9 @@ TEST_F(HostSceneFile, DamageIsNamedWithItsLine) {
         {"scene 1\nobject polygon {\n points 1000 packed AAAA }", "3: more numbers announced"},
         {"scene 1\nobject polygon { points 1 { 0 0 0 }\n polygons 1 { 0 0 0 7 } }",
          "3: a polygon has the point 7 of 1"},
+        {"scene 1\nobject polygon {\n points 1 { 0 nan 0 } }", "3: a number expected"},
+        {"scene 1\nobject polygon {\n tag uvw { uv 1 { 0 0 0 1 1 1 1 0 } } }",
+         "3: the UV tag has 1 polygons, the object 0"},
         {"scene 1\nobject cube {\n 1 = bytes 3 A*AA }", "3: the packed numbers are damaged"},
         {"scene 1\nobject cube {\n 1 = data 99 {} }", "3: there is no data type 99"},
     };

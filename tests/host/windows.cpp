@@ -1,4 +1,7 @@
 // Windows, gadgets, areas, lists and trees, used as a user does.
+#include <array>
+#include <fstream>
+
 #include "tests/support/host.h"
 
 using Ids = std::vector<Int32>;
@@ -591,6 +594,56 @@ TEST_F(WindowTest, ATreeAsksItsFunctionsForEverything) {
     EXPECT_EQ(functions.menuChoice, 1001);
     bench::click(area, {50, 5}, {.doubleClick = true});
     EXPECT_EQ(functions.clicks, Ids{names});
+}
+
+TEST_F(WindowTest, ATreeMeasuresOnlyTheRowsInView) {
+    class Counting : public Functions {
+    public:
+        Int32 named = 0, walked = 0;
+        String GetName(void* root, void* data, void* item) override {
+            ++named;
+            return Functions::GetName(root, data, item);
+        }
+        void* GetNext(void*, void*, void* item) override {
+            ++walked;
+            return items[std::size_t(std::stoi(static_cast<Item*>(item)->name)) + 1];
+        }
+        std::vector<Item*> items;
+    } functions;
+    Item root;
+    constexpr Int32 kRows = 5000;
+    for (Int32 i = 0; i < kRows; ++i) functions.items.push_back(root.add(std::to_string(i)));
+    functions.items.push_back(nullptr);
+    Dialog window;
+    window.openWith([&](Dialog& w) {
+        auto* tree = static_cast<TreeViewGui*>(
+            w.AddCustomGui(1, customGui::guiTreeView, "tree", layoutFlag::fillBoth, 200, 140, BaseContainer()));
+        BaseContainer columns;
+        columns.SetInt32(3, treeColumn::treeColumnHost);
+        tree->SetLayout(1, columns);
+        return tree->SetRoot(&root, &functions, nullptr);
+    });
+    EXPECT_LT(functions.named, 100);
+    EXPECT_LT(functions.walked, 100);
+    GeUserArea& area = *bench::findArea(window, 1);
+    bench::wheel(area, {50, 50}, -kRows); // no further than the last row
+    bench::click(area, {50, area.GetHeight() - 5});
+    EXPECT_TRUE(root.children.back()->selected);
+}
+
+TEST_F(GadgetTest, AListShowsTheRowThatIsAskedFor) {
+    BaseContainer row;
+    for (Int32 i = 0; i < 50; ++i) rows.SetRow(200 + i, row);
+    const auto picture = [&](const char* name) {
+        const std::string file = home.path + "/" + name;
+        EXPECT_TRUE(bench::savePicture(window, file));
+        std::ifstream stream(file, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(stream), {});
+    };
+    rows.SelectRows(std::array{249}.data(), 1);
+    const std::string before = picture("before.png");
+    rows.ShowRow(249);
+    EXPECT_NE(picture("after.png"), before);
 }
 
 // ---- Questions

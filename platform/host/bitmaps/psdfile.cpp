@@ -1,5 +1,6 @@
 #include "platform/host/bitmaps/psdfile.h"
 
+#include <bit>
 #include <fstream>
 
 namespace {
@@ -21,7 +22,9 @@ class PsdWriter {
 public:
     PsdWriter(Bool large, Int32 flags)
         : lengthSize(large ? 8 : 4), alpha(flags & saveFlag::SAVEBIT_ALPHA),
-          sampleSize(flags & (saveFlag::SAVEBIT_16BITCHANNELS | saveFlag::SAVEBIT_32BITCHANNELS) ? 2 : 1) {}
+          sampleSize(flags & saveFlag::SAVEBIT_32BITCHANNELS   ? 4
+                     : flags & saveFlag::SAVEBIT_16BITCHANNELS ? 2
+                                                               : 1) {}
 
     std::string write(std::span<const NamedImage> images) {
         const BaseBitmap& merged = *images.front().image;
@@ -91,7 +94,10 @@ private:
         const Float32 highest = sampleSize == 2 ? 65535.0f : 255.0f;
         for (std::size_t i = 0; i < count; ++i) {
             const Float32 value = data.component(i * data.components + offset);
-            target.add(value >= 1 ? UInt64(highest) : value > 0 ? UInt64(value * highest + 0.5f) : 0, sampleSize);
+            if (sampleSize == 4) // as it is: depth and position go beyond 1
+                target.add(std::bit_cast<UInt32>(value), sampleSize);
+            else
+                target.add(value >= 1 ? UInt64(highest) : value > 0 ? UInt64(value * highest + 0.5f) : 0, sampleSize);
         }
     }
 

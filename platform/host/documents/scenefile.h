@@ -49,6 +49,8 @@ struct SceneError : std::runtime_error {
 };
 
 // Where the text is not what it should be, every operation throws a SceneError that names the line.
+class PolygonObject;
+
 class SceneReader {
 public:
     explicit SceneReader(std::string_view text) : text_(text) {}
@@ -94,5 +96,7 @@ private:
     void Packed(void* to, Int64 length);
     template <class T>
     void Numbers(T* to, Int64 count);
+    Bool IsSound(Float value) const;
+    void CheckMesh(const PolygonObject& mesh) const;
     void ResolveLinks(BaseDocument& document);
 };

@@ -101,11 +101,6 @@ void PolygonObject::WriteMembers(SceneWriter& writer) const {
 Bool PolygonObject::ReadMember(SceneReader& reader, std::string_view keyword) {
     if (keyword != "polygons") return PointObject::ReadMember(reader, keyword);
     reader.Array<Int32>(polygons_.Write());
-    for (const Polygon& polygon : *polygons_)
-        for (Int32 corner = 0; corner < 4; ++corner)
-            if (polygon[corner] < 0 || polygon[corner] >= GetPointCount())
-                reader.Fail("a polygon has the point " + std::to_string(polygon[corner]) + " of " +
-                            std::to_string(GetPointCount()));
     return true;
 }
 

@@ -1,7 +1,9 @@
 #include "c4d/customdata.h"
 #include "c4d/files.h"
 #include "c4d/nodedata.h"
+#include "c4d/object.h"
 #include "c4d/render.h"
+#include "c4d/tag.h"
 #include "platform/host/documents/documentdata.h"
 #include "platform/host/documents/scenefile.h"
 #include "platform/host/documents/scenewords.h"
@@ -11,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cmath>
 #include <numbers>
 
 namespace {
@@ -113,6 +116,11 @@ String SceneReader::Text() {
 
 // ---- Numbers
 
+// What the host has saved comes back whatever it is; somebody who writes "nan" has made a mistake.
+Bool SceneReader::IsSound(Float value) const {
+    return complete_ || std::isfinite(value);
+}
+
 Int32 SceneReader::Integer() {
     Int32 value;
     if (!parse(Word(), value)) Fail("a whole number expected");
@@ -121,7 +129,7 @@ Int32 SceneReader::Integer() {
 
 Float SceneReader::Number() {
     Float value;
-    if (!parse(Word(), value)) Fail("a number expected");
+    if (!parse(Word(), value) || !IsSound(value)) Fail("a number expected");
     return value;
 }
 
@@ -179,7 +187,7 @@ template <class T>
 void SceneReader::Numbers(T* to, Int64 count) {
     Expect("{");
     for (Int64 i = 0; i < count; ++i)
-        if (!parse(Word(), to[i])) Fail("a number expected");
+        if (!parse(Word(), to[i]) || !IsSound(Float(to[i]))) Fail("a number expected");
     Expect("}");
 }
 
@@ -355,6 +363,21 @@ void SceneReader::Track(BaseList2D& node) {
     }
 }
 
+// Points, polygons and tags may come in any order, so this waits for the whole object.
+void SceneReader::CheckMesh(const PolygonObject& mesh) const {
+    const Int32 points = mesh.GetPointCount();
+    const Polygon* polygons = mesh.GetPolygons();
+    for (Int32 i = 0; i < mesh.GetPolygonCount(); ++i)
+        for (Int32 corner = 0; corner < 4; ++corner)
+            if (polygons[i][corner] < 0 || polygons[i][corner] >= points)
+                Fail("a polygon has the point " + std::to_string(polygons[i][corner]) + " of " +
+                     std::to_string(points));
+    const auto* uvw = dynamic_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
+    if (!complete_ && uvw && uvw->GetDataCount() != mesh.GetPolygonCount())
+        Fail("the UV tag has " + std::to_string(uvw->GetDataCount()) + " polygons, the object " +
+             std::to_string(mesh.GetPolygonCount()));
+}
+
 Bool SceneReader::ListedNode(BaseList2D& owner, std::string_view keyword) {
     const ListWord* word = std::find_if(std::begin(kListWords), std::end(kListWords),
                                         [&](const ListWord& each) { return keyword == each.word; });
@@ -391,6 +414,7 @@ Bool SceneReader::ListedNode(BaseList2D& owner, std::string_view keyword) {
         label.target = node;
     }
     if (Take("{")) Content(*node, false);
+    if (const auto* mesh = dynamic_cast<const PolygonObject*>(node)) CheckMesh(*mesh);
     return true;
 }
 
@@ -412,6 +436,7 @@ void SceneReader::ResolveLinks(BaseDocument& document) {
 }
 
 void SceneReader::Document(BaseDocument& document) {
+    if (text_.starts_with("\xEF\xBB\xBF")) at_ = 3; // some editors begin a file with it
     Expect("scene");
     if (Integer() != 1) Fail("a newer form of scene file");
     complete_ = Take("complete");

@@ -199,9 +199,9 @@ const std::vector<UndoEntry>& UndoSteps::Last() const {
 
 Bool UndoSteps::Swap(Bool undo) {
     open_ = 0;
-    std::deque<UndoStep>&from = undo ? done_ : undone_, &to = undo ? undone_ : done_;
+    std::deque<RecordedStep>&from = undo ? done_ : undone_, &to = undo ? undone_ : done_;
     if (from.empty()) return false;
-    UndoStep step = std::move(from.back()), opposite;
+    RecordedStep step = std::move(from.back()), opposite;
     from.pop_back();
     for (auto entry = step.entries.rbegin(); entry != step.entries.rend(); ++entry) {
         opposite.entries.push_back({entry->type, entry->state->RecordPresent()});

@@ -21,7 +21,7 @@ struct UndoEntry {
     std::unique_ptr<NodeState> state;
 };
 
-struct UndoStep {
+struct RecordedStep {
     std::vector<UndoEntry> entries;
     UInt64 hostCall = 0;
 };
@@ -40,7 +40,7 @@ public:
     void Clear();
 
 private:
-    std::deque<UndoStep> done_, undone_;
+    std::deque<RecordedStep> done_, undone_;
     Int32 open_ = 0;
     Bool fresh_ = false; // the open step has no entry yet
 };

@@ -32,6 +32,14 @@ namespace {
 
 constexpr Int32 arrayTypes[] = {dataType::typeInt32, dataType::typeFloat, dataType::typeVector, dataType::typeMatrix};
 
+// Effectors count for the whole of a clone until somebody weighs it.
+void resize(MoArrays::Array& array, Int32 count) {
+    if (auto* numbers = std::get_if<std::vector<Float>>(&array.values); numbers && array.id == moChannel::moWeight)
+        numbers->resize(count, 1);
+    else
+        std::visit([&](auto& values) { values.resize(count); }, array.values);
+}
+
 constexpr std::string_view arrayWords[] = {"whole", "numbers", "vectors", "matrices"}; // in scene files
 
 } // namespace
@@ -56,7 +64,7 @@ Int32 MoData::GetArrayCount() const {
 Bool MoData::SetCount(Int32 count) {
     if (count < 0) return false;
     if (count == arrays->count) return true;
-    for (MoArrays::Array& array : arrays->arrays) std::visit([&](auto& values) { values.resize(count); }, array.values);
+    for (MoArrays::Array& array : arrays->arrays) resize(array, count);
     arrays->count = count;
     return true;
 }
@@ -74,8 +82,8 @@ Int32 MoData::AddArray(Int32 id, Int32 type, const String& name, Int32 flags) {
         values = std::vector<Vector>();
     else if (kind == 3)
         values = std::vector<Matrix>();
-    std::visit([&](auto& one) { one.resize(arrays->count); }, values);
     all.push_back({id, flags, name, std::move(values)});
+    resize(all.back(), arrays->count);
     return Int32(all.size()) - 1;
 }
 
@@ -193,7 +201,8 @@ public:
 private:
     static void layOut(const BaseContainer& settings, MoData& data) {
         const Vector step = settings.GetVector(clonerParam::step, Vector(100, 0, 0));
-        data.SetCount(std::max(settings.GetInt32(clonerParam::count), 0));
+        constexpr Int32 kMost = 100000; // each clone is a copy
+        data.SetCount(std::clamp(settings.GetInt32(clonerParam::count), 0, kMost));
         data.AddArray(moChannel::moMatrix, dataType::typeMatrix, "Matrix");
         data.AddArray(moChannel::moColor, dataType::typeVector, "Color");
         data.AddArray(moChannel::moFlags, dataType::typeInt32, "Flags", 1);
@@ -201,12 +210,10 @@ private:
         auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
         auto colors = data.GetChannel<Vector>(moChannel::moColor);
         auto flags = data.GetChannel<Int32>(moChannel::moFlags);
-        auto weights = data.GetChannel<Float>(moChannel::moWeight);
         for (Int32 i = 0; i < data.GetCount(); ++i) {
             matrices[i] = MatrixMove(step * Float(i));
             colors[i] = Vector(1);
             flags[i] = cloneFlag::cloneOn;
-            weights[i] = 1;
         }
     }
 
@@ -223,6 +230,7 @@ private:
             auto* clone = dynamic_cast<BaseObject*>(sources[i % sources.size()]->GetClone());
             if (!clone) continue;
             clone->SetMl(matrices[i] * clone->GetMl());
+            clone->GetDataInstance()->SetInt32(objectParam::objectId, i);
             clone->InsertUnderLast(root);
         }
         return root;

@@ -69,9 +69,11 @@ Vector BaseObject::GetRelRot() const {
     return MatrixToHPB(matrix_);
 }
 
+// Scale and mirroring stay.
 void BaseObject::SetRelRot(const Vector& angles) {
-    Matrix matrix = HPBToMatrix(angles);
-    matrix.Scale(GetRelScale());
+    Matrix unturned = HPBToMatrix(GetRelRot()).GetInverse() * matrix_;
+    unturned.off = Vector();
+    Matrix matrix = HPBToMatrix(angles) * unturned;
     matrix.off = matrix_.off;
     SetMl(matrix);
 }

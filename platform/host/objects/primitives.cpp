@@ -86,9 +86,11 @@ Mesh cube(const BaseContainer& data) {
     return mesh;
 }
 
+constexpr Int32 kMostSegments = 1000; // a million polygons; more would take all memory
+
 Mesh sphere(const BaseContainer& data) {
     const Float radius = data.GetFloat(primitiveParam::sphereRadius, 10);
-    const Int32 segments = std::clamp(data.GetInt32(primitiveParam::sphereSegments, 24), 3, 10000);
+    const Int32 segments = std::clamp(data.GetInt32(primitiveParam::sphereSegments, 24), 3, kMostSegments);
     const Int32 rings = std::max(2, segments / 2);
     std::vector<Ring> profile;
     for (Int32 i = 0; i <= rings; ++i) {
@@ -115,8 +117,8 @@ Mesh disc(const BaseContainer& data) {
 Mesh plane(const BaseContainer& data) {
     const Float width = data.GetFloat(primitiveParam::planeWidth, 400);
     const Float height = data.GetFloat(primitiveParam::planeHeight, 400);
-    const Int32 columns = std::clamp(data.GetInt32(primitiveParam::planeSegmentsX, 1), 1, 10000);
-    const Int32 rows = std::clamp(data.GetInt32(primitiveParam::planeSegmentsY, 1), 1, 10000);
+    const Int32 columns = std::clamp(data.GetInt32(primitiveParam::planeSegmentsX, 1), 1, kMostSegments);
+    const Int32 rows = std::clamp(data.GetInt32(primitiveParam::planeSegmentsY, 1), 1, kMostSegments);
     Mesh mesh;
     for (Int32 z = 0; z <= rows; ++z)
         for (Int32 x = 0; x <= columns; ++x)

@@ -289,10 +289,31 @@ BaseBitmap* BaseShader::GetBitmap() const {
     return look->look ? look->look->bitmap() : nullptr;
 }
 
+namespace {
+
+// For shader types that bring none: a board of two greys.
+BaseBitmap* plainIcon() {
+    static BaseBitmap* const icon = [] {
+        constexpr Int32 kEdge = 32, kField = 8;
+        BaseBitmap* made = BaseBitmap::Alloc();
+        made->Init(kEdge, kEdge, 24);
+        for (Int32 y = 0; y < kEdge; ++y) {
+            for (Int32 x = 0; x < kEdge; ++x) {
+                const Int32 grey = (x / kField + y / kField) % 2 ? 170 : 110;
+                made->SetPixel(x, y, grey, grey, grey);
+            }
+        }
+        return made;
+    }();
+    return icon;
+}
+
+} // namespace
+
 Bool BaseShader::GetIcon(IconData& icon) const {
     icon = {};
     icon.bitmap = const_cast<BaseBitmap*>(findIcon(GetType()));
-    if (!icon.bitmap) return false;
+    if (!icon.bitmap) icon.bitmap = plainIcon();
     icon.width = icon.bitmap->GetBw();
     icon.height = icon.bitmap->GetBh();
     return true;
