@@ -3,12 +3,14 @@
 #include "catalogues/nodes/ids.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -64,15 +66,14 @@ void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& 
 }
 
 void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates) {
+    std::vector<BaseMaterial*> needed;
     for (BaseMaterial* material : used) {
-        if (candidates.empty()) return;
-        std::vector<BaseMaterial*> reached;
-        collectMixSubMaterials(material, reached);
-        if (material && material->GetType() == materialType::ClippingMaterial) {
-            reached.push_back(getLinkedMaterial(material, nodes::clippingMaterial::material));
-        }
-        std::erase_if(candidates, [&](const BaseMaterial* candidate) { return contains(reached, candidate); });
+        if (!material || contains(needed, material)) continue;
+        needed.push_back(material);
+        collectNeededMaterials(material, needed);
     }
+    const std::unordered_set<const BaseMaterial*> found(needed.begin(), needed.end());
+    std::erase_if(candidates, [&](const BaseMaterial* candidate) { return found.contains(candidate); });
 }
 
 void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,
@@ -81,18 +82,23 @@ void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& 
     std::vector<ObjectSettings> records;
     BaseObject* object = document && !unused.empty() ? document->GetFirstObject() : nullptr;
     for (; object; object = object->GetNext()) collectObjectEntries(document, records, object, ObjectSettings(), -1);
+    std::vector<BaseMaterial*> used;
+    std::unordered_set<const BaseMaterial*> found;
     for (const ObjectSettings& record : records) {
         if (renderableOnly && !isRenderable(record)) continue;
         if (skipHidden && record.object->GetNBit(nodeBit::hidden)) continue;
-        dropUsedMaterials(getTagMaterials(record.object), unused);
+        for (BaseMaterial* material : getTagMaterials(record.object))
+            if (found.insert(material).second) used.push_back(material);
     }
+    dropUsedMaterials(used, unused);
 }
 
 void removeUnusedMaterials() {
     BaseDocument* document = GetActiveDocument();
     std::vector<BaseMaterial*> unused;
     collectUnusedMaterials(document, unused, false, false);
-    const UndoStep step(document);
+    const UndoStep step(document, true);
+    removeShaderLists(unused);
     for (BaseMaterial* material : unused) {
         document->AddUndo(undo::UNDOTYPE_DELETE, material);
         material->Remove();
@@ -105,15 +111,14 @@ void removeDuplicateMaterials() {
     const BaseDocument* document = GetActiveDocument();
     if (!document) return;
     const std::vector<BaseMaterial*> materials = getMaterials(document);
-    std::vector<BaseMaterial*> blended;
-    for (const BaseMaterial* material : materials) {
-        if (material->GetType() != materialType::LumoraMixMaterial) continue;
-        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), blended);
-        collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), blended);
-    }
+    std::vector<BaseMaterial*> needed; // by other materials: the host leads only tags to the one that stays
+    for (BaseMaterial* material : materials) collectNeededMaterials(material, needed);
     // The host takes materials for equal only when their data is, stamps of ours included.
     for (BaseMaterial* material : materials) {
-        if (contains(blended, material)) continue;
+        if (contains(needed, material)) {
+            material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
+            continue;
+        }
         for (const Int32 stamp : {nodeEntry::engineNodeStamp, nodeEntry::materialStamp, nodeEntry::sourceStamp,
                                   nodeEntry::sourceMaterial}) {
             material->GetDataInstance()->RemoveData(stamp);
@@ -126,8 +131,8 @@ void assignMaterialToObject(BaseDocument* document, BaseObject* object, const Ba
                             BaseMaterial* material) {
     if (!document || !object) return;
     document->SetActiveObject(object);
-    const UndoStep step(document);
-    document->AddUndo(undo::changeAlone, object);
+    const UndoStep step(document, true);
+    recordChange(object);
 
     TextureTag* chosen = nullptr;
     for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {

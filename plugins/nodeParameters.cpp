@@ -8,7 +8,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "core/nodes/variant.h"
 #include "gui/popupMenu.h"
@@ -249,33 +249,20 @@ private:
     static constexpr Choice kMaterials[] = {{baseType::material, "Material"}};
 };
 
-// Puts a new shader into the link, in one undo step with what was there.
-void replaceShader(BaseList2D* node, Int32 link, Int32 type) {
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+void fillWithShader(BaseList2D* node, Int32 link, Int32 type) {
+    const UndoStep step(node->GetDocument());
     addShaderToLink(node, link, type);
 }
 
 Press pickLayer(BaseList2D* node, Int32 link) {
     const Int32 kind = showAddLayerMenu();
     if (kind < 0) return Press::cancelled;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
     BaseList2D* layer = getPrmLinkOfType(node, link, shaderType::MaterialLayer);
     if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
+    recordChange(layer);
     setPrmInt(layer, materialLayer::kind, kind);
     return Press::done;
-}
-
-void removeShader(BaseList2D* node, Int32 link) {
-    auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(node, link, baseType::shader));
-    if (!shader) return;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
-    removeShaderTree(shader);
 }
 
 Press fillLink(const Row& row, const Fill& fill, BaseList2D* node) {
@@ -290,16 +277,18 @@ Press fillLink(const Row& row, const Fill& fill, BaseList2D* node) {
         if (empty) addFloatTextureToLink(node, row.link, fill.number);
         break;
     case Fill::What::shader:
-        replaceShader(node, row.link, fill.type);
+        fillWithShader(node, row.link, fill.type);
         break;
     case Fill::What::shaderMenu:
-        if (const Int32 type = showShaderTypeMenu(kTextureCategories); type > 0) replaceShader(node, row.link, type);
+        if (const Int32 type = showShaderTypeMenu(kTextureCategories); type > 0) fillWithShader(node, row.link, type);
         break;
     case Fill::What::layerMenu:
         return pickLayer(node, row.link);
-    case Fill::What::removal:
-        removeShader(node, row.link);
+    case Fill::What::removal: {
+        const UndoStep step(node->GetDocument());
+        replaceShader(node, row.link, nullptr);
         break;
+    }
     case Fill::What::outputMenu:
     case Fill::What::special:
         return Press::unknown;

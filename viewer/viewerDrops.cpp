@@ -5,7 +5,6 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
 #include "core/objects/objectWalk.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
@@ -14,14 +13,12 @@
 #include <limits>
 
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
-    BaseList2D* texture = getPrmLink(owner, link);
-    if (texture && texture->GetType() != shaderType::ImageTexture) {
-        removeOwnedShader(owner, texture);
-        texture = nullptr;
+    if (BaseList2D* texture = getPrmLinkOfType(owner, link, shaderType::ImageTexture)) {
+        texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
+        EventAdd();
+    } else {
+        addImageTextureToLink(owner, link, file.GetString());
     }
-    if (!texture) texture = addImageTextureToLink(owner, link, file.GetString());
-    if (texture) texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
-    EventAdd();
 }
 
 static void createVolume(const Filename& file) {

@@ -6,6 +6,17 @@
 
 GeData toData(const table::Val& value); // of the value's own type
 
+// Every link in a container and in those inside it.
+template <class Container, class Visit>
+void forEachLink(Container& container, const Visit& visit) {
+    for (Int32 i = 0; i < container.GetCount(); ++i) {
+        auto* value = container.GetIndexData(i);
+        if (auto* link = value->GetBaseLink())
+            visit(*link);
+        else if (auto* inner = value->GetContainer())
+            forEachLink(*inner, visit);
+    }
+}
 // Entries stay, without a value.
 void clearContainerLinks(BaseContainer* container);
 // True when both containers exist. Both ids belong to the range.

@@ -1,18 +1,13 @@
 #include "core/nodes/shaderLink.h"
 
 #include "catalogues/nodes/ids.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
 
 namespace {
 
-// Takes out the tree that the link held and puts the shader in its place.
-BaseShader* replaceInLink(BaseList2D* owner, Int32 linkId, BaseShader* shader) {
-    if (!shader) return nullptr;
-    BaseContainer* data = owner->GetDataInstance();
-    removeShaderTree(data->GetLink(linkId, owner->GetDocument()));
-    data->SetLink(linkId, shader);
-    insertShader(owner, shader);
-    EventAdd();
+BaseShader* putIntoLink(BaseList2D* owner, Int32 linkId, BaseShader* shader) {
+    if (shader) replaceShader(owner, linkId, shader);
     return shader;
 }
 
@@ -24,54 +19,36 @@ BaseShader* makeShader(Int32 type, Int32 parameter, const GeData& value) {
 
 } // namespace
 
-void insertShader(BaseList2D* owner, BaseShader* shader) {
-    if (!owner || !shader) return;
-    if (canOwnShaders(owner)) {
-        BaseShader* last = owner->GetFirstShader();
-        while (last && last->GetNext()) last = last->GetNext();
-        owner->InsertShader(shader, last);
-    } else {
-        shader->InsertUnder(owner);
-    }
-    owner->Message(nodeMessage::MSG_UPDATE);
-}
-
 BaseShader* addShaderToLink(BaseList2D* owner, Int32 linkId, Int32 shaderType) {
     BaseShader* shader = owner ? BaseShader::Alloc(shaderType) : nullptr;
     if (!shader) return nullptr;
-    if (owner->GetDocument()) return replaceInLink(owner, linkId, shader);
+    if (owner->GetDocument()) return putIntoLink(owner, linkId, shader);
     insertShader(owner, shader); // an owner outside documents keeps its link
     EventAdd();
     return shader;
 }
 
 void addFloatTextureToLink(BaseList2D* owner, Int32 linkId, Float value) {
-    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::FloatTexture, nodes::floatTexture::value, value));
+    if (owner) putIntoLink(owner, linkId, makeShader(shaderType::FloatTexture, nodes::floatTexture::value, value));
 }
 
 void addRgbSpectrumToLink(BaseList2D* owner, Int32 linkId, const Vector& color) {
-    if (owner) replaceInLink(owner, linkId, makeShader(shaderType::RgbSpectrum, nodes::rgbSpectrum::color, color));
+    if (owner) putIntoLink(owner, linkId, makeShader(shaderType::RgbSpectrum, nodes::rgbSpectrum::color, color));
 }
 
 BaseShader* addImageTextureToLink(BaseList2D* owner, Int32 linkId, const String& file) {
     if (!owner) return nullptr;
-    return replaceInLink(owner, linkId, makeShader(shaderType::ImageTexture, nodes::imageTexture::fileText, file));
+    return putIntoLink(owner, linkId, makeShader(shaderType::ImageTexture, nodes::imageTexture::fileText, file));
 }
 
 BaseShader* addTransformToLink(BaseList2D* owner, Int32 linkId, Bool withUndo) {
     if (!owner) return nullptr;
-    BaseDocument* document = withUndo ? owner->GetDocument() : nullptr;
-    if (document) {
-        document->StartUndo();
-        document->AddUndo(undo::UNDOTYPE_CHANGE, owner);
-    }
-    BaseShader* shader = replaceInLink(owner, linkId, BaseShader::Alloc(shaderType::Transform));
-    if (document) document->EndUndo();
-    return shader;
+    const UndoStep step(withUndo ? owner->GetDocument() : nullptr);
+    return putIntoLink(owner, linkId, BaseShader::Alloc(shaderType::Transform));
 }
 
 BaseShader* addProjectionToLink(BaseList2D* owner, Int32 linkId) {
-    return owner ? replaceInLink(owner, linkId, BaseShader::Alloc(shaderType::TextureProjection)) : nullptr;
+    return owner ? putIntoLink(owner, linkId, BaseShader::Alloc(shaderType::TextureProjection)) : nullptr;
 }
 
 void addIesLightTexture(BaseList2D* owner, Int32 linkId) {

@@ -3,9 +3,6 @@
 
 #include "c4d.h"
 
-// Puts a shader where its owner keeps them: at the end of its shader list, or below a texture node.
-void insertShader(BaseList2D* owner, BaseShader* shader);
-
 // Outside a document the shader is made and inserted, but not linked.
 BaseShader* addShaderToLink(BaseList2D* owner, Int32 linkId, Int32 shaderType);
 void addFloatTextureToLink(BaseList2D* owner, Int32 linkId, Float value);

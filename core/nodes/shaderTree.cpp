@@ -1,6 +1,7 @@
 #include "core/nodes/shaderTree.h"
 
 #include "catalogues/nodes/ids.h"
+#include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 
 #include <algorithm>
@@ -15,13 +16,10 @@ Bool contains(const std::vector<T*>& list, const U* item) {
 // Every node that a link of this one leads to, in the order of its container.
 template <class Visit>
 void forEachLinkedNode(const BaseList2D* node, const Visit& visit) {
-    const BaseContainer* data = node->GetDataInstance();
     const BaseDocument* document = node->GetDocument();
-    for (Int32 i = 0; i < data->GetCount(); ++i) {
-        const GeData* value = data->GetIndexData(i);
-        if (value->GetType() != dataType::typeLink) continue;
-        if (BaseList2D* target = value->GetLink(document)) visit(target);
-    }
+    forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
+        if (BaseList2D* target = link.GetLink(document)) visit(target);
+    });
 }
 
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type, std::vector<BaseList2D*>& chain) {
@@ -30,22 +28,6 @@ void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 
     chain.push_back(node);
     forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
     chain.pop_back();
-}
-
-// Stops at other nodes: what a linked material or object holds is its own.
-void collectLinkedShaders(std::vector<BaseList2D*>& list, BaseList2D* node) {
-    if (!node->IsInstanceOf(baseType::shader) || contains(list, node)) return;
-    list.push_back(node);
-    forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedShaders(list, target); });
-}
-
-// Takes nodes out of their document. What hangs below one of them goes with it, and stays there.
-void detach(const std::vector<BaseList2D*>& nodes) {
-    for (BaseList2D* node : nodes) {
-        const BaseList2D* owner = node->GetOwner();
-        while (owner && !contains(nodes, owner)) owner = owner->GetOwner();
-        if (!owner) node->Remove();
-    }
 }
 
 std::vector<BaseList2D*> getOwnedShaders(BaseList2D* owner) {
@@ -101,27 +83,6 @@ void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
         list.push_back(static_cast<BaseObject*>(target));
         collectLinkedObjects(list, list.back());
     });
-}
-
-Bool removeShaderTree(BaseList2D* shader) {
-    std::vector<BaseList2D*> shaders;
-    if (shader) collectLinkedShaders(shaders, shader);
-    detach(shaders);
-    return !shaders.empty();
-}
-
-void removeShaderList(BaseList2D* node) {
-    detach(getOwnedShaders(node));
-}
-
-void clearShaderList(BaseList2D* node) {
-    removeShaderList(node);
-}
-
-Bool removeOwnedShader(BaseList2D* owner, BaseList2D* shader) {
-    const Bool owned = ownsShader(owner, shader);
-    if (owned) shader->Remove();
-    return owned;
 }
 
 Bool ownsShader(BaseList2D* owner, const BaseList2D* shader) {

@@ -1,4 +1,4 @@
-// Which nodes own shaders, which shaders hang below them, and where their links lead. Detached shaders stay the host's.
+// Which nodes own shaders, which shaders hang below them, and where their links lead. This unit only reads.
 #pragma once
 
 #include "c4d.h"
@@ -14,9 +14,5 @@ void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool st
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type);
 void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object); // each once
 
-Bool removeShaderTree(BaseList2D* shader); // the shader and the shaders that its links reach
-void removeShaderList(BaseList2D* node);   // all shaders of the node
-void clearShaderList(BaseList2D* node);    // the same
-Bool removeOwnedShader(BaseList2D* owner, BaseList2D* shader);
 Bool ownsShader(BaseList2D* owner, const BaseList2D* shader);
 Bool ownsShaderOfType(BaseList2D* owner, Int32 type);

@@ -15,6 +15,14 @@ void endUndoOnce(BaseDocument* document) {
     undoOpen = false;
 }
 
+void recordChange(BaseList2D* node) {
+    BaseDocument* document = undoOpen && node ? node->GetDocument() : nullptr;
+    if (!document) return;
+    // An object's children may be the whole scene.
+    const Int32 type = node->IsInstanceOf(baseType::object) ? undo::changeAlone : undo::UNDOTYPE_CHANGE;
+    if (!document->FindUndoCopy(node, type)) document->AddUndo(type, node);
+}
+
 Bool autoTake(BaseDocument* document, BaseList2D* node, Int32 undoType) {
     BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
     BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;

@@ -8,17 +8,26 @@ extern Bool undoOpen;
 Bool startUndoOnce(BaseDocument* document); // true: this call opened the step
 void endUndoOnce(BaseDocument* document);
 
-// Joins or opens the step, and closes it at the end of the scope, also one that a caller has opened.
+// Joins the step that is open, or opens one for the length of the scope. `closeAny`: also ends a step that a caller has
+// opened.
 class UndoStep {
 public:
-    explicit UndoStep(BaseDocument* document) : document(document) { startUndoOnce(document); }
-    ~UndoStep() { endUndoOnce(document); }
+    explicit UndoStep(BaseDocument* document, Bool closeAny = false) : document(document) {
+        closes = startUndoOnce(document) || closeAny;
+    }
+    ~UndoStep() {
+        if (closes) endUndoOnce(document);
+    }
     UndoStep(const UndoStep&) = delete;
     UndoStep& operator=(const UndoStep&) = delete;
 
 private:
     BaseDocument* document;
+    Bool closes;
 };
+
+// Before a change of a node inside an open step: undo brings back its values, shaders and tags. Nothing without a step.
+void recordChange(BaseList2D* node);
 
 // Lets the current take record a change, when the document holds an undo copy of the node from before it.
 Bool autoTake(BaseDocument* document, BaseList2D* node, Int32 undoType);

@@ -4,6 +4,7 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/variant.h"
 
 #include <algorithm>
@@ -63,12 +64,8 @@ ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, Node
 
 // ---- Shaders that stand for another one
 
-// What another material owns changes without this one's counts.
 static ApiNode* translateReference(const ShaderCall& call) {
-    auto* target = static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1400, baseType::shader));
-    if (!target) return nullptr;
-    call.record.trackChecksum = true;
-    return call.passOn(target, Pin::none);
+    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1400, baseType::shader)), Pin::none);
 }
 
 static ApiNode* translateWrapper(const ShaderCall& call) {
@@ -117,6 +114,8 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
         record->tellOnce("The shader \"" + shader->GetName() + "\" leads back to itself; this link is left out.");
         return nullptr;
     }
+    // What another material owns changes without this one's counts.
+    if (getShaderOwner(shader) != record->material) record->trackChecksum = true;
     path.push_back(shader);
     ApiNode* node = translate({manager, *record, shader, owner, pin});
     path.pop_back();

@@ -22,7 +22,6 @@ void removeChoice(Description* description, Int32 element, Int32 choice) {
 void addToonRamp(BaseList2D* node, Int32 link) {
     if (getPrmLink(node, link)) return;
     const UndoStep step(node->GetDocument());
-    if (BaseDocument* document = node->GetDocument()) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
     BaseShader* ramp = addShaderToLink(node, link, shaderType::ToonRampTexture);
     if (!ramp) return;
     BaseContainer& values = *ramp->GetDataInstance();

@@ -4,7 +4,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "gui/popupMenu.h"
 #include "plugins/materials/materialElements.h"
@@ -98,9 +98,8 @@ void addLayer(BaseList2D* node) {
     if (count >= kMostLayers) return;
     const Int32 kind = showAddLayerMenu();
     if (kind < 0) return;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     const Int32 link = materialLayer::firstLayer + count;
     BaseList2D* layer = getPrmLinkOfType(node, link, baseType::shader);
     if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
@@ -113,11 +112,9 @@ void addLayer(BaseList2D* node) {
 void removeLayer(BaseList2D* node) {
     const Int32 count = getPrmInt(node, materialLayer::count, 0);
     if (count <= 0) return;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
-    if (auto* layer = getPrmLinkOfType(node, materialLayer::firstLayer + count - 1, baseType::shader))
-        removeShaderTree(static_cast<BaseShader*>(layer));
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    replaceShader(node, materialLayer::firstLayer + count - 1, nullptr);
     setPrmInt(node, materialLayer::count, count - 1);
 }
 

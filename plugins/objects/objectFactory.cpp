@@ -237,7 +237,7 @@ Bool makePreset(BaseDocument* document, const String& keyword, Int32 subType, Ne
 BaseObject* createObjectByType(const String& keyword, Int32 subType) {
     BaseDocument* document = GetActiveDocument();
     if (!document) return nullptr;
-    const UndoStep step(document);
+    const UndoStep step(document, true);
     NewObject made;
     if (keyword == "camera") {
         if (makeCamera(document, made)) return made.object;

@@ -2,7 +2,7 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/registrations.h"
 #include "core/updates.h"
 #include "plugins/tags/renderTag.h"

@@ -129,7 +129,7 @@ private:
 
     static void makeMedium(BaseList2D* node, Bool standard) {
         const UndoStep step(node->GetDocument());
-        if (BaseDocument* document = node->GetDocument()) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        recordChange(node);
         BaseShader* made = linkMedium(node, standard ? shaderType::StandardVolume : shaderType::VolumeMedium);
         if (!made) return;
         if (standard) {

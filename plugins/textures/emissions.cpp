@@ -43,9 +43,8 @@ void makeAreaTexture(BaseList2D* node) {
 template <Int32 areaButton, void (*makeArea)(BaseList2D*), Int32 iesButton, Int32 distribution>
 Bool applyPreset(BaseList2D* node, Int32 button) {
     if (button != areaButton && button != iesButton) return false;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     if (button == areaButton)
         makeArea(node);
     else

@@ -3,7 +3,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
 
@@ -33,9 +33,8 @@ void describeKnots(BaseList2D* node, Description* description, const DescID* sin
 Bool addWave(BaseList2D* node, Int32 button) {
     using namespace nodes::transformNode;
     if (button != linearButton && button != sphericalButton) return false;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     clearShaderList(node);
     BaseShader* wave = addShaderToLink(node, inputLink, shaderType::SineWaveTexture);
     BaseShader* transform = addShaderToLink(wave, nodes::sineWave::transformLink, shaderType::Transform);

@@ -25,9 +25,8 @@ void copyLockedStep(BaseList2D* node, Int32 parameter) {
 // Moves the sample positions by a script that comes with the module.
 Bool addOslDisplacement(BaseList2D* node, Int32 button) {
     if (button != volumeMedium::oslButton) return false;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     BaseShader* osl = addShaderToLink(node, volumeMedium::displacement, shaderType::OslTexture);
     loadOslScript(osl, GeGetPluginPath() + "res/osl_scripts/noise/volumedisp.osl");
     EventAdd();

@@ -3,7 +3,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
 
@@ -32,14 +32,12 @@ void describeComposite(BaseList2D* node, Description* description, const DescID*
 
 void addTextureLayer(BaseList2D* node) {
     const Int32 count = std::max(getPrmInt(node, composite::count, 0), 0);
-    BaseDocument* document = node->GetDocument();
     {
-        const UndoStep step(document);
-        if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        const UndoStep step(node->GetDocument());
+        recordChange(node);
         setPrmInt(node, composite::count, count + 1);
         BaseShader* layer = addShaderToLink(node, composite::firstLayer + count, shaderType::CompositeTextureLayer);
         if (layer) layer->SetName(numbered("Layer", count + 1));
-        if (layer && document) document->AddUndo(undo::UNDOTYPE_NEW, layer);
     }
     node->Message(nodeMessage::MSG_UPDATE);
     EventAdd();
@@ -48,11 +46,9 @@ void addTextureLayer(BaseList2D* node) {
 void removeTextureLayer(BaseList2D* node) {
     const Int32 count = getPrmInt(node, composite::count, 0);
     if (count < 2) return;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
-    if (auto* layer = getPrmLinkOfType(node, composite::firstLayer + count - 1, baseType::shader))
-        removeShaderTree(layer);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    replaceShader(node, composite::firstLayer + count - 1, nullptr);
     setPrmInt(node, composite::count, count - 1);
 }
 
@@ -100,9 +96,8 @@ Bool pressInMixer(BaseList2D* node, Int32 button) {
     const Int32 layer = button - mixer::firstButton;
     if (layer < 0 || layer >= mixer::most) return false;
     if (getPrmLink(node, mixer::firstLink + layer)) return true;
-    BaseDocument* document = node->GetDocument();
-    const UndoStep step(document);
-    if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     addShaderToLink(node, mixer::firstLink + layer, shaderType::LumoraDisplacement);
     return true;
 }

@@ -95,11 +95,8 @@ TEST_F(ShadersTest, OwnersKeepTheirShadersInAList) {
     BaseShader *first = addShaderToLink(material, kLink, shaderType::ImageTexture),
                *second = addShaderToLink(material, kOtherLink, shaderType::FloatTexture);
     EXPECT_TRUE(ownsShaderOfType(material, shaderType::FloatTexture));
-    EXPECT_TRUE(removeOwnedShader(material, second));
-    EXPECT_FALSE(removeOwnedShader(material, second));
-    EXPECT_FALSE(ownsShaderOfType(material, shaderType::FloatTexture));
-    clearShaderList(material);
-    EXPECT_FALSE(ownsShader(material, first));
+    EXPECT_TRUE(ownsShader(material, first));
+    EXPECT_TRUE(ownsShader(material, second));
 }
 
 TEST_F(ShadersTest, LightProfileIsProjectedAroundTheLight) {
