@@ -7,6 +7,9 @@
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
+#include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
+#include "materials/previewThread.h"
 
 #include <algorithm>
 
@@ -72,6 +75,95 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
     writeLog(LOG_MAT, false, " done in:" + elapsedMsText(timer, true) + " [res:" + (rendered ? "1" : "0") + "]\n");
     return rendered;
 }
+
+Bool isEngineReady() {
+    if (!liveController) return false;
+    if (!liveController->engineStarted) liveController->initLumoraLive();
+    DeviceManager* devices = liveController->deviceManager.get();
+    if (!liveController->engineStarted || !devices) return false;
+    if (devices->renderDeviceCount() == 0) devices->restoreDeviceStates(liveController->renderState);
+    return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
+}
+
+// ---- Materials
+
+BaseMaterial* getSourceMaterial(const BaseMaterial* material) {
+    auto* source = static_cast<BaseMaterial*>(material->GetDataInstance()->GetPointer(nodeEntry::sourceMaterial));
+    return isMaterialInDocument(GetActiveDocument(), source) ? source : nullptr;
+}
+
+namespace {
+
+// The host asks for pictures on several threads.
+class PreviewClaim {
+public:
+    explicit PreviewClaim(MatManager& manager) : manager(manager), held(!manager.previewBusy.exchange(true)) {
+        if (held && manager.busy) manager.previewBusy = held = false;
+    }
+    ~PreviewClaim() {
+        if (held) manager.previewBusy = false;
+    }
+    PreviewClaim(const PreviewClaim&) = delete;
+    explicit operator bool() const { return held; }
+
+private:
+    MatManager& manager;
+    Bool held;
+};
+
+// The record of the material itself, the last one; none when the conversion was called off.
+MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, BaseMaterial* material) {
+    constexpr Int64 kNoRecord = -1; // the scene's records do not take a preview's material for their own
+    std::vector<BaseMaterial*> parts;
+    manager.collectSubMaterials(material, parts);
+    MatRecord* record = nullptr;
+    for (BaseMaterial* part : parts) {
+        if (manager.cancel) return nullptr;
+        record = manager.addMaterialToGraph(graph, part);
+        setUniqueIdWord(part, wordLinkID, kNoRecord);
+        manager.convertMat(part, *record);
+    }
+    return record;
+}
+
+} // namespace
+
+Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
+                            const PreviewOrder& order) {
+    constexpr Int32 kDefaultPreviewSamples = 32;
+    if (!document || !material || !bitmap || !liveController || liveController->apiUpdateRunning) return false;
+    BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
+    if (source)
+        if (const auto known = matPreviewThread->findRequest(source, getPreviewDirtySum(*source), order.viewport)) {
+            if (known->done && known->bitmap) known->bitmap->ScaleIt(bitmap);
+            return known->done && known->bitmap;
+        }
+
+    const PreviewClaim claim(manager);
+    if (!claim || !isEngineReady()) return false;
+    manager.clear();
+    manager.setDocument(document, document);
+    Lumora::ApiNodeGraph* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
+    if (!graph) return false;
+    const Int32 samples = order.samples < 1 ? kDefaultPreviewSamples : order.samples;
+    const MatRecord* record = convertForPreview(manager, graph, material);
+    Bool rendered = false;
+    if (record && source) {
+        matPreviewThread->addRequest(graph, record->apiMat, source, *bitmap, order.previewType, samples,
+                                     order.colorConversion, order.viewport);
+        graph = nullptr; // the thread's now
+    } else if (record) {
+        const Bool isMix = order.previewType == Lumora::previewType::material &&
+                           material->GetType() == materialType::LumoraMixMaterial;
+        rendered = MakePreview(record->apiMat, bitmap, order.previewType, samples, order.colorConversion,
+                               isMix ? PreviewBadge::Mix : PreviewBadge::None);
+    }
+    manager.records.clear();
+    if (graph) graph->destroy();
+    return rendered;
+}
+
+// ---- Kept by the material
 
 Bool loadStoredPreview(const BaseMaterial* material, BaseBitmap* bitmap) {
     const Int64 width = bitmap ? bitmap->GetBw() : 0;

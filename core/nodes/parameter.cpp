@@ -45,6 +45,10 @@ BaseList2D* getPrmLinkOfType(const BaseList2D* node, Int32 id, Int32 type) {
     return value.IsEmpty() ? nullptr : value.GetLink(node->GetDocument(), type);
 }
 
+BaseShader* getShader(const BaseList2D* node, Int32 id) {
+    return static_cast<BaseShader*>(getPrmLinkOfType(node, id, baseType::shader));
+}
+
 std::vector<BaseList2D*> getInExcludeObjects(const BaseDocument* document, const BaseList2D* node, Int32 id) {
     std::vector<BaseList2D*> nodes;
     const GeData value = read(node, id);

@@ -16,6 +16,7 @@ Filename getPrmFilename(const BaseList2D* node, Int32 id, const Filename& fallba
 // The node that a link parameter leads to in the document of its owner; type 0 takes any node.
 BaseList2D* getPrmLink(const BaseList2D* node, Int32 id);
 BaseList2D* getPrmLinkOfType(const BaseList2D* node, Int32 id, Int32 type);
+BaseShader* getShader(const BaseList2D* node, Int32 id);
 
 // The nodes of an in/exclude list that are there and switched on, in list order.
 std::vector<BaseList2D*> getInExcludeObjects(const BaseDocument* document, const BaseList2D* node, Int32 id);

@@ -56,10 +56,6 @@ const Gradient* getGradient(const BaseList2D* node) {
     return node->GetDataInstance()->GetCustomData<Gradient>(param::knots);
 }
 
-BaseShader* getShader(const BaseList2D* node, Int32 link) {
-    return static_cast<BaseShader*>(getPrmLinkOfType(node, link, baseType::shader));
-}
-
 ApiNode* translateGradient(const ShaderCall& call) {
     auto& [manager, record, shader, owner, pin] = call;
     ApiNode* node = call.isDisabled() ? nullptr : manager.getOrCreateNode(record, shader, 0, NodeType::gradientTexture);

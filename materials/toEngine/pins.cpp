@@ -7,10 +7,6 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-static BaseShader* getShader(const BaseList2D* source, Int32 link) {
-    return static_cast<BaseShader*>(getPrmLinkOfType(source, link, baseType::shader));
-}
-
 template <class T>
 static ApiNode* setInnerValue(ApiNode& node, Pin pin, NodeType type, const T& value) {
     ApiNode* inner = getInnerNode(node, pin, type);

@@ -127,7 +127,7 @@ NodeType getTransformType(Int32 choice) {
 void placeProjection(const NodeTranslation& t) {
     using namespace nodes::projectionNode;
     auto& [manager, record, table, source, node, kind, hook] = t;
-    if (auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&source, transformLink, baseType::shader)))
+    if (auto* shader = getShader(&source, transformLink))
         return connectNode(node, Pin::transform, convertLumoraNodes(manager, nullptr, Pin::transform, shader, &record));
     if (!node.hasPin(Pin::transform)) return;
 

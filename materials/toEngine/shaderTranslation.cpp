@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/variant.h"
+#include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
 
@@ -49,8 +50,7 @@ ApiNode* ShaderCall::makeNode(const nodes::Node& table, Int32 kind) const {
 ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
     if (call.isDisabled()) {
         if (table.passLink < 0) return nullptr;
-        return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, table.passLink, baseType::shader)),
-                           table.passPin);
+        return call.passOn(getShader(call.shader, table.passLink), table.passPin);
     }
     return translateEnabled(call, table, hook);
 }
@@ -65,12 +65,12 @@ ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, Node
 // ---- Shaders that stand for another one
 
 static ApiNode* translateReference(const ShaderCall& call) {
-    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1400, baseType::shader)), Pin::none);
+    return call.passOn(getShader(call.shader, 1400), Pin::none);
 }
 
 static ApiNode* translateWrapper(const ShaderCall& call) {
     if (call.isDisabled()) return nullptr;
-    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, 1100, baseType::shader)), Pin::none);
+    return call.passOn(getShader(call.shader, 1100), Pin::none);
 }
 
 static constexpr ShaderCase kWrapperCases[] = {
@@ -81,8 +81,9 @@ static constexpr ShaderCase kWrapperCases[] = {
 // ---- The way in
 
 static const ShaderCase* findCase(Int32 type) {
-    const std::span<const ShaderCase> families[] = {kWrapperCases, imageCases, placementCases,
-                                                    gradientCases, stackCases, specialCases};
+    const std::span<const ShaderCase> families[] = {kWrapperCases,  imageCases,    tileCases,  instanceColorCases,
+                                                    placementCases, gradientCases, stackCases, oslCases,
+                                                    specialCases,   hostCases};
     for (const auto& family : families)
         for (const ShaderCase& special : family)
             if (special.type == type) return &special;
@@ -94,9 +95,9 @@ static ApiNode* translate(const ShaderCall& call) {
     const ShaderCase* special = findCase(type);
     if (special && special->translate) return special->translate(call);
     const nodes::Node* table = nodes::findByHost(type);
-    // Materials inside others have tables too, but are no textures.
-    const Bool isTexture = table && type != shaderType::LumoraSubMaterial && type != shaderType::MaterialLayer;
-    return isTexture ? translateByTable(call, *table, special ? special->row : nullptr) : convertHostShader(call);
+    if (!table) return bakeUnknownShader(call);
+    if (type == shaderType::LumoraSubMaterial || type == shaderType::MaterialLayer) return nullptr; // no textures
+    return translateByTable(call, *table, special ? special->row : nullptr);
 }
 
 ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseShader* shader, MatRecord* record) {

@@ -41,7 +41,9 @@ struct ShaderCase {
     Lumora::ApiNode* (*translate)(const ShaderCall& call) = nullptr; // instead of the table
     NodeTranslation::RowHook row = nullptr;                          // for some rows
 };
-extern const std::span<const ShaderCase> imageCases, placementCases, gradientCases, stackCases, specialCases;
+extern const std::span<const ShaderCase> imageCases, tileCases, instanceColorCases, placementCases, gradientCases,
+    stackCases, oslCases, specialCases;
+extern const std::span<const ShaderCase> hostCases; // of the host itself that have an engine node
 
 Lumora::ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
 Lumora::ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
@@ -49,6 +51,5 @@ Lumora::ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& tab
 // The colours of a gradient, each in a node of this type; the first and the last also stand for what lies beyond.
 void setGradientKnots(Lumora::ApiNode& node, const Gradient* gradient, Lumora::NodeType valueType);
 
-// Shaders of the host itself, and those that nothing else translates; the materials of the host and of other renderers.
-Lumora::ApiNode* convertHostShader(const ShaderCall& call);
+// The materials of the host and of other renderers.
 void convertHostMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);

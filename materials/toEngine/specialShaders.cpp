@@ -64,8 +64,7 @@ static Bool sendNoiseScale(const NodeTranslation& t, const Row& row) {
 static ApiNode* translateChaos(const ShaderCall& call) {
     const nodes::Node& table = *nodes::findByHost(call.shader->GetType());
     if (!call.manager.isPreviewManager) return translateByTable(call, table, nullptr);
-    return call.passOn(static_cast<BaseShader*>(getPrmLinkOfType(call.shader, table.passLink, baseType::shader)),
-                       table.passPin);
+    return call.passOn(getShader(call.shader, table.passLink), table.passPin);
 }
 
 // ---- Custom textures and patterns

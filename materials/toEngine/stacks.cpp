@@ -9,10 +9,6 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-static BaseShader* getShader(const BaseList2D* node, Int32 link) {
-    return static_cast<BaseShader*>(getPrmLinkOfType(node, link, baseType::shader));
-}
-
 // The topmost layer is the engine's first.
 static ApiNode* translateComposite(const ShaderCall& call) {
     using namespace nodes::compositeTexture;

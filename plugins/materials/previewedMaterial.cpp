@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/elapsedTimer.h"
-#include "core/engine/deviceManager.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -21,15 +20,9 @@
 
 namespace {
 
-constexpr Int32 kThumbnailWidth = 90; // of the host's material manager
 constexpr Int32 kMaxEdgePower = 14;
 
 enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
-
-BaseMaterial* getSourceMaterial(const BaseMaterial* material) {
-    auto* source = static_cast<BaseMaterial*>(material->GetDataInstance()->GetPointer(nodeEntry::sourceMaterial));
-    return isMaterialInDocument(GetActiveDocument(), source) ? source : nullptr;
-}
 
 // The engine is at work, or not there yet.
 Bool isEngineBusy() {
@@ -66,15 +59,6 @@ Bool reaches(const BaseMaterial* mix, const BaseMaterial* material, std::vector<
 }
 
 } // namespace
-
-Bool isEngineReady() {
-    if (!liveController) return false;
-    if (!liveController->engineStarted) liveController->initLumoraLive();
-    DeviceManager* devices = liveController->deviceManager.get();
-    if (!liveController->engineStarted || !devices) return false;
-    if (devices->renderDeviceCount() == 0) devices->restoreDeviceStates(liveController->renderState);
-    return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
-}
 
 Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material) {
     std::vector<const BaseMaterial*> path;
@@ -169,7 +153,6 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
     }
 }
 
-// An edit begins with the update message and ends when the parameter is set.
 std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 type) {
     if (!liveController) return std::nullopt;
     if (type == nodeMessage::MSG_UPDATE && liveController->acceptChangeMessages) {
@@ -195,26 +178,34 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     BaseMaterial* target = isMaterialInDocument(GetActiveDocument(), baseMaterial) ? baseMaterial : material;
     BaseMaterial* source = getSourceMaterial(target);
     if (source) target = source;
-    const Bool threaded = source && !matMngr->isRecentMaterial(target);
     BaseDocument* document = target->GetDocument();
     if (!document) return false;
-    prevMatMngr->setDocument(document, document);
+    const Bool threaded = source && mayRenderLater(*target, *request.bitmap);
 
     if (logMask & LOG_MAT)
         logPrint(describe("Preview mat:", material, request.bitmap) +
                  " threaded:" + String::IntToString(Int32(threaded)));
     if (pluginPrefs->fasterViewportTextures) fitImage(material->GetDataInstance()->GetInt32(nodeEntry::previewSize));
-    const Bool done = createApiMatForPreview(*prevMatMngr, target, request.bitmap, thumbnail,
-                                             pluginPrefs->previewSamples, 11, threaded, false);
+    const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
+                                             {.previewType = thumbnail,
+                                              .samples = pluginPrefs->previewSamples,
+                                              .colorConversion = 11,
+                                              .threaded = threaded});
     if (done) {
         request.result = 0;
-        if (request.bitmap->GetBw() == kThumbnailWidth) {
-            RequestUpdate(updateOfMaterials);
-            touchMixMaterialsUsing(target, true, true);
-        }
+        if (request.bitmap->GetBw() == kThumbnailWidth) followThumbnail(target);
     }
     if (BaseBitmap* alpha = request.bitmap->GetInternalChannel()) request.bitmap->RemoveChannel(alpha);
     return done;
+}
+
+Bool PreviewedMaterial::mayRenderLater(const BaseMaterial& source, const BaseBitmap&) const {
+    return !matMngr->isRecentMaterial(&source);
+}
+
+void PreviewedMaterial::followThumbnail(BaseMaterial* material) {
+    RequestUpdate(updateOfMaterials);
+    touchMixMaterialsUsing(material, true, true);
 }
 
 // The host keeps the edge of viewport textures as a power of two; small numbers stand for its default.
@@ -251,7 +242,7 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
     const String trace = describe("Opengl preview:", material, bitmap);
     logMask& LOG_MAT ? logPrint(trace) : logStatus(trace);
     Texture texture = Texture::fresh;
-    if (plain || !pluginPrefs->useEngineGlPreviews) {
+    if (plain || pluginPrefs->glPreviewMode == 0) {
         fillGrey(bitmap);
         keepImage(bitmap);
     } else {
@@ -264,7 +255,6 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
 PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) {
     if (liveController->previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) return Texture::none;
     BaseMaterial* target = baseMaterial ? baseMaterial : material;
-    prevMatMngr->setDocument(GetActiveDocument(), GetActiveDocument());
     const Int32 type = pluginPrefs->glPreviewAlpha ? textureWithAlpha : opaqueTexture;
     const Bool threaded = pluginPrefs->fasterViewportTextures;
     ElapsedTimer timer;
@@ -279,7 +269,12 @@ PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial
             keepImage(bitmap);
             return Texture::fresh;
         }
-    if (createApiMatForPreview(*prevMatMngr, target, bitmap, type, pluginPrefs->glSamples, 2, threaded, true)) {
+    if (createApiMatForPreview(*prevMatMngr, GetActiveDocument(), target, bitmap,
+                               {.previewType = type,
+                                .samples = pluginPrefs->glSamples,
+                                .colorConversion = 2,
+                                .threaded = threaded,
+                                .viewport = true})) {
         logStatus(describe("Opengl preview:", material, bitmap) + "  tm:" + elapsedMsText(timer, true));
         keepImage(bitmap);
         return Texture::fresh;

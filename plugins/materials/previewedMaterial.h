@@ -29,25 +29,30 @@ protected:
     std::optional<Bool> answerMessage(BaseList2D* node, Int32 type, void* data);
     virtual void openHelp(BaseList2D* node) = 0;
 
+    // ---- Steps in which the classes differ
+    static constexpr Int32 kThumbnailWidth = 90; // of the host's material manager
+    // An edit begins with the update message and ends when the parameter is set. None: the message was no part of one.
+    virtual std::optional<Bool> noteEdit(BaseMaterial* material, Int32 type);
+    // Whether the thumbnail may come from the preview thread. `source`: the document's material.
+    virtual Bool mayRenderLater(const BaseMaterial& source, const BaseBitmap& bitmap) const;
+    virtual void followThumbnail(BaseMaterial* material); // once the material manager has a new one
+    enum class Texture { none, old, fresh };
+    virtual Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap); // by the engine
+    void keepImage(const BaseBitmap* bitmap); // that the views show until the next change
+
     const Ids ids;
-    Int32 changes = 0; // tells the host that its thumbnail is old
+    Int32 changes = 0;                    // tells the host that its thumbnail is old
+    BaseMaterial* baseMaterial = nullptr; // of the document; looked up there before each use
 
 private:
     Int32 lastDrawn = -1; // dirty count of the viewport texture in `image`
     Bool reloaded = false;
     AutoFree<BaseBitmap> image{BaseBitmap::Alloc()};
     Int32 imageEdge = 256;
-    BaseMaterial* baseMaterial = nullptr; // of the document; looked up there before each use
 
-    std::optional<Bool> noteEdit(BaseMaterial* material, Int32 type);
     Bool renderThumbnail(BaseMaterial* material, PreviewImageMessage& request);
     void fitImage(Int32 sizeEntry);
-    enum class Texture { none, old, fresh };
-    Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap);
-    void keepImage(const BaseBitmap* bitmap);
 };
-
-Bool isEngineReady(); // starts it when need be
 
 // Mix materials that reach a material through their links have to follow its changes.
 Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material);

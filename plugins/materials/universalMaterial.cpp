@@ -118,7 +118,7 @@ protected:
         surface = {getPrmVector(material, albedoColor, {}), nullptr, getPrmFloat(material, albedoMix, 1)};
         if (surface.color == Vector() && surface.weight == 1) surface.color = Vector(getPrmFloat(material, albedo, 0));
         if (getPrmBool(material, albedoOn, true))
-            surface.shader = shaderIn(material, albedoLink);
+            surface.shader = getShader(material, albedoLink);
         else
             surface.color = {};
 
@@ -127,17 +127,13 @@ protected:
         if (opacity.color == Vector())
             opacity.color = Vector(getPrmFloat(material, nodes::universalMaterial::opacity, 1));
         if (opacityOn)
-            opacity.shader = shaderIn(material, opacityLink);
+            opacity.shader = getShader(material, opacityLink);
         else
             opacity.color = Vector(1);
     }
 
 private:
     Int32 describedType = 0;
-
-    static BaseShader* shaderIn(BaseMaterial* material, Int32 link) {
-        return static_cast<BaseShader*>(getPrmLinkOfType(material, link, baseType::shader));
-    }
 
     static void addPreview(Description* description, const DescID* singleId) {
         const DescID element(preview, dataType::typeMaterialPreview);

@@ -7,7 +7,7 @@
 #include "core/registrations.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
-#include "plugins/materials/previewedMaterial.h"
+#include "materials/materialPreview.h"
 #include "plugins/tags/renderTag.h"
 
 using namespace nodes::cameraTagParam;

@@ -9,27 +9,10 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/objects/document.h"
-
-#include <algorithm>
-#include <cmath>
 
 using namespace nodes::imageTexture;
 
 namespace {
-
-void forgetPath(BaseContainer& values) {
-    values.SetString(cachedPath, {});
-    values.SetString(cachedName, {});
-}
-
-// A scene from somebody else may name any file: only pictures are opened, of other files the folder.
-void openImage(const Filename& file) {
-    constexpr const char* kSuffixes[] = {"avi", "bmp", "exr", "gif", "hdr", "ies", "jpeg", "jpg", "mov",
-                                         "mp4", "png", "psb", "psd", "tga", "tif", "tiff", "tx",  "webp"};
-    const Bool isImage = std::ranges::any_of(kSuffixes, [&](const char* suffix) { return file.CheckSuffix(suffix); });
-    GeExecuteFile(isImage && GeFExist(file) ? file : file.GetDirectory());
-}
 
 void detectSequence(BaseList2D* node, const String& file) {
     Int32 first = INT32_MAX, last = INT32_MIN, digits = 0;
@@ -131,7 +114,7 @@ String frameName(const String& file, const String& digits, Int32 position, Int32
     return name;
 }
 
-void collectFiles(BaseList2D* node, AssetData& assets) {
+void collectFrames(BaseList2D* node, AssetData& assets) {
     BaseContainer& values = *node->GetDataInstance();
     const String name = values.GetString(fileText);
     if (name.IsEmpty()) return;
@@ -161,51 +144,16 @@ void collectFiles(BaseList2D* node, AssetData& assets) {
     }
 }
 
-Bool rename(BaseList2D* node, RenameAssetData& request) {
-    BaseContainer& values = *node->GetDataInstance();
-    if (request.oldName.GetString() != values.GetString(fileText)) return false;
-    values.SetString(fileText, request.newName.GetString());
-    values.SetFilename(file, request.newName);
-    ++request.changes;
-    node->SetDirty(dirty::dirtyData);
-    return true;
-}
-
 } // namespace
 
-Bool ImageTexture::Read(BaseList2D* node, HyperFile*, Int32) {
+Bool ImageTexture::Read(BaseList2D* node, HyperFile* file, Int32 level) {
     BaseContainer& values = *node->GetDataInstance();
-    chosenFile = values.GetFilename(file).GetString();
-    forgetPath(values);
-    values.SetBool(reload, false);
     if (!values.Has(borderV)) values.SetInt32(borderV, values.GetInt32(borderU, -1)); // both were one setting
-    return true;
+    return ImageFileNode::Read(node, file, level);
 }
 
-Bool ImageTexture::CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags,
-                          AliasTrans* alias) {
-    static_cast<ImageTexture*>(destination)->chosenFile = chosenFile;
-    return NodeShader::CopyTo(destination, source, target, flags, alias);
-}
-
-Bool ImageTexture::Message(BaseList2D* node, Int32 type, void* data) {
-    if (!node) return false;
-    BaseContainer& values = *node->GetDataInstance();
-    if (type == nodeMessage::dropFolders)
-        values.SetString(fileText, Filename(values.GetString(fileText)).GetFileString());
-    if (!data) return false;
-
-    const String formerFile = values.GetString(fileText);
-    const String chosen = values.GetFilename(file).GetString();
-    if (chosen != chosenFile && !chosen.IsEmpty()) {
-        values.SetString(fileText, chosen);
-        chosenFile = chosen;
-    }
-
-    if (type == nodeMessage::MSG_DESCRIPTION_COMMAND) press(node, getDescCommandId(data), formerFile);
-    if (type == nodeMessage::collectAssets) collectFiles(node, *static_cast<AssetData*>(data));
-    if (type == nodeMessage::renameAsset && rename(node, *static_cast<RenameAssetData*>(data))) return true;
-    return NodeShader::Message(node, type, data);
+void ImageTexture::collectFiles(BaseList2D* node, AssetData& assets) {
+    collectFrames(node, assets);
 }
 
 void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFile) {
@@ -248,21 +196,21 @@ void ImageTexture::fitTransform(BaseList2D* node) {
     using namespace nodes::transformNode;
     BaseList2D* transform = getPrmLinkOfType(node, transformLink, shaderType::Transform);
     if (!transform) transform = addTransformToLink(node, transformLink, true);
-    if (transform && bitmap) {
-        bitmap->Flush();
-        bitmap->Init(getImageTexturePath(node->GetDocument(), node));
-        const Int32 width = bitmap->GetBw(), height = bitmap->GetBh();
-        const Bool locked = getPrmBool(transform, scaleLock, false);
-        if (locked) setPrmInt(transform, scaleLock, 0);
-        if (width > 0 && height > 0) setPrmFloat(transform, scaleY, getPrmFloat(transform, scaleY, 1) * height / width);
-        if (locked) setPrmInt(transform, scaleLock, 1);
-        bitmap->Flush();
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    if (transform && picture) {
+        picture->Init(getImageTexturePath(node->GetDocument(), node));
+        const Int32 width = picture->GetBw(), height = picture->GetBh();
+        if (width > 0 && height > 0) {
+            const Float x = getPrmFloat(transform, scaleX, 1), y = getPrmFloat(transform, scaleY, 1) * height / width;
+            setPrmFloat(transform, scaleY, y);
+            if (y != 0) setPrmFloat(transform, ratioXY, x / y); // what a locked scale keeps
+        }
     }
     EventAdd();
 }
 
 Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
-    const Bool result = NodeShader::GetDDescription(node, description, flags);
+    const Bool result = ImageFileNode::GetDDescription(node, description, flags);
     if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
 
     const DescID* singleId = description->GetSingleDescID();
@@ -285,53 +233,4 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
     addTime(description, singleId, rangeEnd, "Range end");
     for (Int32 id : {extraPasses, rangeStart, rangeEnd}) hideDescElement(description, singleId, id, !hasRange);
     return result;
-}
-
-Int32 ImageTexture::InitRender(BaseShader* shader, const InitRenderStruct&) {
-    const BaseContainer* values = shader->GetDataInstance();
-    if (!values) return renderResult::generalError;
-    invert = values->GetBool(nodes::imageTexture::invert);
-    imageType = values->GetInt32(nodes::imageTexture::type);
-    power = values->GetFloat(nodes::imageTexture::power);
-    colorCode = getDocColorCode(shader->GetDocument());
-
-    const String path = getImageTexturePath(shader->GetDocument(), shader);
-    if (path != bitmapPath || bitmap->GetBw() == 0 || values->GetBool(reload)) {
-        bitmap->Flush();
-        bitmap->Init(path);
-        bitmapPath = path;
-    }
-    return renderResult::ok;
-}
-
-void ImageTexture::FreeRender(BaseShader*) {
-    bitmap->Flush();
-}
-
-Vector ImageTexture::Output(BaseShader*, ChannelData* data) {
-    const Int32 width = bitmap->GetBw(), height = bitmap->GetBh();
-    if (width <= 0 || height <= 0) return {};
-    const auto texel = [](Float coordinate, Int32 size) {
-        const Float place = (coordinate - std::floor(coordinate)) * size;
-        return place >= 0 && place < size ? Int32(place) : 0; // also for what is no number
-    };
-    const Int32 x = texel(data->point.x, width), y = texel(data->point.y, height);
-
-    Int32 red = 0, green = 0, blue = 0, alpha = 255;
-    bitmap->GetPixel(x, y, red, green, blue);
-    if (const BaseBitmap* channel = bitmap->GetFirstAlpha()) bitmap->GetAlphaPixel(channel, x, y, alpha);
-    const auto component = [&](Int32 value) { return std::min(value / 256.0, 1.0) * power; };
-    Vector color(component(red), component(green), component(blue));
-    alpha = Int32(std::min(alpha * power, 255.0));
-    if (invert) {
-        color = Vector(1) - color;
-        alpha = 255 - alpha;
-    }
-    if (imageType == 1)
-        color = Vector((color.x + color.y + color.z) / 3);
-    else if (imageType == 2)
-        color = Vector(alpha / 256.0);
-    else if (imageType != 0)
-        color = {};
-    return TransformColor(color, colorCode);
 }

@@ -15,10 +15,6 @@ constexpr Int32 kPictureSize = 32;
 
 } // namespace
 
-BaseShader* getLinkedShader(const BaseList2D* node, Int32 link) {
-    return static_cast<BaseShader*>(getPrmLinkOfType(node, link, baseType::shader));
-}
-
 const NodeHooks* findNodeHooks(Int32 type) {
     for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks, &partHooks,
                               &gradientHooks, &stackHooks})
@@ -49,7 +45,7 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
     if (table->channelLink >= 0) {
         auto* shader = static_cast<BaseShader*>(node);
         HandleInitialChannel(shader, table->channelLink, type, data);
-        HandleShaderMessage(shader, getLinkedShader(node, table->channelLink), type, data);
+        HandleShaderMessage(shader, getShader(node, table->channelLink), type, data);
     }
     if (type == nodeMessage::MSG_DESCRIPTION_COMMAND && data) {
         const Int32 button = getDescCommandId(data);
@@ -95,7 +91,7 @@ Bool NodeShader::SetDParameter(BaseList2D* node, const DescID& id, const GeData&
 Int32 NodeShader::InitRender(BaseShader* shader, const InitRenderStruct& record) {
     if (hooks && hooks->preview) {
         for (std::size_t i = 0; i < inputs.size(); ++i) {
-            inputs[i] = hooks->previewLinks[i] >= 0 ? getLinkedShader(shader, hooks->previewLinks[i]) : nullptr;
+            inputs[i] = hooks->previewLinks[i] >= 0 ? getShader(shader, hooks->previewLinks[i]) : nullptr;
             if (inputs[i]) inputs[i]->InitRender(record);
         }
     }

@@ -27,5 +27,3 @@ protected:
 private:
     std::array<BaseShader*, 3> inputs{}; // of the preview, between InitRender and FreeRender
 };
-
-BaseShader* getLinkedShader(const BaseList2D* node, Int32 link);

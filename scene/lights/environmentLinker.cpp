@@ -22,10 +22,6 @@ namespace {
 
 enum Change : Int64 { none, nodesChanged, lookChanged = 3, sourceChanged };
 
-BaseShader* getShader(const BaseList2D* owner, Int32 link) {
-    return static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader));
-}
-
 // The last texture tag that has a material.
 const TextureTag* getTextureTag(const BaseObject* sky) {
     const TextureTag* found = nullptr;

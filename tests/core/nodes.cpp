@@ -156,7 +156,11 @@ TEST_F(NodesTest, ContainerChangesShowInTheTotals) {
 TEST_F(NodesTest, OneUndoStepForAll) {
     EXPECT_TRUE(startUndoOnce(document));
     EXPECT_FALSE(startUndoOnce(document));
-    { const UndoStep step(document); }
+    { const UndoStep inner(document); }
+    EXPECT_TRUE(undoOpen);
+    { const UndoStep last(document, true); }
+    EXPECT_FALSE(undoOpen);
+    { const UndoStep own(document); }
     EXPECT_FALSE(undoOpen);
     EXPECT_FALSE(startUndoOnce(nullptr));
 }

@@ -1,0 +1,41 @@
+// Host shaders become pictures: read point by point, row by row, or as an engine image that stands for the shader.
+#pragma once
+
+#include "materials/matManager.h"
+
+struct ShaderCall;
+
+// One shader, prepared for reading outside a render. Not for several threads at once.
+class ShaderSampler {
+public:
+    enum Result : Int32 { ready = 0, badArgument = -1, noChannel = 254, noShader = 253, refused = 251 };
+
+    ShaderSampler() = default;
+    ~ShaderSampler(); // ends the shader's render
+    ShaderSampler(const ShaderSampler&) = delete;
+    ShaderSampler& operator=(const ShaderSampler&) = delete;
+
+    // Times are seconds of the document. The object gives the channel its place; none will do.
+    Result initChannel(BaseMaterial* material, Int32 channel, BaseDocument* document, BaseObject* object, Float64 time);
+    Result initShader(BaseMaterial* material, BaseShader* shader, BaseDocument* document, Float64 time);
+    Vector sample(const Vector& uv, Float64 time); // black before a shader is ready
+
+private:
+    BaseShader* shader = nullptr; // whose render runs
+};
+
+// Four values a pixel, the top row first, where v = 1. Exactly one buffer is there.
+struct BakeBuffer {
+    UInt8* bytes = nullptr;
+    Float32* floats = nullptr;
+    Int32 width = 0, height = 0;
+    Float uvScale = 1;
+    Int32 colorTransform = 0; // of the host, for each colour
+};
+// False: nothing was written.
+Bool shaderToTexture(const MatManager& manager, BaseMaterial* material, BaseShader* shader, const BakeBuffer& buffer);
+Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const BakeBuffer& buffer);
+Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 channel, const BakeBuffer& buffer);
+
+// The image of a shader that the engine has no node for; baked again when the shader has changed.
+Lumora::ApiNode* bakeUnknownShader(const ShaderCall& call);

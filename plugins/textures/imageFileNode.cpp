@@ -1,0 +1,122 @@
+#include "plugins/textures/imageFileNode.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/files/texturePath.h"
+#include "core/nodes/description.h"
+#include "core/objects/document.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace nodes::imageTexture;
+
+void forgetPath(BaseContainer& values) {
+    values.SetString(cachedPath, {});
+    values.SetString(cachedName, {});
+}
+
+// A scene from somebody else may name any file: only pictures are opened, of other files the folder.
+void openImage(const Filename& file) {
+    constexpr const char* kSuffixes[] = {"avi", "bmp", "exr", "gif", "hdr", "ies", "jpeg", "jpg", "mov",
+                                         "mp4", "png", "psb", "psd", "tga", "tif", "tiff", "tx",  "webp"};
+    const Bool isImage = std::ranges::any_of(kSuffixes, [&](const char* suffix) { return file.CheckSuffix(suffix); });
+    GeExecuteFile(isImage && GeFExist(file) ? file : file.GetDirectory());
+}
+
+static Bool rename(BaseList2D* node, RenameAssetData& request) {
+    BaseContainer& values = *node->GetDataInstance();
+    if (request.oldName.GetString() != values.GetString(fileText)) return false;
+    values.SetString(fileText, request.newName.GetString());
+    values.SetFilename(file, request.newName);
+    ++request.changes;
+    node->SetDirty(dirty::dirtyData);
+    return true;
+}
+
+Bool ImageFileNode::Read(BaseList2D* node, HyperFile*, Int32) {
+    BaseContainer& values = *node->GetDataInstance();
+    chosenFile = values.GetFilename(file).GetString();
+    forgetPath(values);
+    values.SetBool(reload, false);
+    return true;
+}
+
+Bool ImageFileNode::CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags,
+                           AliasTrans* alias) {
+    static_cast<ImageFileNode*>(destination)->chosenFile = chosenFile;
+    return NodeShader::CopyTo(destination, source, target, flags, alias);
+}
+
+Bool ImageFileNode::Message(BaseList2D* node, Int32 type, void* data) {
+    if (!node) return false;
+    BaseContainer& values = *node->GetDataInstance();
+    if (type == nodeMessage::dropFolders)
+        values.SetString(fileText, Filename(values.GetString(fileText)).GetFileString());
+    if (!data) return false;
+
+    const String formerFile = values.GetString(fileText);
+    const String chosen = values.GetFilename(file).GetString();
+    if (chosen != chosenFile && !chosen.IsEmpty()) {
+        values.SetString(fileText, chosen);
+        chosenFile = chosen;
+    }
+
+    if (type == nodeMessage::MSG_DESCRIPTION_COMMAND) press(node, getDescCommandId(data), formerFile);
+    if (type == nodeMessage::collectAssets) collectFiles(node, *static_cast<AssetData*>(data));
+    if (type == nodeMessage::renameAsset && rename(node, *static_cast<RenameAssetData*>(data))) return true;
+    return NodeShader::Message(node, type, data);
+}
+
+void ImageFileNode::collectFiles(BaseList2D* node, AssetData& assets) {
+    const String name = node->GetDataInstance()->GetString(fileText);
+    if (!name.IsEmpty()) assets.Add(name, node, file);
+}
+
+Int32 ImageFileNode::InitRender(BaseShader* shader, const InitRenderStruct&) {
+    const BaseContainer* values = shader->GetDataInstance();
+    if (!values) return renderResult::generalError;
+    invert = values->GetBool(nodes::imageTexture::invert);
+    imageType = values->GetInt32(nodes::imageTexture::type);
+    power = values->GetFloat(nodes::imageTexture::power);
+    colorCode = getDocColorCode(shader->GetDocument());
+
+    const String path = getImageTexturePath(shader->GetDocument(), shader);
+    if (path != bitmapPath || bitmap->GetBw() == 0 || values->GetBool(reload)) {
+        bitmap->Flush();
+        bitmap->Init(path);
+        bitmapPath = path;
+    }
+    return renderResult::ok;
+}
+
+void ImageFileNode::FreeRender(BaseShader*) {
+    bitmap->Flush();
+}
+
+Vector ImageFileNode::Output(BaseShader*, ChannelData* data) {
+    const Int32 width = bitmap->GetBw(), height = bitmap->GetBh();
+    if (width <= 0 || height <= 0) return {};
+    const auto texel = [](Float coordinate, Int32 size) {
+        const Float place = (coordinate - std::floor(coordinate)) * size;
+        return place >= 0 && place < size ? Int32(place) : 0; // also for what is no number
+    };
+    const Int32 x = texel(data->point.x, width), y = texel(data->point.y, height);
+
+    Int32 red = 0, green = 0, blue = 0, alpha = 255;
+    bitmap->GetPixel(x, y, red, green, blue);
+    if (const BaseBitmap* channel = bitmap->GetFirstAlpha()) bitmap->GetAlphaPixel(channel, x, y, alpha);
+    const auto component = [&](Int32 value) { return std::min(value / 256.0, 1.0) * power; };
+    Vector color(component(red), component(green), component(blue));
+    alpha = Int32(std::min(alpha * power, 255.0));
+    if (invert) {
+        color = Vector(1) - color;
+        alpha = 255 - alpha;
+    }
+    if (imageType == 1)
+        color = Vector((color.x + color.y + color.z) / 3);
+    else if (imageType == 2)
+        color = Vector(alpha / 256.0);
+    else if (imageType != 0)
+        color = {};
+    return TransformColor(color, colorCode);
+}
