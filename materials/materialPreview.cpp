@@ -113,14 +113,14 @@ private:
 
 // The record of the material itself, the last one; none when the conversion was called off.
 MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, BaseMaterial* material) {
-    constexpr Int64 kNoRecord = -1; // the scene's records do not take a preview's material for their own
     std::vector<BaseMaterial*> parts;
     manager.collectSubMaterials(material, parts);
     MatRecord* record = nullptr;
     for (BaseMaterial* part : parts) {
         if (manager.cancel) return nullptr;
+        const Int64 key = getUniqueIdWord(part, wordLinkID);
         record = manager.addMaterialToGraph(graph, part);
-        setUniqueIdWord(part, wordLinkID, kNoRecord);
+        setUniqueIdWord(part, wordLinkID, key); // by which the scene's record finds its copies
         manager.convertMat(part, *record);
     }
     return record;

@@ -62,6 +62,8 @@ private:
             return add(value.GetFloat());
         case dataType::typeVector:
             return add(value.GetVector());
+        case dataType::typeTime:
+            return add(value.GetTime().Get());
         case dataType::typeString:
             return add(value.GetString());
         case dataType::typeFilename:

@@ -12,6 +12,7 @@
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/motion/motionProcessor.h"
+#include "settings/cameraResponse.h"
 #include "settings/oldVersions.h"
 #include "settings/settings.h"
 
@@ -24,7 +25,6 @@ using Lumora::ApiNode, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::Nod
 namespace {
 
 constexpr Float kDefaultFocus = 1000, kLeastFocus = 0.0001, kNoFarClip = 1e30;
-constexpr Int32 kResponseOffset = 5000; // the tag's choices are apart from those of the settings
 
 const BaseObject* getFocusObject(const BaseObject& camera) {
     return dynamic_cast<const BaseObject*>(getPrmLink(&camera, cameraParam::focusObject));

@@ -35,7 +35,7 @@ constexpr Choice kStereoOutputs[] = {
 };
 constexpr Choice kStereoModes[] = {{1, "Off axis"}, {2, "Parallel"}};
 constexpr Choice kAlignments[] = {{1, "Before"}, {2, "Symmetric"}, {3, "After"}};
-constexpr Choice kUpSampling[] = {{1, "None"}, {2, "2x2"}, {3, "4x4"}};
+constexpr Choice kUpSampling[] = {{1, "None"}, {2, "2x2"}, {4, "4x4"}};
 
 constexpr When kLens{thinLens, panoramic, universal}, kFlat{thinLens, universal}, kStereo{thinLens, panoramic};
 constexpr When kBaking{baking, oslBaking};
@@ -48,7 +48,7 @@ enum Group : Int32 {
 
 constexpr auto kLensRows = rows({
     {.kind = selector, .label = "Camera type", .value = cameraType, .init = thinLens, .choices = kCameras},
-    {.kind = group, .hostLabel = "Thinlens", .open = true, .element = lensGroup, .when = {thinLens, baking, osl, oslBaking}},
+    {.kind = group, .hostLabel = "Thinlens", .open = true, .element = lensGroup, .when = {thinLens}},
     {.kind = group, .hostLabel = "Panoramic", .open = true, .element = lensGroup, .when = {panoramic}},
     {.kind = group, .hostLabel = "Universal", .open = true, .element = lensGroup, .when = {universal}},
 

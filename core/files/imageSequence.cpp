@@ -107,7 +107,11 @@ std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& f
 }
 
 String getTrailingDigits(const String& text, Int32& position) {
-    Int32 end = text.GetLength();
+    // Not those of a suffix such as "jp2"; but a number behind the last dot is a frame.
+    const String suffix = Filename(text).GetSuffix();
+    Int32 end = text.GetLength(), letters = 0;
+    for (Int32 i = 0; i < suffix.GetLength(); ++i) letters += !isDigit(suffix[i]);
+    if (letters > 0) end -= suffix.GetLength() + 1;
     while (end > 0 && !isDigit(text[end - 1])) --end;
     Int32 start = end;
     while (start > 0 && isDigit(text[start - 1])) --start;

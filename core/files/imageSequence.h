@@ -13,7 +13,7 @@ String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shad
 // The names of all files beside this one that the shader can show, the given one first.
 std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file);
 
-// The last run of digits. Without one the position is not written.
+// The last run of digits before the suffix. Without one the position is not written.
 String getTrailingDigits(const String& text, Int32& position);
 // Widens the caller's range by the frames on the disk. `digits` is their common width, 0 when it varies.
 void getSequenceRange(const Filename& file, Int32& first, Int32& last, Int32& digits);

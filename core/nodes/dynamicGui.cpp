@@ -227,6 +227,10 @@ void DynamicGui::addString(Int32 id, Int32 group, const String& name) {
     add(id, typeString, group, [&](BaseContainer& settings) { setText(settings, name); });
 }
 
+void DynamicGui::addInExclude(Int32 id, Int32 group, const String& name) {
+    add(id, typeInExclude, group, [&](BaseContainer& settings) { setText(settings, name); });
+}
+
 void DynamicGui::addFilename(Int32 id, Int32 group, const String& name) {
     add(id, typeFilename, group, [&](BaseContainer& settings) { setText(settings, name); });
 }

@@ -43,6 +43,7 @@ public:
     void addColor(Int32 id, Int32 group, const String& name);      // with the module's colour field
     void addColorPlain(Int32 id, Int32 group, const String& name); // with the host's
 
+    void addInExclude(Int32 id, Int32 group, const String& name); // a list of nodes
     void addString(Int32 id, Int32 group, const String& name);
     void addFilename(Int32 id, Int32 group, const String& name);
 

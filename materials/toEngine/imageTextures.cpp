@@ -96,6 +96,13 @@ ApiNode* uploadPaintLayer(const MatManager& manager, ApiNode* node) {
     return node;
 }
 
+// A file wins over pixels that came from the host before.
+static Bool setFileName(ApiNode& node, const String& path) {
+    const Bool hadPixels = setAttribute(node, Attribute::pixelSize, Lumora::Int2{0, 0}, false);
+    if (hadPixels) node.set(Attribute::pixelData, Lumora::Elements(std::vector<UInt8>()), false);
+    return setAttribute(node, Attribute::fileName, path, false) || hadPixels;
+}
+
 // ---- The host's own bitmap shader
 
 static ApiNode* translateBitmapShader(const ShaderCall& call) {
@@ -125,7 +132,7 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     } else if (fromHost) {
         uploadShaderBitmap(manager, record, shader, node);
     } else {
-        setAttribute(*node, Attribute::fileName, path);
+        if (setFileName(*node, path)) node->evaluate();
         liveController->cacheNodeGraph(node, chosen, false);
     }
 
@@ -149,9 +156,12 @@ static void setColorSpace(ApiNode& image, const BaseShader* shader) {
 
 // Names the file. True when the engine has to look at it anew.
 static Bool setFile(ApiNode& node, const String& path, const BaseShader* shader) {
-    if (!path.IsEmpty() && GeFExist(path)) return setAttribute(node, Attribute::fileName, path, false);
-    if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
+    if (!path.IsEmpty() && GeFExist(path)) return setFileName(node, path);
     const String wanted = getPrmString(shader, nodes::imageTexture::fileText);
+    const Filename present(node.getString(Attribute::fileName));
+    if (!wanted.IsEmpty() && present.GetFileString() == Filename(path.IsEmpty() ? wanted : path).GetFileString())
+        return false; // gone since: the engine still has the picture
+    if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
     if (!wanted.IsEmpty()) logPrint("FILE is not found:" + wanted);
     node.clearAllAttr(true);
     return true;

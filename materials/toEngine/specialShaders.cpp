@@ -70,7 +70,8 @@ static ApiNode* translateChaos(const ShaderCall& call) {
 // ---- Custom textures and patterns
 
 static void sendVolumeFile(const NodeTranslation& t) {
-    String path = getImageTexturePath(t.manager.document, &t.source);
+    constexpr Int32 kFile = 1100;
+    String path = resolveTexturePath(t.manager.document, getPrmFilename(&t.source, kFile, {}), {}, true);
     if (isBitmapSequence(&t.source)) {
         t.record.flags |= MatRecord::animatedImage;
         if (!isMovieFile(path)) path = getSequenceFileName(t.manager, &t.source, path);

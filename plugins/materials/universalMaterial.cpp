@@ -61,7 +61,6 @@ public:
     Bool Init(BaseList2D* node) override {
         if (!node || !node->GetDataInstance()) return false;
         BaseContainer& values = *node->GetDataInstance();
-        describedType = values.GetInt32(kind);
         setDefaults(getTable(), node);
         values.SetPointer(nodeEntry::engineNodeStamp, nullptr);
         values.SetPointer(nodeEntry::sourceMaterial, nullptr);
@@ -101,10 +100,14 @@ public:
         if (type == universal) removeChoice(description, brdf, ward);
         nameElements(description, kNames, type, descKey::shortName);
 
-        if (type == specular && describedType != specular) clearGlass(values);
-        describedType = type;
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
         return true;
+    }
+
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
+        BaseContainer& values = *node->GetDataInstance();
+        if (id.GetId() == kind && value.GetInt32() == specular && values.GetInt32(kind) != specular) clearGlass(values);
+        return ShadedMaterial::SetDParameter(node, id, value, flags);
     }
 
     Bool GetDEnabling(BaseList2D*, const DescID&, const GeData&, Int32, const BaseContainer*) override { return true; }
@@ -133,8 +136,6 @@ protected:
     }
 
 private:
-    Int32 describedType = 0;
-
     static void addPreview(Description* description, const DescID* singleId) {
         const DescID element(preview, dataType::typeMaterialPreview);
         if (singleId && !element.IsPartOf(*singleId)) return;

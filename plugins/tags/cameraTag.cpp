@@ -6,9 +6,10 @@
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
 #include "materials/matManager.h"
-#include "materials/osl/osl.h"
 #include "materials/materialPreview.h"
+#include "materials/osl/osl.h"
 #include "plugins/tags/renderTag.h"
+#include "settings/cameraResponse.h"
 
 using namespace nodes::cameraTagParam;
 using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
@@ -99,6 +100,12 @@ protected:
         if ((kind == nodes::cameraKind::osl || kind == nodes::cameraKind::oslBaking) &&
             !describeScript(node, description, singleId))
             return false;
+
+        BaseContainer responses;
+        const std::vector<String> names = getResponseNames();
+        for (std::size_t i = 0; i < names.size(); ++i)
+            responses.SetString(kResponseOffset + responseTable[i].id, names[i]);
+        DynamicGui(description, singleId).addCycle(response, imagerGroup, "Response", responses, true);
 
         BaseContainer presets;
         presets.SetString(0, "none");

@@ -1,8 +1,8 @@
 // The object tag: how one object is to be rendered.
 #include "core/messages.h"
+#include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/registrations.h"
 #include "core/updates.h"
@@ -98,7 +98,7 @@ protected:
         case particleGroup:
             return hasParticles(object);
         case instanceGroup:
-            return mode == instances || mode > distanceField;
+            return showsObjects(node);
         case volumeGroup:
             return mode == asVolume || mode > distanceField;
         case mediumGroup:
@@ -106,6 +106,12 @@ protected:
         default:
             return true;
         }
+    }
+
+    Bool describe(BaseList2D* node, Description* description, const DescID* singleId) override {
+        if (hasParticles(static_cast<const BaseTag*>(node)->GetObject()) && showsObjects(node))
+            DynamicGui(description, singleId).addInExclude(particleObjects, instanceGroup, "Objects");
+        return true;
     }
 
     Bool press(BaseList2D* node, Int32 button) override {
@@ -126,6 +132,11 @@ protected:
 
 private:
     const BaseObject* known = nullptr; // that the tag was last described on
+
+    static Bool showsObjects(const BaseList2D* node) {
+        const Int32 mode = getPrmInt(node, particleMode, 0);
+        return mode == instances || mode > distanceField;
+    }
 
     static void makeMedium(BaseList2D* node, Bool standard) {
         const UndoStep step(node->GetDocument());

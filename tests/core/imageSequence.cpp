@@ -94,8 +94,8 @@ TEST(ImageSequenceNames, DigitsAndPatterns) {
     const struct {
         const char *name, *digits;
         Int32 position;
-    } runs[] = {
-        {"tex.0001.png", "0001", 4}, {"0001.png", "0001", 0}, {"a12b34c", "34", 4}, {"abc", "", -1}, {"", "", -1}};
+    } runs[] = {{"tex.0001.png", "0001", 4}, {"0001.png", "0001", 0}, {"s.0001.jp2", "0001", 2}, {"s.0001", "0001", 2},
+                {"s.jp2", "", -1},           {"a12b34c", "34", 4},    {"abc", "", -1},           {"", "", -1}};
     for (const auto& row : runs) {
         Int32 position = -1;
         EXPECT_EQ(getTrailingDigits(row.name, position), row.digits);

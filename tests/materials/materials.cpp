@@ -188,6 +188,28 @@ TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
     EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse)->type(), NodeType::rgbSpectrum);
 }
 
+TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
+    const std::string first = home.path + "/first.png", second = home.path + "/second.png";
+    for (const std::string& file : {first, second}) std::ofstream(file) << "picture";
+    BaseShader* image = addShader(shaderType::ImageTexture);
+    set(material, 2517, image);
+    set(image, 1100, String(first));
+    ApiNode* node = update(material)->apiMat->connectedNode(Pin::diffuse);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->getString(Attribute::fileName), first);
+
+    ASSERT_EQ(std::remove(first.c_str()), 0);
+    set(material, 2518, 0.5);
+    node = const_cast<ApiNode*>(update(material)->getNodeOfShader(image)->toNode());
+    EXPECT_EQ(node->getString(Attribute::fileName), first);
+
+    node->set(Attribute::pixelSize, Lumora::Int2{1, 1}, false); // as a painted layer leaves it
+    set(image, 1100, String(second));
+    update(material);
+    EXPECT_EQ(node->getString(Attribute::fileName), second);
+    EXPECT_EQ(node->getInt2(Attribute::pixelSize), (Lumora::Int2{0, 0}));
+}
+
 TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     const auto countLines = [](const char* text) {
         return std::ranges::count_if(consoleLines(), [&](const String& line) { return line.Contains(text); });

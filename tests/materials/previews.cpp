@@ -1,7 +1,10 @@
 // Previews of materials: pictures from a thread of their own, and the viewer's preview mode.
 #include "materials/matManager.h"
+#include "materials/materialPreview.h"
 #include "materials/previewThread.h"
 #include "tests/live/liveScene.h"
+
+#include <thread>
 
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
 
@@ -85,6 +88,33 @@ TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
     live().ResetAndInit(true, true);
     EXPECT_TRUE(matPreviewThread->isIdle());
     EXPECT_FALSE(isInProject(graph));
+}
+
+TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
+    constexpr Int32 kThreads = 4, kMaterials = 8;
+    std::vector<BaseMaterial*> materials;
+    for (Int32 i = 0; i < kMaterials; ++i)
+        materials.push_back(addMaterial("swatch", i % 2 ? Vector(0, 0, 1) : Vector(1, 0, 0)));
+    bench::settle();
+    const Int64 key = getUniqueIdWord(materials[0], wordLinkID);
+    std::atomic<Int32> next = 0, right = 0;
+    const auto ask = [&] {
+        const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+        bitmap->Init(kSize, kSize);
+        for (Int32 i = next++; i < kMaterials; i = next++) {
+            while (!createApiMatForPreview(*prevMatMngr, document, materials[i], bitmap.get(), {.samples = 2}))
+                GeSleep(1);
+            Int32 red, green, blue;
+            bitmap->GetPixel(kSize / 2, kSize / 2, red, green, blue);
+            right += i % 2 ? blue > red : red > blue;
+        }
+    };
+    std::vector<std::thread> threads;
+    for (Int32 i = 0; i < kThreads; ++i) threads.emplace_back(ask);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(right, kMaterials);
+    EXPECT_EQ(prevMatMngr->getCount(), 0);
+    EXPECT_EQ(getUniqueIdWord(materials[0], wordLinkID), key); // the scene's record still knows it
 }
 
 TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {

@@ -1,5 +1,7 @@
 // What the create commands make, and how a document's materials are kept.
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
 #include "core/objects/tag.h"
@@ -187,6 +189,27 @@ TEST_F(FactoryTest, UnusedMaterialsAreThoseNothingShows) {
     EXPECT_TRUE(isMaterialInDocument(document, a));
     document->DoUndo();
     EXPECT_EQ(getUnused().size(), 1u);
+}
+
+TEST_F(FactoryTest, RemovingUnusedMaterialsTakesNothingThatIsShown) {
+    BaseMaterial *shown = createMaterialByType("diffuse"), *lender = createMaterialByType("diffuse"),
+                 *unused = createMaterialByType("diffuse");
+    BaseObject* object = addWith({shown});
+    BaseShader* lent = addShaderToLink(lender, 2517, shaderType::ImageTexture);
+    BaseShader* reference = addShaderToLink(shown, 2517, shaderType::RefShader);
+    connectShader(reference, 1400, lent);
+    BaseShader* medium = addShaderToLink(unused, 2517, shaderType::RgbSpectrum);
+    BaseTag* tag = object->MakeTag(tagType::LumoraObjectTag);
+    tag->GetDataInstance()->SetLink(1313, medium);
+    EXPECT_EQ(getUnused(), Materials{unused});
+
+    removeUnusedMaterials();
+    EXPECT_EQ(getPrmLink(reference, 1400), lent);
+    EXPECT_EQ(getPrmLink(tag, 1313), medium);
+    document->DoUndo();
+    EXPECT_TRUE(isMaterialInDocument(document, unused));
+    EXPECT_EQ(getPrmLink(unused, 2517), medium);
+    EXPECT_EQ(getPrmLink(tag, 1313), medium);
 }
 
 TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {

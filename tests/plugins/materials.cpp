@@ -23,6 +23,24 @@ TEST_F(Materials, AreFoundInMixesOfMixes) {
     EXPECT_FALSE(mixUsesMaterial(part, outer));
 }
 
+TEST_F(Materials, BecomeGlassWhenTheUserChoosesIt) {
+    using namespace nodes::universalMaterial;
+    const auto look = [](BaseList2D* node) { return getPrmVector(node, transmissionColor, {}); };
+    BaseList2D* material = make(materialType::LumoraMaterial);
+    material->SetParameter(transmissionColor, Vector());
+    setPrmFloat(material, transmission, 0);
+    setPrmInt(material, kind, nodes::materialKind::specular);
+    EXPECT_EQ(look(material), Vector(1));
+
+    material->SetParameter(transmissionColor, Vector()); // black on purpose
+    setPrmFloat(material, roughness, 0.3);
+    BaseList2D* copy = material->GetClone();
+    document->InsertMaterial(static_cast<BaseMaterial*>(copy));
+    EXPECT_TRUE(shows(copy, roughness));
+    EXPECT_EQ(look(copy), Vector());
+    EXPECT_EQ(getPrmFloat(copy, roughness, 0), 0.3);
+}
+
 TEST_F(Materials, ProjectionsTakeTheirScriptFromThePresets) {
     std::ofstream(home.path + "/wave.osl") << "shader Wave(output point uvw = 0) {}";
     liveController->oslFolder = String(home.path + "/");
