@@ -50,8 +50,6 @@ Bool RegisterGeodexOp();
 
 // Rendering and controls
 Bool RegisterVPrenderer();
-Bool RegisterRenderPassAOV();
-Bool RegisterAOVNode();
 Bool RegisterLumoraFloatSlider();
 Bool RegisterLumoraColorGui();
 Bool RegisterLumoraFloat3Slider();

@@ -8,12 +8,12 @@ namespace {
 constexpr Int32 kFirstSubMenu = 900034, kFirstLayer = 1000;
 constexpr Int32 kOslCategory = 0x10000; // its scripts share one plug-in and make one entry
 
-Int32 showAtMouse(const BaseContainer& menu) {
+} // namespace
+
+Int32 showMenuAtMouse(const BaseContainer& menu) {
     return ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu,
                          popup::POPUP_ADJUSTWIDTH | popup::POPUP_LEFT);
 }
-
-} // namespace
 
 Int32 showShaderTypeMenu(Int32 categoryMask) {
     if (!liveController) return 0;
@@ -33,7 +33,7 @@ Int32 showShaderTypeMenu(Int32 categoryMask) {
         sectionEmpty = true;
     }
     menu.SetContainer(nextSubMenu, section);
-    return showAtMouse(menu);
+    return showMenuAtMouse(menu);
 }
 
 Int32 showAddLayerMenu() {
@@ -44,6 +44,6 @@ Int32 showAddLayerMenu() {
         {1, "Diffuse layer"}, {2, "Layer group"}, {4, "Metallic layer"}, {8, "Sheen layer"}, {16, "Specular layer"}};
     BaseContainer menu;
     for (const auto& layer : layers) menu.SetString(kFirstLayer + layer.kind, layer.text);
-    const Int32 chosen = showAtMouse(menu);
+    const Int32 chosen = showMenuAtMouse(menu);
     return chosen > kFirstLayer ? chosen - kFirstLayer : -1;
 }

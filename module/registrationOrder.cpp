@@ -17,7 +17,7 @@ static constexpr Bool (*kRegistrations[])() = {
     node<MarbleTexture>, node<MixTexture>, node<ClampTexture>, node<ColorCorrectionTexture>, node<ChecksMixTexture>,
     node<CosinemixTexture>, node<MultiplyTexture>, node<InvertTexture>, RegisterLumoraPortal, RegisterCustomNode,
     RegisterClippingMaterial, RegisterShadowCatcherMaterial, node<CurvatureTexture>, node<C4DNoiseTexture>,
-    node<CustomTexture>, node<CustomPattern>, RegisterRenderPassAOV, RegisterCustomValue, RegisterStandardSurface,
+    node<CustomTexture>, node<CustomPattern>, node<RenderPassAOV>, RegisterCustomValue, RegisterStandardSurface,
     node<StandardVolume>, node<FieldTexture>, node<ImageAdjustment>, node<ColorKey>, node<ColorSpaceConv>,
     node<JitteredColorCorrection>, node<InstanceHighlight>, node<ObjectLayerColor>, node<AbsorptionMedium>,
     node<ScatteringMedium>, node<BlackBodyEmission>, node<TextureEmission>, RegisterLumoraEnvironmentTag,
@@ -33,7 +33,7 @@ static constexpr Bool (*kRegistrations[])() = {
     [] { return RegisterLumoraBlendMaterial(materialType::LumoraBlendMaterial, "Lumora Composite", "LumoraBlendMaterial"); },
     [] { return RegisterLumoraBlendMaterial(materialType::LumoraLayeredMaterial, "Lumora Layered", "LumoraLayeredMaterial"); },
     RegisterOslTexture, RegisterToonRampTexture, RegisterVolumeObject, RegisterScatterObject, RegisterIvexLoader,
-    RegisterAOVNode, node<ChaosTexture>, node<ChannelMap>, node<ChannelPick>, node<ChannelMerge>, node<ChannelInvert>,
+    node<AOVNode>, node<ChaosTexture>, node<ChannelMap>, node<ChannelPick>, node<ChannelMerge>, node<ChannelInvert>,
     node<RaySwitch>, RegisterGeodexObject, RegisterGeodexOp, node<AttributeTex>, node<SpotlightDistribution>,
     RegisterCompositeTexture, node<CompositeTextureLayer>,
 };

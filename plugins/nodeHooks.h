@@ -41,6 +41,8 @@ struct NodeHooks {
     struct Picture {
         Int32 button;
         const char* file;
+        Int32 switchId = 0; // with the other file while this parameter is on
+        const char* onFile = nullptr;
     };
     std::span<const Picture> pictures;
 };
@@ -48,4 +50,5 @@ struct NodeHooks {
 const NodeHooks* findNodeHooks(Int32 type); // null: the table says it all
 
 extern const std::span<const NodeHooks> previewHooks, transformHooks, mediumHooks, emissionHooks, textureHooks,
-    partHooks, gradientHooks, stackHooks;
+    partHooks, gradientHooks, stackHooks,
+    renderPassAovHooks, outputAovHooks;

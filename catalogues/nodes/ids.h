@@ -82,7 +82,7 @@ namespace displacementMixer { enum : Int32 {
     layersGroup = 2999, firstGroup, firstButton = 3100,
     most = 100,
 }; }
-namespace renderAovParam { enum : Int32 { enabled = 994, type = 995 }; }
+namespace renderAovParam { enum : Int32 { name = 900, enabled = 994, type = 995, category = 1102, showOptions = 1103 }; }
 namespace subMaterial { enum : Int32 {
     kind = 1400, brdf = 1405, emission = 1411, medium, bump = 1414, transmission, normal = 1418, ior = 1426,
     greenIor = 1453, blueIorEnd = 1456, reflectionMode, diffuseRamp = 1460, specularRamp, iorMap = 1466,

@@ -17,7 +17,7 @@ constexpr Int32 kPictureSize = 32;
 
 const NodeHooks* findNodeHooks(Int32 type) {
     for (const auto* hooks : {&previewHooks, &transformHooks, &mediumHooks, &emissionHooks, &textureHooks, &partHooks,
-                              &gradientHooks, &stackHooks})
+                              &gradientHooks, &stackHooks, &renderPassAovHooks, &outputAovHooks})
         if (const auto found = std::ranges::find(*hooks, type, &NodeHooks::type); found != hooks->end()) return &*found;
     return nullptr;
 }
@@ -56,7 +56,8 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
     } else if (type == nodeMessage::MSG_DESCRIPTION_GETBITMAP && data) {
         if (table->helpButton >= 0) setDescriptionBitmap(table->helpButton, kHelpIcon, type, data);
         if (hooks)
-            for (const auto& [button, file] : hooks->pictures) setDescriptionBitmap(button, file, type, data);
+            for (const auto& [button, file, switchId, onFile] : hooks->pictures)
+                setDescriptionBitmap(button, onFile && getPrmBool(node, switchId, false) ? onFile : file, type, data);
     } else if (type == nodeMessage::parameterSet && data && hooks && hooks->changed) {
         hooks->changed(node, static_cast<const DescriptionCommand*>(data)->id.GetId());
     }

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+// One render AOV: a row of the table, an entry of a preset, or what a node says.
 struct AovInfo {
     Int32 category = 0;
     Lumora::NodeType aovType = Lumora::NodeType::anyType;
@@ -14,7 +15,11 @@ struct AovInfo {
     Int32 passParamId = 0; // the matching switch of the render settings
     Bool showOptions = false;
     Float64 option1 = 0, option2 = 0, option3 = 0; // by type; switches as 0 and 1
-    Int32 count = 0, maxCount = 0;                 // in the document, and how many there may be
+    Int32 count = 0, maxCount = 1;                 // in the document, and how many there may be
+
+    void fromContainer(const String& name, const BaseContainer& container); // of a node or a preset
+    void toContainer(BaseContainer& container) const;
+    void writeOptions(BaseContainer& container) const; // only what the type has
 };
 
 struct AovPreset {

@@ -1,0 +1,92 @@
+#include "render/aovs/aovList.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+enum Parameter : Int32 { aovCount = 3700, firstAov = 3740 };
+
+// Moves links without touching their shaders.
+void writeLinks(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& aovs) {
+    const Int32 before = getAovCount(videoPost);
+    for (Int32 i = 0; i < std::max(before, Int32(aovs.size())); ++i)
+        videoPost->GetDataInstance()->SetLink(firstAov + i, i < Int32(aovs.size()) ? aovs[std::size_t(i)] : nullptr);
+    setPrmInt(videoPost, aovCount, Int32(aovs.size()));
+}
+
+std::vector<BaseList2D*> readLinks(const BaseVideoPost* videoPost) {
+    std::vector<BaseList2D*> aovs;
+    for (Int32 i = 0; i < getAovCount(videoPost); ++i) aovs.push_back(getAov(videoPost, i));
+    return aovs;
+}
+
+Int32 makePlace(BaseVideoPost* videoPost, Int32 index) {
+    std::vector<BaseList2D*> aovs = readLinks(videoPost);
+    if (index < 0) {
+        const auto free = std::ranges::find(aovs, nullptr);
+        if (free != aovs.end()) return Int32(free - aovs.begin());
+        index = Int32(aovs.size());
+    }
+    aovs.insert(aovs.begin() + std::min(index, Int32(aovs.size())), nullptr);
+    writeLinks(videoPost, aovs);
+    return index;
+}
+
+} // namespace
+
+Int32 getAovCount(const BaseVideoPost* videoPost) {
+    return getPrmInt(videoPost, aovCount, 0);
+}
+
+BaseList2D* getAov(const BaseVideoPost* videoPost, Int32 place) {
+    return getPrmLinkOfType(videoPost, firstAov + place, shaderType::RenderPassAOV);
+}
+
+BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 index) {
+    recordChange(videoPost);
+    BaseShader* aov = addShaderToLink(videoPost, firstAov + makePlace(videoPost, index), shaderType::RenderPassAOV);
+    if (!aov) return nullptr;
+    aov->SetName(liveController->findAovInfo(type).name);
+    setPrmInt(aov, nodes::renderAovParam::type, Int32(type));
+    return aov;
+}
+
+BaseShader* addRenderAovFromInfo(BaseVideoPost* videoPost, const AovInfo& info) {
+    BaseShader* aov = addRenderAov(videoPost, info.aovType);
+    if (!aov) return nullptr;
+    aov->SetName(info.name);
+    BaseContainer values;
+    values.SetBool(nodes::renderAovParam::showOptions, info.showOptions);
+    info.writeOptions(values);
+    for (Int32 i = 0; i < values.GetCount(); ++i) aov->SetParameter(values.GetIndexId(i), *values.GetIndexData(i));
+    return aov;
+}
+
+void removeRenderAov(BaseVideoPost* videoPost, const BaseList2D* aov) {
+    recordChange(videoPost);
+    std::vector<BaseList2D*> aovs = readLinks(videoPost);
+    const auto found = std::ranges::find(aovs, aov);
+    if (found != aovs.end()) replaceShader(videoPost, firstAov + Int32(found - aovs.begin()), nullptr);
+    std::erase_if(aovs, [&](const BaseList2D* each) { return !each || each == aov; });
+    writeLinks(videoPost, aovs);
+}
+
+void clearRenderAovs(BaseVideoPost* videoPost) {
+    recordChange(videoPost);
+    for (Int32 i = getAovCount(videoPost) - 1; i >= 0; --i) replaceShader(videoPost, firstAov + i, nullptr);
+    setPrmInt(videoPost, aovCount, 0);
+}
+
+void noteAovChange(BaseVideoPost* videoPost) {
+    videoPost->SetDirty(dirty::dirtyAll);
+    videoPost->Message(nodeMessage::changed);
+    EventAdd();
+}

@@ -1,0 +1,16 @@
+// The render AOVs of a video post: shaders in its list, linked from numbered places. A place may be empty.
+// Callers open the undo step, so that several changes can be one.
+#pragma once
+
+#include "render/aovs/aov.h"
+
+Int32 getAovCount(const BaseVideoPost* videoPost);               // places in use
+BaseList2D* getAov(const BaseVideoPost* videoPost, Int32 place); // null: an empty place
+
+// Into the first empty place or at the end; with an index it goes there, and the others move on.
+BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 index = -1);
+BaseShader* addRenderAovFromInfo(BaseVideoPost* videoPost, const AovInfo& info);
+void removeRenderAov(BaseVideoPost* videoPost, const BaseList2D* aov); // and closes the gaps
+void clearRenderAovs(BaseVideoPost* videoPost);
+
+void noteAovChange(BaseVideoPost* videoPost); // after the last change of a step

@@ -1,0 +1,116 @@
+// Render AOVs of a video post: adding, ordering and removing them, and the nodes that put passes together.
+#include "catalogues/nodes/ids.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
+#include "render/aovs/aovList.h"
+#include "render/aovs/outputAov.h"
+#include "settings/settings.h"
+#include "tests/support/host.h"
+
+using Lumora::NodeType;
+
+namespace {
+
+class AovTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        RenderData* data = RenderData::Alloc();
+        document->InsertRenderData(data);
+        document->SetActiveRenderData(data);
+        videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+        data->InsertVideoPost(videoPost);
+        InsertDocument(document);
+        SetActiveDocument(document);
+    }
+    std::string names() const { // of all places, "-" for an empty one
+        std::string text;
+        for (Int32 i = 0; i < getAovCount(videoPost); ++i) {
+            const BaseList2D* aov = getAov(videoPost, i);
+            text += (i ? "," : "") + (aov ? aov->GetName().ToUtf8() : "-");
+        }
+        return text;
+    }
+    void press(BaseList2D* node, Int32 button) {
+        DescriptionCommand command{.id = DescID(button)};
+        node->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &command);
+        bench::settle();
+    }
+
+    BaseDocument* document = nullptr;
+    BaseVideoPost* videoPost = nullptr;
+};
+
+} // namespace
+
+TEST_F(AovTest, AreAddedOrderedAndRemovedWithUndo) {
+    const auto step = [&](auto&& change) {
+        const UndoStep undo(document);
+        change();
+    };
+    step([&] { addRenderAov(videoPost, NodeType::diffuseAov), addRenderAov(videoPost, NodeType::normalShadingAov); });
+    EXPECT_EQ(names(), "Diffuse,Normal (shading)");
+    step([&] { addRenderAov(videoPost, NodeType::zDepthAov, 0); });
+    EXPECT_EQ(names(), "Z-depth,Diffuse,Normal (shading)");
+    step([&] { removeRenderAov(videoPost, getAov(videoPost, 1)); });
+    EXPECT_EQ(names(), "Z-depth,Normal (shading)");
+    document->DoUndo();
+    EXPECT_EQ(names(), "Z-depth,Diffuse,Normal (shading)");
+    document->DoUndo();
+    document->DoUndo();
+    EXPECT_EQ(names(), "");
+    document->DoRedo();
+    EXPECT_EQ(names(), "Diffuse,Normal (shading)");
+}
+
+TEST_F(AovTest, KeepTheirOptionsInPresets) {
+    AovInfo wireframe = liveController->findAovInfo(NodeType::wireframeAov);
+    wireframe.option1 = wireframe.option3 = 1;
+    const AovPreset preset{"Mine", true, {wireframe, liveController->findAovInfo(NodeType::uvCoordinatesAov)}};
+    AovPreset read;
+    read.fromContainer(preset.toContainer());
+    ASSERT_EQ(read.infos.size(), 2u);
+    const BaseShader* aov = addRenderAovFromInfo(videoPost, read.infos[0]);
+    EXPECT_EQ(aov->GetName(), "Wireframe");
+    EXPECT_TRUE(getPrmBool(aov, 3398, false));
+    EXPECT_FALSE(getPrmBool(aov, 3399, true));
+    EXPECT_TRUE(getPrmBool(aov, 3400, false));
+
+    liveController->aovPresetContainer.SetContainer(7, preset.toContainer());
+    ASSERT_TRUE(liveController->writeAovPresets());
+    liveController->aovPresetContainer.Clear();
+    ASSERT_TRUE(liveController->readAovPresets());
+    EXPECT_EQ(liveController->aovPresetContainer.GetContainer(7).GetString(0), "Mine");
+}
+
+TEST_F(AovTest, OldPassesBecomeAovsInOneStep) {
+    BaseContainer& options = *videoPost->GetDataInstance();
+    addRenderAov(videoPost, NodeType::shadowAov);
+    for (const Int32 pass : {3451, 3335, 3380}) options.SetBool(pass, true); // diffuse, depth, denoised beauty
+    options.SetFloat(3352, 250);
+    liveController->convertOldRenderPasses(videoPost);
+    EXPECT_EQ(names(), "Diffuse,Z-depth");
+    EXPECT_EQ(getPrmFloat(getAov(videoPost, 1), 3392, 0), 250);
+    EXPECT_TRUE(options.GetBool(3391));
+    document->DoUndo();
+    EXPECT_EQ(names(), "Shadow");
+}
+
+TEST_F(AovTest, OutputsGrowByTheirButtons) {
+    enum : Int32 { addInput = 5013, removeInput = 5015, firstInput = 1904, layerInput = 1821, passes = 900010 };
+    BaseShader* group = addAovOutputNode(videoPost, 1904, aovOutput::outputGroup, 0, true);
+    answerPopup(passes + Int32(Lumora::renderPass::diffuse));
+    press(group, addInput);
+    const BaseList2D* layer = getPrmLink(group, firstInput);
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(getPrmInt(layer, 1900, 0), aovOutput::compositeLayer);
+    EXPECT_EQ(getPrmInt(getPrmLink(layer, layerInput), 1808, -1), Lumora::renderPass::diffuse);
+    press(group, addInput); // the menu is dismissed
+    EXPECT_EQ(getPrmInt(group, 1800, 0), 1);
+    press(group, removeInput);
+    EXPECT_EQ(getPrmInt(group, 1800, 1), 0);
+    document->DoUndo();
+    EXPECT_EQ(getPrmLink(group, firstInput), layer);
+}
