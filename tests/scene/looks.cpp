@@ -1,6 +1,8 @@
 // What the picture shows of materials on objects, whichever way these were sent.
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/shaderLink.h"
+#include "core/updates.h"
+#include "scene/sceneChange.h"
 #include "tests/scene/renderedScene.h"
 
 namespace {
@@ -195,4 +197,28 @@ TEST_F(Looks, OfASkyTurnWithIt) {
     liveController->checkOtherUpdates(document);
     const EnginePicture edited = render();
     EXPECT_LT(difference(edited, look(1.25)), 0.02);
+}
+
+// As the viewer follows the scene while it does not look at geometry by itself.
+TEST_F(Looks, OfADeletedSkyAndLampGo) {
+    PolygonObject* fields = addFields(nullptr, {0, 0, 400});
+    BaseObject* sky = add(BaseObject::Alloc(objectType::sky), nullptr, "sky");
+    addRgbSpectrumToLink(sky->MakeTag(tagType::LumoraEnvironmentTag), 1150, Vector());
+    BaseObject* lamp = add(BaseObject::Alloc(objectType::light), nullptr, "lamp");
+    lamp->SetParameter(lightParam::type, Int32(lightType::area));
+    lamp->SetParameter(lightParam::color, Vector(1, 0, 0));
+    lamp->SetParameter(lightParam::brightness, 20.0);
+    lamp->SetRelPos({0, 0, -50});
+    SentScene::send(true);
+    SceneChangeState state;
+    const auto follow = [&] {
+        evaluate();
+        if (getSceneChangeFlags(state, document) & updateOfLights) liveController->checkOtherUpdates(document);
+        return colorsOf(render(), fields);
+    };
+    EXPECT_EQ(follow(), "rr");
+    BaseObject::Free(lamp);
+    EXPECT_EQ(follow(), "--");
+    BaseObject::Free(sky); // the plain surroundings are grey
+    EXPECT_EQ(follow(), "ww");
 }
