@@ -251,6 +251,7 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     auto m = std::make_shared<Medium>();
     const auto constant = [&](Pin pin, Vec3 fallback) { return c.on(n, pin, fallback)({}); };
     const float density = number(n, Pin::scale, 1);
+    m->displacement = c.on(n, Pin::displacement, 0.F);
     if (n.type == NodeType::standardVolume) {
         m->scattering = constant(Pin::scatterColor, Vec3{0.735F}) * constant(Pin::scatterWeight, Vec3{1});
         m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight, Vec3{1}));

@@ -22,6 +22,7 @@ struct Medium {
     Vec3 absorption, scattering, emission;
     float anisotropy = 0;                                                    // -1 back, 1 forward
     std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
+    Texture displacement{0.F}; // how far from a place its grid values are read
 
     bool clear() const { return maximum(absorption) <= 0 && maximum(scattering) <= 0 && maximum(emission) <= 0; }
 };

@@ -20,6 +20,14 @@ bool crosses(Vec3 origin, Vec3 direction, Vec3 size, float& from, float& to) {
     return from < to;
 }
 
+Vec3 displaced(const Medium& medium, const Ray& ray, float distance) {
+    Point p;
+    p.position = p.object = ray.origin + ray.direction * distance;
+    if (medium.displacement.always(0)) return p.position;
+    p.direction = ray.direction;
+    return p.position + medium.displacement(p);
+}
+
 } // namespace
 
 Media::Media(const World& world, const Medium* inside, const Ray& ray, float far) : ray(ray) {
@@ -51,7 +59,7 @@ Media::Coefficients Media::at(float distance) const {
         const Medium& m = *s.medium;
         float absorbing = 1, scattering = 1, glowing = 1;
         if (s.volume) {
-            const Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance);
+            const Vec3 cell = s.volume->toObject.point(displaced(m, ray, distance));
             absorbing = std::max(0.F, s.volume->value(0, cell));
             scattering = std::max(0.F, s.volume->value(1, cell));
             glowing = s.volume->channel[2] >= 0 ? std::max(0.F, s.volume->value(2, cell)) : scattering;

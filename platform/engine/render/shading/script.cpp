@@ -1,6 +1,7 @@
 #include "render/shading/script.h"
 
 #include "osl/compiler.h"
+#include "render/world/distanceField.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/shape.h"
 
@@ -50,7 +51,7 @@ public:
     Texel texture(std::string_view file, float u, float v, Wrap wrap) const override {
         const Image* image = script.image(file);
         if (!image || !std::isfinite(u + v)) return {{}, 0};
-        constexpr Repeat kModes[] = {Repeat::black, Repeat::clamp, Repeat::wrap, Repeat::mirror};
+        constexpr Repeat kModes[] = {Repeat::clamp, Repeat::clamp, Repeat::wrap, Repeat::mirror};
         if (wrap == Wrap::black && (u < 0 || u > 1 || v < 0 || v > 1)) return {{}, 0};
         const Render::Texel texel = image->at(u, v, kModes[int(wrap)]);
         return {texel.color, texel.alpha};
@@ -218,6 +219,33 @@ const Image* Script::image(std::string_view file) const {
             Image::Curve::automatic, 1);
     known[next++ % known.size()] = {id, entry->first, entry->second.get()};
     return entry->second.get();
+}
+
+std::shared_ptr<const Script> lensScript(const NodeState& node) {
+    struct Lens {
+        ImageCache images;
+        std::shared_ptr<const Script> script;
+    };
+    const auto lens = std::make_shared<Lens>();
+    TextureCompiler textures(lens->images);
+    lens->script = Script::make(textures, node);
+    return {lens, lens->script.get()};
+}
+
+NodeRef scriptMesh(TextureCompiler& textures, const NodeState& node) {
+    const auto script = Script::make(textures, node);
+    const Vec3 size = triple(node, Pin::size, Vec3{1});
+    NodeRef mesh = meshOf(
+        [&](Vec3 p) {
+            Point point;
+            point.position = point.object = p;
+            // Without a script it is a ball.
+            float distance = length(p) - std::min({size.x, size.y, size.z}) / 2;
+            if (script) script->distance(point, distance);
+            return distance;
+        },
+        size);
+    return mesh ? mesh : NodeRef(NodeBuilder(NodeType::mesh));
 }
 
 Texture scriptTexture(TextureCompiler& textures, const NodeState& node) {

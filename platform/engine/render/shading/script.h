@@ -22,7 +22,7 @@ public:
         Vec3 position, direction;
         float far = kFar;
     };
-    // P, I and N are the camera's place, way and upper side; u and v go over the film from its lower left corner.
+    // `film`: the camera's place, way and upper side as position, direction and normal, and a place on the film.
     bool shoot(const Point& film, Shot& result) const;
 
 private:
@@ -51,6 +51,10 @@ private:
     const std::uint64_t id;
 };
 
+// For cameras: a script with images of its own.
+std::shared_ptr<const Script> lensScript(const NodeState& node);
+// The shape whose distances a script gives, within the node's size.
+NodeRef scriptMesh(TextureCompiler& textures, const NodeState& node);
 Texture scriptTexture(TextureCompiler& textures, const NodeState& node);
 Projection scriptProjection(TextureCompiler& textures, const NodeState& node);
 

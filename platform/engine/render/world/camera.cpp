@@ -102,6 +102,8 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
     }
     if (lens == Lens::perspective || lens == Lens::orthographic) halfHeight = halfWidth * aspect;
 
+    if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n);
+
     const Vec3 moved = triple(n, Pin::lensShift, Vec3{0});
     shift = {2 * moved.x, 2 * moved.y};
     apertureRadius = std::max(0.F, number(n, Pin::aperture, 0)) / 2;
@@ -175,8 +177,24 @@ Vec2 Camera::aperture(Vec2 u) const {
     return {(c * p.x - s * p.y) * apertureRadius, (s * p.x + c * p.y) * apertureRadius};
 }
 
+bool Camera::shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const {
+    Point film;
+    film.position = pose.position;
+    film.direction = pose.forward;
+    film.normal = film.geometricNormal = pose.up;
+    film.uvw = {pixel.x / width, 1 - pixel.y / height, 0};
+    film.screen = {film.uvw.x, film.uvw.y};
+    film.film = size();
+    Script::Shot made;
+    if (!script->shoot(film, made)) return false;
+    shot.valid = dot(made.direction, made.direction) > 0 && finite(made.direction) && finite(made.position);
+    shot.ray = {made.position, normalize(made.direction), nearClip, std::min(made.far, farClip), time};
+    return true;
+}
+
 Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
     Shot shot;
+    if (script && shootByScript(poseAt(time), pixel, time, shot)) return shot;
     Vec2 film{2 * pixel.x / width - 1, 1 - 2 * pixel.y / height};
     int eye = stereo == leftEye ? -1 : stereo == rightEye ? 1 : 0;
     if (stereo == sideBySide) {

@@ -1,6 +1,7 @@
 // Cameras: from a place on the film to a ray.
 #pragma once
 
+#include "render/shading/script.h"
 #include "render/world/world.h"
 
 namespace Lumora::Render {
@@ -29,6 +30,7 @@ private:
         Vec3 position, right, up, forward;
     };
     Pose poseAt(float time) const;
+    bool shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const;
     Vec3 direction(Vec2 film, bool& valid) const; // in the camera's axes; film from -1 to 1, y up
     Vec2 aperture(Vec2 u) const;
 
@@ -46,6 +48,7 @@ private:
     int fisheye = 2;
     int stereo = 0;
     float eyeDistance = 0;
+    std::shared_ptr<const Script> script; // that sends the rays; null for a camera of another kind
     Vec3 leftFilter{1, 0, 0}, rightFilter{0, 1, 1};
 };
 

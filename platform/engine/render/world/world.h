@@ -158,7 +158,8 @@ private:
     std::map<std::pair<std::vector<AttributeRef>, std::pair<float, float>>, std::shared_ptr<const Shape>> shapes;
     std::map<std::pair<const NodeState*, const ApiNode*>, std::uint32_t> looks; // of mesh and layer, in this build
     MaterialMap materials, lastMaterials;
-    NodeRef lastTarget; // keeps the keys of `lastMaterials` alive
+    std::unordered_map<const NodeState*, NodeRef> fields, lastFields; // meshes of distance functions
+    NodeRef lastTarget; // keeps the keys of what is left from it alive
     const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
     Sky sky, visibleSky;
     std::unique_ptr<TextureCompiler> textures;

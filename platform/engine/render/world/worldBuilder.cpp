@@ -1,3 +1,5 @@
+#include "render/shading/script.h"
+#include "render/world/distanceField.h"
 #include "render/world/world.h"
 
 #include <utility>
@@ -46,6 +48,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     world = std::make_shared<World>();
     textures = std::make_unique<TextureCompiler>(images);
     materials.clear();
+    fields.clear();
     looks.clear();
     lamps.clear();
 
@@ -59,6 +62,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     count();
 
     lastMaterials = std::move(materials);
+    lastFields = std::move(fields);
     lastTarget = target;
     std::erase_if(shapes, [](const auto& known) { return known.second.use_count() == 1; });
     images.dropUnused();
@@ -86,6 +90,7 @@ void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leav
     case NodeType::floorPlane:
     case NodeType::sdfBox:
     case NodeType::sdfSphere:
+    case NodeType::oslGeometry:
         addLook(*node, layer, leaves);
         break;
     case NodeType::omniLight:
@@ -181,6 +186,12 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
         const Vec3 half =
             Vec3{number(node, Pin::width, 1), number(node, Pin::height, 1), number(node, Pin::depth, 1)} / 2;
         return Shape::box(-half, half);
+    }
+    case NodeType::oslGeometry: {
+        NodeRef& mesh = fields[&node];
+        if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
+        if (!mesh) mesh = scriptMesh(*textures, node);
+        return shapeOf(*mesh);
     }
     default:
         break;
