@@ -166,12 +166,16 @@ NodeRef meshOf(const Distance& given, Vec3 size) {
                     const int cells[] = {here, here - strides[u], here - strides[u] - strides[v], here - strides[v]};
                     for (int c = 0; c < 4; ++c) corners.push_back(pointOf[std::size_t(cells[inside ? c : 3 - c])]);
                 }
+    // Normals run against the points.
+    std::vector<std::int32_t> back = corners;
+    for (std::size_t i = 0; i < back.size(); i += 4)
+        std::reverse(back.begin() + std::ptrdiff_t(i), back.begin() + std::ptrdiff_t(i) + 4);
     return NodeBuilder(NodeType::mesh)
         .set(Attribute::points, attributeData(std::move(places), 3))
         .set(Attribute::normals, attributeData(std::move(normals), 3))
-        .set(Attribute::verticesPerPolygon, attributeData(std::vector<std::int32_t>(corners.size() / 4, 4)))
-        .set(Attribute::normalIndices, attributeData(corners))
-        .set(Attribute::pointIndices, attributeData(corners));
+        .set(Attribute::verticesPerPolygon, attributeData(std::vector<std::int32_t>(back.size() / 4, 4)))
+        .set(Attribute::normalIndices, attributeData(std::move(back)))
+        .set(Attribute::pointIndices, attributeData(std::move(corners)));
 }
 
 } // namespace Lumora::Render
