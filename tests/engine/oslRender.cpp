@@ -96,6 +96,14 @@ TEST(OslRender, ProjectionsPlaceTextures) {
         scripted(NodeType::oslProjection, "shader s(output point uvw = 0) { uvw = point(v, u, 0); }");
     const PictureRef p = shown(Node(NodeType::uvCoordinate).set(Pin::projection, flipped));
     expectColor(pixel(*p, 12, 12), {(16 - 12.5F) / 16, 12.5F / 16, 0}, 0.03F);
+
+    // P counts from the transform's place, in its size.
+    NodeState placed = *scripted(NodeType::oslProjection, "shader s(output point uvw = 0) { uvw = P; }");
+    placed.inputs[std::size_t(staticInputIndex(placed.type, Pin::transform))] =
+        Node(NodeType::transform3d).set(Pin::translation, Vec3{-1, -1, 0}).set(Pin::scale, Vec3{2});
+    const NodeRef projection = std::make_shared<const NodeState>(placed);
+    const PictureRef q = shown(Node(NodeType::uvCoordinate).set(Pin::projection, projection));
+    expectColor(pixel(*q, 12, 4), {12.5F / 16, (16 - 4.5F) / 16, 0}, 0.03F);
 }
 
 TEST(OslRender, CamerasSendTheirRays) {

@@ -176,6 +176,31 @@ TEST(OslRun, StatementsRunAsWritten) {
          "sqrt(a.x * a.x + a.y * a.y); } shader s(output color result = 0) { vec2 a = vec2(1, 2) + vec2(2, 2); "
          "a += a; a = -a; result = color(a.x, a.y, length(a)); }",
          {-6, -8, 10}},
+        {"ConvertedNotation",
+         R"(#include "lumora-oslintrin.h"
+            #define inout output
+            struct vec3{ float x, y, z; };
+            struct mat3{ float m00, m01, m02, m10, m11, m12, m20, m21, m22; };
+            vec3 __operator__mul__(float a, vec3 b) { return vec3(a*b.x, a*b.y, a*b.z); }
+            vec3 __operator__sub__(vec3 a, vec3 b) { return vec3(a.x-b.x, a.y-b.y, a.z-b.z); }
+            vec3 __operator__mul__(vec3 v, mat3 m) { return vec3(v.x*m.m00 + v.y*m.m10 + v.z*m.m20,
+                v.x*m.m01 + v.y*m.m11 + v.z*m.m21, v.x*m.m02 + v.y*m.m12 + v.z*m.m22); }
+            float length(vec3 v) { return length(vector(v.x,v.y,v.z)); }
+            vec3 toVec3(vector v) { return vec3(v[0], v[1], v[2]); }
+            vector opU( vector d1, vector d2 ){ return (d1[0]<d2[0]) ? d1 : d2; }
+            void fold(inout vec3 p) { if (p.x < p.y) { float t = p.x; p.x = p.y; p.y = t; } }
+            shader OslGeometry(
+            int turns = 3 [[int min=0, int max=10]],
+            vector middle = vector((1, 0, 0 )) [[vector min=((-1, -1, -1 )), vector max=((1, 1, 1 ))]],
+            output color dist = 0)
+            {
+                vec3 p = toVec3(P);
+                mat3 flip = mat3(0, 1, 0, 1, 0, 0, 0, 0, 1);
+                for (int i = 0; i < turns; i++) { fold(p); p = p * flip; }
+                p = 2.0 * p - toVec3(middle);
+                dist = color(p.x, length(p - p), opU(vector(4, 0, 0), vector(3, 0, 0))[0]);
+            })",
+         {0, 0, 3}},
         {"EarlyEnd",
          "float f(float x) { if (x > 1) return 1; return 0; } shader s(output color result = 0) { result = "
          "color(f(v), f(u), 0); if (v > 1) return; result = 7; }",

@@ -103,7 +103,13 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
         return [t = compiler.on(node, Pin::texture, 0.F)](const Point& p) { return t(p); };
     case NodeType::oslProjection:
     case NodeType::oslDelayedUvProjection:
-        return scriptProjection(compiler, node);
+        // The script sees the point in the space of the projection.
+        return [script = scriptProjection(compiler, node),
+                place = spatial(node, [](Vec3 p, Vec3) { return p; })](const Point& p) {
+            Point moved = p;
+            moved.position = place(p);
+            return script(moved);
+        };
     case NodeType::distortedMeshUvProjection: {
         const Texture turned = compiler.on(node, Pin::rotation, 0.F), scale = compiler.on(node, Pin::scale, 1.F),
                       offset = compiler.on(node, Pin::translation, 0.F);
