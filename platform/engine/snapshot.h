@@ -49,6 +49,14 @@ struct NodeState {
 
 int staticInputIndex(NodeType type, Pin pin); // -1 when the type lacks the pin
 
+bool isValueNode(NodeType type); // its attribute `value` is the value of the pin that it hangs on
+
+// What is there before anything is written, for callers and for the renderer alike; null stands for 0. A pin that the
+// type lacks counts as it usually does.
+const AttributeData* defaultOf(NodeType type, Pin pin);
+const AttributeData* defaultOf(NodeType type, std::size_t input);
+const AttributeData* defaultOf(Attribute attribute);
+
 // The pass that an AOV node of the type makes; `subIndex` is the value of its pin of that name. -1 for other types.
 std::int32_t renderPassOf(NodeType aov, std::int32_t subIndex);
 

@@ -200,7 +200,7 @@ TEST(Textures, HaveTheirColorAtAPoint) {
         TextureCompiler compiler(images);
         Point point;
         point.uvw = pattern.uvw;
-        const Vec3 color = compiler.compile(pattern.texture.get(), Vec3{-1})(point);
+        const Vec3 color = compiler.compile(*pattern.texture)(point);
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(color[c], pattern.color[c], 0.001);
     }
 }
@@ -214,7 +214,7 @@ TEST(Textures, ReadALampsMeasuredLight) {
         Node(NodeType::greyscaleImageTexture).set(Attribute::fileName, attributeData(std::vector<std::string>{path}));
     ImageCache images;
     TextureCompiler compiler(images);
-    const Texture light = compiler.compile(texture.get(), Vec3{-1});
+    const Texture light = compiler.compile(*texture);
     const auto towards = [&](float degrees) {
         Point point;
         const float a = degrees * kPi / 180;

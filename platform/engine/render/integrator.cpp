@@ -37,31 +37,31 @@ float filtered(float u, float size) {
 Kernel::Kernel(const NodeState* node) {
     if (!node) return;
     const NodeState& n = *node;
-    maxSamples = std::max(1, integer(n, Pin::maxSamples, maxSamples));
-    filterSize = std::clamp(number(n, Pin::filterSize, filterSize), 0.F, 16.F);
-    diffuseDepth = integer(n, Pin::diffuseDepth, diffuseDepth);
-    glossyDepth = integer(n, Pin::glossyDepth, glossyDepth);
-    scatterDepth = integer(n, Pin::scatterDepth, scatterDepth);
-    clamp = number(n, Pin::giClamp, clamp);
-    causticBlur = saturate(number(n, Pin::causticBlur, causticBlur));
-    alphaChannel = flag(n, Pin::alphaChannel, false);
-    keepEnvironment = flag(n, Pin::keepEnvironment, true);
-    deepImage = flag(n, Pin::deepImage, false);
-    const auto mask = std::uint32_t(integer(n, Pin::lightIdMask, 0));
-    const bool disable = integer(n, Pin::lightIdsAction, 1) != 0;
+    maxSamples = std::max(1, integer(n, Pin::maxSamples));
+    filterSize = std::clamp(number(n, Pin::filterSize), 0.F, 16.F);
+    diffuseDepth = integer(n, Pin::diffuseDepth);
+    glossyDepth = integer(n, Pin::glossyDepth);
+    scatterDepth = integer(n, Pin::scatterDepth);
+    clamp = number(n, Pin::giClamp);
+    causticBlur = saturate(number(n, Pin::causticBlur));
+    alphaChannel = flag(n, Pin::alphaChannel);
+    keepEnvironment = flag(n, Pin::keepEnvironment);
+    deepImage = flag(n, Pin::deepImage);
+    const auto mask = std::uint32_t(integer(n, Pin::lightIdMask));
+    const bool disable = integer(n, Pin::lightIdsAction) != 0;
     groups = disable ? ~mask : mask;
     if (n.type == NodeType::directLightingKernel) {
         enum { none = 0, ambientOcclusion = 3, diffuse = 4 };
-        const int mode = integer(n, Pin::giMode, ambientOcclusion);
-        diffuseDepth = mode == diffuse ? integer(n, Pin::directDiffuseDepth, 2) : 0;
-        glossyDepth = std::max(integer(n, Pin::directSpecularDepth, 5), integer(n, Pin::directGlossyDepth, 2));
-        if (mode == ambientOcclusion) reach = std::max(1e-4F, number(n, Pin::aoDistance, 3));
+        const int mode = integer(n, Pin::giMode);
+        diffuseDepth = mode == diffuse ? integer(n, Pin::directDiffuseDepth) : 0;
+        glossyDepth = std::max(integer(n, Pin::directSpecularDepth), integer(n, Pin::directGlossyDepth));
+        if (mode == ambientOcclusion) reach = std::max(1e-4F, number(n, Pin::aoDistance));
     } else if (n.type == NodeType::infoChannelKernel) {
-        infoChannel = infoPass(integer(n, Pin::infoChannelType, 1));
-        infoScale = infoChannel == renderPass::ambientOcclusion ? number(n, Pin::aoDistance, 3)
-                    : infoChannel == renderPass::zDepth         ? number(n, Pin::zDepthMax, 5)
-                    : infoChannel == renderPass::motionVector   ? number(n, Pin::maxSpeed, 1)
-                    : infoChannel == renderPass::uvCoordinates  ? number(n, Pin::uvMax, 1)
+        infoChannel = infoPass(integer(n, Pin::infoChannelType));
+        infoScale = infoChannel == renderPass::ambientOcclusion ? number(n, Pin::aoDistance)
+                    : infoChannel == renderPass::zDepth         ? number(n, Pin::zDepthMax)
+                    : infoChannel == renderPass::motionVector   ? number(n, Pin::maxSpeed)
+                    : infoChannel == renderPass::uvCoordinates  ? number(n, Pin::uvMax)
                                                                 : 1;
         infoScale = std::max(1e-6F, infoScale);
     }

@@ -27,7 +27,7 @@ Change changeBetween(const NodeRef& before, const NodeRef& after) {
         const NodeState *a = before->inputAt(i), *b = after->inputAt(i);
         if (a == b) continue;
         if (!a || !b || a->type != b->type) return Change::scene;
-        if (isInput(i, Pin::imager) && flag(*a, Pin::denoise, false) == flag(*b, Pin::denoise, false)) {
+        if (isInput(i, Pin::imager) && flag(*a, Pin::denoise) == flag(*b, Pin::denoise)) {
             change = std::max(change, Change::look);
         } else if (isInput(i, Pin::postProcessing)) {
             change = std::max(change, Change::look);

@@ -24,8 +24,8 @@ constexpr Offset kSmallBlock[] = {{0, 0}, {1, 1}, {1, 0}, {0, 1}};
 void shutterOf(const NodeState* settings, const Rendering::Options& options, WorldBuilder::Frame& frame) {
     enum { backward = 1, centred, forward };
     const float length =
-        settings ? std::max(0.F, number(*settings, Pin::shutterTime, 0)) / std::max(1e-3F, options.framesPerSecond) : 0;
-    const int alignment = settings ? integer(*settings, Pin::shutterAlignment, backward) : backward;
+        settings ? std::max(0.F, number(*settings, Pin::shutterTime)) / std::max(1e-3F, options.framesPerSecond) : 0;
+    const int alignment = settings ? integer(*settings, Pin::shutterAlignment) : backward;
     frame.shutterOpen = options.time - (alignment == forward ? 0 : alignment == centred ? length / 2 : length);
     frame.shutterClose = frame.shutterOpen + length;
 }
@@ -42,9 +42,9 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     WorldBuilder::Frame frame;
     frame.clayMode = options.clayMode;
     shutterOf(target->input(Pin::animationSettings), options, frame);
-    if (const NodeState* layer = target->input(Pin::renderLayer); layer && flag(*layer, Pin::enabled, false)) {
-        frame.activeLayer = integer(*layer, Pin::renderLayerId, 1);
-        frame.invertLayer = flag(*layer, Pin::invert, false);
+    if (const NodeState* layer = target->input(Pin::renderLayer); layer && flag(*layer, Pin::enabled)) {
+        frame.activeLayer = integer(*layer, Pin::renderLayerId);
+        frame.invertLayer = flag(*layer, Pin::invert);
     }
     const auto world = builder.build(target, frame, cancelled);
     if (!world) return nullptr;
@@ -52,7 +52,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     int size[] = {640, 480}, start[] = {0, 0}, extent[] = {kMaxEdge, kMaxEdge};
     if (const NodeState* settings = target->input(Pin::filmSettings)) {
         const auto pair = [&](Pin pin, int* values) {
-            const Vec3 v = triple(*settings, pin, {float(values[0]), float(values[1]), 0});
+            const Vec3 v = triple(*settings, pin);
             for (int i = 0; i < 2; ++i) values[i] = std::clamp(int(v[i]), 0, kMaxEdge);
         };
         pair(Pin::resolution, size);
@@ -73,7 +73,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     for (const Pass& pass : r->film.passes())
         if (pass.isInfo()) {
             const NodeState* node = target->input(Pin::renderPasses);
-            const int most = node ? integer(*node, Pin::infoPassMaxSamples, kDefaultInfoSamples) : kDefaultInfoSamples;
+            const int most = node ? integer(*node, Pin::infoPassMaxSamples) : kDefaultInfoSamples;
             r->maxInfoSamples = std::uint32_t(most > 0 ? most : kDefaultInfoSamples);
         }
     r->area = {std::min(start[0], size[0]), std::min(start[1], size[1]), std::min(start[0] + extent[0], size[0]),
@@ -94,10 +94,9 @@ void Rendering::setImager(const NodeState& target) {
     const std::lock_guard lock(mutex);
     imager = std::move(made);
     if (const NodeState* node = target.input(Pin::imager))
-        denoiser = {flag(*node, Pin::denoiseOnCompletion, false),
-                    std::max(1, integer(*node, Pin::maxDenoiserInterval, 20)),
-                    std::uint32_t(std::max(1, integer(*node, Pin::minDenoiserSamples, 10))),
-                    saturate(number(*node, Pin::denoiserBlend, 0))};
+        denoiser = {flag(*node, Pin::denoiseOnCompletion), std::max(1, integer(*node, Pin::maxDenoiserInterval)),
+                    std::uint32_t(std::max(1, integer(*node, Pin::minDenoiserSamples))),
+                    saturate(number(*node, Pin::denoiserBlend))};
 }
 
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {

@@ -1,13 +1,25 @@
 #include "store/description.h"
 
+#include <algorithm>
 #include <array>
+#include <atomic>
 #include <charconv>
-#include <unordered_map>
+#include <initializer_list>
 
 namespace Lumora {
 namespace {
 
 constexpr float kAny = 1e24F;
+
+// What a pin holds before it is written: one number stands for all components.
+struct Default {
+    constexpr Default() = default;
+    constexpr Default(float all) : value{all, all, all} {}
+    constexpr Default(float x, float y, float z = 0) : value{x, y, z}, same(false) {}
+
+    float value[3] = {};
+    bool same = true;
+};
 
 // A row of pins.def.
 struct PinRow {
@@ -15,38 +27,45 @@ struct PinRow {
     const char* name;
     Kind kind;
     struct Extra {
-        float value[3] = {};
+        Default value = {};
         double range[5] = {};
         const char* choices = "";
     } extra;
 };
 
-const std::vector<PinRow>& pinRows() {
-    static const std::vector<PinRow> rows = {
+constexpr PinRow kPinRows[] = {
 #define PIN(number, name, kind, ...) {Pin::name, #name, Kind::kind, PinRow::Extra{__VA_ARGS__}},
 #include "lumora/pins.def"
 #undef PIN
-    };
-    return rows;
-}
+};
+static_assert(std::ranges::is_sorted(kPinRows, {}, &PinRow::pin));
 
+// The row with a number; null when there is none.
+template <class Rows, class Row, class Key>
+constexpr const Row* find(const Rows& rows, Key key, Key Row::*number) {
+    const auto found = std::ranges::lower_bound(rows, key, {}, number);
+    return found != std::end(rows) && (*found).*number == key ? &*found : nullptr;
+}
 const PinRow* pinRow(Pin pin) {
-    const auto& rows = pinRows();
-    const auto found =
-        std::lower_bound(rows.begin(), rows.end(), pin, [](const PinRow& r, Pin p) { return r.pin < p; });
-    return found != rows.end() && found->pin == pin ? &*found : nullptr;
+    return find(kPinRows, pin, &PinRow::pin);
 }
 
 // A pin in a row of nodeTypes.def.
 struct PinUse {
-    PinUse(Pin pin) : pin(pin) {}
-    PinUse(Pin pin, Kind kind) : pin(pin), kind(kind), ownKind(true) {}
-    PinUse(Pin pin, NodeType defaultNode) : pin(pin), defaultNode(defaultNode) {}
-    PinUse(Kind kind, const char* name) : kind(kind), ownKind(true), name(name) {}
+    constexpr PinUse(Pin pin) : pin(pin) {}
+    constexpr PinUse(Pin pin, Default value) : pin(pin), value(value), ownValue(true) {}
+    constexpr PinUse(Pin pin, Kind kind) : pin(pin), kind(kind), ownKind(true) {}
+    constexpr PinUse(Pin pin, Kind kind, Default value)
+        : pin(pin), kind(kind), ownKind(true), value(value), ownValue(true) {}
+    constexpr PinUse(Pin pin, NodeType defaultNode) : pin(pin), defaultNode(defaultNode) {}
+    constexpr PinUse(Kind kind, const char* name, Default value = {})
+        : kind(kind), ownKind(true), value(value), ownValue(true), name(name) {}
 
     Pin pin = Pin::none;
     Kind kind = Kind::any;
     bool ownKind = false;
+    Default value;
+    bool ownValue = false;
     NodeType defaultNode{};
     const char* name = nullptr;
 };
@@ -54,45 +73,47 @@ struct PinUse {
 struct NodeRow {
     NodeType type;
     const char* name;
-    std::vector<PinUse> pins;
+    std::initializer_list<PinUse> pins;
 };
-
-std::vector<NodeRow> nodeRows() {
-    using enum Pin;
-    return {
-#define NODE(number, name, title, ...) {NodeType::name, title, {__VA_ARGS__}},
-#include "lumora/nodeTypes.def"
-#undef NODE
-    };
-}
 
 struct DynamicRow {
     Attribute count;
-    std::vector<NodeType> types;
-    std::vector<PinUse> each;
+    std::initializer_list<NodeType> types;
+    std::initializer_list<PinUse> each;
 };
 
-const std::vector<DynamicRow>& dynamicRows() {
-    using enum NodeType;
-    static const std::vector<DynamicRow> rows = {
-        {Attribute::knotCount,
-         {gradientTexture, toonRampTexture},
-         {{Kind::real, "position"}, {Kind::texture, "value"}}},
-        {Attribute::knotCount, {volumeGradient}, {{Kind::real, "position"}, {Kind::real3, "value"}}},
-        {Attribute::inputCount, {geometryGroup}, {{Kind::geometry, "input"}}},
-        {Attribute::inputCount, {layeredMaterial, layerGroup}, {{Kind::materialLayer, "layer"}}},
-        {Attribute::materialSlotCount, {compositeMaterial}, {{Kind::material, "material"}, {Kind::texture, "amount"}}},
-        {Attribute::mixedLayerCount,
-         {displacementMixer},
-         {{Kind::displacement, "displacement"}, {Kind::real, "weight"}}},
-        {Attribute::layerInputCount, {compositeAovOutput}, {{Kind::outputAov, "layer"}}},
-        {Attribute::layerInputCount, {compositeTexture}, {{Kind::texture, "layer"}}},
-        {Attribute::dynamicInputCount, {aovOutputGroup}, {{Kind::outputAov, "input"}}},
-        {Attribute::dynamicInputCount, {renderPasses}, {{Kind::renderAov, "input"}}},
-        {Attribute::materialNames, {mesh}, {{Kind::material, "material"}}},
-    };
+namespace byPin {
+using enum Pin;
+constexpr NodeRow kListedNodes[] = {
+#define NODE(number, name, title, ...) {NodeType::name, title, {__VA_ARGS__}},
+#include "lumora/nodeTypes.def"
+#undef NODE
+};
+} // namespace byPin
+constexpr auto kNodes = [] {
+    std::array<NodeRow, std::size(byPin::kListedNodes)> rows;
+    std::ranges::copy(byPin::kListedNodes, rows.begin());
+    std::ranges::sort(rows, {}, &NodeRow::type);
     return rows;
-}
+}();
+
+namespace byType {
+using enum NodeType;
+constexpr DynamicRow kDynamic[] = {
+    {Attribute::knotCount, {gradientTexture, toonRampTexture}, {{Kind::real, "position"}, {Kind::texture, "value"}}},
+    {Attribute::knotCount, {volumeGradient}, {{Kind::real, "position"}, {Kind::real3, "value"}}},
+    {Attribute::inputCount, {geometryGroup}, {{Kind::geometry, "input"}}},
+    {Attribute::inputCount, {layeredMaterial, layerGroup}, {{Kind::materialLayer, "layer"}}},
+    {Attribute::materialSlotCount, {compositeMaterial}, {{Kind::material, "material"}, {Kind::texture, "amount", 1}}},
+    {Attribute::mixedLayerCount, {displacementMixer}, {{Kind::displacement, "displacement"}, {Kind::real, "weight"}}},
+    {Attribute::layerInputCount, {compositeAovOutput}, {{Kind::outputAov, "layer"}}},
+    {Attribute::layerInputCount, {compositeTexture}, {{Kind::texture, "layer"}}},
+    {Attribute::dynamicInputCount, {aovOutputGroup}, {{Kind::outputAov, "input"}}},
+    {Attribute::dynamicInputCount, {renderPasses}, {{Kind::renderAov, "input"}}},
+    {Attribute::materialNames, {mesh}, {{Kind::material, "material"}}},
+};
+} // namespace byType
+using byType::kDynamic;
 
 // "0 wrap, 1 black" or, by node type, "87: 0 Perlin; 333: 1 cell"; "3 to 8 face" stands for six of them. A label may
 // hold commas: the next entry starts with a number.
@@ -181,57 +202,58 @@ PinDescription describePin(const PinUse& use, NodeType type) {
     PinDescription pin;
     pin.pin = use.pin;
     pin.kind = use.kind;
+    Default value = use.value;
     if (const PinRow* row = pinRow(use.pin)) {
         pin.name = row->name;
         if (!use.ownKind) pin.kind = row->kind;
-        std::copy_n(row->extra.value, 3, pin.defaults);
+        if (!use.ownValue) value = row->extra.value;
         const auto& r = row->extra.range;
         pin.range = {r[0], r[1], r[2], r[3], r[4]};
         pin.choices = parseChoices(row->extra.choices, type);
     }
     if (use.name) pin.name = use.name;
     pin.defaultNode = use.defaultNode;
+    std::ranges::copy(value.value, pin.defaults);
+    if (pin.kind == Kind::texture && !value.same)
+        pin.defaultValue = makeNumbers(std::vector(std::begin(value.value), std::end(value.value)));
     completePin(pin);
     return pin;
 }
 
-std::unordered_map<std::int32_t, NodeDescription> describeAll() {
-    std::unordered_map<std::int32_t, NodeDescription> all;
-    for (const NodeRow& row : nodeRows()) {
-        if (row.type == NodeType::anyType) continue;
-        NodeDescription& node = all[std::int32_t(row.type)];
-        node.type = row.type;
-        node.name = row.name;
-        for (const PinUse& use : row.pins) {
-            if (use.pin != Pin::none) node.byPin.emplace_back(use.pin, int(node.pins.size()));
-            node.pins.push_back(describePin(use, row.type));
-        }
-        std::sort(node.byPin.begin(), node.byPin.end());
+NodeDescription describeRow(const NodeRow& row) {
+    NodeDescription node;
+    node.type = row.type;
+    node.name = row.name;
+    for (const PinUse& use : row.pins) {
+        if (use.pin != Pin::none) node.byPin.emplace_back(use.pin, int(node.pins.size()));
+        node.pins.push_back(describePin(use, row.type));
     }
-    for (const DynamicRow& row : dynamicRows())
-        for (const NodeType type : row.types) {
-            NodeDescription& node = all.at(std::int32_t(type));
-            node.dynamic.count = row.count;
-            for (const PinUse& use : row.each) node.dynamic.each.push_back(describePin(use, type));
+    std::ranges::sort(node.byPin);
+    for (const DynamicRow& dynamic : kDynamic)
+        if (std::ranges::find(dynamic.types, row.type) != dynamic.types.end()) {
+            node.dynamic.count = dynamic.count;
+            for (const PinUse& use : dynamic.each) node.dynamic.each.push_back(describePin(use, row.type));
         }
-    return all;
+    return node;
 }
 
 struct AttributeRow {
+    Attribute attribute;
     Storage storage;
-    std::vector<NodeType> types;
+    std::initializer_list<NodeType> types;
 };
 
-std::unordered_map<std::int32_t, AttributeRow> attributeRows() {
-    using enum NodeType;
-    constexpr Storage any = Storage::reals; // of `value`, whose kind follows from the node type
-    using enum Storage;
-    return {
-#define ATTRIBUTE(number, name, storage, ...) {number, {storage, {__VA_ARGS__}}},
+namespace byType {
+using enum Storage;
+constexpr Storage any = reals; // of `value`, whose kind follows from the node type
+constexpr AttributeRow kAttributes[] = {
+#define ATTRIBUTE(number, name, storage, ...) {Attribute::name, storage, {__VA_ARGS__}},
 #include "lumora/attributes.def"
 #undef ATTRIBUTE
-    };
-}
+};
+} // namespace byType
+using byType::kAttributes;
+static_assert(std::ranges::is_sorted(kAttributes, {}, &AttributeRow::attribute));
 
 template <class T>
 AttributeRef makeData(std::vector<T> numbers) {
@@ -329,16 +351,27 @@ PinType pinTypeOf(Kind kind) {
     }
 }
 
+const PinDescription* NodeDescription::pin(std::size_t input) const {
+    if (input < pins.size()) return &pins[input];
+    return dynamic.each.empty() ? nullptr : &dynamic.each[(input - pins.size()) % dynamic.each.size()];
+}
+
 int NodeDescription::indexOf(Pin pin) const {
     const auto found =
         std::lower_bound(byPin.begin(), byPin.end(), pin, [](auto& entry, Pin p) { return entry.first < p; });
     return found != byPin.end() && found->first == pin ? found->second : -1;
 }
 
+// Put together when a type is first asked for: most are never used.
 const NodeDescription* describe(NodeType type) {
-    static const std::unordered_map<std::int32_t, NodeDescription> all = describeAll();
-    const auto found = all.find(std::int32_t(type));
-    return found == all.end() ? nullptr : &found->second;
+    static std::atomic<const NodeDescription*> known[std::size(kNodes)];
+    const NodeRow* row = type == NodeType::anyType ? nullptr : find(kNodes, type, &NodeRow::type);
+    if (!row) return nullptr;
+    auto& place = known[row - kNodes.data()];
+    if (const NodeDescription* description = place.load(std::memory_order_acquire)) return description;
+    auto made = std::make_unique<const NodeDescription>(describeRow(*row));
+    const NodeDescription* first = nullptr; // another thread may have been quicker
+    return place.compare_exchange_strong(first, made.get()) ? made.release() : first;
 }
 
 const char* pinName(Pin pin) {
@@ -347,12 +380,9 @@ const char* pinName(Pin pin) {
 }
 
 Storage storageOf(Attribute attribute, NodeType type) {
-    static const std::unordered_map<std::int32_t, AttributeRow> rows = attributeRows();
-    const auto found = rows.find(std::int32_t(attribute));
-    if (found == rows.end()) return Storage::none;
-    const auto& types = found->second.types;
-    if (std::find(types.begin(), types.end(), type) == types.end()) return Storage::none;
-    if (attribute != Attribute::value) return found->second.storage;
+    const AttributeRow* row = find(kAttributes, attribute, &AttributeRow::attribute);
+    if (!row || std::ranges::find(row->types, type) == row->types.end()) return Storage::none;
+    if (attribute != Attribute::value) return row->storage;
     switch (type) {
     case NodeType::intValue:
     case NodeType::boolValue:
@@ -424,6 +454,36 @@ AttributeRef NodeState::attributeRef(Attribute id) const {
     for (const auto& [attribute, value] : attributes)
         if (attribute == id) return value;
     return nullptr;
+}
+
+const AttributeData* defaultOf(NodeType type, std::size_t input) {
+    const NodeDescription* node = describe(type);
+    const PinDescription* pin = node ? node->pin(input) : nullptr;
+    return pin ? pin->defaultValue.get() : nullptr;
+}
+
+const AttributeData* defaultOf(NodeType type, Pin pin) {
+    if (const int index = staticInputIndex(type, pin); index >= 0) return defaultOf(type, std::size_t(index));
+    static const std::vector<AttributeRef> usual = [] {
+        std::vector<AttributeRef> all;
+        for (const PinRow& row : kPinRows) all.push_back(defaultValueOf(row.kind, row.extra.value.value));
+        return all;
+    }();
+    const PinRow* row = pinRow(pin);
+    return row ? usual[std::size_t(row - kPinRows)].get() : nullptr;
+}
+
+const AttributeData* defaultOf(Attribute attribute) {
+    static const std::pair<Attribute, AttributeRef> defaults[] = {
+        {Attribute::scale, makeNumbers(std::vector{1.F, 1.F, 1.F})},
+        {Attribute::emissionChannel, makeNumbers(std::vector{-1})},
+        {Attribute::absorptionScale, makeNumbers(std::vector{1.F})},
+        {Attribute::scatterScale, makeNumbers(std::vector{1.F})},
+        {Attribute::emissionScale, makeNumbers(std::vector{1.F})},
+        {Attribute::colorSpace, makeNumbers(std::vector{std::int32_t(namedColorSpace::linearSRgb)})},
+    };
+    const auto found = std::ranges::find(defaults, attribute, &std::pair<Attribute, AttributeRef>::first);
+    return found == std::end(defaults) ? nullptr : found->second.get();
 }
 
 std::size_t NodeState::staticInputs() const {

@@ -85,7 +85,8 @@ struct NodeDescription {
     std::vector<PinDescription> pins; // the static ones in their order
     DynamicPins dynamic;
 
-    int indexOf(Pin pin) const; // -1 when the type lacks it
+    int indexOf(Pin pin) const;                         // -1 when the type lacks it
+    const PinDescription* pin(std::size_t input) const; // dynamic ones too; null when the type has none
     // Writing the attribute makes inputs at once; names of materials do that when the node is evaluated.
     bool countsInputs(Attribute attribute) const {
         return attribute == dynamic.count && attribute != Attribute::materialNames;
@@ -101,8 +102,6 @@ const char* pinName(Pin pin); // "" for an unknown one
 enum class Storage : std::uint8_t { none, integers, reals, texts, bytes };
 Storage storageOf(Attribute attribute, NodeType type);
 
-// Types whose attribute `value` is the value of the pin that they hang on.
-bool isValueNode(NodeType type);
 // The type of the value node that holds a number of components, or a text, on a pin; 0 when the pin takes no values.
 NodeType valueNodeFor(Kind kind, std::size_t components);
 bool isLinkNode(NodeType type); // input or output of a graph

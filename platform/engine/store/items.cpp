@@ -9,20 +9,24 @@
 namespace Lumora {
 namespace {
 
-// An attribute's data, its node's time with it.
+// An attribute's data or its default, its node's time with it.
 struct Read {
     AttributeRef data;
+    const AttributeData* unwritten = nullptr;
     float time = 0;
 
     Read(const ApiItem* item, Attribute attribute) {
         const ItemLock lock(item);
         const NodeRecord* node = Store::node(item);
         const AttributeRef* found = node ? node->find(attribute) : nullptr;
-        if (!found) return;
+        if (!found) {
+            if (node && storageOf(attribute, node->type->type) != Storage::none) unwritten = defaultOf(attribute);
+            return;
+        }
         data = *found;
         if (data && !data->times.empty()) time = Store::timeOf(*node);
     }
-    const AttributeData* operator*() const { return data.get(); }
+    const AttributeData* operator*() const { return data ? data.get() : unwritten; }
 };
 
 // Stores what `convert` makes of the present data. Big arrays are compared and copied outside the lock.

@@ -29,11 +29,9 @@ Store& Store::get() {
 
 const PinDescription* NodeRecord::pin(std::size_t index) const {
     if (index >= inputs.size()) return nullptr;
-    if (index < type->pins.size()) return &type->pins[index];
+    if (!script || index < type->pins.size()) return type->pin(index);
     index -= type->pins.size();
-    if (script) return index < script->pins.size() ? &script->pins[index] : nullptr;
-    const auto& each = type->dynamic.each;
-    return each.empty() ? nullptr : &each[index % each.size()];
+    return index < script->pins.size() ? &script->pins[index] : nullptr;
 }
 
 const AttributeRef* NodeRecord::find(Attribute attribute) const {

@@ -66,26 +66,26 @@ std::shared_ptr<const void> loadLut(const NodeState* node) {
 Imager::Imager(const NodeState* imager, const NodeState* post) {
     if (imager) {
         const NodeState& n = *imager;
-        exposure = number(n, Pin::exposure, 1);
-        gamma = std::max(0.01F, number(n, Pin::gamma, 1));
-        compression = saturate(number(n, Pin::highlightCompression, 0));
-        saturation = number(n, Pin::saturation, 1);
-        toWhite = saturate(number(n, Pin::saturateToWhite, 0));
-        vignetting = saturate(number(n, Pin::vignetting, 0));
-        hotPixels = saturate(number(n, Pin::hotPixelRemoval, 1));
-        response = integer(n, Pin::cameraResponse, sRgb);
-        aces = flag(n, Pin::acesToneMapping, false);
-        if (const Vec3 v = triple(n, Pin::whitePoint, Vec3{1}); maximum(v) > 0)
+        exposure = number(n, Pin::exposure);
+        gamma = std::max(0.01F, number(n, Pin::gamma));
+        compression = saturate(number(n, Pin::highlightCompression));
+        saturation = number(n, Pin::saturation);
+        toWhite = saturate(number(n, Pin::saturateToWhite));
+        vignetting = saturate(number(n, Pin::vignetting));
+        hotPixels = saturate(number(n, Pin::hotPixelRemoval));
+        response = integer(n, Pin::cameraResponse);
+        aces = flag(n, Pin::acesToneMapping);
+        if (const Vec3 v = triple(n, Pin::whitePoint); maximum(v) > 0)
             white = each(v, [](float c) { return std::max(0.01F, c); }) / maximum(v);
         lut = loadLut(n.input(Pin::customLut));
-        if (lut) lutStrength = saturate(number(*n.input(Pin::customLut), Pin::strength, 1));
+        if (lut) lutStrength = saturate(number(*n.input(Pin::customLut), Pin::strength));
     }
-    if (post && flag(*post, Pin::postProcessingEnabled, false)) {
-        bloom = std::max(0.F, number(*post, Pin::bloomPower, 1));
-        glare = std::max(0.F, number(*post, Pin::glarePower, 0.1F));
-        glareAngle = number(*post, Pin::glareAngle, 15) * kPi / 180;
-        glareRays = std::clamp(integer(*post, Pin::rayAmount, 3), 1, 8);
-        cutoff = number(*post, Pin::cutoff, 0);
+    if (post && flag(*post, Pin::postProcessingEnabled)) {
+        bloom = std::max(0.F, number(*post, Pin::bloomPower));
+        glare = std::max(0.F, number(*post, Pin::glarePower));
+        glareAngle = number(*post, Pin::glareAngle) * kPi / 180;
+        glareRays = std::clamp(integer(*post, Pin::rayAmount), 1, 8);
+        cutoff = number(*post, Pin::cutoff);
     }
     for (int i = 0; i < kTable; ++i) {
         const float t = float(i) / (kTable - 1);

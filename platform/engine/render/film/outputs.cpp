@@ -33,29 +33,21 @@ Pixels filled(std::size_t count, Vec3 color) {
     return changed(Pixels(4 * count, 1.F), [&](Vec3) { return color; });
 }
 
-float valueAt(const NodeState& node, std::size_t index, float fallback) {
-    const NodeState* value = node.inputAt(index);
-    return value ? number(value->attribute(Attribute::value), 0, fallback) : fallback;
-}
-
 Pixels compose(const NodeState* node, std::size_t count, const Source& source, int depth) {
     if (!node || depth > kMaxDepth) return Pixels(4 * count);
     const NodeState& n = *node;
     const auto input = [&](Pin pin) { return compose(n.input(pin), count, source, depth + 1); };
     switch (n.type) {
     case NodeType::renderAovOutput:
-        return source(integer(n, Pin::input, renderPass::beauty));
-    case NodeType::colorAovOutput: {
-        const NodeState* color = n.inputAt(0);
-        return filled(count, color ? triple(*color, Attribute::value, Vec3{0}) : Vec3{0});
-    }
+        return source(integer(n, Pin::input));
+    case NodeType::colorAovOutput:
+        return filled(count, triple(valueOn(n, 0)));
     case NodeType::lightMixer: {
         Pixels sum(4 * count);
         for (std::size_t k = 0; k < std::size(kMixerPasses); ++k) {
             const std::size_t i = kMixerStart + kMixerStep * k;
-            if (valueAt(n, i, 1) == 0) continue;
-            const NodeState* tint = n.inputAt(i + 1);
-            const Vec3 color = (tint ? triple(*tint, Attribute::value, Vec3{1}) : Vec3{1}) * valueAt(n, i + 2, 1);
+            if (number(valueOn(n, i)) == 0) continue;
+            const Vec3 color = triple(valueOn(n, i + 1)) * number(valueOn(n, i + 2));
             const Pixels light = source(kMixerPasses[k]);
             for (std::size_t p = 0; p < light.size(); ++p)
                 sum[p] = p % 4 == 3 ? std::max(sum[p], light[p]) : sum[p] + light[p] * color[int(p % 4)];
@@ -63,9 +55,9 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
         return sum;
     }
     case NodeType::aovColorCorrection: {
-        const float gain = number(n, Pin::gain, 1) * std::exp2(number(n, Pin::exposure, 0)),
-                    contrast = number(n, Pin::contrast, 0), saturation = number(n, Pin::saturation, 1),
-                    hue = number(n, Pin::hue, 0);
+        const float gain = number(n, Pin::gain) * std::exp2(number(n, Pin::exposure)),
+                    contrast = number(n, Pin::contrast), saturation = number(n, Pin::saturation),
+                    hue = number(n, Pin::hue);
         return changed(input(Pin::input), [&](Vec3 v) {
             v = shiftHue(v, hue);
             v = lerp(Vec3{luminance(v)}, v, saturation) * gain;
@@ -73,13 +65,13 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
         });
     }
     case NodeType::aovClamp: {
-        const float low = number(n, Pin::minimum, 0), high = std::max(low, number(n, Pin::maximum, 1));
+        const float low = number(n, Pin::minimum), high = std::max(low, number(n, Pin::maximum));
         return changed(input(Pin::input),
                        [&](Vec3 v) { return each(v, [&](float x) { return std::clamp(x, low, high); }); });
     }
     case NodeType::aovMapRange: {
-        const float a = number(n, Pin::inputMinimum, 0), b = number(n, Pin::inputMaximum, 1),
-                    c = number(n, Pin::outputMinimum, 0), d = number(n, Pin::outputMaximum, 1);
+        const float a = number(n, Pin::inputMinimum), b = number(n, Pin::inputMaximum),
+                    c = number(n, Pin::outputMinimum), d = number(n, Pin::outputMaximum);
         return changed(input(Pin::input), [&](Vec3 v) {
             return each(v, [&](float x) { return a == b ? c : lerp(c, d, (x - a) / (b - a)); });
         });
@@ -88,12 +80,12 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
         Pixels sum(4 * count);
         for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();) {
             const NodeState* layer = n.inputAt(i);
-            if (!layer || !flag(*layer, Pin::enabled, true)) continue;
+            if (!layer || !flag(*layer, Pin::enabled)) continue;
             const Pixels above =
                 compose(layer->type == NodeType::compositeAovOutputLayer ? layer->input(Pin::input) : layer, count,
                         source, depth + 1);
-            const float opacity = number(*layer, Pin::opacity, 1);
-            const int mode = integer(*layer, Pin::blendMode, kNormalBlend);
+            const float opacity = number(*layer, Pin::opacity);
+            const int mode = integer(*layer, Pin::blendMode);
             const NodeState* mask = layer->input(Pin::mask);
             const Pixels masks = mask ? compose(mask, count, source, depth + 1) : Pixels{};
             for (std::size_t p = 0; p + 3 < sum.size(); p += 4) {
@@ -110,7 +102,7 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
     }
     default: // passes on its first input
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
-            if (n.inputAt(i) && !n.inputAt(i)->attribute(Attribute::value))
+            if (n.inputAt(i) && !isValueNode(n.inputAt(i)->type))
                 return compose(n.inputAt(i), count, source, depth + 1);
         return Pixels(4 * count);
     }
@@ -118,7 +110,7 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
 
 void collect(const NodeState* node, std::vector<int>& passes, int depth) {
     if (!node || depth > kMaxDepth) return;
-    if (node->type == NodeType::renderAovOutput) passes.push_back(integer(*node, Pin::input, renderPass::beauty));
+    if (node->type == NodeType::renderAovOutput) passes.push_back(integer(*node, Pin::input));
     if (node->type == NodeType::lightMixer)
         passes.insert(passes.end(), std::begin(kMixerPasses), std::end(kMixerPasses));
     for (std::size_t i = 0; i < node->inputs.size(); ++i) collect(node->inputAt(i), passes, depth + 1);

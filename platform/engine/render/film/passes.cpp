@@ -316,21 +316,21 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
         return passes.back();
     };
     request(renderPass::beauty, false);
-    if (const NodeState* imager = target->input(Pin::imager); imager && flag(*imager, Pin::denoise, false))
+    if (const NodeState* imager = target->input(Pin::imager); imager && flag(*imager, Pin::denoise))
         request(renderPass::denoisedBeauty, false);
 
     if (const NodeState* node = target->input(Pin::renderPasses)) {
         for (const Switch& s : kSwitches)
             for (int i = 0; i < s.count; ++i)
-                if (flag(*node, Pin(int(s.pin) + i), false)) request(s.pass + i, false);
+                if (flag(*node, Pin(int(s.pin) + i))) request(s.pass + i, false);
         for (std::size_t i = node->staticInputs(); i < node->inputs.size(); ++i) {
             const NodeState* aov = node->inputAt(i);
-            const int id = aov ? renderPassOf(aov->type, integer(*aov, Pin::subIndex, 0)) : -1;
+            const int id = aov ? renderPassOf(aov->type, integer(*aov, Pin::subIndex)) : -1;
             if (id < 0) continue;
             Pass& pass = request(id, false);
-            pass.scale = std::max(
-                1e-6F, number(*aov, Pin::zDepthMax, number(*aov, Pin::aoDistance, number(*aov, Pin::maxSpeed, 1))));
-            if (aov->type == NodeType::globalTextureAov) pass.texture = textures.on(*aov, Pin::texture, 0.F);
+            for (const Pin most : {Pin::zDepthMax, Pin::aoDistance, Pin::maxSpeed})
+                if (staticInputIndex(aov->type, most) >= 0) pass.scale = std::max(1e-6F, number(*aov, most));
+            if (aov->type == NodeType::globalTextureAov) pass.texture = textures.on(*aov, Pin::texture);
         }
     }
     if (const NodeState* group = target->input(Pin::aovOutputGroup))

@@ -59,7 +59,7 @@ std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, flo
     const auto size = array<std::int32_t>(node, Attribute::pixelSize);
     if (!pixels.empty() && size.size() >= 2 && size[0] > 0 && size[1] > 0) {
         const std::size_t values = std::size_t(size[0]) * size[1] * 4;
-        const bool floats = integer(node, Attribute::pixelFormat, 0) == kFloatPixels;
+        const bool floats = integer(node, Attribute::pixelFormat) == kFloatPixels;
         if (pixels.size() < values * (floats ? sizeof(float) : 1)) return nullptr;
         image->columns = size[0];
         image->rows = size[1];

@@ -30,39 +30,38 @@ Texture largest(Texture t) {
 
 // Pins that most materials have.
 void common(Compiler& c, Node n, Material& m) {
-    m.opacity = c.on(n, Pin::opacity, 1.F);
-    m.roughness = c.on(n, Pin::roughness, 0.F);
+    m.opacity = c.on(n, Pin::opacity);
+    m.roughness = c.on(n, Pin::roughness);
     m.hasBump = n.input(Pin::bump) != nullptr;
-    m.bump = c.on(n, Pin::bump, 0.F);
+    m.bump = c.on(n, Pin::bump);
     m.hasNormalMap = n.input(Pin::normal) != nullptr;
-    m.normalMap = c.on(n, Pin::normal, {0.5F, 0.5F, 1});
-    m.smooth = flag(n, Pin::smooth, true);
-    m.sheen = c.on(n, Pin::sheen, 0.F);
+    m.normalMap = c.on(n, Pin::normal);
+    m.smooth = flag(n, Pin::smooth);
+    m.sheen = c.on(n, Pin::sheen);
     m.emission = compileEmission(c, n.input(Pin::emission));
     m.medium = compileMedium(c, n.input(Pin::medium));
-    m.ior = std::max(1.F, number(n, Pin::indexOfRefraction, 1.5F));
+    m.ior = std::max(1.F, number(n, Pin::indexOfRefraction));
 }
 
 void metallic(Compiler& c, Node n, Material& m) {
     enum { artistic, measuredAndColor, measured };
-    const int mode = integer(n, Pin::metallicReflectionMode, artistic);
-    const Texture color = c.on(n, Pin::specular, 1.F), map = c.on(n, Pin::specularMap, 1.F);
+    const int mode = integer(n, Pin::metallicReflectionMode);
+    const Texture color = c.on(n, Pin::specular), map = c.on(n, Pin::specularMap);
     m.metalColor = map.constant() ? color : times(color, map);
-    m.edgeTint = c.on(n, Pin::edgeTint, 1.F);
+    m.edgeTint = c.on(n, Pin::edgeTint);
     if (mode == artistic) return;
-    const float r = metalReflectance(triple(n, Pin::indexOfRefraction, {0.2F, 3, 0}));
-    const Vec3 f0 = mode == measuredAndColor
-                        ? Vec3{r}
-                        : Vec3{r, metalReflectance(triple(n, Pin::indexOfRefractionGreen, {0.2F, 3, 0})),
-                               metalReflectance(triple(n, Pin::indexOfRefractionBlue, {0.2F, 3, 0}))};
+    const float r = metalReflectance(triple(n, Pin::indexOfRefraction));
+    const Vec3 f0 = mode == measuredAndColor ? Vec3{r}
+                                             : Vec3{r, metalReflectance(triple(n, Pin::indexOfRefractionGreen)),
+                                                    metalReflectance(triple(n, Pin::indexOfRefractionBlue))};
     m.metalColor = mode == measured ? Texture(f0) : times(m.metalColor, f0);
 }
 
 void coating(Compiler& c, Node n, Material& m) {
-    m.coat = c.on(n, Pin::coating, 0.F);
-    m.coatRoughness = c.on(n, Pin::coatingRoughness, 0.F);
-    m.coatColor = c.on(n, Pin::coatingColor, 1.F);
-    m.coatIor = std::max(1.F, number(n, Pin::coatingIor, 1.5F));
+    m.coat = c.on(n, Pin::coating);
+    m.coatRoughness = c.on(n, Pin::coatingRoughness);
+    m.coatColor = c.on(n, Pin::coatingColor);
+    m.coatIor = std::max(1.F, number(n, Pin::coatingIor));
 }
 
 // A colour that says both how much light passes and how it is tinted.
@@ -76,45 +75,45 @@ void transmission(Texture color, Material& m) {
 }
 
 void universal(Compiler& c, Node n, Material& m) {
-    m.diffuse = c.on(n, Pin::albedo, 0.7F);
-    m.specular = c.on(n, Pin::specular, 1.F);
-    m.metal = c.on(n, Pin::metallic, 0.F);
+    m.diffuse = c.on(n, Pin::albedo);
+    m.specular = c.on(n, Pin::specular);
+    m.metal = c.on(n, Pin::metallic);
     metallic(c, n, m);
     // Metal takes its colour from the albedo, as its specular value is a weight.
     m.metalColor = times(m.diffuse, m.specular);
     coating(c, n, m);
-    transmission(c.on(n, Pin::transmission, 0.F), m);
-    m.ior = std::max(1.F, number(n, Pin::dielectricIor, 1.5F));
+    transmission(c.on(n, Pin::transmission), m);
+    m.ior = std::max(1.F, number(n, Pin::dielectricIor));
 }
 
 void standardSurface(Compiler& c, Node n, Material& m) {
-    const Texture base = times(c.on(n, Pin::baseWeight, 1.F), c.on(n, Pin::baseColor, 0.8F)),
-                  subsurface = c.on(n, Pin::subsurfaceWeight, 0.F), below = c.on(n, Pin::subsurfaceColor, 1.F);
+    const Texture base = times(c.on(n, Pin::baseWeight), c.on(n, Pin::baseColor)),
+                  subsurface = c.on(n, Pin::subsurfaceWeight), below = c.on(n, Pin::subsurfaceColor);
     m.diffuse = subsurface.always(0) ? base : Texture(Texture::Function([=](const Point& p) {
         return lerp(base(p), below(p), subsurface(p));
     }));
-    m.metal = c.on(n, Pin::metallic, 0.F);
+    m.metal = c.on(n, Pin::metallic);
     m.metalColor = base;
-    m.edgeTint = c.on(n, Pin::specularColor, 1.F);
-    m.specular = times(c.on(n, Pin::specular, 1.F), c.on(n, Pin::specularColor, 1.F));
-    m.glass = largest(c.on(n, Pin::transmission, 0.F));
-    m.glassColor = c.on(n, Pin::transmissionColor, 1.F);
-    m.sheen = times(c.on(n, Pin::sheen, 0.F), c.on(n, Pin::sheenColor, 1.F));
-    m.ior = std::max(1.F, number(n, Pin::iorMap, 1.5F));
-    m.thin = flag(n, Pin::thinWall, false);
+    m.edgeTint = c.on(n, Pin::specularColor);
+    m.specular = times(c.on(n, Pin::specular), c.on(n, Pin::specularColor));
+    m.glass = largest(c.on(n, Pin::transmission));
+    m.glassColor = c.on(n, Pin::transmissionColor);
+    m.sheen = times(c.on(n, Pin::sheen), c.on(n, Pin::sheenColor));
+    m.ior = std::max(1.F, number(n, Pin::iorMap));
+    m.thin = flag(n, Pin::thinWall);
     coating(c, n, m);
 }
 
 void hair(Compiler& c, Node n, Material& m) {
-    m.diffuse = c.on(n, Pin::albedo, 0.3F);
-    if (integer(n, Pin::pigmentMode, 0) == 1) {
-        const Texture brown = c.on(n, Pin::melanin, 0.5F), red = c.on(n, Pin::pheomelanin, 0.F);
+    m.diffuse = c.on(n, Pin::albedo);
+    if (integer(n, Pin::pigmentMode) == 1) {
+        const Texture brown = c.on(n, Pin::melanin), red = c.on(n, Pin::pheomelanin);
         m.diffuse = Texture::Function([=](const Point& p) {
             const Vec3 absorbed = Vec3{0.419F, 0.697F, 1.37F} * brown(p) + Vec3{0.187F, 0.4F, 1.05F} * red(p);
             return each(absorbed, [](float v) { return std::exp(-4 * v); });
         });
     }
-    m.specular = c.on(n, Pin::specular, 1.F);
+    m.specular = c.on(n, Pin::specular);
 }
 
 std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int depth) {
@@ -128,7 +127,7 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
     m->node = n.node;
     m->name = n.name;
     m->id = hashName(n.name);
-    m->customAov = integer(n, Pin::customAov, -1);
+    m->customAov = integer(n, Pin::customAov);
     const auto part = [&](const NodeState* of, Texture weight) {
         m->parts.push_back({compile(c, of, depth + 1), std::move(weight)});
     };
@@ -136,21 +135,21 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
     case NodeType::diffuseMaterial:
     case NodeType::diffuseLayer:
         common(c, n, *m);
-        m->diffuse = c.on(n, Pin::diffuse, 0.7F);
-        m->transmitted = c.on(n, Pin::transmission, 0.F);
+        m->diffuse = c.on(n, Pin::diffuse);
+        m->transmitted = c.on(n, Pin::transmission);
         break;
     case NodeType::glossyMaterial:
     case NodeType::toonMaterial:
         common(c, n, *m);
-        m->diffuse = c.on(n, Pin::diffuse, 0.7F);
-        m->specular = c.on(n, Pin::specular, 1.F);
+        m->diffuse = c.on(n, Pin::diffuse);
+        m->specular = c.on(n, Pin::specular);
         break;
     case NodeType::specularMaterial:
     case NodeType::specularLayer:
         common(c, n, *m);
-        m->specular = c.on(n, n.type == NodeType::specularMaterial ? Pin::reflection : Pin::specular, 1.F);
-        transmission(c.on(n, Pin::transmission, 0.F), *m);
-        m->thin = flag(n, Pin::thinWall, false) || flag(n, Pin::thinLayer, false);
+        m->specular = c.on(n, n.type == NodeType::specularMaterial ? Pin::reflection : Pin::specular);
+        transmission(c.on(n, Pin::transmission), *m);
+        m->thin = flag(n, Pin::thinWall) || flag(n, Pin::thinLayer);
         break;
     case NodeType::metallicMaterial:
     case NodeType::metallicLayer:
@@ -171,15 +170,15 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
         hair(c, n, *m);
         break;
     case NodeType::portalMaterial:
-        m->portal = flag(n, Pin::enabled, true);
+        m->portal = flag(n, Pin::enabled);
         m->opacity = 0.F;
         break;
     case NodeType::shadowCatcherMaterial:
-        m->shadowCatcher = flag(n, Pin::enabled, true);
+        m->shadowCatcher = flag(n, Pin::enabled);
         m->diffuse = 1.F;
         break;
     case NodeType::mixMaterial: {
-        const Texture amount = largest(c.on(n, Pin::amount, 0.5F));
+        const Texture amount = largest(c.on(n, Pin::amount));
         part(n.input(Pin::material), amount);
         part(n.input(Pin::secondMaterial),
              Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
@@ -187,7 +186,7 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
     }
     case NodeType::compositeMaterial: // displacement, then pairs of material and weight
         for (std::size_t i = 3; i + 1 < n.inputs.size(); i += 2)
-            if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1, Vec3{1})));
+            if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1)));
         break;
     default: // without a look of its own
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
@@ -205,14 +204,12 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
 // Colours over grid values.
 std::function<Vec3(float)> ramp(const NodeState* node) {
     if (!node || node->type != NodeType::volumeGradient) return {};
-    std::vector<std::pair<float, Vec3>> knots{{0, triple(*node, Pin::minimum, Vec3{0})}};
+    std::vector<std::pair<float, Vec3>> knots{{0, triple(*node, Pin::minimum)}};
     for (std::size_t i = node->staticInputs(); i + 1 < node->inputs.size(); i += 2)
-        if (const NodeState* at = node->inputAt(i), *color = node->inputAt(i + 1); at && color)
-            knots.emplace_back(number(at->attribute(Attribute::value), 0, 0),
-                               triple(*color, Attribute::value, Vec3{0}));
-    knots.emplace_back(1, triple(*node, Pin::maximum, Vec3{1}));
+        knots.emplace_back(number(valueOn(*node, i)), triple(valueOn(*node, i + 1)));
+    knots.emplace_back(1, triple(*node, Pin::maximum));
     std::stable_sort(knots.begin(), knots.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    return [knots, most = std::max(1e-6F, number(*node, Pin::maxValue, 1))](float value) {
+    return [knots, most = std::max(1e-6F, number(*node, Pin::maxValue))](float value) {
         const float x = saturate(value / most);
         std::size_t i = 1;
         while (i + 1 < knots.size() && knots[i].first < x) ++i;
@@ -231,17 +228,16 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
     if (!node) return nullptr;
     Node n = *node;
     auto e = std::make_shared<Emission>();
-    e->color = c.on(n, Pin::emissionTexture, 1.F);
-    e->distribution = c.on(n, Pin::distribution, 1.F);
-    if (n.type == NodeType::blackBodyEmission)
-        e->color = times(e->color, blackBody(number(n, Pin::temperature, kDefaultTemperature)));
-    e->power = number(n, Pin::power, 1);
-    e->fixedBrightness = flag(n, Pin::emissionFlag234, true);
-    e->doubleSided = flag(n, Pin::doubleSided, false);
-    e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse, true);
-    e->visibleInSpecular = flag(n, Pin::visibleInSpecular, true);
-    e->castsShadow = flag(n, Pin::castShadow, true);
-    e->lightPass = std::clamp(integer(n, Pin::lightPassId, 1), 1, 8);
+    e->color = c.on(n, Pin::emissionTexture);
+    e->distribution = c.on(n, Pin::distribution);
+    if (n.type == NodeType::blackBodyEmission) e->color = times(e->color, blackBody(number(n, Pin::temperature)));
+    e->power = number(n, Pin::power);
+    e->fixedBrightness = staticInputIndex(n.type, Pin::emissionFlag234) < 0 || flag(n, Pin::emissionFlag234);
+    e->doubleSided = flag(n, Pin::doubleSided);
+    e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse);
+    e->visibleInSpecular = flag(n, Pin::visibleInSpecular);
+    e->castsShadow = flag(n, Pin::castShadow);
+    e->lightPass = std::clamp(integer(n, Pin::lightPassId), 1, 8);
     return e;
 }
 
@@ -249,31 +245,28 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     if (!node) return nullptr;
     Node n = *node;
     auto m = std::make_shared<Medium>();
-    const auto constant = [&](Pin pin, Vec3 fallback) { return c.on(n, pin, fallback)({}); };
-    const float density = number(n, Pin::scale, 1);
-    m->displacement = c.on(n, Pin::displacement, 0.F);
+    const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
+    const float density = number(n, Pin::scale);
+    m->displacement = c.on(n, Pin::displacement);
     if (n.type == NodeType::standardVolume) {
-        m->scattering = constant(Pin::scatterColor, Vec3{0.735F}) * constant(Pin::scatterWeight, Vec3{1});
-        m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight, Vec3{1}));
-        m->emission = constant(Pin::emissionColor, Vec3{0}) * constant(Pin::emissionWeight, Vec3{0});
+        m->scattering = constant(Pin::scatterColor) * constant(Pin::scatterWeight);
+        m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight));
+        m->emission = constant(Pin::emissionColor) * constant(Pin::emissionWeight);
         return m;
     }
     if (n.type == NodeType::randomWalkMedium) {
-        const Vec3 albedo = saturate(constant(Pin::albedo, Vec3{0.8F})),
-                   reach =
-                       each(constant(Pin::radius, Vec3{1}), [](float r) { return 1 / std::max(1e-4F, r); }) * density;
+        const Vec3 albedo = saturate(constant(Pin::albedo)),
+                   reach = each(constant(Pin::radius), [](float r) { return 1 / std::max(1e-4F, r); }) * density;
         m->scattering = albedo * reach;
         m->absorption = reach - m->scattering;
         return m;
     }
-    const Vec3 absorption = constant(Pin::absorption, Vec3{0});
+    const Vec3 absorption = constant(Pin::absorption);
     // Inverted, the colour is what passes instead of what is lost.
-    m->absorption = (flag(n, Pin::invertAbsorption, false) && n.input(Pin::absorption) ? Vec3{1} - saturate(absorption)
-                                                                                       : absorption) *
-                    density;
-    m->scattering = constant(Pin::scattering, Vec3{0}) * density;
+    m->absorption = (flag(n, Pin::invertAbsorption) ? Vec3{1} - saturate(absorption) : absorption) * density;
+    m->scattering = constant(Pin::scattering) * density;
     if (const NodeState* phase = n.input(Pin::phase))
-        m->anisotropy = std::clamp(number(*phase, Pin::phaseValue, 0), -0.98F, 0.98F);
+        m->anisotropy = std::clamp(number(*phase, Pin::phaseValue), -0.98F, 0.98F);
     if (const auto e = compileEmission(c, n.input(Pin::emission))) m->emission = e->color({}) * e->power * density;
     m->absorptionRamp = ramp(n.input(Pin::absorptionRamp));
     m->scatteringRamp = ramp(n.input(Pin::scatteringRamp));

@@ -56,7 +56,7 @@ Vec3 boxUv(Vec3 p, Vec3 n) {
 template <class Map>
 Projection spatial(const NodeState& node, Map map) {
     const Affine matrix = transformOf(node.input(Pin::transform)), inverse = matrix.inverse();
-    const bool object = integer(node, Pin::coordinateSpace, int(Space::object)) != int(Space::world);
+    const bool object = integer(node, Pin::coordinateSpace) != int(Space::world);
     return [=](const Point& p) {
         const Vec3 normal = object ? p.toObject.vector(p.geometricNormal) : p.geometricNormal;
         return map(inverse.point(object ? p.object : p.position), inverse.vector(normal));
@@ -64,7 +64,7 @@ Projection spatial(const NodeState& node, Map map) {
 }
 
 Projection meshUv(const NodeState& node) {
-    const bool clones = integer(node, Pin::uvSet, 1) > 1;
+    const bool clones = integer(node, Pin::uvSet) > 1;
     const Affine inverse = transformOf(node.input(Pin::transform)).inverse();
     return [=](const Point& p) { return transformedUv(inverse, clones ? p.cloneUv : p.uvw); };
 }
@@ -100,7 +100,7 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
             return unitUv(n.x, n.y);
         };
     case NodeType::colorToUvwProjection:
-        return [t = compiler.on(node, Pin::texture, 0.F)](const Point& p) { return t(p); };
+        return [t = compiler.on(node, Pin::texture)](const Point& p) { return t(p); };
     case NodeType::oslProjection:
     case NodeType::oslDelayedUvProjection:
         // The script sees the point in the space of the projection.
@@ -111,8 +111,8 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
             return script(moved);
         };
     case NodeType::distortedMeshUvProjection: {
-        const Texture turned = compiler.on(node, Pin::rotation, 0.F), scale = compiler.on(node, Pin::scale, 1.F),
-                      offset = compiler.on(node, Pin::translation, 0.F);
+        const Texture turned = compiler.on(node, Pin::rotation), scale = compiler.on(node, Pin::scale),
+                      offset = compiler.on(node, Pin::translation);
         return [=, uv = meshUv(node)](const Point& p) {
             const Affine m = compose(offset(p), rotationAbout(2, turned(p).x), scale(p));
             return transformedUv(m.inverse(), uv(p));
@@ -128,17 +128,15 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
 Affine transformOf(const NodeState* node) {
     if (!node) return {};
     if (node->type == NodeType::transformValue)
-        return compose(
-            triple(*node, Attribute::translation, Vec3{0}),
-            rotation(triple(*node, Attribute::rotation, Vec3{0}), integer(*node, Attribute::rotationOrder, 0)),
-            triple(*node, Attribute::scale, Vec3{1}));
-    Vec3 degrees = triple(*node, Pin::rotation, Vec3{0}), scale = triple(*node, Pin::scale, Vec3{1});
+        return compose(triple(*node, Attribute::translation),
+                       rotation(triple(*node, Attribute::rotation), integer(*node, Attribute::rotationOrder)),
+                       triple(*node, Attribute::scale));
+    Vec3 degrees = triple(*node, Pin::rotation), scale = triple(*node, Pin::scale);
     if (node->type == NodeType::transform2d) {
         degrees = {0, 0, degrees.x};
         scale.z = 1;
     }
-    return compose(triple(*node, Pin::translation, Vec3{0}), rotation(degrees, integer(*node, Pin::rotationOrder, 0)),
-                   scale);
+    return compose(triple(*node, Pin::translation), rotation(degrees, integer(*node, Pin::rotationOrder)), scale);
 }
 
 Projection TextureCompiler::projection(const NodeState& node) {

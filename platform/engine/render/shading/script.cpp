@@ -96,8 +96,7 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
         const Vec3 fallback{pin.defaults[0], pin.defaults[1], pin.defaults[2]};
         switch (parameter.type.base) {
         case Type::integer:
-            values.emplace_back(parameter.at,
-                                wordOf(input ? integer(*input, Attribute::value, int(fallback.x)) : int(fallback.x)));
+            values.emplace_back(parameter.at, wordOf(input ? integer(*input, Attribute::value) : int(fallback.x)));
             break;
         case Type::text: {
             const auto* texts =
@@ -117,7 +116,7 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
                 textures.emplace_back(&parameter, fallback);
             break;
         default:
-            textures.emplace_back(&parameter, compiler.compile(input, fallback));
+            textures.emplace_back(&parameter, input ? compiler.compile(*input) : fallback);
         }
     }
     std::erase_if(textures, [&](const auto& entry) {
@@ -256,7 +255,7 @@ Texture scriptTexture(TextureCompiler& textures, const NodeState& node) {
             return color;
         });
     for (std::size_t i = 0; i < node.inputs.size(); ++i)
-        if (node.inputAt(i)) return textures.onInput(node, i, Vec3{});
+        if (node.inputAt(i)) return textures.onInput(node, i);
     return Vec3{};
 }
 

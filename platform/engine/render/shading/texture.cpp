@@ -18,9 +18,9 @@ using Node = const NodeState&;
 
 // The corrections that many textures have at their end: power, gamma, inversion.
 Texture finished(Compiler& c, Node node, Texture texture) {
-    const Texture power = c.on(node, Pin::power, 1.F);
-    const float gamma = number(node, Pin::gamma, 1);
-    const bool invert = flag(node, Pin::invert, false);
+    const Texture power = c.on(node, Pin::power);
+    const float gamma = number(node, Pin::gamma);
+    const bool invert = flag(node, Pin::invert);
     if (power.always(1) && gamma == 1 && !invert) return texture;
     return Texture::Function([=](const Point& p) {
         Vec3 v = texture(p) * power(p);
@@ -49,7 +49,7 @@ Texture binary(Texture a, Texture b, F f) {
 }
 template <class F>
 Texture binaryPins(Compiler& c, Node node, F f) {
-    return binary(c.on(node, Pin::texture1, 0.F), c.on(node, Pin::texture2, 0.F), f);
+    return binary(c.on(node, Pin::texture1), c.on(node, Pin::texture2), f);
 }
 
 // ---- images
@@ -57,11 +57,10 @@ Texture binaryPins(Compiler& c, Node node, F f) {
 std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file = 0) {
     constexpr Image::Curve kSpaces[] = {Image::Curve::none, Image::Curve::sRgb, Image::Curve::gamma,
                                         Image::Curve::aces20651, Image::Curve::acesCg};
-    const NodeState* space = node.input(Pin::colorSpace);
-    const int number = space ? integer(*space, Attribute::colorSpace, -1) : -1;
-    const Image::Curve curve =
-        number >= 0 && number < int(std::size(kSpaces)) ? kSpaces[number] : Image::Curve::automatic;
-    return c.images.get(node, curve, curve == Image::Curve::gamma ? Render::number(node, Pin::gamma, 1) : 1, file);
+    const NodeState* on = node.input(Pin::colorSpace);
+    const int space = on ? integer(*on, Attribute::colorSpace) : namedColorSpace::linearSRgb;
+    const Image::Curve curve = space >= 0 && space < int(std::size(kSpaces)) ? kSpaces[space] : Image::Curve::automatic;
+    return c.images.get(node, curve, curve == Image::Curve::gamma ? number(node, Pin::gamma) : 1, file);
 }
 
 // Where a lamp's measured light is looked up: by the angle to its axis.
@@ -73,8 +72,8 @@ Vec3 fromAxis(const Point& p) {
 // What an image node makes of its pixels.
 template <class Look>
 Texture shown(Compiler& c, Node node, Look look) {
-    const Texture power = c.on(node, Pin::power, 1.F);
-    const bool invert = flag(node, Pin::invert, false);
+    const Texture power = c.on(node, Pin::power);
+    const bool invert = flag(node, Pin::invert);
     return Texture::Function([=, type = node.type](const Point& p) {
         const Texel t = look(p);
         const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
@@ -92,7 +91,7 @@ Texture image(Compiler& c, Node node) {
             const Vec3 at = fromAxis(p);
             return pixels->at(at.x, at.y, Repeat::clamp);
         });
-    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779, 0), 0, 4));
+    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779), 0, 4));
     return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
         const Vec3 at = uvw(p);
         return pixels->at(at.x, at.y, repeat);
@@ -107,7 +106,7 @@ Texture imageTiles(Compiler& c, Node node) {
     std::vector<std::shared_ptr<const Image>> tiles;
     for (std::size_t i = 0; i < array<std::string>(node, Attribute::fileName).size(); ++i)
         tiles.push_back(pixelsOf(c, node, i));
-    const Vec3 empty = triple(node, Pin::emptyTileColor, Vec3{0});
+    const Vec3 empty = triple(node, Pin::emptyTileColor);
     return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
         const Vec3 at = uvw(p), cell = each(at, [](float v) { return std::floor(std::clamp(v, -1e6F, 1e6F)); });
         const bool inside = cell.x >= 0 && cell.y >= 0 && cell.x < float(across) && cell.y < float(up);
@@ -136,17 +135,17 @@ Texture gradient(Compiler& c, Node node) {
         float position;
         Texture color;
     };
-    std::vector<Knot> knots{{0, c.on(node, Pin::minimum, 0.F)}};
+    std::vector<Knot> knots{{0, c.on(node, Pin::minimum)}};
     for (std::size_t i = node.staticInputs(); i + 1 < node.inputs.size(); i += 2)
-        if (const Texture position = c.onInput(node, i, Vec3{-1}); position.constant() && position({}).x >= 0)
-            knots.push_back({position({}).x, c.onInput(node, i + 1, Vec3{})});
-    knots.push_back({1, c.on(node, Pin::maximum, 1.F)});
+        if (const Texture position = c.onInput(node, i); position.constant() && position({}).x >= 0)
+            knots.push_back({position({}).x, c.onInput(node, i + 1)});
+    knots.push_back({1, c.on(node, Pin::maximum)});
     std::stable_sort(knots.begin() + 1, knots.end() - 1,
                      [](const Knot& a, const Knot& b) { return a.position < b.position; });
     enum { constant = 1, linear, cubic };
-    const int interpolation = integer(node, Pin::rampInterpolation, linear);
+    const int interpolation = integer(node, Pin::rampInterpolation);
     const bool hasInput = node.input(Pin::input) != nullptr;
-    const Texture input = c.on(node, Pin::input, 0.F);
+    const Texture input = c.on(node, Pin::input);
     return Texture::Function([=](const Point& p) {
         const float x = saturate(hasInput ? luminance(input(p)) : p.uvw.x);
         std::size_t i = 1;
@@ -162,9 +161,9 @@ Texture gradient(Compiler& c, Node node) {
 
 Texture gradientGenerator(Compiler& c, Node node) {
     enum Kind { linear, radial, angular, polygonal, spiral };
-    const int kind = integer(node, Pin::gradientType, linear), sides = std::max(3, integer(node, Pin::sides, 6));
-    const float repetition = number(node, Pin::repetition, 1);
-    const Repeat repeat = Repeat(integer(node, Pin::repetitionMode, 0));
+    const int kind = integer(node, Pin::gradientType), sides = std::max(3, integer(node, Pin::sides));
+    const float repetition = number(node, Pin::repetition);
+    const Repeat repeat = Repeat(integer(node, Pin::repetitionMode));
     return pattern(c, node, [=](Vec3 uvw) {
         const float x = uvw.x - 0.5F, y = uvw.y - 0.5F, r = 2 * std::hypot(x, y),
                     a = std::atan2(y, x) / (2 * kPi) + 0.5F;
@@ -194,8 +193,8 @@ Texture gradientGenerator(Compiler& c, Node node) {
 
 Texture noiseTexture(Compiler& c, Node node) {
     enum { perlin, turbulence, circular, chips };
-    const int type = integer(node, Pin::noiseType, perlin), octaves = integer(node, Pin::octaves, 5);
-    const float gain = number(node, Pin::omega, 0.5F), contrast = number(node, Pin::contrast, 0);
+    const int type = integer(node, Pin::noiseType), octaves = integer(node, Pin::octaves);
+    const float gain = number(node, Pin::omega), contrast = number(node, Pin::contrast);
     return pattern(c, node, [=](Vec3 p) {
         float v = type == turbulence ? 2 * fractalNoise(p, octaves, 2, gain, true)
                   : type == circular ? cellNoise(p).x
@@ -207,13 +206,12 @@ Texture noiseTexture(Compiler& c, Node node) {
 
 // Two colours (or black and white) blended by noise.
 Texture fractalTexture(Compiler& c, Node node) {
-    const bool colored = node.input(Pin::texture1) || node.input(Pin::texture2);
-    const Texture a = colored ? c.on(node, Pin::texture1, 0.F) : Vec3{0},
-                  b = colored ? c.on(node, Pin::texture2, 1.F) : Vec3{1};
-    const int octaves = integer(node, Pin::octaves, 4);
-    const float lacunarity = number(node, Pin::lacunarity, 2), gain = number(node, Pin::gain, 0.5F),
-                time = number(node, Pin::time, 0);
-    const std::uint32_t seed = mixBits(std::uint32_t(integer(node, Pin::seed, 0)));
+    const bool colored = staticInputIndex(node.type, Pin::texture2) >= 0;
+    const Texture a = c.on(node, Pin::texture1), b = colored ? c.on(node, Pin::texture2) : Texture(1.F);
+    const int octaves = integer(node, Pin::octaves);
+    const float lacunarity = number(node, Pin::lacunarity), gain = number(node, Pin::gain),
+                time = number(node, Pin::time);
+    const std::uint32_t seed = mixBits(std::uint32_t(integer(node, Pin::seed)));
     return finished(c, node, Texture::Function([=, uvw = c.projectionOf(node)](const Point& p) {
                         const Vec3 at = uvw(p) + Vec3{float(seed % 997), float(seed % 491), time};
                         return lerp(a(p), b(p), saturate(0.5F + fractalNoise(at, octaves, lacunarity, gain)));
@@ -223,14 +221,14 @@ Texture fractalTexture(Compiler& c, Node node) {
 // ---- colour
 
 Texture colorCorrection(Compiler& c, Node node) {
-    const Texture input = c.on(node, node.type == NodeType::colorCorrectionTexture ? Pin::texture : Pin::input, 0.F);
-    const Texture brightness = c.on(node, Pin::brightness, 1.F), mask = c.on(node, Pin::mask, 1.F);
-    const float hue = number(node, Pin::hue, 0) + number(node, Pin::hueShift, 0) / 360,
-                saturation = number(node, Pin::saturation, 1), gamma = number(node, Pin::gamma, 1),
+    const Texture input = c.on(node, node.type == NodeType::colorCorrectionTexture ? Pin::texture : Pin::input);
+    const Texture brightness = c.on(node, Pin::brightness), mask = c.on(node, Pin::mask);
+    const float hue = number(node, Pin::hue) + number(node, Pin::hueShift) / 360,
+                saturation = number(node, Pin::saturation), gamma = number(node, Pin::gamma),
                 // The image adjustment counts its contrast from 1.
-        contrast = number(node, Pin::contrast, 0) - (node.type == NodeType::imageAdjustment ? 1.F : 0.F),
-                gain = number(node, Pin::gain, 1), exposure = std::exp2(number(node, Pin::exposure, 0));
-    const bool invert = flag(node, Pin::invert, false);
+        contrast = number(node, Pin::contrast) - (node.type == NodeType::imageAdjustment ? 1.F : 0.F),
+                gain = number(node, Pin::gain), exposure = std::exp2(number(node, Pin::exposure));
+    const bool invert = flag(node, Pin::invert);
     return Texture::Function([=](const Point& p) {
         const Vec3 original = input(p);
         Vec3 v = invert ? Vec3{1} - original : original;
@@ -243,13 +241,13 @@ Texture colorCorrection(Compiler& c, Node node) {
 }
 
 Texture mapRange(Compiler& c, Node node) {
-    const Texture input = c.on(node, Pin::input, 0.F), low = c.on(node, Pin::inputMinimum, 0.F),
-                  high = c.on(node, Pin::inputMaximum, 1.F), outLow = c.on(node, Pin::outputMinimum, 0.F),
-                  outHigh = c.on(node, Pin::outputMaximum, 1.F);
+    const Texture input = c.on(node, Pin::input), low = c.on(node, Pin::inputMinimum),
+                  high = c.on(node, Pin::inputMaximum), outLow = c.on(node, Pin::outputMinimum),
+                  outHigh = c.on(node, Pin::outputMaximum);
     enum { linear, steps, smooth, smoother, posterize };
-    const int interpolation = integer(node, Pin::interpolation, linear);
-    const float levels = float(std::max(1, integer(node, Pin::levels, 2)));
-    const bool clamp = flag(node, Pin::clamp, false) || interpolation != linear;
+    const int interpolation = integer(node, Pin::interpolation);
+    const float levels = float(std::max(1, integer(node, Pin::levels)));
+    const bool clamp = flag(node, Pin::clamp) || interpolation != linear;
     return Texture::Function([=](const Point& p) {
         const Vec3 a = low(p), width = high(p) - a;
         Vec3 t = (input(p) - a) / each(width, [](float w) { return w == 0 ? 1e-9F : w; });
@@ -278,8 +276,8 @@ Texture composite(Compiler& c, Node node) {
     for (std::size_t i = node.inputs.size(); i-- > 1;) {
         const NodeState* layer = node.inputAt(i);
         if (!layer) continue;
-        const Texture below = result, color = c.on(*layer, Pin::input, 0.F), opacity = c.on(*layer, Pin::opacity, 1.F);
-        const int mode = integer(*layer, Pin::blendMode, kNormalBlend);
+        const Texture below = result, color = c.on(*layer, Pin::input), opacity = c.on(*layer, Pin::opacity);
+        const int mode = integer(*layer, Pin::blendMode);
         result = Texture::Function([=](const Point& p) {
             const Vec3 b = below(p);
             return lerp(b, blend(mode, b, color(p)), opacity(p));
@@ -293,9 +291,9 @@ Texture merge(Texture r, Texture g, Texture b) {
 }
 
 Texture channelMap(Compiler& c, Node node) {
-    const int from[] = {integer(node, Pin::indexOfRefraction, 0), integer(node, Pin::indexOfRefractionGreen, 1),
-                        integer(node, Pin::indexOfRefractionBlue, 2)};
-    return unary(c.on(node, Pin::texture, 0.F), [=](Vec3 v) {
+    const int from[] = {integer(node, Pin::indexOfRefraction), integer(node, Pin::indexOfRefractionGreen),
+                        integer(node, Pin::indexOfRefractionBlue)};
+    return unary(c.on(node, Pin::texture), [=](Vec3 v) {
         return Vec3{v[std::clamp(from[0], 0, 2)], v[std::clamp(from[1], 0, 2)], v[std::clamp(from[2], 0, 2)]};
     });
 }
@@ -318,10 +316,10 @@ Vec3 inCoordinates(int system, Vec3 v, const Point& p) {
 
 Texture falloff(Compiler&, Node node) {
     enum { eyeRay, vector90, vector180 };
-    const int mode = integer(node, Pin::mode, eyeRay);
-    const float low = number(node, Pin::normal, 0), high = number(node, Pin::falloffMaximum, 1),
-                skew = number(node, Pin::skewFactor, 6);
-    const Vec3 axis = normalize(triple(node, Pin::falloffVector, {0, 1, 0}));
+    const int mode = integer(node, Pin::mode);
+    const float low = number(node, Pin::normal), high = number(node, Pin::falloffMaximum),
+                skew = number(node, Pin::skewFactor);
+    const Vec3 axis = normalize(triple(node, Pin::falloffVector));
     return Texture::Function([=](const Point& p) {
         const float c = dot(p.normal, mode == eyeRay ? -p.direction : axis);
         const float t = mode == vector180 ? (1 - c) / 2 : 1 - saturate(std::abs(c));
@@ -330,9 +328,8 @@ Texture falloff(Compiler&, Node node) {
 }
 
 Texture raySwitch(Compiler& c, Node node) {
-    const Texture byKind[] = {c.on(node, Pin::texture, 1.F),  c.on(node, Pin::texture1, 1.F),
-                              c.on(node, Pin::texture2, 1.F), c.on(node, Pin::texture3, 1.F),
-                              c.on(node, Pin::texture4, 1.F), c.on(node, Pin::aoRay, 1.F)};
+    const Texture byKind[] = {c.on(node, Pin::texture),  c.on(node, Pin::texture1), c.on(node, Pin::texture2),
+                              c.on(node, Pin::texture3), c.on(node, Pin::texture4), c.on(node, Pin::aoRay)};
     return Texture::Function([=](const Point& p) { return byKind[int(p.ray)](p); });
 }
 
@@ -343,10 +340,10 @@ Texture attribute(Compiler&, Node node) {
 }
 
 Texture triplanar(Compiler& c, Node node) {
-    const Texture sides[] = {c.on(node, Pin::textureXPositive, 0.F), c.on(node, Pin::textureXNegative, 0.F),
-                             c.on(node, Pin::textureYPositive, 0.F), c.on(node, Pin::textureYNegative, 0.F),
-                             c.on(node, Pin::textureZPositive, 0.F), c.on(node, Pin::textureZNegative, 0.F)};
-    const float sharpness = std::max(1.F, 100 / std::max(1.F, number(node, Pin::blend, 5)));
+    const Texture sides[] = {c.on(node, Pin::textureXPositive), c.on(node, Pin::textureXNegative),
+                             c.on(node, Pin::textureYPositive), c.on(node, Pin::textureYNegative),
+                             c.on(node, Pin::textureZPositive), c.on(node, Pin::textureZNegative)};
+    const float sharpness = std::max(1.F, 100 / std::max(1.F, number(node, Pin::blend)));
     return Texture::Function([=](const Point& p) {
         const Vec3 n = normalize(p.toObject.vector(p.normal));
         const Vec3 w = each(n, [&](float v) { return std::pow(std::abs(v), sharpness); });
@@ -358,9 +355,9 @@ Texture triplanar(Compiler& c, Node node) {
 }
 
 Texture spotDistribution(Compiler&, Node node) {
-    const float outer = std::cos(number(node, Pin::outerAngle, 60) * kPi / 360);
-    const float inner = std::cos(number(node, Pin::outerAngle, 60) * number(node, Pin::innerAngleRatio, 1) * kPi / 360);
-    const Vec3 axis = normalize(triple(node, Pin::target, {0, 0, -1}));
+    const float outer = std::cos(number(node, Pin::outerAngle) * kPi / 360);
+    const float inner = std::cos(number(node, Pin::outerAngle) * number(node, Pin::innerAngleRatio) * kPi / 360);
+    const Vec3 axis = normalize(triple(node, Pin::target));
     return Texture::Function([=](const Point& p) {
         return Vec3{smoothStep(outer, std::max(inner, outer + 1e-4F), dot(-p.direction, axis))};
     });
@@ -390,31 +387,31 @@ const std::map<NodeType, Make>& makers() {
         // values
         {NodeType::gaussianSpectrum,
          [](Compiler& c, Node n) {
-             const Texture width = c.on(n, Pin::width, 0.1F), power = c.on(n, Pin::power, 1.F);
-             return binary(c.on(n, Pin::wavelength, 0.5F), width, [power](Vec3 at, Vec3 spread) {
+             const Texture width = c.on(n, Pin::width), power = c.on(n, Pin::power);
+             return binary(c.on(n, Pin::wavelength), width, [power](Vec3 at, Vec3 spread) {
                  const Vec3 d = (Vec3{at.x} - Vec3{0.75F, 0.5F, 0.2F}) / (0.15F + spread.x);
                  return each(d, [](float v) { return std::exp(-v * v); }) * power({});
              });
          }},
         {NodeType::randomColor,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([seed = std::uint32_t(integer(n, Pin::seed, 0))](const Point& p) {
+             return Texture::Function([seed = std::uint32_t(integer(n, Pin::seed))](const Point& p) {
                  return randomColor(mixBits(seed, std::uint32_t(p.instanceId)));
              });
          }},
         {NodeType::instanceRange,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([count = float(std::max(1, integer(n, Pin::maximum, 1))),
-                                       invert = flag(n, Pin::invert, false)](const Point& p) {
-                 const float t = saturate(float(p.instanceId) / count);
-                 return Vec3{invert ? 1 - t : t};
-             });
+             return Texture::Function(
+                 [count = float(std::max(1, integer(n, Pin::maximum))), invert = flag(n, Pin::invert)](const Point& p) {
+                     const float t = saturate(float(p.instanceId) / count);
+                     return Vec3{invert ? 1 - t : t};
+                 });
          }},
         {NodeType::instanceHighlight,
          [](Compiler& c, Node n) {
-             const Texture on = c.on(n, Pin::operand1, 1.F), off = c.on(n, Pin::operand2, 0.F);
+             const Texture on = c.on(n, Pin::operand1), off = c.on(n, Pin::operand2);
              return Texture(
-                 Texture::Function([=, id = integer(n, Pin::instanceId, 0), swap = flag(n, Pin::swapColors, false)](
+                 Texture::Function([=, id = integer(n, Pin::instanceId), swap = flag(n, Pin::swapColors)](
                                        const Point& p) { return ((p.instanceId == id) != swap ? on : off)(p); }));
          }},
         {NodeType::instanceColor, instanceColor},
@@ -426,14 +423,12 @@ const std::map<NodeType, Make>& makers() {
         // combinations
         {NodeType::mixTexture,
          [](Compiler& c, Node n) {
-             const Texture amount = c.on(n, Pin::amount, 0.5F), a = c.on(n, Pin::texture1, 0.F),
-                           b = c.on(n, Pin::texture2, 0.F);
+             const Texture amount = c.on(n, Pin::amount), a = c.on(n, Pin::texture1), b = c.on(n, Pin::texture2);
              return Texture(Texture::Function([=](const Point& p) { return lerp(a(p), b(p), amount(p)); }));
          }},
         {NodeType::cosineMixTexture,
          [](Compiler& c, Node n) {
-             const Texture amount = c.on(n, Pin::amount, 0.5F), a = c.on(n, Pin::texture1, 0.F),
-                           b = c.on(n, Pin::texture2, 0.F);
+             const Texture amount = c.on(n, Pin::amount), a = c.on(n, Pin::texture1), b = c.on(n, Pin::texture2);
              return Texture(Texture::Function([=](const Point& p) {
                  return lerp(a(p), b(p), each(amount(p), [](float t) { return (1 - std::cos(t * kPi)) / 2; }));
              }));
@@ -446,31 +441,30 @@ const std::map<NodeType, Make>& makers() {
          [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a - b; }); }},
         {NodeType::compareTexture,
          [](Compiler& c, Node n) {
-             const Texture a = c.on(n, Pin::texture1, 0.F), b = c.on(n, Pin::texture2, 0.F),
-                           less = c.on(n, Pin::texture3, 0.F), other = c.on(n, Pin::texture4, 1.F);
+             const Texture a = c.on(n, Pin::texture1), b = c.on(n, Pin::texture2), less = c.on(n, Pin::texture3),
+                           other = c.on(n, Pin::texture4);
              return Texture(Texture::Function(
                  [=](const Point& p) { return (luminance(a(p)) < luminance(b(p)) ? less : other)(p); }));
          }},
         {NodeType::mathBinary,
          [](Compiler& c, Node n) {
              return binaryPins(c, n,
-                               [op = integer(n, Pin::operation, 0)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
+                               [op = integer(n, Pin::operation)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
          }},
         {NodeType::mathUnary,
          [](Compiler& c, Node n) {
-             return unary(c.on(n, Pin::texture, 0.F),
-                          [op = integer(n, Pin::operation, 0)](Vec3 a) { return unaryMath(op, a); });
+             return unary(c.on(n, Pin::texture),
+                          [op = integer(n, Pin::operation)](Vec3 a) { return unaryMath(op, a); });
          }},
         {NodeType::compositeTexture, composite},
         {NodeType::triplanarTexture, triplanar},
         {NodeType::raySwitch, raySwitch},
         // colours
         {NodeType::invertTexture,
-         [](Compiler& c, Node n) { return unary(c.on(n, Pin::texture, 0.F), [](Vec3 v) { return Vec3{1} - v; }); }},
+         [](Compiler& c, Node n) { return unary(c.on(n, Pin::texture), [](Vec3 v) { return Vec3{1} - v; }); }},
         {NodeType::clampTexture,
          [](Compiler& c, Node n) {
-             const Texture low = c.on(n, Pin::minimum, 0.F), high = c.on(n, Pin::maximum, 1.F),
-                           v = c.on(n, Pin::input, 0.F);
+             const Texture low = c.on(n, Pin::minimum), high = c.on(n, Pin::maximum), v = c.on(n, Pin::input);
              return Texture(Texture::Function([=](const Point& p) {
                  const Vec3 x = v(p), a = low(p), b = high(p);
                  return Vec3{std::max(a.x, std::min(b.x, x.x)), std::max(a.y, std::min(b.y, x.y)),
@@ -485,23 +479,23 @@ const std::map<NodeType, Make>& makers() {
         {NodeType::gradientGenerator, gradientGenerator},
         {NodeType::channelPick,
          [](Compiler& c, Node n) {
-             return unary(c.on(n, Pin::texture, 0.F),
-                          [i = std::clamp(integer(n, Pin::pickedChannel, 0), 0, 2)](Vec3 v) { return Vec3{v[i]}; });
+             return unary(c.on(n, Pin::texture),
+                          [i = std::clamp(integer(n, Pin::pickedChannel), 0, 2)](Vec3 v) { return Vec3{v[i]}; });
          }},
         {NodeType::channelMerge,
          [](Compiler& c, Node n) {
-             return merge(c.on(n, Pin::texture1, 0.F), c.on(n, Pin::texture2, 0.F), c.on(n, Pin::texture3, 0.F));
+             return merge(c.on(n, Pin::texture1), c.on(n, Pin::texture2), c.on(n, Pin::texture3));
          }},
         {NodeType::floatsToColor,
          [](Compiler& c, Node n) {
-             return merge(c.on(n, Pin::operand1, 0.F), c.on(n, Pin::operand2, 0.F), c.on(n, Pin::operand3, 0.F));
+             return merge(c.on(n, Pin::operand1), c.on(n, Pin::operand2), c.on(n, Pin::operand3));
          }},
         {NodeType::channelMap, channelMap},
         {NodeType::channelInvert,
          [](Compiler& c, Node n) {
-             const bool r = flag(n, Pin::invert, false), g = flag(n, Pin::invertSecondChannel, false),
-                        b = flag(n, Pin::invertThirdChannel, false);
-             return unary(c.on(n, Pin::texture, 0.F), [=](Vec3 v) {
+             const bool r = flag(n, Pin::invert), g = flag(n, Pin::invertSecondChannel),
+                        b = flag(n, Pin::invertThirdChannel);
+             return unary(c.on(n, Pin::texture), [=](Vec3 v) {
                  return Vec3{r ? 1 - v.x : v.x, g ? 1 - v.y : v.y, b ? 1 - v.z : v.z};
              });
          }},
@@ -515,53 +509,52 @@ const std::map<NodeType, Make>& makers() {
          }},
         {NodeType::sawWaveTexture,
          [](Compiler& c, Node n) {
-             return pattern(c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return fraction(p.x + o); });
+             return pattern(c, n, [o = number(n, Pin::offset)](Vec3 p) { return fraction(p.x + o); });
          }},
         {NodeType::triangleWaveTexture,
          [](Compiler& c, Node n) {
-             return pattern(
-                 c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return 1 - std::abs(2 * fraction(p.x + o) - 1); });
+             return pattern(c, n,
+                            [o = number(n, Pin::offset)](Vec3 p) { return 1 - std::abs(2 * fraction(p.x + o) - 1); });
          }},
         {NodeType::sineWaveTexture,
          [](Compiler& c, Node n) {
              return pattern(
-                 c, n, [o = number(n, Pin::offset, 0)](Vec3 p) { return 0.5F + 0.5F * std::sin(2 * kPi * (p.x + o)); });
+                 c, n, [o = number(n, Pin::offset)](Vec3 p) { return 0.5F + 0.5F * std::sin(2 * kPi * (p.x + o)); });
          }},
         {NodeType::noiseTexture, noiseTexture},
         {NodeType::turbulenceTexture,
          [](Compiler& c, Node n) {
-             return pattern(c, n, [octaves = integer(n, Pin::octaves, 5), gain = number(n, Pin::omega, 0.5F)](Vec3 p) {
+             return pattern(c, n, [octaves = integer(n, Pin::octaves), gain = number(n, Pin::omega)](Vec3 p) {
                  return saturate(2 * fractalNoise(p, octaves, 2, gain, true));
              });
          }},
         {NodeType::marbleTexture,
          [](Compiler& c, Node n) {
-             return pattern(c, n, [octaves = integer(n, Pin::octaves, 5), gain = number(n, Pin::omega, 0.5F)](Vec3 p) {
+             return pattern(c, n, [octaves = integer(n, Pin::octaves), gain = number(n, Pin::omega)](Vec3 p) {
                  return 0.5F + 0.5F * std::sin(2 * kPi * (p.x + 2 * fractalNoise(p, octaves, 2, gain)));
              });
          }},
         {NodeType::ridgedFractal,
          [](Compiler& c, Node n) {
-             return pattern(
-                 c, n, [octaves = integer(n, Pin::octaves, 5), lacunarity = number(n, Pin::lacunarity, 2)](Vec3 p) {
-                     return ridgedNoise(p, octaves, lacunarity, 0.5F);
-                 });
+             return pattern(c, n,
+                            [octaves = integer(n, Pin::octaves), lacunarity = number(n, Pin::lacunarity)](Vec3 p) {
+                                return ridgedNoise(p, octaves, lacunarity, 0.5F);
+                            });
          }},
         {NodeType::hostNoiseTexture, fractalTexture},
         {NodeType::fractalNoise, fractalTexture},
         {NodeType::fractalFlowNoise, fractalTexture},
         {NodeType::randomMap,
          [](Compiler& c, Node n) {
-             return unary(c.on(n, Pin::input, 0.F), [scale = float(integer(n, Pin::inputScale, 1))](Vec3 v) {
-                 return Vec3{cellValue(v * scale)};
-             });
+             return unary(c.on(n, Pin::input),
+                          [scale = float(integer(n, Pin::inputScale))](Vec3 v) { return Vec3{cellValue(v * scale)}; });
          }},
         // the surface
         {NodeType::falloffMap, falloff},
         {NodeType::polygonSide,
          [](Compiler&, Node n) -> Texture {
              return Texture::Function(
-                 [i = flag(n, Pin::invert, false)](const Point& p) { return Vec3{p.backSide != i ? 0.F : 1.F}; });
+                 [i = flag(n, Pin::invert)](const Point& p) { return Vec3{p.backSide != i ? 0.F : 1.F}; });
          }},
         {NodeType::wCoordinate,
          [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return Vec3{p.uvw.z}; }); }},
@@ -571,9 +564,8 @@ const std::map<NodeType, Make>& makers() {
          }},
         {NodeType::normal,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0),
-                                       type = integer(n, Pin::normalType, 2),
-                                       unit = flag(n, Pin::normalize, false)](const Point& p) {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem), type = integer(n, Pin::normalType),
+                                       unit = flag(n, Pin::normalize)](const Point& p) {
                  const Vec3 v = inCoordinates(system,
                                               type == 0   ? p.geometricNormal
                                               : type == 1 ? p.smoothNormal
@@ -584,13 +576,13 @@ const std::map<NodeType, Make>& makers() {
          }},
         {NodeType::rayDirection,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0)](const Point& p) {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem)](const Point& p) {
                  return inCoordinates(system, p.direction, p);
              });
          }},
         {NodeType::position,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([system = integer(n, Pin::coordinateSystem, 0)](const Point& p) {
+             return Texture::Function([system = integer(n, Pin::coordinateSystem)](const Point& p) {
                  return system == object ? p.object : p.position;
              });
          }},
@@ -617,8 +609,8 @@ const std::map<NodeType, Make>& makers() {
         {NodeType::spotlightDistribution, spotDistribution},
         {NodeType::uvwTransform,
          [](Compiler& c, Node n) {
-             return shifted(c.on(n, Pin::texture, 0.F), [inverse = transformOf(n.input(Pin::transform)).inverse()](
-                                                            Point& p) { p.uvw = inverse.point(p.uvw); });
+             return shifted(c.on(n, Pin::texture), [inverse = transformOf(n.input(Pin::transform)).inverse()](
+                                                       Point& p) { p.uvw = inverse.point(p.uvw); });
          }},
         {NodeType::oslTexture, scriptTexture},
         // what shows its surroundings only in a full product
@@ -632,32 +624,33 @@ constexpr int kMaxDepth = 200; // of a tree; deeper ones are cut
 
 } // namespace
 
-Texture TextureCompiler::compile(const NodeState* node, Vec3 fallback) {
-    if (!node || depth >= kMaxDepth) return fallback;
-    if (const AttributeData* value = node->attribute(Attribute::value))
-        return value->width == 1 ? Vec3{number(value, 0, 0)} : triple(*node, Attribute::value, Vec3{0});
-    if (const auto known = compiled.find(node); known != compiled.end()) return known->second;
+Texture TextureCompiler::compile(const NodeState& node) {
+    if (isValueNode(node.type)) return triple(node.attribute(Attribute::value));
+    if (const auto known = compiled.find(&node); known != compiled.end()) return known->second;
+    Texture result;
+    if (depth >= kMaxDepth) return result;
     ++depth;
-    Texture result = fallback;
-    if (const auto maker = makers().find(node->type); maker != makers().end()) {
-        result = maker->second(*this, *node);
+    if (const auto maker = makers().find(node.type); maker != makers().end()) {
+        result = maker->second(*this, node);
     } else {
-        for (std::size_t i = 0; i < node->inputs.size(); ++i)
-            if (const NodeState* input = node->inputAt(i)) {
-                result = compile(input, fallback);
+        for (std::size_t i = 0; i < node.inputs.size(); ++i)
+            if (node.inputAt(i)) {
+                result = onInput(node, i);
                 break;
             }
     }
     --depth;
-    compiled.emplace(node, result);
+    compiled.emplace(&node, result);
     return result;
 }
 
-Texture TextureCompiler::on(const NodeState& node, Pin pin, Vec3 fallback) {
-    return compile(node.input(pin), fallback);
+Texture TextureCompiler::on(const NodeState& node, Pin pin) {
+    const int input = staticInputIndex(node.type, pin);
+    return input < 0 ? triple(defaultOf(node.type, pin)) : onInput(node, std::size_t(input));
 }
-Texture TextureCompiler::onInput(const NodeState& node, std::size_t index, Vec3 fallback) {
-    return compile(node.inputAt(index), fallback);
+Texture TextureCompiler::onInput(const NodeState& node, std::size_t input) {
+    const NodeState* on = node.inputAt(input);
+    return on ? compile(*on) : triple(defaultOf(node.type, input));
 }
 
 } // namespace Lumora::Render

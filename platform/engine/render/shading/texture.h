@@ -60,11 +60,10 @@ class TextureCompiler {
 public:
     explicit TextureCompiler(ImageCache& images) : images(images) {}
 
-    // What hangs on a pin or input; plain values too.
-    Texture on(const NodeState& node, Pin pin, Vec3 fallback);
-    Texture on(const NodeState& node, Pin pin, float fallback) { return on(node, pin, Vec3{fallback}); }
-    Texture onInput(const NodeState& node, std::size_t index, Vec3 fallback);
-    Texture compile(const NodeState* node, Vec3 fallback);
+    // What hangs on a pin or input; plain values and defaults too.
+    Texture on(const NodeState& node, Pin pin);
+    Texture onInput(const NodeState& node, std::size_t input);
+    Texture compile(const NodeState& node);
 
     // Of a texture node: its projection, then its own transform.
     Projection projectionOf(const NodeState& node);

@@ -21,17 +21,21 @@ std::span<const T> array(const NodeState& node, Attribute id) {
     return array<T>(node.attribute(id));
 }
 
-float number(const AttributeData* data, std::size_t index, float fallback);
-std::string_view text(const NodeState& node, Attribute id);
-int integer(const NodeState& node, Attribute id, int fallback);
-Vec3 triple(const NodeState& node, Attribute id, Vec3 fallback);
+float number(const AttributeData* data, std::size_t index = 0); // 0 when there is none
+Vec3 triple(const AttributeData* data);                         // a single number stands for all three
 
-// The plain value on a pin, or the fallback when nothing is there.
-float number(const NodeState& node, Pin pin, float fallback);
-int integer(const NodeState& node, Pin pin, int fallback);
-bool flag(const NodeState& node, Pin pin, bool fallback);
-Vec3 triple(const NodeState& node, Pin pin, Vec3 fallback);
+std::string_view text(const NodeState& node, Attribute id);
+int integer(const NodeState& node, Attribute id);
+Vec3 triple(const NodeState& node, Attribute id);
+
+// The plain value on a pin; the default of the pin when nothing was written, or when something else hangs there.
+const AttributeData* valueOn(const NodeState& node, Pin pin);
+const AttributeData* valueOn(const NodeState& node, std::size_t input);
+float number(const NodeState& node, Pin pin);
+int integer(const NodeState& node, Pin pin);
+bool flag(const NodeState& node, Pin pin);
+Vec3 triple(const NodeState& node, Pin pin);
 // The value over time, at the times of the samples; one value without animation.
-std::vector<Vec3> triples(const NodeState& node, Pin pin, Vec3 fallback, std::vector<float>& times);
+std::vector<Vec3> triples(const NodeState& node, Pin pin, std::vector<float>& times);
 
 } // namespace Lumora::Render

@@ -44,9 +44,8 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
     const NodeState& n = node ? *node : kNone;
 
     std::vector<float> positionTimes, targetTimes, upTimes;
-    const auto positions = triples(n, Pin::position, {0, 0, 0}, positionTimes),
-               targets = triples(n, Pin::target, {0, 0, -1}, targetTimes),
-               ups = triples(n, Pin::upVector, {0, 1, 0}, upTimes);
+    const auto positions = triples(n, Pin::position, positionTimes), targets = triples(n, Pin::target, targetTimes),
+               ups = triples(n, Pin::upVector, upTimes);
     const bool moves = open < close && std::max({positions.size(), targets.size(), ups.size()}) > 1;
     for (int i = 0; i <= (moves ? kSteps : 0); ++i) {
         const float time = lerp(open, close, float(i) / kSteps);
@@ -60,67 +59,67 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
         poses.push_back(p);
     }
 
-    const float aspect = this->height / this->width * std::max(0.01F, number(n, Pin::pixelAspectRatio, 1));
-    const float angle = std::clamp(number(n, Pin::fieldOfView, 45), 0.01F, 179.F) * kPi / 180;
+    const float aspect = this->height / this->width * std::max(0.01F, number(n, Pin::pixelAspectRatio));
+    const float angle = std::clamp(number(n, Pin::fieldOfView), 0.01F, 179.F) * kPi / 180;
     halfWidth = std::tan(angle / 2);
     const auto beOrthographic = [&] {
         lens = Lens::orthographic;
-        halfWidth = number(n, Pin::fieldOfView, 1) / 2; // here the width of what is seen
+        halfWidth = number(n, Pin::fieldOfView) / 2; // here the width of what is seen
     };
     const auto beAngular = [&](Lens kind) {
         lens = kind;
-        halfWidth = number(n, Pin::horizontalFieldOfView, 360) * kPi / 360;
-        halfHeight = number(n, Pin::verticalFieldOfView, 180) * kPi / 360;
+        halfWidth = number(n, Pin::horizontalFieldOfView) * kPi / 360;
+        halfHeight = number(n, Pin::verticalFieldOfView) * kPi / 360;
     };
     if (n.type == NodeType::panoramicCamera) {
-        const int projection = integer(n, Pin::panoramicProjection, 0);
+        const int projection = integer(n, Pin::panoramicProjection);
         beAngular(projection == 0 ? Lens::spherical : projection == 1 ? Lens::cylindrical : Lens::cube);
         if (projection > 2) cubeFace = std::min(projection, 8) - 3;
-        if (flag(n, Pin::keepUpright, false))
+        if (flag(n, Pin::keepUpright))
             for (Pose& p : poses) {
                 p.forward = normalize({p.forward.x, 0, p.forward.z});
                 p.up = {0, 1, 0};
                 p.right = cross(p.forward, p.up);
             }
     } else if (n.type == NodeType::universalCamera) {
-        const int mode = integer(n, Pin::mode, thinLens);
+        const int mode = integer(n, Pin::mode);
         if (mode == orthographic) beOrthographic();
         if (mode == equirectangular) beAngular(Lens::spherical);
         if (mode == cubemap) {
             beAngular(Lens::cube);
             constexpr int kColumns[] = {6, 3, 2, 1};
-            cubeColumns = kColumns[std::clamp(integer(n, Pin::cubemapLayout, 1), 1, 4) - 1];
+            cubeColumns = kColumns[std::clamp(integer(n, Pin::cubemapLayout), 1, 4) - 1];
             cubeRows = 6 / cubeColumns;
         }
         if (mode == fisheyeMode) {
             lens = Lens::fisheye;
-            halfWidth = number(n, Pin::fisheyeAngle, 180) * kPi / 360;
-            fisheye = integer(n, Pin::fisheyeProjection, stereographic);
+            halfWidth = number(n, Pin::fisheyeAngle) * kPi / 360;
+            fisheye = integer(n, Pin::fisheyeProjection);
         }
-    } else if (flag(n, Pin::orthographic, false)) {
+    } else if (flag(n, Pin::orthographic)) {
         beOrthographic();
     }
     if (lens == Lens::perspective || lens == Lens::orthographic) halfHeight = halfWidth * aspect;
 
     if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n);
 
-    const Vec3 moved = triple(n, Pin::lensShift, Vec3{0});
+    const Vec3 moved = triple(n, Pin::lensShift);
     shift = {2 * moved.x, 2 * moved.y};
-    apertureRadius = std::max(0.F, number(n, Pin::aperture, 0)) / 2;
-    apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio, 1));
-    apertureTurn = number(n, Pin::apertureRotation, 0) * kPi / 180;
-    apertureRoundness = saturate(number(n, Pin::apertureRoundedness, 1));
-    blades = integer(n, Pin::bladeCount, 0);
-    autoFocus = flag(n, Pin::autoFocus, false);
-    focus = std::max(1e-4F, number(n, Pin::focalDepth, 1));
-    nearClip = std::max(0.F, number(n, Pin::nearClipDepth, 0));
-    farClip = number(n, Pin::farClipDepth, kFar);
+    apertureRadius = std::max(0.F, number(n, Pin::aperture)) / 2;
+    apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio));
+    apertureTurn = number(n, Pin::apertureRotation) * kPi / 180;
+    apertureRoundness = saturate(number(n, Pin::apertureRoundedness));
+    blades = integer(n, Pin::bladeCount);
+    autoFocus = flag(n, Pin::autoFocus);
+    focus = std::max(1e-4F, number(n, Pin::focalDepth));
+    nearClip = std::max(0.F, number(n, Pin::nearClipDepth));
+    farClip = number(n, Pin::farClipDepth);
     if (farClip <= nearClip) farClip = kFar;
-    distortion = number(n, Pin::distortion, 0);
-    stereo = integer(n, Pin::stereoOutput, mono);
-    eyeDistance = number(n, Pin::eyeDistance, 0.065F);
-    leftFilter = triple(n, Pin::leftStereoFilter, leftFilter);
-    rightFilter = triple(n, Pin::rightStereoFilter, rightFilter);
+    distortion = number(n, Pin::distortion);
+    stereo = integer(n, Pin::stereoOutput);
+    eyeDistance = number(n, Pin::eyeDistance);
+    leftFilter = triple(n, Pin::leftStereoFilter);
+    rightFilter = triple(n, Pin::rightStereoFilter);
 }
 
 Camera::Pose Camera::poseAt(float time) const {

@@ -79,21 +79,19 @@ Point infinitePoint(Vec3 direction) {
 
 Sky daylight(TextureCompiler& textures, const NodeState& n) {
     enum { ownModel = 1 };
-    const Vec3 sun = normalize(triple(n, Pin::direction, {1, 0.8F, 0.6F}));
-    const float power = number(n, Pin::power, 1),
-                turbidity = std::clamp(number(n, Pin::daylightValue246, 2.2F), 1.F, 15.F),
-                sunPower = number(n, Pin::daylightValue514, 1),
-                sunSize = std::max(0.05F, number(n, Pin::daylightValue233, 1));
+    const Vec3 sun = normalize(triple(n, Pin::direction));
+    const float power = number(n, Pin::power), turbidity = std::clamp(number(n, Pin::daylightValue246), 1.F, 15.F),
+                sunPower = number(n, Pin::daylightValue514),
+                sunSize = std::max(0.05F, number(n, Pin::daylightValue233));
     const bool planet = n.type == NodeType::planetaryEnvironment,
-               own = !planet && integer(n, Pin::daylightModel, ownModel) == ownModel;
-    const Vec3 skyColor = triple(n, Pin::daylightColor217, {0.05F, 0.3F, 1}),
-               sunsetColor = triple(n, Pin::daylightColor232, {0.6F, 0.12F, 0.02F});
+               own = !planet && integer(n, Pin::daylightModel) == ownModel;
+    const Vec3 skyColor = triple(n, Pin::daylightColor217), sunsetColor = triple(n, Pin::daylightColor232);
     const Texture ground =
-        planet ? textures.on(n, Pin::planetaryReflection, 0.2F) : Texture(triple(n, Pin::daylightVector331, Vec3{0}));
+        planet ? textures.on(n, Pin::planetaryReflection) : Texture(triple(n, Pin::daylightVector331));
     const bool hasGround = !ground.always(0); // else the horizon's haze goes on below
-    const Texture behind = textures.on(n, planet ? Pin::starfield : Pin::texture, 0.F);
-    const float groundStart = std::cos(number(n, Pin::daylightValue332, 90) * kPi / 180),
-                groundBlend = std::max(0.01F, number(n, Pin::daylightValue330, 5) * kPi / 180);
+    const Texture behind = textures.on(n, planet ? Pin::starfield : Pin::texture);
+    const float groundStart = std::cos(number(n, Pin::daylightValue332) * kPi / 180),
+                groundBlend = std::max(0.01F, number(n, Pin::daylightValue330) * kPi / 180);
     const Vec3 sunColor = sunlight(sun.y, turbidity);
     // The model's own tint: the sky's colour by day, the sunset's near a low sun.
     const auto tint = [=](Vec3 v, Vec3 direction) {
@@ -136,15 +134,15 @@ Sky compileEnvironment(TextureCompiler& textures, const NodeState& n) {
     if (n.type == NodeType::daylightEnvironment || n.type == NodeType::planetaryEnvironment) {
         sky = daylight(textures, n);
     } else {
-        const Texture texture = textures.on(n, Pin::texture, n.type == NodeType::textureEnvironment ? 0.F : 1.F);
-        const float power = number(n, Pin::power, 1);
+        const Texture texture = textures.on(n, Pin::texture);
+        const float power = number(n, Pin::power);
         sky.environment = std::make_shared<Environment>(
             [=](Vec3 d) { return each(texture(infinitePoint(d)) * power, [](float v) { return std::max(0.F, v); }); },
             texture.constant());
     }
-    sky.environment->toCamera = flag(n, Pin::visibleEnvironmentFlag317, true);
-    sky.environment->toReflections = flag(n, Pin::visibleEnvironmentFlag318, false);
-    sky.environment->toRefractions = flag(n, Pin::visibleEnvironmentFlag319, false);
+    sky.environment->toCamera = flag(n, Pin::visibleEnvironmentFlag317);
+    sky.environment->toReflections = flag(n, Pin::visibleEnvironmentFlag318);
+    sky.environment->toRefractions = flag(n, Pin::visibleEnvironmentFlag319);
     return sky;
 }
 

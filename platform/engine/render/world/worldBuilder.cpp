@@ -145,15 +145,14 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     ObjectLayer layer;
     layer.node = node.node;
     layer.id = hashName(node.name);
-    layer.renderLayer = integer(node, Pin::renderLayerId, 1);
-    layer.bakingGroup = integer(node, Pin::bakingGroupId, 1);
-    layer.opacity = saturate(number(node, Pin::generalVisibility, 1));
-    layer.color = triple(node, Pin::layerColor, Vec3{255}) / 255; // the node holds bytes
+    layer.renderLayer = integer(node, Pin::renderLayerId);
+    layer.bakingGroup = integer(node, Pin::bakingGroupId);
+    layer.opacity = saturate(number(node, Pin::generalVisibility));
+    layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
     const bool hidden = frame.activeLayer >= 0 && (layer.renderLayer != frame.activeLayer) != frame.invertLayer;
-    layer.visibility = layer.opacity <= 0
-                           ? 0
-                           : kToOthers | (flag(node, Pin::cameraVisibility, true) && !hidden ? kToCamera : 0) |
-                                 (flag(node, Pin::shadowVisibility, true) ? kToShadows : 0);
+    layer.visibility = layer.opacity <= 0 ? 0
+                                          : kToOthers | (flag(node, Pin::cameraVisibility) && !hidden ? kToCamera : 0) |
+                                                (flag(node, Pin::shadowVisibility) ? kToShadows : 0);
     return layer;
 }
 
@@ -174,17 +173,16 @@ std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) 
 std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
     switch (node.type) {
     case NodeType::quadLight: {
-        const Vec3 size = triple(node, Pin::size, Vec3{1});
+        const Vec3 size = triple(node, Pin::size);
         return Shape::quad(size.x, size.y);
     }
     case NodeType::sphereLight:
     case NodeType::sdfSphere:
-        return Shape::sphere(number(node, Pin::radius, 1));
+        return Shape::sphere(number(node, Pin::radius));
     case NodeType::floorPlane:
         return Shape::quad(kFloorSize, kFloorSize);
     case NodeType::sdfBox: {
-        const Vec3 half =
-            Vec3{number(node, Pin::width, 1), number(node, Pin::height, 1), number(node, Pin::depth, 1)} / 2;
+        const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
         return Shape::box(-half, half);
     }
     case NodeType::oslGeometry: {
@@ -246,7 +244,7 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
 
 void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
     Light light;
-    light.direction = normalize(triple(node, Pin::direction, {0, 1, 0}));
+    light.direction = normalize(triple(node, Pin::direction));
     light.kind = node.type == NodeType::omniLight ? Light::Kind::point : Light::Kind::directional;
     if (node.type == NodeType::spotLight) {
         light.kind = Light::Kind::spot;
@@ -256,9 +254,9 @@ void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
         if (!material) material = node.input(Pin::material);
         const NodeState* emission = material ? material->input(Pin::emission) : nullptr;
         const NodeState* cone = emission ? emission->input(Pin::distribution) : nullptr;
-        const float angle = cone ? number(*cone, Pin::outerAngle, 60) : 60;
+        const float angle = cone ? number(*cone, Pin::outerAngle) : 60;
         light.cosOuter = std::cos(angle * kPi / 360);
-        light.cosInner = std::cos(angle * std::clamp(number(node, Pin::innerAngleRatio, 1), 0.F, 0.999F) * kPi / 360);
+        light.cosInner = std::cos(angle * std::clamp(number(node, Pin::innerAngleRatio), 0.F, 0.999F) * kPi / 360);
         auto glow = std::make_shared<Emission>();
         if (const auto made = compileEmission(*textures, emission)) *glow = *made;
         glow->distribution = 1.F; // the cone stands for it
@@ -279,17 +277,16 @@ void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
     Volume v;
     v.node = node.node;
     v.medium = compileMedium(*textures, node.input(Pin::medium));
-    v.resolution = triple(node, Attribute::gridResolution, Vec3{0});
+    v.resolution = triple(node, Attribute::gridResolution);
     v.values = node.attributeRef(Attribute::gridValues);
     const auto values = array<float>(v.values.get());
     const float cells = v.resolution.x * v.resolution.y * v.resolution.z;
     if (!v.medium || v.medium->clear() || cells < 1 || float(values.size()) < cells) return;
     v.channels = int(float(values.size()) / cells);
-    v.channel = {integer(node, Attribute::absorptionChannel, 0), integer(node, Attribute::scatterChannel, 0),
-                 integer(node, Attribute::emissionChannel, -1)};
-    v.scale = {number(node.attribute(Attribute::absorptionScale), 0, 1),
-               number(node.attribute(Attribute::scatterScale), 0, 1),
-               number(node.attribute(Attribute::emissionScale), 0, 1)};
+    v.channel = {integer(node, Attribute::absorptionChannel), integer(node, Attribute::scatterChannel),
+                 integer(node, Attribute::emissionChannel)};
+    v.scale = {triple(node, Attribute::absorptionScale).x, triple(node, Attribute::scatterScale).x,
+               triple(node, Attribute::emissionScale).x};
     float most = 0;
     for (std::size_t i = 0; i < values.size(); ++i)
         if (const int c = int(i % std::size_t(v.channels)); c == v.channel[0] || c == v.channel[1])
@@ -389,7 +386,7 @@ void WorldBuilder::addEnvironment(const NodeState& target) {
     if (environmentNode) {
         world->air = compileMedium(*textures, environmentNode->input(Pin::medium));
         if (world->air && world->air->clear()) world->air = nullptr;
-        world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness, 1));
+        world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness));
     }
 }
 
