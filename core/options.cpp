@@ -126,3 +126,51 @@ static constexpr setting::Row<P> kOptions[] = {
 setting::Rows<PluginPrefs> optionRows() {
     return kOptions;
 }
+
+std::span<const setting::Page> optionPages() {
+    static constexpr setting::Page pages[] = {
+        {.id = 12000, .title = "Devices", .labelWidth = 170, .layout = "'Render priority'"}, // the devices follow
+        {.id = 13116,
+         .title = "C4D shaders",
+         .labelWidth = 170,
+         .layout = "{13118 'Use OSL for C4D noise/gradient (Experimental)' }"},
+        {.id = 13001,
+         .title = "Other",
+         .labelWidth = 145,
+         .layout = "{13003*2'Common' 'Preview samples' 'Preview size' 'OpenGL samples' 'Texture power' 'Xbitmap gamma' "
+                   "'Backup time(sec)' 'Auto backup' } "
+                   "{13004'Live viewer' {*3 'Multicore for LV' 'Render stats' 'Gpu stats' 'Texture stats' 'Keep stats' "
+                   "'Show Cuda errors' } {*3 'LV refresh time(ms)' 'Perf. timer(ms)' } {*4 'Safe line' 13132 } } "
+                   "{13005'Lumora GUI' 'Color GUI type' 'Color input mode' 'Slider type' } "
+                   "{13006*2'Optimisations' 'Use viewport solo' 'Shared mesh for render instances' "
+                   "'Alpha for OpenGL previews' 'Use Lumora for OpenGL previews' 'Use texture caching' "
+                   "'Synchronization on geo. updates' 'Allow to send renderstats to Tavelle' "
+                   "'Faster viewport textures(TEST)' 'Multi-thread for materials' }"},
+        {.id = 13007,
+         .title = "Paths",
+         .labelWidth = 200,
+         .layout = "'Lumora application' 'LocalDB' 'Custom LUTs' 'OSL scripts location'"},
+        {.id = 13010,
+         .title = "Env.",
+         .labelWidth = 180,
+         .colorWidth = 220,
+         .layout = "'Luminance multiplier' 'Default environment color'"},
+        {.id = 13011,
+         .title = "OOC",
+         .labelWidth = 180,
+         .layout = "'Enable out of core for texture/geometry' 'RAM usage limit [Gb]' 'GPU head room [Mb]'"},
+        {.id = 13012,
+         .title = "Nodes",
+         .labelWidth = 170,
+         .colorWidth = 132,
+         .choiceFlags = 56,
+         .layout = "{*2 'Auto load materials' 'Update previews on drag' 'Node previews' 'New style' 'Side menu' "
+                   "'Auto hide menu' 'Embedded GUI' 'Open image selection' } 'Gesture' 'Button size' 'Button font size' "
+                   "'Grid visibility' "
+                   "{13014*3'Visual' 13196 'Node fill color' 'Node text color' 'Button fill color' 'Button text color' } "
+                   "{13015*3'Visual' 'Materials' 'Material layer' 'Textures' 'Trans/Proj.' 'Generators' 'Mappings' "
+                   "'Emissions' 'Mediums' 'Volume ramp' 'Displacements' 'C4D textures' 'Others' 'Tags' 'Objects' "
+                   "'Groups' 'AOV' 'Utility' 'Values' }"},
+    };
+    return pages;
+}

@@ -19,6 +19,17 @@ struct Plain<std::atomic<T>> {
 template <class Pointer>
 using PlainType = typename Plain<std::remove_pointer_t<Pointer>>::Type;
 
+Int32 toGadget(const Look& look, Int32 value) {
+    const auto found = std::ranges::find(look.choices, value, &table::Choice::id);
+    if (found == look.choices.end()) return -1;
+    return look.byPlace ? Int32(found - look.choices.begin()) : value;
+}
+
+Int32 fromGadget(const Look& look, Int32 entry) {
+    const Bool listed = look.byPlace && entry >= 0 && entry < std::ssize(look.choices);
+    return listed ? look.choices[std::size_t(entry)].id : entry;
+}
+
 void assign(const Field& field, const Val& value) {
     std::visit(
         [&](auto* target) {

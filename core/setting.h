@@ -27,7 +27,10 @@ struct Look {
     Text label;
     Range range;
     Choices choices;
+    Bool byPlace = false; // the drop-down's entries count from 0, whatever they stand for
 };
+Int32 toGadget(const Look& look, Int32 value); // the entry that stands for the value; -1: none does
+Int32 fromGadget(const Look& look, Int32 entry);
 
 template <class Record>
 struct Row {

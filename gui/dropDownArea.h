@@ -30,7 +30,7 @@ private:
 class SuggestionListArea : public GeUserArea {
 public:
     std::vector<NodeCatalogEntry> catalogue;
-    Int32 categoryMask = 0;     // only entries that share a bit are suggested
+    UInt32 categoryMask = 0;    // only entries that share a bit are suggested
     std::vector<Int32> matches; // in the catalogue, the best first
     Int32 suggestion = -1;      // in the catalogue
     LineEdit filter;

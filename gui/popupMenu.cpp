@@ -6,7 +6,6 @@
 namespace {
 
 constexpr Int32 kFirstSubMenu = 900034, kFirstLayer = 1000;
-constexpr Int32 kOslCategory = 0x10000; // its scripts share one plug-in and make one entry
 
 } // namespace
 
@@ -15,24 +14,24 @@ Int32 showMenuAtMouse(const BaseContainer& menu) {
                          popup::POPUP_ADJUSTWIDTH | popup::POPUP_LEFT);
 }
 
-Int32 showShaderTypeMenu(Int32 categoryMask) {
+// The kinds of a node and the OSL scripts share one plug-in and make one entry.
+Int32 showShaderTypeMenu(UInt32 categories) {
     if (!liveController) return 0;
     BaseContainer menu, section;
     Int32 nextSubMenu = kFirstSubMenu;
-    Bool sectionEmpty = true;
-    for (const NodeCatalogEntry& entry : liveController->nodeCatalog) {
-        if (!(entry.category & categoryMask)) continue;
-        if (entry.pluginId) {
-            section.SetString(entry.pluginId, entry.category == kOslCategory ? String("OSL") : entry.name);
-            sectionEmpty = false;
-            continue;
-        }
-        if (!sectionEmpty) menu.SetContainer(nextSubMenu++, section);
+    const auto close = [&] {
+        if (section.GetCount() > 1) menu.SetContainer(nextSubMenu++, section);
         section.Clear();
-        section.SetString(popup::popupTitle, entry.name);
-        sectionEmpty = true;
+    };
+    for (const NodeCatalogEntry& entry : liveController->nodeCatalog) {
+        if (!entry.pluginId) {
+            close();
+            section.SetString(popup::popupTitle, entry.name);
+        } else if (entry.category & categories && !section.Has(entry.pluginId)) {
+            section.SetString(entry.pluginId, entry.category == NODECAT_OSL ? String("OSL") : entry.name);
+        }
     }
-    menu.SetContainer(nextSubMenu, section);
+    close();
     return showMenuAtMouse(menu);
 }
 

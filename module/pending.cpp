@@ -21,4 +21,3 @@ Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);
 }
-void lumoraLive::buildNodeCatalog() {}

@@ -1,6 +1,7 @@
 #include "plugins/nodeParameters.h"
 
 #include "catalogues/choices.h"
+#include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
@@ -280,7 +281,8 @@ Press fillLink(const Row& row, const Fill& fill, BaseList2D* node) {
         fillWithShader(node, row.link, fill.type);
         break;
     case Fill::What::shaderMenu:
-        if (const Int32 type = showShaderTypeMenu(kTextureCategories); type > 0) fillWithShader(node, row.link, type);
+        if (const Int32 type = showShaderTypeMenu(acceptedCategories(row)); type > 0)
+            fillWithShader(node, row.link, type);
         break;
     case Fill::What::layerMenu:
         return pickLayer(node, row.link);

@@ -7,7 +7,7 @@
 
 namespace {
 
-using setting::Row, setting::Section, setting::Text;
+using setting::findSection, setting::Row, setting::Section, setting::Text;
 
 constexpr std::pair<Text, LogCategory> kLogSwitches[] = {
     {"LOG_RENDER", LOG_RENDER}, {"LOG_ENV", LOG_ENV},     {"LOG_MAT", LOG_MAT},   {"LOG_GEO", LOG_GEO},
@@ -54,12 +54,6 @@ Bool storeByCode(const Row<Settings>& row, Settings& settings, const std::string
 
 std::string codeText(Int32 code) {
     return {char(code >> 24), char(code >> 16 & 0xFF), char(code >> 8 & 0xFF), char(code & 0xFF)};
-}
-
-const Section* findSection(const String& name) {
-    for (const Section& section : setting::sections())
-        if (name == String(section.name)) return &section;
-    return nullptr;
 }
 
 } // namespace

@@ -31,20 +31,20 @@ constexpr Variant kAOVNodeTypes[] = {
 };
 constexpr auto kAOVNode = rows({
     {.kind = selector, .label = "Type", .value = 1900, .init = 4, .missing = 1, .choices = kOutputs, .box = 1},
-    {.kind = special, .label = "Count", .value = 1800, .pin = Attribute::dynamicInputCount, .init = 0, .when = {groupOutput}},
-    {.kind = special, .label = "Input{n}", .link = 1904, .pin = input(0), .accepts = Accepts::aov, .group = 5000, .when = {groupOutput}, .box = 2},
-    {.kind = special, .label = "Count", .value = 1800, .pin = Attribute::layerInputCount, .init = 0, .flags = always, .when = {composite}},
+    {.kind = special, .value = 1800, .pin = Attribute::dynamicInputCount, .init = 0, .when = {groupOutput}},
+    {.kind = special, .label = "Input", .link = 1904, .pin = input(0), .accepts = Accepts::aov, .group = 5000, .when = byReader({groupOutput}, kNever, {groupOutput}), .box = 2},
+    {.kind = special, .value = 1800, .pin = Attribute::layerInputCount, .init = 0, .flags = always, .when = {composite}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = input(0), .init = true, .flags = always, .when = {composite}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = input(1), .init = true, .flags = always, .when = {composite}},
     {.kind = group, .label = "Layers", .element = 5003, .when = {composite}},
-    {.kind = special, .label = "Layer{n}", .link = 1904, .pin = input(2), .accepts = Accepts::aov, .box = 2},
+    {.kind = special, .label = "Layer", .link = 1904, .pin = input(2), .accepts = Accepts::aov, .when = byReader({composite}, kNever, {composite}), .box = 2},
     {.kind = group, .label = "Render AOV", .element = 5006, .when = {renderAov}},
     {.kind = value, .label = "Input", .value = 1808, .pin = Pin::input, .init = 0},
-    {.kind = value, .label = "Output int 615", .value = 1810, .pin = Pin::outputInt615, .init = 0, .group = kNoGroup, .when = {renderAov}},
+    {.kind = value, .value = 1810, .pin = Pin::outputInt615, .init = 0, .group = kNoGroup, .when = {renderAov}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .group = kNoGroup, .when = {renderAov}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .group = kNoGroup, .when = {renderAov}},
-    {.kind = value, .label = "Image output flag 139", .value = 1806, .pin = Pin::imageOutputFlag139, .init = false, .group = kNoGroup, .when = {imageOutput}},
-    {.kind = value, .label = "Output int 615", .value = 1807, .pin = Pin::outputInt615, .init = 0, .group = kNoGroup, .when = {imageOutput}},
+    {.kind = value, .label = "Premultiplied alpha", .value = 1806, .pin = Pin::imageOutputFlag139, .init = false, .group = kNoGroup, .when = {imageOutput}},
+    {.kind = value, .value = 1807, .pin = Pin::outputInt615, .init = 0, .group = kNoGroup, .when = {imageOutput}},
     {.kind = value, .label = "Color space", .value = 1805, .pin = Pin::colorSpace, .init = 1, .missing = 0, .group = kNoGroup, .when = {imageOutput}},
     {.kind = value, .label = "Imager", .value = 1902, .pin = Pin::imager, .init = true, .group = kNoGroup, .when = {imageOutput}},
     {.kind = value, .label = "Post processing", .value = 1903, .pin = Pin::postProcessing, .init = true, .group = kNoGroup, .when = {imageOutput}},
@@ -124,9 +124,9 @@ constexpr auto kAOVNode = rows({
     {.kind = group, .label = "Output", .element = 5009, .when = {composite, renderAov, imageOutput}},
     {.kind = button, .label = "Add input", .linkLabel = "Add layer", .add = {5013}, .group = 5001, .when = {groupOutput, composite}},
     {.kind = button, .label = "Remove input", .linkLabel = "Remove layer", .add = {5015}, .group = 5001, .when = {groupOutput, composite}},
-    {.kind = button, .label = "Add", .add = {5014}, .group = kNoGroup},
-    {.kind = button, .label = "Load", .add = {5017}, .group = kNoGroup},
-    {.kind = button, .label = "Reload", .add = {5018}, .group = kNoGroup},
+    {.kind = button, .label = "Choose input", .add = {5014}, .group = kNoGroup},
+    {.kind = button, .label = "Choose render pass", .add = {5017}, .group = kNoGroup},
+    {.kind = button, .label = "Change type", .add = {5018}, .group = kNoGroup},
 });
 
 constexpr Choice kVisibleAfter[] = {
@@ -176,7 +176,7 @@ constexpr auto kRenderPassAOV = rows({
     {.kind = value, .label = "Highlight backfaces", .value = 3400, .pin = Pin::highlightBackfaces, .missing = false, .when = ofType(NodeType::wireframeAov)},
     {.kind = value, .label = "Z-depth max.", .value = 3392, .pin = Pin::zDepthMax, .init = 5.0, .range = {0.001, 1000000, 0.001, 0.5, 10000}, .when = ofType(NodeType::zDepthAov)},
     {.kind = value, .label = "Environment depth", .value = 3397, .pin = Pin::environmentDepth, .missing = 5.0, .range = {0.001, 1000000, 0.001, 0.001, 10000}, .when = ofType(NodeType::zDepthAov)},
-    {.kind = stored, .value = renderAovParam::enabled, .init = true},
+    {.kind = stored, .label = "Enabled", .value = renderAovParam::enabled, .init = true, .group = kNoGroup},
     {.kind = stored, .value = 991, .init = false},
     {.kind = stored, .value = 900, .init = "xxx"},
     {.kind = stored, .value = 1101, .init = ""},
@@ -191,8 +191,8 @@ constexpr Node kNodes[] = {
      .variants = kAOVNodeTypes, .boxWidth = 130, .boxHeight = 240, .boxFlags = changingRows, .category = NODECAT_AOV,
      .icon = iconId::icon1057008, .rows = kAOVNode},
     {.host = shaderType::RenderPassAOV, .className = "RenderPassAOV", .name = "RenderPassAOV",
-     .catalogueName = "Render AOV", .selectsType = true, .preview = kBlack, .plainNumbers = true, .boxWidth = 130, .boxHeight = 240,
-     .category = NODECAT_RENDERAOV, .icon = iconId::icon1057008, .rows = kRenderPassAOV},
+     .catalogueName = "Render AOV", .selectsType = true, .preview = kBlack, .plainNumbers = true, .boxWidth = 130,
+     .boxHeight = 240, .category = NODECAT_RENDERAOV, .icon = iconId::icon1057008, .rows = kRenderPassAOV},
 };
 
 // clang-format on

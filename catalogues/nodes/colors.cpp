@@ -36,7 +36,7 @@ constexpr auto kColorKey = rows({
 
 constexpr auto kColorSpaceConv = rows({
     {.kind = link, .label = "Texture", .link = 1040, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = value, .label = "Conversion color space", .value = 1041, .pin = Pin::conversionColorSpace, .init = 0, .back = 2},
+    {.kind = choice, .label = "Conversion color space", .value = 1041, .pin = Pin::conversionColorSpace, .init = 0, .choices = choices::Choices(choices::kColorSpaces).first(5), .back = 2},
 });
 
 constexpr auto kJitteredColorCorrection = rows({
@@ -44,7 +44,7 @@ constexpr auto kJitteredColorCorrection = rows({
     {.kind = value, .label = "Seed", .value = 1, .pin = Pin::seed, .init = 0, .range = {0, kAnyInt, 1, 0, 100}, .back = 2},
     {.kind = component, .label = "Brightness range X", .value = 2, .pin = Pin::brightnessRange, .init = 1.0, .missing = 0.0, .conversion = x, .range = {0, 1, 0.001}, .back = 3},
     {.kind = component, .label = "Brightness range Y", .value = 3, .pin = Pin::brightnessRange, .init = 1.0, .missing = 0.0, .conversion = y, .range = {0, 1, 0.001}, .back = 4},
-    {.kind = value, .label = "Invert", .value = 4, .pin = Pin::invert, .init = false},
+    {.kind = value, .label = "Invert", .value = 4, .pin = Pin::invert, .init = false, .back = 18},
     {.kind = component, .label = "Hue range X", .value = 5, .pin = Pin::hueRange, .init = 0.0, .conversion = x, .range = {-1, 1, 0.001}, .back = 5},
     {.kind = component, .label = "Hue range Y", .value = 6, .pin = Pin::hueRange, .init = 0.0, .conversion = y, .range = {-1, 1, 0.001}, .back = 6},
     {.kind = component, .label = "Saturation range X", .value = 7, .pin = Pin::saturationRange, .init = 1.0, .missing = 0.0, .conversion = x, .range = {0, 3, 0.001}, .back = 7},
@@ -60,6 +60,10 @@ constexpr auto kJitteredColorCorrection = rows({
     {.kind = floatPair, .label = "Mask", .value = 17, .link = 18, .pin = Pin::mask, .init = 1.0, .range = {0, 1, 0.001}, .box = 2, .back = 17},
 }, 19);
 
+constexpr Choice kBoxMappings[] = {
+    {0, "Red"}, {1, "Green"}, {2, "Blue"}, {3, "Red(Inverse)"}, {4, "Green(Inverse)"}, {5, "Blue(Inverse)"},
+    {6, "Luminance"}, {7, "Luminance(Inverse)"}, {8, "Zero"}, {9, "One"},
+};
 constexpr auto kImageAdjustment = rows({
     {.kind = group, .label = "Image adjustment", .element = 1537},
     {.kind = link, .label = "Input", .hostLabel = "Shader", .link = 1500, .pin = Pin::input, .failed = Failed::keeps, .box = 1, .back = 1},
@@ -72,9 +76,9 @@ constexpr auto kImageAdjustment = rows({
     {.kind = value, .label = "Range softness", .hostLabel = "Hue range softness", .value = 1507, .pin = Pin::hueRangeSoftness, .init = 10.0, .missing = 0.0, .range = {0, 360, 0.001, -100, 100}, .box = 6, .back = 7},
     {.kind = group, .label = "Channel map", .hostLabel = "Channel mapping", .open = true, .element = 1539, .group = 1537, .box = 7},
     {.kind = value, .label = "Hue range", .hostLabel = "Channel mapping", .value = 1508, .pin = Pin::channelMapping, .init = false, .box = 8, .back = 8},
-    {.kind = choice, .label = "Red mapping", .value = 1509, .pin = Pin::redMapping, .init = 0, .choices = choices::kChannelMappings, .box = 9, .back = 9},
-    {.kind = choice, .label = "Green mapping", .value = 1510, .pin = Pin::greenMapping, .init = 1, .missing = 0, .choices = choices::kChannelMappings, .box = 10, .back = 10},
-    {.kind = choice, .label = "Blue mapping", .value = 1511, .pin = Pin::blueMapping, .init = 2, .missing = 0, .choices = choices::kChannelMappings, .box = 11, .back = 11},
+    {.kind = choice, .label = "Red mapping", .value = 1509, .pin = Pin::redMapping, .init = 0, .choices = choices::kChannelMappings, .boxChoices = kBoxMappings, .box = 9, .back = 9},
+    {.kind = choice, .label = "Green mapping", .value = 1510, .pin = Pin::greenMapping, .init = 1, .missing = 0, .choices = choices::kChannelMappings, .boxChoices = kBoxMappings, .box = 10, .back = 10},
+    {.kind = choice, .label = "Blue mapping", .value = 1511, .pin = Pin::blueMapping, .init = 2, .missing = 0, .choices = choices::kChannelMappings, .boxChoices = kBoxMappings, .box = 11, .back = 11},
     {.kind = group, .label = "Brightness", .hostLabel = "Brightness adjustment", .open = true, .element = 1540, .group = 1537, .box = 12},
     {.kind = value, .label = "Adjustment", .hostLabel = "Brightness adjustment", .value = 1512, .pin = Pin::brightnessAdjustment, .init = true, .missing = false, .box = 13, .back = 12},
     {.kind = value, .label = "Invert", .value = 1513, .pin = Pin::invert, .init = false, .box = 14, .back = 13},

@@ -45,8 +45,8 @@ constexpr auto kCustomPattern = rows({
     {.kind = separator},
     {.kind = value, .label = "Radius", .hostLabel = "Ring radius", .value = 1205, .pin = Pin::radius, .init = 0.47, .missing = 0.0, .range = {0, 2, 0.01, 0, 2}, .when = {chainmail}, .box = 1, .back = 1},
     {.kind = value, .label = "Width", .hostLabel = "Ring width", .value = 1206, .pin = Pin::lineWidth, .init = 0.08, .missing = 0.0, .range = {0, 0.2, 0.01, 0, 0.2}, .when = {chainmail}, .box = 2, .back = 2},
-    {.kind = value, .label = "Radius", .value = 1205, .pin = Pin::radius, .init = 0.47, .missing = 0.0, .range = {0, 2, 0.01, 0, 2}, .when = {glowingCircle}, .box = 1},
-    {.kind = value, .label = "Width", .hostLabel = "Line width", .value = 1206, .pin = Pin::lineWidth, .init = 0.08, .missing = 0.0, .range = {0, 0.2, 0.01, 0, 0.2}, .when = {glowingCircle}, .box = 2},
+    {.kind = value, .label = "Radius", .value = 1205, .pin = Pin::radius, .init = 0.47, .missing = 0.0, .range = {0, 2, 0.01, 0, 2}, .when = {glowingCircle}, .box = 1, .back = 114},
+    {.kind = value, .label = "Width", .hostLabel = "Line width", .value = 1206, .pin = Pin::lineWidth, .init = 0.08, .missing = 0.0, .range = {0, 0.2, 0.01, 0, 0.2}, .when = {glowingCircle}, .box = 2, .back = 115},
     {.kind = linearPair, .label = "Base color", .value = 1230, .link = 1267, .pin = Pin::texture, .init = Vector(0.735357, 0.735357, 1), .when = {flakes}, .box = 1, .back = 6},
     {.kind = value, .label = "Size", .hostLabel = "Flakes size", .value = 1231, .pin = Pin::size, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .when = {flakes}, .box = 2, .back = 3},
     {.kind = value, .label = "Variance", .hostLabel = "Flakes size variance", .value = 1232, .pin = Pin::variance, .init = 0.0, .range = {0, 1, 0.001, 0, 1}, .when = {flakes}, .box = 3, .back = 4},
@@ -145,7 +145,7 @@ constexpr auto kCustomPattern = rows({
     {.kind = component, .label = "Steps X", .value = 1328, .pin = Pin::steps, .init = 0.25, .missing = 0.0, .conversion = x, .range = {-kAny, kAny, 0.001, -100, 100}, .when = {scratches}, .back = 98},
     {.kind = component, .label = "Steps Y", .value = 1329, .pin = Pin::steps, .init = 0.25, .missing = 0.0, .conversion = y, .range = {-kAny, kAny, 0.001, -100, 100}, .when = {scratches}, .back = 99},
     {.kind = linearPair, .label = "Scratch color", .value = 1330, .link = 1331, .pin = Pin::texture, .init = kWhite, .when = {scratches}, .back = 100},
-    {.kind = value, .label = "Random seed", .value = 1332, .pin = Pin::seed, .init = 0, .range = {-kAnyInt, kAnyInt, 1, -100, 100}, .when = {scratches}},
+    {.kind = value, .label = "Random seed", .value = 1332, .pin = Pin::seed, .init = 0, .range = {-kAnyInt, kAnyInt, 1, -100, 100}, .when = {scratches}, .back = 116},
     {.kind = value, .label = "Time", .value = 1333, .pin = Pin::time, .init = 0.0, .range = {-kAny, kAny, 0.001, -100, 100}, .when = {rainBump}, .back = 101},
     {.kind = value, .label = "Ring count", .value = 1334, .pin = Pin::ringCount, .init = 3.0, .missing = 0.0, .conversion = truncate, .range = {0, 10, 0.001, 0, 10}, .when = {rainBump}, .back = 102},
     {.kind = value, .label = "Ring size", .value = 1335, .pin = Pin::ringSize, .init = 4.0, .missing = 0.0, .range = {0, 8, 0.001, 0, 8}, .when = {rainBump}, .back = 103},
@@ -165,8 +165,8 @@ constexpr Node kNodes[] = {
     {.host = shaderType::CustomPattern, .className = "CustomPattern", .name = "CustomPattern",
      .catalogueName = "Custom pattern", .helpButton = 1351, .help = Help::contents, .variants = kCustomPatternTypes,
      .place = Place::byPin, .preview = kWhite, .plainNumbers = true, .order = kCustomPatternOrder, .boxWidth = 100,
-     .boxHeight = 40, .boxFlags = preview | changingRows, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10323,
-     .rows = kCustomPattern},
+     .boxHeight = 40, .boxFlags = preview | changingRows, .boxType = NodeType::chainmail,
+     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10323, .rows = kCustomPattern},
 };
 
 // clang-format on

@@ -17,9 +17,6 @@ constexpr Choice kGrids[] = {
 };
 constexpr Choice kDistanceModes[] = {{0, "Distance"}, {1, "X-axis offset"}, {2, "Y-axis offset"}, {3, "Z-axis offset"}};
 constexpr Choice kGradientTypes[] = {{0, "Linear"}, {1, "Radial"}, {2, "Angular"}, {3, "Polygonal"}, {4, "Spiral"}};
-constexpr Choice kRepetitionModes[] = {
-    {0, "Wrap around"}, {4, "Mirror"}, {1, "Black color"}, {2, "White color"}, {3, "Clamp value"},
-};
 enum : Int32 {
     floatToGrey = 0, floatsToColor, float3ToColor, surfaceTangentDPdu, surfaceTangentDPdv, captureAOV, mathBinary,
     mathUnary, range, normal, position, zDepth, randomMap, rayDirection, volumeToTexture, relativeDistance,
@@ -63,7 +60,7 @@ constexpr auto kCustomTexture = rows({
     {.kind = floatPair, .label = "Output max.", .hostLabel = "Output max", .value = 1229, .link = 1249, .pin = Pin::outputMaximum, .init = 1.0, .flags = freeRange | valueOnly, .range = {-1e24, 1e24, 0.001, -1, 1}, .when = {range}, .box = 5, .back = 20},
     {.kind = value, .label = "Levels", .value = 1230, .pin = Pin::levels, .init = 1, .missing = 0, .range = {1, 1e24, 1, 1, 100}, .when = {range}, .back = 15},
     {.kind = value, .label = "Clamp", .value = 1231, .pin = Pin::clamp, .init = false, .when = {range}, .back = 21},
-    {.kind = choice, .label = "Compatibility mode", .value = 1254, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityModes, .when = {range}},
+    {.kind = choice, .label = "Compatibility mode", .value = 1254, .pin = Attribute::compatibilityVersion, .init = 12000007, .missing = 0, .choices = kCompatibilityModes, .when = {range}, .back = 50},
     {.kind = choice, .label = "Normal type", .value = 1238, .pin = Pin::normalType, .missing = 0, .choices = kNormalTypes, .when = {normal}, .back = 22},
     {.kind = choice, .label = "Coordinate system", .value = 1208, .pin = Pin::coordinateSystem, .missing = 0, .choices = kSystems, .when = {normal}, .back = 23},
     {.kind = value, .label = "Normalize result", .value = 1211, .pin = Pin::normalize, .init = false, .when = {normal}, .back = 24},
@@ -93,7 +90,7 @@ constexpr auto kCustomTexture = rows({
     {.kind = value, .label = "Invert", .value = 1220, .pin = Pin::invert, .missing = false, .when = {gradientGenerator}, .back = 41},
     {.kind = transform, .label = "Transform", .link = customTexture::transformLink, .pin = Pin::transform, .when = {gradientGenerator}, .box = 1, .back = 46},
     {.kind = projection, .label = "Projection", .link = customTexture::projectionLink, .pin = Pin::projection, .when = {gradientGenerator}, .box = 2, .back = 47},
-    {.kind = choice, .label = "Repetition mode", .value = 1217, .pin = Pin::repetitionMode, .missing = 0, .choices = kRepetitionModes, .when = {gradientGenerator}},
+    {.kind = choice, .label = "Repetition mode", .value = 1217, .pin = Pin::repetitionMode, .missing = 0, .choices = kRepetitionModes, .when = {gradientGenerator}, .back = 49},
     {.kind = special, .label = "UV set", .value = 1252, .pin = inner(Pin::projection), .init = 1.0, .conversion = truncate, .range = {1, 3, 1, 1, 3}, .when = {uvCoordinate}},
     {.kind = value, .label = "UV max", .value = 1253, .pin = Pin::uvMax, .init = 1.0, .range = {0.00001, 1000, 0.001, 0.00001, 1}, .when = {uvCoordinate}, .back = 48},
     {.kind = button, .add = {{customTexture::placementButton, {}, "Add transform"}, {customTexture::placementButton, {}, "Add projection"}}, .when = {volumeToTexture}},
@@ -105,14 +102,16 @@ constexpr auto kCustomTexture = rows({
     {.kind = stored, .label = "Frame rate", .value = 2002, .missing = 25.0},
     {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings},
     {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions},
+    {.kind = stored, .label = "Range start", .value = 2006, .missing = 0},
+    {.kind = stored, .label = "Range end", .value = 2007, .missing = 0},
 }, 2008);
 
 constexpr Node kNodes[] = {
     {.host = shaderType::CustomTexture, .className = "CustomTexture", .name = "CustomTexture",
      .catalogueName = "Custom texture", .helpButton = 2012, .help = Help::contents, .variants = kCustomTextureTypes,
      .place = Place::byPin, .passLink = 1206, .passPin = Pin::texture, .preview = kWhite, .order = kCustomTextureOrder,
-     .boxWidth = 100, .boxHeight = 40, .boxFlags = changingRows, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066,
-     .textId = 10323, .rows = kCustomTexture},
+     .boxWidth = 100, .boxHeight = 40, .boxFlags = changingRows, .boxType = NodeType::floatToGrey,
+     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10323, .rows = kCustomTexture},
 };
 
 // clang-format on

@@ -80,8 +80,8 @@ constexpr auto kCustomValue = rows({
 constexpr Node kNodes[] = {
     {.host = shaderType::CustomValue, .className = "CustomValue", .name = "CustomValue",
      .catalogueName = "Custom value", .helpButton = 2012, .preview = kWhite, .boxWidth = 100, .boxHeight = 40,
-     .boxFlags = changingRows, .category = NODECAT_VALUE, .icon = iconId::icon1059760, .textId = 10323,
-     .rows = kCustomValue},
+     .boxFlags = changingRows, .boxType = NodeType::floatValue, .category = NODECAT_VALUE, .icon = iconId::icon1059760,
+     .textId = 10323, .rows = kCustomValue},
 };
 
 // clang-format on

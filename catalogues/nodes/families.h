@@ -22,12 +22,21 @@ constexpr Float kAnyInt = INT_MAX;
 constexpr Choice kTimings[] = {{0, "Exact frame"}, {1, "Frame rate"}, {imageTexture::timingRange, "Range"}};
 constexpr Choice kRepetitions[] = {{0, "Clamp"}, {1, "Loop"}, {2, "Ping-pong"}};
 
+// What lies beyond the border of an image or gradient.
+constexpr Choice kRepetitionModes[] = {
+    {0, "Wrap around"}, {4, "Mirror"}, {1, "Black color"}, {2, "White color"}, {3, "Clamp value"},
+};
+
+// Numbers that mean a share: opacities, roughnesses, amounts of a mix.
+constexpr Range kShare{0, 1, 0.001};
+
 // Versions of the engine that a node can behave like.
 constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 
 namespace family {
 extern const std::span<const Node> values, images, procedural, geometry, mixing, colors, transforms, projections, media,
-    emission, customTextures, customPatterns, aovs, materials, universal, layers, gradients, stacks, customValues;
+    emission, customTextures, customPatterns, aovs, materials, universal, layers, gradients, stacks, customValues,
+    others;
 }
 
 } // namespace nodes

@@ -44,7 +44,7 @@ constexpr auto kRoundEdges = rows({
     {.kind = choice, .label = "Mode", .value = 2603, .pin = Pin::roundEdgesMode, .init = 1, .missing = 0, .choices = kRoundings, .box = 1, .back = 1},
     {.kind = value, .label = "Radius", .value = roundEdges::radius, .pin = Pin::roundRadius, .init = 0.0, .conversion = length, .range = {0, 100, 0.001}, .unit = unit::unitLength, .box = 2, .back = 3},
     {.kind = value, .label = "Roundness", .value = 2604, .pin = Pin::roundness, .init = 1.0, .range = {0, 1, 0.001}, .box = 3, .back = 2},
-    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}},
+    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}, .back = 5},
     {.kind = value, .label = "Consider others", .value = 2605, .pin = Pin::considerOthers, .init = false, .box = 4, .back = 4},
 }, 2607);
 
@@ -56,17 +56,17 @@ constexpr Variant kFieldTextureTypes[] = {
 };
 constexpr auto kFieldTexture = rows({
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = kFields},
-    {.kind = component, .label = "Field values 792 X", .value = 1201, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = x, .when = {angular}, .back = 1},
-    {.kind = component, .label = "Field values 792 Y", .value = 1202, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = y, .when = {angular}, .back = 2},
-    {.kind = value, .label = "Field value 793", .value = 1207, .pin = Pin::fieldValue793, .init = 45.0, .missing = 0.0, .when = {angular}, .back = 3},
-    {.kind = value, .label = "Field value 794", .value = 1206, .pin = Pin::fieldValue794, .init = 1.0, .missing = 0.0, .when = {planar, shape}, .back = 4},
+    {.kind = component, .label = "Angle X", .value = 1201, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = x, .when = {angular}, .back = 1},
+    {.kind = component, .label = "Angle Y", .value = 1202, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = y, .when = {angular}, .back = 2},
+    {.kind = value, .label = "Falloff angle", .value = 1207, .pin = Pin::fieldValue793, .init = 45.0, .missing = 0.0, .when = {angular}, .back = 3},
+    {.kind = value, .label = "Falloff", .value = 1206, .pin = Pin::fieldValue794, .init = 1.0, .missing = 0.0, .when = {planar, shape}, .back = 4},
     {.kind = value, .label = "Offset", .value = 1204, .pin = Pin::offset, .missing = 0.0, .when = sentFor({shape}), .back = 5},
     {.kind = value, .label = "Radius 1", .value = 1205, .pin = Pin::radius1, .init = 1.0, .missing = 0.0, .when = {spherical}, .back = 6},
     {.kind = value, .label = "Radius 2", .value = 1203, .pin = Pin::radius2, .init = 0.0, .when = {spherical}, .back = 7},
     {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .failed = Failed::keeps, .element = 1214, .add = {1214}, .box = 1, .back = 8},
     {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = plainProjection, .failed = Failed::keeps, .element = 1215, .add = {1215}, .box = 2, .back = 9},
     {.kind = group, .label = "Shape", .open = true, .element = 1209, .when = {shape}},
-    {.kind = stored, .label = "Field value 1208", .value = 1208, .init = 0.0},
+    {.kind = stored, .label = "Size", .value = 1208, .init = 0.0},
 });
 
 constexpr Choice kFalloffModes[] = {
@@ -83,19 +83,21 @@ constexpr auto kLumoraFalloffMap = rows({
 constexpr Node kNodes[] = {
     {.host = shaderType::DirtTexture, .className = "DirtTexture", .nameString = 10044, .catalogueName = "Dirt",
      .helpButton = 1256, .type = NodeType::dirtTexture, .place = Place::byPin, .trace = " DIRT ", .preview = kRed,
-     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10286, .rows = kDirtTexture},
+     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10286,
+     .rows = kDirtTexture},
     {.host = shaderType::CurvatureTexture, .className = "CurvatureTexture", .nameString = 10093,
      .catalogueName = "Curvature", .helpButton = 1255, .type = NodeType::curvatureTexture, .place = Place::byPin,
      .trace = " CURVATURE ", .preview = kRed, .order = kCurvatureTextureOrder, .category = NODECAT_GENERATOR,
      .icon = iconId::icon1055066, .textId = 10286, .rows = kCurvatureTexture},
     {.host = shaderType::RoundEdges, .className = "RoundEdges", .nameString = 10073, .catalogueName = "Round edges",
-     .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = NODECAT_ROUNDEDGES, .rows = kRoundEdges},
+     .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = NODECAT_ROUNDEDGES,
+     .rows = kRoundEdges},
     {.host = shaderType::FieldTexture, .className = "FieldTexture", .name = "Field texture", .helpButton = 1213,
      .variants = kFieldTextureTypes, .place = Place::byPin, .preview = kWhite, .boxHeight = 120, .boxFlags = preview,
      .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .rows = kFieldTexture},
     {.host = shaderType::LumoraFalloffMap, .className = "lumoraFalloffMap", .nameString = 10012,
-     .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey, .category = NODECAT_GENERATOR,
-     .icon = iconId::icon1055066, .textId = 10276, .rows = kLumoraFalloffMap},
+     .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey,
+     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10276, .rows = kLumoraFalloffMap},
 };
 
 // clang-format on

@@ -11,12 +11,12 @@ constexpr Choice kRampInterpolations[] = {{0, "Constant"}, {1, "Linear"}, {2, "S
 constexpr auto kGradientTexture = rows({
     {.kind = ramp, .label = "Gradient", .value = knots},
     {.kind = choice, .label = "Interpolation", .value = interpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
-    {.kind = link, .label = "Input", .link = inputLink, .pin = Pin::input},
+    {.kind = link, .label = "Texture", .hostLabel = "Input", .link = inputLink, .pin = Pin::input, .box = 1},
     {.kind = button, .add = {{linearButton, {}, "Linear ramp"}, {sphericalButton, {}, "Spherical ramp"}}},
     {.kind = toggle, .label = "Textures", .value = inputsOn, .missing = false},
     {.kind = group, .label = "Textures", .open = true, .element = inputsGroup},
-    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum},
-    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum},
+    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum, .toggle = kNoToggle, .box = 2},
+    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum, .toggle = kNoToggle, .box = 3},
     {.kind = stored, .value = startColor, .init = kRed, .missing = kBlack},
     {.kind = stored, .value = endColor, .init = kWhite, .missing = kBlack},
 });
@@ -29,7 +29,7 @@ constexpr auto kToonRampTexture = rows({
 constexpr auto kVolumeGradient = rows({
     {.kind = ramp, .label = "Ramp", .value = knots},
     {.kind = choice, .label = "Interpolation", .value = volumeInterpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
-    {.kind = value, .label = "Max value", .value = volumeMaximum, .pin = inner(Pin::maxValue), .init = 10.0, .missing = 0.0},
+    {.kind = value, .label = "Max value", .value = volumeMaximum, .pin = inner(Pin::maxValue), .init = 10.0, .missing = 0.0, .flags = freeRange, .box = 1},
     {.kind = stored, .value = startColor, .init = kRed},
     {.kind = stored, .value = endColor, .init = kWhite},
 });
@@ -41,7 +41,8 @@ constexpr Node kNodes[] = {
      .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kGradientTexture},
     {.host = shaderType::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
      .catalogueName = "Toon ramp", .type = NodeType::toonRampTexture, .preview = kWhite, .needsData = true,
-     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::icon1055066, .textId = 10307, .rows = kToonRampTexture},
+     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::icon1055066, .textId = 10307,
+     .rows = kToonRampTexture},
     {.host = shaderType::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
      .catalogueName = "Volume ramp", .helpButton = 3007, .help = Help::page, .helpPage = "VolumeGradient.html",
      .type = NodeType::volumeGradient, .preview = kWhite, .needsData = true, .category = NODECAT_VOLUMERAMP,

@@ -113,17 +113,17 @@ constexpr auto kDaylightRows = rows({
     {.kind = value, .label = "Altitude", .value = 1250, .pin = Pin::planetaryLength401, .init = 1.0, .conversion = length, .range = {0.01, 1e8, 0.001, 0.01, 1e5, true}},
     {.kind = value, .label = "Latitude", .value = 1251, .pin = Pin::planetaryValue91, .init = 0.0, .range = {-90, 90, 0.001}},
     {.kind = value, .label = "Longitude", .value = 1252, .pin = Pin::planetaryValue99, .init = 0.0, .range = {0, 360, 0.001}},
-    {.kind = link, .label = "Starfield", .link = 1253, .pin = Pin::starfield},
+    {.kind = link, .label = "Starfield", .link = 1253, .pin = Pin::starfield, .box = 1},
     {.kind = link, .label = "Ground albedo", .link = 1254, .pin = Pin::planetaryTexture402},
-    {.kind = link, .label = "Reflection", .link = 1255, .pin = Pin::planetaryReflection},
-    {.kind = link, .label = "Glossiness", .link = 1256, .pin = Pin::planetaryGlossiness},
-    {.kind = link, .label = "Emission", .link = 1257, .pin = Pin::planetaryEmission},
-    {.kind = link, .label = "Normal map", .link = 1258, .pin = Pin::planetaryNormalMap},
-    {.kind = link, .label = "Elevation", .link = 1259, .pin = Pin::planetaryElevation},
+    {.kind = link, .label = "Reflection", .link = 1255, .pin = Pin::planetaryReflection, .box = 2},
+    {.kind = link, .label = "Glossiness", .link = 1256, .pin = Pin::planetaryGlossiness, .box = 3},
+    {.kind = link, .label = "Emission", .link = 1257, .pin = Pin::planetaryEmission, .box = 4},
+    {.kind = link, .label = "Normal map", .link = 1258, .pin = Pin::planetaryNormalMap, .box = 5},
+    {.kind = link, .label = "Elevation", .link = 1259, .pin = Pin::planetaryElevation, .box = 6},
 
     {.kind = group, .hostLabel = "Medium", .open = true, .element = 1270},
     {.kind = stored, .label = "Use medium", .value = useMedium, .init = true, .when = kDay},
-    {.kind = special, .label = "Medium", .link = medium},
+    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::medium, .box = 7},
     {.kind = value, .label = "Medium radius", .value = mediumThickness, .pin = Pin::mediumThickness, .init = 1.0, .conversion = length, .range = {0, 1e10, 0.01, 0, 1e5, true}},
     {.kind = button, .label = "Make atmosphere", .add = {makeMedium}},
 
@@ -144,7 +144,7 @@ constexpr Choice kPlaces[] = {{0, "Environment"}, {1, "Visible environment"}};
 constexpr auto kRows = rows({
     {.kind = group, .hostLabel = "Environment", .open = true, .element = 1166},
     {.kind = stored, .label = "Type", .value = secondPlace, .missing = 0, .choices = kPlaces},
-    {.kind = special, .label = "Texture", .link = texture},
+    {.kind = special, .label = "Texture", .link = texture, .box = 1},
     {.kind = value, .label = "Power", .value = 1151, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
     {.kind = stored, .label = "RotX", .value = offsetX, .init = 0.0, .range = {-1, 1, 0.001}},
     {.kind = stored, .label = "RotY", .value = offsetY, .init = 0.0, .range = {-1, 1, 0.001}},
@@ -181,11 +181,13 @@ const Node tags::daylight = {.host = tagType::LumoraDayLightTag,
                              .className = "LumoraDayLightTag",
                              .nameString = 10043,
                              .variants = sky::kTypes,
+                             .boxCategory = NODECAT_TAG,
                              .rows = sky::kDaylightRows};
 const Node tags::environment = {.host = tagType::LumoraEnvironmentTag,
                                 .className = "LumoraEnvironmentTag",
                                 .nameString = 10040,
                                 .type = NodeType::textureEnvironment,
+                                .boxCategory = NODECAT_TAG,
                                 .rows = dome::kRows};
 
 } // namespace nodes

@@ -80,16 +80,16 @@ constexpr auto kStandardVolume = rows({
     {.kind = colorPair, .label = "Weight", .value = 2035, .link = 2036, .pin = Pin::transparentWeight, .init = Vector(0.735357), .group = 2102, .box = 10},
     {.kind = floatPair, .label = "Depth", .value = 2037, .link = 2038, .pin = Pin::transparentDepth, .init = 1.0, .group = 2102, .box = 11},
     {.kind = value, .label = "Transparent grid", .value = 2039, .pin = Pin::transparentGrid, .missing = "", .flags = always, .group = 2102},
-    {.kind = value, .label = "Volume int 750", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1},
+    {.kind = value, .label = "Emission mode", .value = 2040, .pin = Pin::volumeInt750, .init = 3, .missing = 1},
     {.kind = floatPair, .label = "Weight", .value = 2041, .link = 2042, .pin = Pin::emissionWeight, .init = 1.0, .box = 13},
     {.kind = colorPair, .label = "Color", .value = 2043, .link = 2044, .pin = Pin::emissionColor, .init = kWhite, .box = 14},
     {.kind = value, .label = "Emission grid", .value = 2045, .pin = Pin::emissionGrid, .init = "heat", .missing = "", .flags = always},
     {.kind = value, .label = "Light pass ID", .value = 2046, .pin = Pin::lightPassId, .init = 1},
-    {.kind = floatPair, .label = "Volume value 758", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0},
+    {.kind = floatPair, .label = "Temperature scale", .value = 2047, .link = 2048, .pin = Pin::volumeValue758, .init = 1.0},
     {.kind = value, .label = "Temperature grid", .value = 2049, .pin = Pin::temperatureGrid, .init = "temperature", .missing = "", .flags = always},
     {.kind = value, .label = "Temperature", .value = 2050, .pin = Pin::temperature, .init = 5000.0, .missing = 0.0},
-    {.kind = value, .label = "Volume value 749", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0},
-    {.kind = value, .label = "Volume flag 757", .value = 2052, .pin = Pin::volumeFlag757, .init = false},
+    {.kind = value, .label = "Blackbody intensity", .value = 2051, .pin = Pin::volumeValue749, .init = 1.0, .missing = 0.0},
+    {.kind = value, .value = 2052, .pin = Pin::volumeFlag757, .init = false},
 });
 
 constexpr Node kNodes[] = {
@@ -103,16 +103,16 @@ constexpr Node kNodes[] = {
      .icon = iconId::icon1055063, .rows = kScatteringMedium},
     {.host = shaderType::VolumeMedium, .className = "VolumeMedium", .nameString = 10068,
      .catalogueName = "Volume medium", .type = NodeType::volumeMedium, .place = Place::ownersPin,
-     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .order = kVolumeMediumOrder, .category = NODECAT_MEDIUM, .icon = iconId::icon1055063,
-     .rows = kVolumeMedium},
+     .trace = " MEDIUM_VOLUME ", .preview = kWhite, .needsData = true, .order = kVolumeMediumOrder,
+     .category = NODECAT_MEDIUM, .icon = iconId::icon1055063, .rows = kVolumeMedium},
     {.host = shaderType::RandomWalkMedium, .className = "RandomWalkMedium", .name = "RandomWalkMedium",
      .catalogueName = "Randomwalk medium", .type = NodeType::randomWalkMedium, .place = Place::ownersPin,
-     .trace = " randomwalk ", .preview = kWhite, .needsData = true, .order = kRandomWalkMediumOrder, .category = NODECAT_MEDIUM,
-     .icon = iconId::icon1055063, .rows = kRandomWalkMedium},
+     .trace = " randomwalk ", .preview = kWhite, .needsData = true, .order = kRandomWalkMediumOrder,
+     .category = NODECAT_MEDIUM, .icon = iconId::icon1055063, .rows = kRandomWalkMedium},
     {.host = shaderType::StandardVolume, .className = "StandardVolume", .name = "StandardVolume",
      .catalogueName = "Standard volume medium", .helpButton = 2058, .type = NodeType::standardVolume,
-     .place = Place::ownersPin, .preview = kWhite, .needsData = true, .category = NODECAT_MEDIUM, .icon = iconId::icon1055063,
-     .rows = kStandardVolume},
+     .place = Place::ownersPin, .preview = kWhite, .needsData = true, .category = NODECAT_MEDIUM,
+     .icon = iconId::icon1055063, .rows = kStandardVolume},
 };
 
 // clang-format on

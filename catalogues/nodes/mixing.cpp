@@ -6,13 +6,13 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kMixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = link, .label = "Texture1", .link = 1131, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Texture2", .link = 1132, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
 
 constexpr auto kCosinemixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
     {.kind = link, .label = "Texture1", .link = 1061, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Texture2", .link = 1062, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
@@ -60,13 +60,13 @@ constexpr auto kChannelMerge = rows({
     {.kind = link, .label = "Red", .link = 1230, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
-    {.kind = value, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0},
+    {.kind = value, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .back = 4},
 });
 
 constexpr auto kChannelPick = rows({
     {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
-    {.kind = value, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0},
+    {.kind = value, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .back = 3},
 });
 
 constexpr auto kChannelInvert = rows({
@@ -88,9 +88,9 @@ constexpr auto kRaySwitch = rows({
 
 constexpr auto kCompositeTextureLayer = rows({
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .range = kShare, .box = 2, .back = 2},
     {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .back = 3},
-    {.kind = value, .label = "Layer int 637", .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0, .back = 4},
+    {.kind = value, .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0, .back = 4},
     {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes, .back = 5},
 });
 
@@ -100,15 +100,16 @@ constexpr Node kNodes[] = {
      .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kMixTexture},
     {.host = shaderType::CosinemixTexture, .className = "CosinemixTexture", .nameString = 10018,
      .catalogueName = "Cosine mix", .type = NodeType::cosineMixTexture, .passLink = 1060, .passPin = Pin::texture1,
-     .trace = " TEXTURE_MIX ", .channelLink = 1061, .needsData = true, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
-     .rows = kCosinemixTexture},
+     .trace = " TEXTURE_MIX ", .channelLink = 1061, .needsData = true, .category = NODECAT_MAPPING,
+     .icon = iconId::icon1055075, .rows = kCosinemixTexture},
     {.host = shaderType::MultiplyTexture, .className = "MultiplyTexture", .nameString = 10028,
      .catalogueName = "Multiply", .type = NodeType::multiplyTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " MULTIPLY_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
      .icon = iconId::icon1055075, .rows = kMultiplyTexture},
     {.host = shaderType::AddTexture, .className = "AddTexture", .nameString = 10072, .catalogueName = "Add",
      .type = NodeType::addTexture, .passLink = 1140, .passPin = Pin::texture1, .trace = " ADD_TEXTURE ",
-     .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kAddTexture},
+     .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
+     .rows = kAddTexture},
     {.host = shaderType::SubtractTexture, .className = "SubtractTexture", .nameString = 10075,
      .catalogueName = "Subtract", .type = NodeType::subtractTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " SUBTRACT_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
@@ -119,12 +120,12 @@ constexpr Node kNodes[] = {
      .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kCompareTexture},
     {.host = shaderType::ClampTexture, .className = "ClampTexture", .nameString = 10016,
      .catalogueName = "Clamp texture", .type = NodeType::clampTexture, .passLink = 1040, .passPin = Pin::input,
-     .channelLink = 1040, .needsData = true, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
-     .rows = kClampTexture},
+     .channelLink = 1040, .needsData = true, .boxFlags = preview, .category = NODECAT_MAPPING,
+     .icon = iconId::icon1055075, .rows = kClampTexture},
     {.host = shaderType::InvertTexture, .className = "InvertTexture", .nameString = 10026, .catalogueName = "Invert",
      .type = NodeType::invertTexture, .place = Place::byPin, .passLink = 1110, .passPin = Pin::texture,
-     .trace = " INVERT_TEXTURE ", .channelLink = 1110, .needsData = true, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
-     .rows = kInvertTexture},
+     .trace = " INVERT_TEXTURE ", .channelLink = 1110, .needsData = true, .category = NODECAT_MAPPING,
+     .icon = iconId::icon1055075, .rows = kInvertTexture},
     {.host = shaderType::ChannelMap, .className = "ChannelMap", .nameString = 10084, .helpButton = 1205,
      .type = NodeType::channelMap, .passLink = 1200, .passPin = Pin::texture, .trace = " ChnMap_tex ",
      .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelMap},
@@ -142,8 +143,8 @@ constexpr Node kNodes[] = {
      .icon = iconId::icon1056200, .rows = kRaySwitch},
     {.host = shaderType::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
      .helpButton = 4005, .help = Help::none, .type = NodeType::compositeTextureLayer, .preview = kBlack,
-     .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck, .category = NODECAT_COMPOSITELAYER,
-     .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
+     .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck,
+     .category = NODECAT_COMPOSITELAYER, .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
 };
 
 // clang-format on

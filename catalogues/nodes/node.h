@@ -173,9 +173,6 @@ struct When {
     }
 };
 inline constexpr Values kNever{INT16_MIN}, kEver = Values::all();
-constexpr When sentOnly(Values values) {
-    return {values, kNever, kNever};
-}
 constexpr When sentFor(Values values) {
     return {values, {}, {}};
 }

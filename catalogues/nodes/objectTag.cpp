@@ -49,7 +49,7 @@ constexpr auto kObjectRows = rows({
     {.kind = group, .hostLabel = "Object layer", .open = true, .element = layerGroup},
     {.kind = stored, .label = "Render layer ID", .value = renderLayer, .init = 1, .range = {1, 255, 1}},
     {.kind = stored, .label = "Baking group ID", .value = bakingGroup, .init = 1, .range = {1, 65535, 1}},
-    {.kind = stored, .label = "Random color", .value = randomColor, .init = false},
+    {.kind = stored, .label = "Use display color", .value = useDisplayColor, .init = false},
     {.kind = stored, .label = "Layer color", .value = layerColor, .init = kBlack},
     {.kind = stored, .label = "Object ID", .value = objectId, .init = 0, .range = {0, 65535, 1}},
     {.kind = stored, .label = "Custom AOV", .value = customAov, .init = kNoCustomAov, .choices = kCustomAovsOfTag},
@@ -88,7 +88,7 @@ constexpr auto kObjectRows = rows({
     {.kind = stored, .label = "Use shading channels", .value = 1308, .init = false},
     {.kind = stored, .label = "Use velocity", .value = 1314, .init = false},
     {.kind = stored, .label = "Step factor", .value = 1315, .init = 1.0, .range = {0.001, 1000, 0.001, 0.1, 10}},
-    {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium, .group = particleGroup},
+    {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium, .accepts = Accepts::medium, .group = particleGroup, .box = 1},
     {.kind = group, .columns = 2, .open = true, .element = mediumGroup, .group = particleGroup},
     {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium}},
     {.kind = button, .label = "Add standard volume", .add = {addStandardVolume}},
@@ -106,6 +106,7 @@ constexpr auto kObjectRows = rows({
 } // namespace
 
 const Node tags::object = {
-    .host = tagType::LumoraObjectTag, .className = "LumoraObjectTag", .nameString = 10049, .rows = kObjectRows};
+    .host = tagType::LumoraObjectTag, .className = "LumoraObjectTag", .nameString = 10049,
+    .boxHeight = 120, .boxFlags = preview, .rows = kObjectRows};
 
 } // namespace nodes

@@ -85,8 +85,9 @@ constexpr auto kTextureProjection = rows({
 
 constexpr Node kNodes[] = {
     {.host = shaderType::TextureProjection, .className = "TextureProjection", .nameString = 10056,
-     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .category = NODECAT_PROJECTION,
-     .icon = iconId::icon1056201, .textId = 10318, .rows = kTextureProjection},
+     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .boxWidth = 100,
+     .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::icon1056201,
+     .textId = 10318, .rows = kTextureProjection},
 };
 
 // clang-format on

@@ -18,6 +18,8 @@ constexpr auto kDisplacementMixer = rows({
     {.kind = value, .label = "Layers", .value = displacementMixer::count, .init = 2, .missing = 0, .range = {1, displacementMixer::most, 1, 1, 8}},
     {.kind = group, .label = "Layers", .open = true, .element = displacementMixer::layersGroup},
     {.kind = stored, .value = 2001, .init = 2},
+    {.kind = special, .label = "Displacement", .link = displacementMixer::firstLink, .accepts = Accepts::displacement, .when = byReader(kNever, kNever, {}), .box = 1, .repeat = 4},
+    {.kind = special, .label = "Blend weight", .value = displacementMixer::firstWeight, .link = displacementMixer::firstWeightLink, .missing = 0.0, .flags = freeRange, .accepts = Accepts::any, .when = byReader(kNever, kNever, {}), .box = 2, .repeat = 4},
 });
 
 constexpr Node kNodes[] = {
@@ -27,8 +29,9 @@ constexpr Node kNodes[] = {
      .icon = iconId::icon1056200, .rows = kCompositeTexture},
     {.host = shaderType::DisplacementMixer, .className = "DisplacementMixer", .nameString = 10081,
      .catalogueName = "Vertex displacement mixer", .type = NodeType::displacementMixer, .preview = kBlack,
-     .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight, .category = NODECAT_DISPLACEMENT,
-     .icon = iconId::icon1055065, .rows = kDisplacementMixer},
+     .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight,
+     .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT, .icon = iconId::icon1055065,
+     .rows = kDisplacementMixer},
 };
 
 // clang-format on

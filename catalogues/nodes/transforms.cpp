@@ -69,8 +69,8 @@ constexpr auto kTriplanarTexture = rows({
 
 constexpr Node kNodes[] = {
     {.host = shaderType::Transform, .className = "Transform", .nameString = 10054, .catalogueName = "Transform",
-     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .category = NODECAT_TRANSFORM, .icon = iconId::icon1056201,
-     .textId = 10313, .rows = kTransform},
+     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .boxType = NodeType::transformValue,
+     .category = NODECAT_TRANSFORM, .icon = iconId::icon1056201, .textId = 10313, .rows = kTransform},
     {.host = shaderType::UvwTransform, .className = "UvwTransform", .nameString = 10055,
      .catalogueName = "Uvw transform", .helpButton = 1267, .type = NodeType::uvwTransform, .trace = " UWM_TRANSFORM",
      .preview = kWhite, .channelLink = 1264, .boxHeight = 120, .boxFlags = preview, .category = NODECAT_MAPPING,

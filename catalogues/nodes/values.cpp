@@ -52,7 +52,7 @@ constexpr auto kInstanceHighlight = rows({
 }, 1206);
 
 // These two stand for the shader that they link to.
-constexpr auto kRefShader = rows({{.kind = special, .label = "Shader", .link = 1400}});
+constexpr auto kRefShader = rows({{.kind = special, .label = "Link", .hostLabel = "Shader", .link = 1400, .accepts = Accepts::any, .box = 1}});
 constexpr auto kNodeGraphTexture = rows({{.kind = special, .label = "Shader", .link = 1100}});
 
 constexpr Node kNodes[] = {
@@ -65,7 +65,8 @@ constexpr Node kNodes[] = {
     {.host = shaderType::GaussianSpectrum, .className = "GaussianSpectrum", .nameString = 10021,
      .catalogueName = "Gaussian spectrum", .helpButton = 1103, .help = Help::page, .helpPage = "GaussianSpectrum.html",
      .type = NodeType::gaussianSpectrum, .place = Place::byPin, .trace = " GAUSSIANSPECTRUM val=", .preview = kWhite,
-     .needsData = true, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10269, .rows = kGaussianSpectrum},
+     .needsData = true, .boxCategory = NODECAT_GENERATOR, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066,
+     .textId = 10269, .rows = kGaussianSpectrum},
     {.host = shaderType::WCoordinate, .className = "WCoordinate", .nameString = 10063, .catalogueName = "W Coordinate",
      .helpButton = 1001, .type = NodeType::wCoordinate, .place = Place::byPin, .trace = " WCOORDINATE ",
      .preview = kWhite, .boxWidth = 0, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10275},
@@ -74,7 +75,8 @@ constexpr Node kNodes[] = {
      .category = NODECAT_GENERATOR, .icon = iconId::icon1055066},
     {.host = shaderType::PolygonSide, .className = "PolygonSide", .nameString = 10062, .catalogueName = "Side",
      .helpButton = 3022, .help = Help::page, .helpPage = "Side.html", .type = NodeType::polygonSide,
-     .trace = " POLYGON_SIDE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .rows = kPolygonSide},
+     .trace = " POLYGON_SIDE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
+     .rows = kPolygonSide},
     {.host = shaderType::RandomColor, .className = "RandomColor", .nameString = 10061, .catalogueName = "Random color",
      .type = NodeType::randomColor, .place = Place::byPin, .slot = 1500, .trace = " RANDOM_COLOR ", .boxHeight = 40,
      .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10285, .rows = kRandomColor},
@@ -83,14 +85,14 @@ constexpr Node kNodes[] = {
      .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10323, .rows = kAttributeTex},
     {.host = shaderType::InstanceRange, .className = "InstanceRange", .nameString = 10074,
      .catalogueName = "Instance range", .helpButton = 1162, .type = NodeType::instanceRange, .place = Place::byPin,
-     .trace = " INSTANCE_RANGE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10306,
-     .rows = kInstanceRange},
+     .trace = " INSTANCE_RANGE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
+     .textId = 10306, .rows = kInstanceRange},
     {.host = shaderType::InstanceHighlight, .className = "InstanceHighlight", .name = "Instance highlight",
      .helpButton = 1207, .type = NodeType::instanceHighlight, .place = Place::byPin, .preview = kRed,
      .order = kInstanceHighlightOrder, .boxWidth = 0, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
      .rows = kInstanceHighlight},
     {.host = shaderType::RefShader, .className = "RefShader", .nameString = 10060, .catalogueName = "RefShader",
-     .preview = kBlack, .category = NODECAT_HOSTSHADER, .rows = kRefShader},
+     .preview = kBlack, .boxCategory = kAnyCategory, .category = NODECAT_HOSTSHADER, .rows = kRefShader},
     {.host = shaderType::NodeGraphTexture, .className = "NodeGraphTexture", .nameString = 10071, .hidden = true,
      .needsData = true, .category = NODECAT_NODEGRAPH, .rows = kNodeGraphTexture},
 };

@@ -56,7 +56,8 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
     if (!imageTexture) return {};
     if (!document) document = GetActiveDocument();
-    const String file = getPrmString(imageTexture, nodes::imageTexture::fileText);
+    String file = getPrmString(imageTexture, nodes::imageTexture::fileText);
+    if (file.IsEmpty()) file = getPrmFilename(imageTexture, nodes::imageTexture::fileText, {}).GetString(); // volumes
     const String resolvedFor = getPrmString(imageTexture, nodes::imageTexture::cachedName);
     const String kept = getPrmString(imageTexture, nodes::imageTexture::cachedPath);
 

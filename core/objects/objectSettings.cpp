@@ -118,7 +118,7 @@ void readObjectTag(BaseTag* tag, ObjectSettings& r) {
     r.particleMode = getPrmInt(tag, particleMode, 0);
     r.renderLines = getPrmBool(tag, renderLines, false);
     r.subdivisionLevels = getPrmInt(tag, subdivisionLevels, 0);
-    r.customLayerColor = getPrmBool(tag, randomColor, false);
+    r.customLayerColor = getPrmBool(tag, useDisplayColor, false);
     if (r.subdivisionLevels > 0) {
         r.subdivisionSharpness = getPrmFloat(tag, subdivisionSharpness, 0);
         r.subdivisionBoundary = getPrmInt(tag, subdivisionBoundary, 1);

@@ -19,6 +19,20 @@ Int32 truncated(Float value) {
     return std::isnan(value) ? 0 : Int32(std::clamp<Float>(value, INT32_MIN, INT32_MAX));
 }
 
+// Nodes with as many inputs as the user wants have numbers and switches among them.
+template <class T>
+void setPinByIndex(ApiNode& node, Int32 index, const T& value) {
+    const auto& wanted = toEngine(value);
+    using Wanted = std::remove_cvref_t<decltype(wanted)>;
+    const auto write = [&](const auto& present) {
+        if (!(present == wanted)) node.setPinValueIx(index, wanted);
+    };
+    if constexpr (std::is_same_v<Wanted, Bool>) write(node.getPinBoolIx(index));
+    if constexpr (std::is_same_v<Wanted, Int32>) write(node.getPinIntIx(index));
+    if constexpr (std::is_same_v<Wanted, Float32>) write(node.getPinFloatIx(index));
+    if constexpr (std::is_same_v<Wanted, Lumora::Float3>) write(node.getPinFloat3Ix(index));
+}
+
 // None when the value is not to be sent.
 std::optional<Int32> mapChoice(const Row& row, Int32 value) {
     for (const Mapping& mapping : row.mapping)
@@ -44,8 +58,10 @@ void NodeTranslation::send(const Row& row, const T& value) const {
         if (inner) setAttribute(*inner, Attribute::value, value);
         break;
     }
-    case Input::Form::none:
     case Input::Form::index:
+        setPinByIndex(node, row.pin.id, value);
+        break;
+    case Input::Form::none:
         break;
     }
 }
@@ -72,6 +88,7 @@ void NodeTranslation::writeValue(const Row& row) const {
     case Val::Type::vector: {
         Vector value = getPrmVector(&source, row.value, missing.number);
         if (row.conversion == Conversion::negateZ) value.z = -value.z;
+        if (row.conversion == Conversion::toLinear) value = manager.toLinear(value);
         return send(row, value);
     }
     case Val::Type::text:

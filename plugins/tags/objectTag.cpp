@@ -83,7 +83,7 @@ protected:
         const BaseObject* object = static_cast<const BaseTag*>(node)->GetObject();
         const Int32 mode = getPrmInt(node, particleMode, 0);
         if (row.kind != nodes::Kind::group) {
-            if (row.value == layerColor) return !getPrmBool(node, randomColor, false);
+            if (row.value == layerColor) return !getPrmBool(node, useDisplayColor, false);
             if (row.value == placedByGroup) return object && object->GetType() == objectType::xParticles;
             if (row.link == volumeMedium) return getPrmLink(node, volumeMedium) != nullptr;
             return true;

@@ -100,7 +100,7 @@ Bool TextureProjection::GetDDescription(BaseList2D* node, Description* descripti
     const DescID* singleId = description->GetSingleDescID();
     if (BaseContainer* group = description->GetParameterI(DescID(kindGroup)))
         group->SetString(descKey::name, kindTitle(kind));
-    if (description->GetParameterI(DescID(placementGroup))) {
+    if (singleId || description->GetParameterI(DescID(placementGroup))) {
         BaseContainer accepted;
         accepted.SetString(baseType::object, "Object");
         accepted.SetString(tagType::texture, "Texture tag");

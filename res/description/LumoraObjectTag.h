@@ -37,7 +37,7 @@ enum : int {
     dirtVisible = 1339,
     customAov = 1340,
     customAovChannel = 1341,
-    randomColor = 1342,
+    useDisplayColor = 1342,
     curvatureVisible = 1343,
     placedByGroup = 1344,    // of particles
 

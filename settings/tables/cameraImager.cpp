@@ -1,4 +1,5 @@
 // The camera imager.
+#include "catalogues/choices.h"
 #include "settings/tables/looks.h"
 #include "settings/tables/tables.h"
 
@@ -6,7 +7,7 @@ namespace setting {
 
 // clang-format off
 static constexpr Row<Settings> rows[] = {
-    {.field = field<&Ci::response>, .key = "response", .id = 3045, .reset = 401, .init = 401, .missing = 0, .pin = Pin::cameraResponse, .gadget = 13267, .look = {"Response"}},
+    {.field = field<&Ci::response>, .key = "response", .id = 3045, .reset = 401, .init = 401, .missing = 0, .pin = Pin::cameraResponse, .gadget = 13267, .look = {"Response", {}, choices::kCameraResponses, true}},
     {.field = field<&Ci::exposure>, .key = "exposure", .id = 3041, .reset = 1.0, .init = 1.0, .pin = Pin::exposure, .gadget = 13260, .look = {"Exposure", {0.001, 4096, 0.01, 0.001, 32, true}}},
     {.field = field<&Ci::gamma>, .key = "gamma", .id = 3044, .reset = 1.0, .init = 1.0, .pin = Pin::gamma, .gadget = 13263, .look = {"Gamma", {0.1, 32, 0.01, 0, 0, true}}},
     {.field = field<&Ci::hcomp>, .key = "hcomp", .id = 3054, .reset = 0.0, .pin = Pin::highlightCompression, .gadget = 13266, .look = {"Highlight compression", {0, 1, 0.001}}},
@@ -26,7 +27,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Ci::DenoiseIntv>, .key = "DenoiseIntv", .id = 3139, .reset = 20, .pin = Pin::maxDenoiserInterval, .gadget = 13290, .look = {"Max. denoiser interval", {0, 120, 1}}},
     {.field = field<&Ci::DenoiseMSmp>, .key = "DenoiseMSmp", .id = 3149, .reset = 10, .pin = Pin::minDenoiserSamples, .gadget = 13287, .look = {"Min. denoiser samples", {0, 120, 1}}},
     {.field = field<&Ci::DenoiseBlnd>, .key = "DenoiseBlnd", .id = 3148, .reset = 0.0, .pin = Pin::denoiserBlend, .gadget = 13291, .look = {"Blend", {0, 1, 0.01}}},
-    {.field = field<&Ci::upSmpMode>, .key = "upSmpMode", .id = 3192, .reset = 1, .pin = Pin::upSamplingMode, .gadget = 13292, .look = {"Up-sampling mode", {}, kUpSamplingModes}},
+    {.field = field<&Ci::upSmpMode>, .key = "upSmpMode", .id = 3192, .reset = 1, .pin = Pin::upSamplingMode, .gadget = 13292, .look = {"Up-sampling mode", {}, kUpSamplingModes, true}},
     {.field = field<&Ci::upSmpEn>, .key = "upSmpEn", .id = 3193, .reset = true, .missing = false, .pin = Pin::upSampling, .gadget = 13293, .look = {"Enable AI up-sampling"}},
     {.field = field<&Ci::upSmpOnCmp>, .key = "upSmpOnCmp", .id = 3194, .reset = true, .pin = Pin::upSamplingOnCompletion, .gadget = 13294, .look = {"Up-sampling on completion"}},
     {.field = field<&Ci::upSmpMnSmp>, .key = "upSmpMnSmp", .id = 3195, .reset = 10, .missing = 20, .pin = Pin::minUpSamplerSamples, .gadget = 13295, .look = {"Min. up-sampler samples", {0, 120, 1}}},

@@ -2,31 +2,26 @@
 
 namespace setting {
 
-// On a page a word is the code of a row, or its key; "-" draws a line, and "{" opens the group of the switch before it
-// or the one whose id follows.
 std::span<const Section> sections() {
     static const Section list[] = {
-        {"", general, true, true},
-        {"DL", directLight, true, true,
-         "MAXS GMOD SPCD GLSD DDPT MXOV REPS FSIZ AODS ASHD NDIE IRDM MSLV - ACHN KENV Lights - PTRM COHE SNOI PSMP "
-         "MTSP MNTR - ASMP { ASTR AMIN ASEX ASPX } - DEEP { DEPP DPMS DPDT } - WSPC COMP tShdAmb"},
-        {"Pt", pathTracing, true, true,
-         "MAXS DDPT GLSD SCDP MXOV REPS FSIZ ASHD CBLR GICL NDIE IRDM MSLV - ACHN KENV Lights - {13029 PTRM COHE SNOI "
-         "PSMP MTSP MNTR } - ASMP { ASTR AMIN ASEX ASPX } - DEEP { DEPP DPMS DPDT } - WSPC tShdAmb COMP"},
-        {"Ph", photonTracing, false, true,
-         "MAXS DDPT GLSD SCDP MXOV REPS FSIZ ASHD CBLR GICL NDIE IRDM MSLV - {13468 PDEP ACCR PGRD PCNM PGHS PEXS } - "
-         "ACHN KENV Lights - {13030 PTRM COHE SNOI PSMP MNTR } - ASMP { ASTR AMIN ASEX ASPX } - DEEP { DEPP DPMS DPDT "
-         "} - WSPC COMP tShdAmb"},
-        {"Pmc", pmc, true, true,
-         "MAXS DDPT GLSD SCDP REPS FSIZ ASHD CBLR GICL NDIE IRDM MSLV - ACHN KENV Lights PTRM EXST DIMP MREJ PARA WCHS "
-         "- WSPC COMP tShdAmb"},
-        {"Ic", infoChannels, true, true,
-         "MAXS TYPE REPS FSIZ AODS AOSH OPTR ZDPT UVMX UVST MSPD RAYD BMNR WRBL - ACHN - PSMP MTSP MNTR"},
-        {"pass", passOptions, true, true},
-        {"Ci", cameraImager, true, false},
-        {"Post", postProcessing, true, false},
+        {"", general, true, true},          {"DL", directLight, true, true},   {"Pt", pathTracing, true, true},
+        {"Ph", photonTracing, false, true}, {"Pmc", pmc, true, true},          {"Ic", infoChannels, true, true},
+        {"pass", passOptions, true, true},  {"Ci", cameraImager, true, false}, {"Post", postProcessing, true, false},
     };
     return list;
+}
+
+const Section* findSection(const String& name) {
+    for (const Section& section : sections())
+        if (name == String(section.name)) return &section;
+    return nullptr;
+}
+
+// A colour has a section of its own, and what stands on several pages belongs to direct lighting.
+Text getEditedSection(const Section& section, const Row<Settings>& row) {
+    if (row.key == "tShdAmb") return "Krn";
+    if (row.key == "envClr") return "Other";
+    return row.shared ? Text("DL") : section.name;
 }
 
 } // namespace setting

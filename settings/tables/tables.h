@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/setting.h"
+#include "core/settingPage.h"
 #include "settings/settings.h"
 
 #include <type_traits>
@@ -69,13 +70,16 @@ extern const Rows<Settings> directLight, pathTracing, photonTracing, pmc, infoCh
 extern const Rows<Settings> passOptions, general;
 extern const Rows<Settings> display; // written with every part of the settings
 
-// What edits address, and the pages of the settings window.
+// What edits address.
 struct Section {
     Text name;
     Rows<Settings> rows;
     Bool byName, byCode;
-    Text page = {};
 };
 std::span<const Section> sections();
+const Section* findSection(const String& name);
+Text getEditedSection(const Section& section, const Row<Settings>& row); // where an edit of the row's gadget goes
+
+std::span<const Page> pages();
 
 } // namespace setting

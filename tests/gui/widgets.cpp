@@ -150,7 +150,8 @@ TEST_F(WidgetsTest, MenusOfferWhatFits) {
     liveController->nodeCatalog.clear();
     const struct {
         const char* name;
-        Int32 id, category;
+        Int32 id;
+        UInt32 category;
     } catalog[] = {{"Textures", 0, 1}, {"Wood", 11, 1},         {"Media", 0, 2}, {"Fog", 12, 2},
                    {"Both", 0, 3},     {"Script", 13, 0x10000}, {"Stone", 14, 3}};
     for (const auto& row : catalog) {

@@ -1,22 +1,10 @@
 // What the buttons of nodes put into their links, and what follows an edit.
-#include "catalogues/nodeCatalog.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
 
 namespace {
 
-class Buttons : public NodeTest {
-protected:
-    // Chooses a type in the next menu, which offers just this one.
-    static void answerWithType(Int32 type) {
-        NodeCatalogEntry entry;
-        entry.pluginId = type;
-        entry.category = -1;
-        liveController->nodeCatalog = {entry};
-        answerPopup(type);
-    }
-};
+class Buttons : public NodeTest {};
 
 TEST_F(Buttons, FillTheirLink) {
     const struct {
@@ -56,7 +44,7 @@ TEST_F(Buttons, FillTheirLink) {
         if (each.choice) {
             press(node, each.button); // without an answer the menu closes
             EXPECT_EQ(getPrmLink(node, each.link), nullptr) << name;
-            answerWithType(each.choice);
+            answerPopup(each.choice);
         }
         press(node, each.button);
         BaseList2D* added = getPrmLink(node, each.link);
@@ -66,16 +54,39 @@ TEST_F(Buttons, FillTheirLink) {
             EXPECT_EQ(getPrmFloat(added, 1080, 0), each.value) << name;
         }
 
-        if (each.choice) answerWithType(each.choice);
+        if (each.choice) answerPopup(each.choice);
         press(node, each.button);
         EXPECT_EQ(getPrmLink(node, each.link) != added, each.again) << name;
+    }
+}
+
+// The menu lists every kind of node that the input takes, and none else.
+TEST_F(Buttons, OfferTheNodesThatFit) {
+    const struct {
+        Int32 type, button, fits, other;
+    } kMenus[] = {
+        {shaderType::DirtTexture, 1255, shaderType::MarbleTexture, shaderType::TextureEmission},
+        {shaderType::LumoraSubMaterial, 1520, shaderType::TextureEmission, shaderType::MarbleTexture},
+    };
+    for (const auto& [type, button, fits, other] : kMenus) {
+        BaseList2D* node = make(type);
+        if (type == shaderType::LumoraSubMaterial) node->SetParameter(DescID(1400), 32);
+        press(node, button);
+        const BaseContainer menu = askedQuestions().back().entries;
+        const auto offers = [&](Int32 shader) {
+            for (Int32 i = 0; i < menu.GetCount(); ++i)
+                if (!menu.GetContainer(menu.GetIndexId(i)).GetString(shader).IsEmpty()) return true;
+            return false;
+        };
+        EXPECT_TRUE(offers(fits)) << type;
+        EXPECT_FALSE(offers(other)) << type;
     }
 }
 
 TEST_F(Buttons, AreUndoneInOneStep) {
     BaseList2D* dirt = make(shaderType::DirtTexture);
     BaseList2D* before = link(dirt, 1245);
-    answerWithType(shaderType::NoiseTexture);
+    answerPopup(shaderType::NoiseTexture);
     press(dirt, 1255);
     ASSERT_NE(getPrmLink(dirt, 1245), before);
     ASSERT_TRUE(document->DoUndo());

@@ -66,8 +66,8 @@ const Shown kShown[] = {
     {shaderType::TextureProjection, {{1360, 1}}, {1365}, {1365}, {1928}},
     {shaderType::TriplanarTexture, {{1139, 1}}, {}, {}, {1140}},
     {shaderType::TriplanarTexture, {{1139, 0}}, {}, {1140}, {}},
-    {shaderType::LumoraDisplacement, {{2049, 0}}, {}, {2057, 2058, 2055, 2051}, {2059, 2060, 2061, 2062, 2063, 2053}},
-    {shaderType::LumoraDisplacement, {{2049, 1}}, {}, {2059, 2060, 2061, 2062, 2063}, {2057, 2058, 2055, 2051, 2053}},
+    {shaderType::LumoraDisplacement, {{2049, 0}}, {}, {2057, 2058, 2055, 2051}, {2059, 2060, 2061, 2062, 2053}},
+    {shaderType::LumoraDisplacement, {{2049, 1}}, {}, {2059, 2060, 2061, 2062}, {2057, 2058, 2055, 2051, 2053}},
     {shaderType::FieldTexture, {{1200, 0}}, {}, {1201, 1202, 1207, 1204}, {1203, 1205, 1206, 1208, 1209}},
     {shaderType::FieldTexture, {{1200, 1}}, {}, {1206, 1204}, {1201, 1202, 1203, 1205, 1207, 1208, 1209}},
     {shaderType::FieldTexture, {{1200, 2}}, {}, {1206, 1208, 1209, 1204}, {1201, 1202, 1203, 1205, 1207}},
@@ -115,7 +115,7 @@ const Shown kShown[] = {
     {shaderType::LumoraSubMaterial, {{1400, 8}, {1473, 0}, {1457, 2}}, {}, {1453, 1456}, {2317}},
     {shaderType::LumoraSubMaterial, {{1400, 16}}, {}, {2350, 1546, 1547}, {1405, 2344, 1431, 1434, 1435, 1460}},
     {shaderType::LumoraSubMaterial, {{1400, 32}}, {1408, 1411, 1466},
-     {1408, 2323, 1411, 1467, 1466, 2329, 1503}, {1520, 1426}},
+     {1408, 2323, 1411, 1467, 1466, 2329}, {1520, 1426}},
     {shaderType::LumoraSubMaterial, {{1474, 0}}, {1408}, {1408}, {2323}},
     {shaderType::LumoraSubMaterial, {{1400, 3}}, {}, {2311, 2341, 2333, 2335}, {2315, 2317, 2327, 2344, 1485, 1434}},
     {shaderType::MaterialLayer, {}, {}, {1191, 2059, 2061, 2062}, {2002, 2337}},
@@ -135,6 +135,16 @@ TEST_F(Descriptions, FollowTheNode) {
         const auto line = &each - kShown;
         for (const Int32 id : each.shown) EXPECT_TRUE(shows(node, id)) << each.type << " case " << line << ": " << id;
         for (const Int32 id : each.hidden) EXPECT_FALSE(shows(node, id)) << each.type << " case " << line << ": " << id;
+    }
+}
+
+// Classes that add all their elements in code have a resource too, or the host shows nothing of them.
+TEST_F(Descriptions, AreThereForEveryClass) {
+    for (const Int32 type : {Int32(shaderType::OslTexture), Int32(shaderType::CustomNode),
+                             Int32(materialType::LumoraBlendMaterial), Int32(materialType::LumoraLayeredMaterial)}) {
+        Description* description = Description::Alloc();
+        EXPECT_TRUE(description->LoadDescription(type)) << type;
+        Description::Free(description);
     }
 }
 

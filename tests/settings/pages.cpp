@@ -1,0 +1,79 @@
+// What the pages of the settings window are made of.
+#include "core/options.h"
+#include "core/pluginPrefs.h"
+#include "settings/tables/tables.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+using setting::PageWord;
+using Kind = PageWord::Kind;
+
+// Every word names a row with a label, each row stands on one place, and all groups are closed.
+template <class Record>
+void check(const setting::Page& page, setting::Rows<Record> rows) {
+    SCOPED_TRACE(std::string(page.title));
+    Int32 depth = 0;
+    std::set<Int32> shown;
+    for (const setting::PageItem<Record>& item : setting::itemsOf(page, rows)) {
+        if (item.kind == Kind::open) ++depth;
+        if (item.kind == Kind::close) --depth;
+        if (item.kind != Kind::row) continue;
+        ASSERT_TRUE(item.row) << item.text;
+        EXPECT_FALSE(item.row->look.label.empty()) << item.text;
+        EXPECT_TRUE(shown.insert(item.row->gadget).second) << item.text;
+    }
+    EXPECT_EQ(depth, 0);
+}
+
+TEST(SettingPages, NameTheirRows) {
+    for (const setting::Page& page : setting::pages()) check(page, setting::findSection(String(page.section))->rows);
+    for (const setting::Page& page : optionPages()) check(page, optionRows());
+}
+
+TEST(SettingPages, OpenTheGroupOfTheSwitch) {
+    const auto page = std::ranges::find(setting::pages(), 13025, &setting::Page::id);
+    std::vector<Int32> groups, gadgets;
+    std::vector<std::string> titles;
+    for (const auto& item : setting::itemsOf(*page, setting::findSection("DL")->rows)) {
+        if (item.row) gadgets.push_back(item.row->gadget);
+        if (item.kind != Kind::open) continue;
+        groups.push_back(item.group);
+        titles.emplace_back(item.text);
+    }
+    EXPECT_EQ(groups, (std::vector<Int32>{13342, 13050, 13051, 13052}));
+    EXPECT_EQ(titles[0], "Lights");
+    EXPECT_EQ(gadgets.size(), 39u);
+    EXPECT_EQ(gadgets[1], 13335);
+    EXPECT_EQ(gadgets.back(), 13302);
+}
+
+TEST(SettingPages, ListsCountTheirEntries) {
+    const auto lookOf = [](const char* key) { return setting::findRow(setting::findSection("Ci")->rows, key)->look; };
+    const struct {
+        const char* key;
+        Int32 value, entry;
+    } kEntries[] = {
+        {"upSmpMode", 1, 0}, {"upSmpMode", 4, 2}, {"response", 201, 21}, {"response", 99, 0}, {"order", 3, 3}};
+    for (const auto& [key, value, entry] : kEntries) {
+        EXPECT_EQ(toGadget(lookOf(key), value), entry) << key;
+        EXPECT_EQ(fromGadget(lookOf(key), entry), value) << key;
+    }
+    EXPECT_EQ(toGadget(lookOf("upSmpMode"), 3), -1);
+    EXPECT_EQ(fromGadget(lookOf("upSmpMode"), 5), 5);
+}
+
+TEST(SettingPages, EditsGoToTheSectionThatKeepsTheSetting) {
+    const struct {
+        const char *section, *row, *edited;
+    } kEdits[] = {{"Pmc", "MAXS", "Pmc"}, {"Pmc", "COMP", "DL"}, {"Ph", "tShdAmb", "Krn"}, {"DL", "COMP", "DL"}};
+    for (const auto& [name, row, edited] : kEdits) {
+        const setting::Section& section = *setting::findSection(name);
+        EXPECT_EQ(getEditedSection(section, *setting::findRow(section.rows, row)), edited) << name << " " << row;
+    }
+}
+
+} // namespace
