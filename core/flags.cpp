@@ -1,5 +1,7 @@
 #include "core/flags.h"
 
+#include "core/lumoraLive.h"
+
 SharedFlag renderErrorFlag = false;
 SharedFlag renderFailureFlag = false;
 SharedFlag cancelExport = false;
@@ -12,12 +14,8 @@ SharedInt docLinearWorkflow = 0;
 
 SharedFlag inDragEnabled = true;
 SharedFlag viewportImagePending = false;
-SharedFlag objectCheckDue = true;
 SharedInt pendingUpdateFlags = 0;
 SharedFlag needApiUpdate = false;
-SharedInt timeChangeCount = 0;
-SharedInt materialMessageHold = -1;
-SharedInt materialPreviewHold = -1;
 
 SharedFlag cameraImagerOverride = false;
 SharedFlag cameraPostOverride = false;
@@ -26,3 +24,9 @@ SharedFlag lastSessionCrashed = false;
 SharedFlag moduleClosing = false;
 SharedFlag closeAllRunning = false;
 SharedFlag materialConvertBusy = false;
+
+Bool isCancelled() {
+    const VideoPostStruct* call = liveController ? liveController->vpCallRecord.load() : nullptr;
+    if (call && call->thread && call->thread->TestBreak()) cancelExport = true;
+    return cancelExport || sendAborted;
+}

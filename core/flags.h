@@ -19,16 +19,16 @@ extern SharedInt clayMode;              // the clay mode wanted
 extern std::atomic<Float32> sceneScale; // metres in a host unit of the document that is sent
 extern SharedInt docLinearWorkflow;     // its linear-workflow setting
 
+// The user, the host's render thread or the end of the module wants the present send to stop.
+Bool isCancelled();
+
 // ---- Live updates
-extern SharedFlag inDragEnabled;        // the engine's quick mode while the user drags
+extern SharedFlag inDragEnabled;        // false: the scene is slow to follow, and the engine renders with fewer samples
 extern SharedFlag viewportImagePending; // a new engine image waits for the host's viewport
-extern SharedFlag objectCheckDue;       // objects are looked at even while the pointer only hovers
-extern SharedInt pendingUpdateFlags;    // updates asked for and not served yet
-extern SharedFlag needApiUpdate;        // an engine update, soon; the scene-send thread paces it
-extern SharedInt timeChangeCount;       // changes of the document time, not served yet
-// While above 0 the change check leaves materials out; each check counts them down.
-extern SharedInt materialMessageHold; // after a material asked for its own update
-extern SharedInt materialPreviewHold; // after the host asked for a viewport texture
+// What may differ between document and engine, in bits of UpdateFlag. Anybody adds; only what brings a kind of change
+// into the engine takes its bit away.
+extern SharedInt pendingUpdateFlags;
+extern SharedFlag needApiUpdate; // an engine update, soon; the scene-send thread paces it
 
 // ---- The active camera brings its own imager or post-processing, which then ignore edits
 extern SharedFlag cameraImagerOverride, cameraPostOverride;

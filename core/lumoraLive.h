@@ -5,6 +5,7 @@
 #include "core/elapsedTimer.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
+#include "core/nodes/linkTo.h"
 #include "lumora.h"
 
 #include <array>
@@ -105,17 +106,11 @@ public:
     SharedFlag viewportRendering = false; // the engine renders into the host's viewport
     SharedFlag apiUpdateRunning = false;
     SharedFlag holdUpdates = false;
-    SharedFlag deferredUpdatePending = false; // an update is to be posted again
-    SharedInt deferredUpdateFlags = 0;
-    SharedFlag cursorInViewport = false;
     Float64 checkOthersMs = 0; // the last check of lights, environments and images
 
     // ======== Documents
-    BaseDocument *activeDoc = nullptr, *sendDoc = nullptr;
-    BaseLink activeDocLink, sendDocLink;
-    Bool copiedDocument = false; // what is sent is a copy
-    BaseDocument* watchedDoc = nullptr;
-    BaseLink watchedDocLink;
+    LinkTo<BaseDocument> activeDoc, sendDoc; // that is rendered, and what the engine gets of it: itself or a copy
+    Bool copiedDocument = false;
 
     // ======== Engine nodes
     Lumora::ApiNode* renderTarget = nullptr;
@@ -142,8 +137,6 @@ public:
 
     // ======== Images and previews
     const std::unique_ptr<ImageObject> backgroundImage, foregroundImage;
-    SharedFlag backgroundLoaded = false, foregroundLoaded = false;
-    SharedFlag imagesChanged = false;
     std::atomic<ExternalCallback> imageCallback = nullptr; // of another plug-in, which then shows the images
     Int32 lastImageWidth = 0, lastImageHeight = 0;
     Int32 displayPassId = 0;
@@ -199,6 +192,7 @@ public:
     Bool pvFirstFrame = false;
     SharedFlag pvAnalyse = false; // the analysis tells which objects move
     Bool pvEnableAllDevices = false;
+    Bool pvEndsPaused = false;          // the live render was paused before
     SharedFlag pvCollectUnused = false; // materials without use are left out
     Int32 pvMotionBlurMode = 2;
     std::atomic<VideoPostStruct*> vpCallRecord = nullptr;
@@ -280,6 +274,7 @@ public:
                             Settings* settings); // null: the live settings
     void StopRender();
     void PauseRender(Bool pause);
+    void endPause();
     void StopAndResetRender();
     void ResetAndInit(Bool createDefaults, Bool keepGraph);
     void ResetCaches(Bool keepLights);
@@ -292,7 +287,6 @@ public:
     Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
     Bool processRegions(Float64 pixelRatio = 1.0); // true: a region changed
     void setDocuments(BaseDocument* active, BaseDocument* sent);
-    void checkDocs();
     void removeCopyedDoc();
 
     // ======== Colour management: live/colorManagement.cpp
@@ -351,7 +345,7 @@ public:
     Int32 checkOtherUpdates(BaseDocument* document); // lights, environments and images; what changed
     void showSceneInfo();
     void updateCamera(Settings* settings, Bool full);
-    Bool checkCameraUpdates(Bool remember);
+    Bool checkCameraUpdates() const;                 // the engine has another camera
     void readMotionBlurSettings(BaseObject* camera); // null: the render camera
     void refreshViewportRender();
 

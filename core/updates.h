@@ -1,27 +1,25 @@
-// Scene updates: anybody asks, the live viewer's pipeline compares and pushes only what changed. GUI thread only.
+// Scene updates: anybody says what may have changed; the check compares, and pushes only what did. GUI thread only, but
+// for isFollowingEdits.
 #pragma once
 
 #include "c4d.h"
-
-class ViewerWindow;
 
 enum UpdateFlag : Int32 {
     updateOfCamera = 1,
     updateOfMaterials = 2,
     updateOfLights = 8, // lights, environments, background and foreground images
     updateOfObjects = 16,
+    updateOfScene = 32, // something, somewhere: the check finds out what
+    updateOfAll = updateOfCamera | updateOfMaterials | updateOfLights | updateOfObjects | updateOfScene,
 };
 String updateFlagsText(Int32 flags); // a letter for each
 
-// Adds the flags to what is pending and serves it, unless updates are held. `asyncPath`: for objects and lights;
-// `dragTimed`: the time of the check counts for the quick mode. True when something had changed.
+// Adds the flags to what is due, and serves all of it when the engine can follow now; else it waits. `asyncPath`: the
+// viewer draws when its timer comes. `dragTimed`: a slow check begins the quick mode. True: something had changed.
 Bool RequestUpdate(Int32 flags, Bool asyncPath = false, Bool dragTimed = false);
 
-// The core messages of a viewer window that concern the scene.
-Bool handleUpdateMessage(ViewerWindow& window, Int32 id, const BaseContainer& message);
+// Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
+void checkASyncUpdates();
 
-// The host changed materials since the last update: the quick mode does not leave objects out then.
-void noteMarkedMaterials();
-
-Bool isCheckingScene();        // the windows ignore messages meanwhile
+Bool isFollowingEdits();       // half of an edit may be in the engine's nodes
 Float64 getLastSceneCheckMs(); // host clock

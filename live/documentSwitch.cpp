@@ -4,15 +4,14 @@
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/lights/environmentLinker.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "viewer/renderDialog.h"
 
 namespace {
 
-// The document that was watched is closed: nothing of it may stay.
-void forgetDocument(lumoraLive& live) {
+// The rendered document is closed: nothing of it may stay.
+void forgetRenderedDocument(lumoraLive& live) {
     for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
     live.ivexRootGraphs.clear();
     prevMatMngr->cancel = true;
@@ -22,15 +21,9 @@ void forgetDocument(lumoraLive& live) {
     }
 }
 
-void showDocument(lumoraLive& live) {
-    if (settingsDlg) settingsDlg->setDocument(live.watchedDoc);
-    for (EnvironmentLinker* linker : {live.envLinker.get(), live.envLinker2.get()})
-        if (linker) linker->setDocument(live.watchedDoc);
-    if (toolbarDlg) toolbarDlg->setDocuments(live.watchedDoc, live.sendDoc);
-    if (renderDlg) {
-        renderDlg->setDocuments(live.watchedDoc, live.sendDoc);
-        updateMenuStates(renderDlg.get());
-    }
+void showSettings() {
+    if (settingsDlg) settingsDlg->setDocument(liveSettings->getDoc());
+    updateMenuStates(renderDlg.get());
     updateViewerToolbar(renderDlg.get());
     updateViewerToolbar(toolbarDlg.get());
     if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
@@ -39,21 +32,16 @@ void showDocument(lumoraLive& live) {
 
 } // namespace
 
-Bool followActiveDocument(lumoraLive& live) {
-    if (!live.engineStarted) return false;
+void followActiveDocument(lumoraLive& live) {
+    if (!live.engineStarted) return;
+    if (!live.activeDoc && matMngr->getCount() > 0) forgetRenderedDocument(live);
     BaseDocument* document = GetActiveDocument();
-    if (!document || document == live.watchedDoc) return true;
+    if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
     matMngr->stampMaterialAddresses();
     live.clearGraphCache();
-    if (!live.watchedDocLink.ForceGetLink()) forgetDocument(live);
-    matMngr->setDocument(document, document);
-    live.watchedDocLink.SetLink(document);
-    live.watchedDoc = document;
-
     liveSettings->resetDefaults();
-    liveSettings->setDoc(document, live.engineStarted);
+    liveSettings->setDoc(document, true);
     liveSettings->readPrmsFrScn(false);
     live.viewportRendering = false;
-    showDocument(live);
-    return true;
+    showSettings();
 }

@@ -1,8 +1,6 @@
-// What follows when another document becomes the active one.
+// What follows when another document becomes the active one, and when the rendered one is closed.
 #pragma once
-
-#include "c4d.h"
 
 class lumoraLive;
 
-Bool followActiveDocument(lumoraLive& live); // false: nothing can be done yet
+void followActiveDocument(lumoraLive& live);

@@ -4,6 +4,7 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/renderStats.h"
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -21,7 +22,6 @@
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/imageObject.h"
 #include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
@@ -63,7 +63,8 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     if (live.renderState == stateExporting) return true;
     if (!live.engineStarted || live.pvRendering || !sendThread || !sendThread->isIdle()) return true;
     BaseDocument* document = GetActiveDocument();
-    if (!document) return true;
+    const FlagGuard sending(live.sendBusy);
+    if (!document || !sending || live.pvRendering) return true; // a final frame began just now
     if (g_nodeEditorDialog) {
         g_nodeEditorDialog->disableSolo();
         g_nodeEditorDialog->suspend();
@@ -78,19 +79,12 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
-    live.sendDocLink.SetLink(document);
-    live.copiedDocument = false;
-    if (const BaseVideoPost* videoPost = findRenderVideoPost(document)) {
-        liveSettings->readPrmsBC(*videoPost->GetDataInstance(), false, false, false, false, true);
-        liveSettings->writeToDoc(false, false, false, true);
-    }
+    liveSettings->readVideoPost();
     if (intoViewport)
         takeViewportSize(live, *document);
     else if (liveSettings->lockRes)
         live.setResFromRndSettings(document);
     live.setDocuments(document, document);
-    if (toolbarDlg) toolbarDlg->setDocuments(document, document);
-    if (renderDlg) renderDlg->setDocuments(document, document);
     forgetHookView();
     hairManager->clear();
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
@@ -98,7 +92,6 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 
     live.SendAndStartRender(document, document, true, false, nullptr);
     if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
-    liveSettings->applySubSampleMode();
     const Float64 start = GeGetMilliSeconds();
     ApiUpdate(false, "STARTRENDER");
     logPrint("Api update time: " + String::FloatToString(GeGetMilliSeconds() - start) + " ms.");
@@ -111,6 +104,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 
 Bool restartRender(lumoraLive& live, Value, Value) {
     if (!live.renderTarget) return true; // nothing was sent yet
+    live.endPause();
     if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
     ApiRenderEngine::restartRendering();
     live.setInteractive(true);
@@ -194,10 +188,9 @@ Bool setRenderMode(lumoraLive& live, Value index, Value) {
     return true;
 }
 
-Bool setClayMode(lumoraLive& live, Value mode, Value) {
+Bool setClayMode(lumoraLive&, Value mode, Value) {
     clayMode = Int32(mode);
     ApiRenderEngine::setClayMode(Int32(mode));
-    live.checkMaterialUpdates();
     SpecialEventAdd(privateMessage::engineUpdate);
     return true;
 }
@@ -226,9 +219,7 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
     BaseDocument* document = GetActiveDocument();
     if (!live.engineStarted || !material || !MatManager::isMaterialInDoc(document, material)) return false;
     if (matMngr->findRecord(material)) return true;
-    if (!live.sendDoc) live.sendDoc = document;
-    matMngr->addNewMaterial(material, document);
-    matMngr->setDocument(document, live.sendDoc);
+    if (document == live.activeDoc) matMngr->addNewMaterial(material, document);
     EventAdd();
     return true;
 }
@@ -309,18 +300,20 @@ Bool reloadPackage(lumoraLive& live, Value address, Value) {
 
 Bool followChanges(lumoraLive& live, Value, Value) {
     live.markMaterials();
-    noteMarkedMaterials();
     matPreviewThread->tellMaterials();
+    pendingUpdateFlags |= updateOfScene | updateOfMaterials; // materials may follow any object
     return true;
 }
 
-Bool reloadImages(lumoraLive& live, Value, Value) {
-    if (!live.imagesChanged.exchange(false)) return false;
-    auto* document = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
-    live.backgroundLoaded = live.backgroundImage->reload(document);
-    live.foregroundLoaded = live.foregroundImage->reload(document);
-    SpecialEventAdd(privateMessage::newImage);
-    return false;
+template <Int32 flags>
+Bool note(lumoraLive&, Value, Value) {
+    pendingUpdateFlags |= flags;
+    return true;
+}
+
+Bool updateEngine(lumoraLive& live, Value, Value) {
+    if (live.renderState != stateNotInit && live.renderState != stateExporting) requestApiUpdate(false, "Core1");
+    return true;
 }
 
 // ---- Windows
@@ -416,9 +409,14 @@ constexpr Handler kHandlers[] = {
     {privateMessage::startEngine, call<&Live::initLumoraLive>},
     {privateMessage::reloadPackage, reloadPackage},
     {privateMessage::sceneInfo, call<&Live::showSceneInfo>},
-    {coreMessage::imagesChanged, reloadImages},
-    {coreMessage::documentRecalculated, [](Live& live, Value, Value) { return followActiveDocument(live); }},
+    {privateMessage::engineUpdate, updateEngine},
+    {privateMessage::postProcessingSwitched, updateEngine},
+
     {coreMessage::EVMSG_CHANGE, followChanges},
+    {coreMessage::timeChanged, note<updateOfAll>},
+    {coreMessage::editorMove, note<updateOfCamera>},
+    {coreMessage::imagesChanged, note<updateOfLights>},
+    {privateMessage::sceneChanged, note<updateOfScene>},
 
     {privateMessage::materialAdded, addMaterial},
     {privateMessage::convertMaterials, convertSelected},
@@ -480,19 +478,21 @@ void followSamples(lumoraLive& live) {
 Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
     if (!liveController || moduleClosing || id == coreMessage::message1040060 || id == coreMessage::messageUpdc)
         return false;
-    if (id == coreMessage::imagesChanged && !renderDlg && !toolbarDlg) return false;
     lumoraLive& live = *liveController;
     if (!live.engineStarted && live.ivexExportPending) {
         live.initLumoraLive();
         if (!live.engineStarted) return false;
     }
     if (hasFailed(live)) return true;
+    if (!live.pvRendering) followActiveDocument(live);
     if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);
     followSamples(live);
     live.showStateName();
 
     const auto handler = std::ranges::find(kHandlers, id, &Handler::id);
-    if (handler == std::end(kHandlers)) return !live.pvRendering;
-    if (live.pvRendering && !handler->always) return false;
-    return handler->run(live, GetCoreValue(message, 1), GetCoreValue(message, 2));
+    const Bool isServed = handler != std::end(kHandlers) && (handler->always || !live.pvRendering);
+    const Bool answer =
+        isServed ? handler->run(live, GetCoreValue(message, 1), GetCoreValue(message, 2)) : !live.pvRendering;
+    checkASyncUpdates();
+    return answer;
 }

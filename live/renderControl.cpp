@@ -3,6 +3,7 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/enginePin.h"
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -71,23 +72,12 @@ void prepareNetRendering(lumoraLive& live) {
 }
 
 void loadImages(lumoraLive& live, BaseDocument* document) {
-    for (const auto& [image, loaded] : {std::pair(live.foregroundImage.get(), &live.foregroundLoaded),
-                                        std::pair(live.backgroundImage.get(), &live.backgroundLoaded)}) {
+    for (ImageObject* image : {live.foregroundImage.get(), live.backgroundImage.get()}) {
         image->targetWidth = live.width;
         image->targetHeight = live.height;
-        *loaded = image->reload(document);
+        image->reload(document);
     }
 }
-
-// Clears the flag on every way out.
-class SendGuard {
-public:
-    explicit SendGuard(lumoraLive& live) : live(live) { live.sendBusy = true; }
-    ~SendGuard() { live.sendBusy = false; }
-
-private:
-    lumoraLive& live;
-};
 
 } // namespace
 
@@ -98,9 +88,10 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
         fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
         logPrint(fumeFxState ? "FumeFX library initialised." : "FumeFx library initialisation error!");
     }
-    const SendGuard sending(*this);
+    const FlagGuard sending(sendBusy);
     setRenderState(stateExporting);
     renderFailureFlag = renderErrorFlag = cancelExport = false;
+    pendingUpdateFlags = 0; // the send brings all; edits from here on are new
     inDragEnabled = true;
     initLumoraLive();
     if (!engineStarted) {
@@ -112,10 +103,13 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     if (!pvRendering) updateOcioView();
     if (!deviceManager->checkSupportedDevice()) {
         renderErrorFlag = true;
+        setInteractive(true);
         return setRenderState(stateFinished);
     }
     updateCount = 0;
     if (!settings) settings = liveSettings.get();
+    settings->applySubSampleMode();
+    endPause();
     prepareNetRendering(*this);
     if (!pvRendering) {
         firstImagePending = true;
@@ -140,6 +134,8 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
         logPrint("renderTarget FALSE");
         cancelExport = renderErrorFlag = renderFailureFlag = true;
+        setInteractive(true);
+        setRenderState(stateFinished);
     }
     logStatus("Update started");
     if (renderErrorFlag) logStatus("Render Error");
@@ -158,6 +154,10 @@ void lumoraLive::StopRender() {
     setInteractive(false);
     setNetRendering(false);
     setRenderState(stateIdle);
+}
+
+void lumoraLive::endPause() {
+    if (engineIsPaused(engineLock)) engineContinue(engineLock);
 }
 
 void lumoraLive::PauseRender(Bool pause) {

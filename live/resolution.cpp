@@ -106,7 +106,7 @@ Bool lumoraLive::processRegions(Float64 pixelRatio) {
         const auto [start, end] = getCorners(*region, pixelRatio);
         if (!applyRegion(*this, *region, start, end)) continue;
         changed = true;
-        if (!findRenderVideoPost(static_cast<BaseDocument*>(activeDocLink.ForceGetLink()))) continue;
+        if (!findRenderVideoPost(activeDoc)) continue;
         // The render settings show the borders.
         const Float half = frameBarsHeight / 2, shown = std::max(1, height - frameBarsHeight);
         regionBorders.left = Float(start.x) / std::max(1, width);
@@ -121,21 +121,13 @@ Bool lumoraLive::processRegions(Float64 pixelRatio) {
 // ---- Documents
 
 void lumoraLive::setDocuments(BaseDocument* active, BaseDocument* sent) {
-    activeDocLink.SetLink(active);
     activeDoc = active;
     sendDoc = sent;
 }
 
-void lumoraLive::checkDocs() {
-    activeDoc = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
-    sendDoc = static_cast<BaseDocument*>(sendDocLink.ForceGetLink());
-}
-
 void lumoraLive::removeCopyedDoc() {
-    auto* copy = static_cast<BaseDocument*>(sendDocLink.ForceGetLink());
-    if (!copy || copy == GetActiveDocument() || !copiedDocument) return;
-    if (sendDoc == copy) sendDoc = nullptr;
-    BaseDocument::Free(copy);
-    sendDocLink.Clear();
+    BaseDocument* copy = sendDoc;
+    if (!copiedDocument || copy == GetActiveDocument()) return;
     copiedDocument = false;
+    BaseDocument::Free(copy);
 }

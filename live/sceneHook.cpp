@@ -12,13 +12,12 @@
 #include "gui/bitmapTools.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/sceneChange.h"
 #include "scene/sendThread.h"
 #include "viewer/renderDialog.h"
 
 namespace {
 
-enum Pass : Int32 { imagePass = 1, deferredPass = 4, checkPass = 8 };
+enum Pass : Int32 { imagePass = 1, checkPass = 8 };
 
 // The view that the user last worked in; the host makes a hook for each document, which all share it.
 BaseDraw* lastHookView = nullptr;
@@ -29,26 +28,18 @@ public:
     Bool Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help, BaseThread* thread,
               Int32 passes) override;
 
-    // Hovering marks a view and holds checks back; input lets them go.
     Bool MouseInput(BaseList2D*, BaseDocument*, BaseDraw* view, EditorWindow*, const BaseContainer&) override {
         lastHookView = view;
-        return hover(false);
-    }
-    Bool KeyboardInput(BaseList2D*, BaseDocument*, BaseDraw*, EditorWindow*, const BaseContainer&) override {
-        return hover(false);
+        return false;
     }
     Bool GetCursorInfo(BaseList2D*, BaseDocument*, BaseDraw* view, Float, Float, BaseContainer&) override {
         lastHookView = view;
-        return hover(true);
+        return false;
     }
 
 private:
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
 
-    static Bool hover(Bool on) {
-        if (liveController) liveController->cursorInViewport = on;
-        return false;
-    }
     void drawImage(lumoraLive& live, BaseDraw& view);
 };
 
@@ -106,55 +97,6 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
     return SceneHookData::Message(node, type, data);
 }
 
-// ---- Edits
-
-void countDown(SharedInt& hold) {
-    if (hold > 0) --hold;
-}
-
-Int32 findChanges(lumoraLive& live, BaseDocument* sent) {
-    constexpr Int32 kWithTime = updateOfCamera | updateOfLights | updateOfObjects;
-    const Bool sameTime = timeChangeCount == 0 && sent == sendThread->lastDocument;
-    Int32 changes = getSceneChangeFlags(*live.sceneChanges, sent) | (sameTime ? updateOfCamera : kWithTime);
-    if (matMngr && matMngr->stackedChanged.exchange(false)) changes |= updateOfObjects;
-    if (materialPreviewHold <= 0 && materialMessageHold <= 0) changes |= updateOfMaterials;
-    return changes;
-}
-
-void checkScene(lumoraLive& live, const BaseDraw& view, BaseDocument* sent) {
-    if (&view == lastHookView && sent == GetActiveDocument()) {
-        const Int32 changes = findChanges(live, sent), all = pendingUpdateFlags | changes;
-        RequestUpdate(all, changes & (updateOfLights | updateOfObjects), true);
-        live.cursorInViewport = false;
-        // While updates are slow their flags are served once more, when the user lets go.
-        live.deferredUpdatePending = !inDragEnabled;
-        if (!inDragEnabled) live.deferredUpdateFlags |= all;
-    }
-    countDown(materialMessageHold);
-    countDown(materialPreviewHold);
-    objectCheckDue = false;
-}
-
-// True: nothing more in this pass.
-Bool followEdits(lumoraLive& live, const BaseDraw& view, Int32 passes) {
-    const Int32 state = live.renderState;
-    if (state != stateIdle && state != stateRendering && state != stateFinished) return false;
-    auto* sent = static_cast<BaseDocument*>(live.activeDocLink.ForceGetLink());
-    if (sent && sendThread->isNewDocument(sent)) {
-        sendThread->checkObjects(sent, false, false);
-        return true;
-    }
-    if (live.deferredUpdatePending && passes & deferredPass && &view == lastHookView) {
-        RequestUpdate(live.deferredUpdateFlags.exchange(0) | pendingUpdateFlags, true, true);
-        live.deferredUpdatePending = false;
-        if (pluginPrefs->perfTimerMs > live.checkOthersMs + sendThread->checkTimer.elapsed) inDragEnabled = true;
-        return true;
-    }
-    if (pluginPrefs->syncGeometryUpdates && passes & checkPass && (!live.cursorInViewport || objectCheckDue))
-        checkScene(live, view, sent);
-    return false;
-}
-
 // ---- The engine's image in the view
 
 String describeExport(const lumoraLive& live) {
@@ -209,8 +151,12 @@ Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* vie
     if (!lastHookView) lastHookView = view;
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (refresh == 0) viewportImagePending = false;
-    // A new image is drawn before the next look at the scene.
-    if (!viewportImagePending && live.renderState != stateClosed && followEdits(live, *view, passes)) return true;
+    // While something is dragged the view is drawn again, but no event comes. A new image is drawn before the next
+    // look.
+    if (!viewportImagePending && pluginPrefs->syncGeometryUpdates && passes & checkPass && view == lastHookView) {
+        pendingUpdateFlags |= updateOfScene;
+        checkASyncUpdates();
+    }
 
     const Int32 state = live.renderState, mode = Int32(refresh);
     if (mode != 0 && (mode != 1 || passes & imagePass) && (state == stateRendering || state == stateFinished))

@@ -33,10 +33,9 @@ void MatManager::clear() {
     busy = cancel = false;
 }
 
-void MatManager::setDocument(BaseDocument* document, BaseDocument* active) {
-    docLink.SetLink(document);
-    this->document = document;
-    activeDocument = active;
+void MatManager::setDocument(BaseDocument* scene, BaseDocument* sent) {
+    document = scene;
+    sentDocument = sent;
     readDocument();
 }
 

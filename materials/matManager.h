@@ -10,10 +10,10 @@ class MatManager {
 public:
     // ---- State. The switches steer every conversion; the flags are polled by other threads.
     Int32 linearWorkflow = 0;
-    BaseDocument* document = nullptr; // whose materials are recorded
-    BaseDocument* activeDocument = nullptr;
+    LinkTo<BaseDocument> document; // whose materials are recorded
+    LinkTo<BaseDocument> sentDocument;
     Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
-    BaseLink docLink, soloLink, previewLink;
+    BaseLink soloLink, previewLink;
 
     Bool reuseNodes = true;
     Bool keepUnusedNodes = false;
@@ -23,8 +23,7 @@ public:
     Bool isPreviewManager = false;
     std::atomic<Bool> cancel = false;
     std::atomic<Bool> previewBusy = false;
-    std::atomic<Bool> busy = false;           // a check pass runs, or the records are cleared
-    std::atomic<Bool> stackedChanged = false; // objects have to be looked at again
+    std::atomic<Bool> busy = false; // a check pass runs, or the records are cleared
 
     Float64 lastFrame = 0;
     Float64 recentTime = 0;
@@ -47,8 +46,8 @@ public:
     ~MatManager();
 
     void clear(); // also ends solo and preview mode and unbinds the document
-    void setDocument(BaseDocument* document, BaseDocument* active);
-    void readDocument(); // its time and colour settings, as they are now
+    void setDocument(BaseDocument* document, BaseDocument* sent); // itself, or a copy of it
+    void readDocument();                                          // its time and colour settings, as they are now
     BaseDocument* getDocument() const { return document; }
 
     // ---- Records

@@ -84,7 +84,7 @@ NodeCacheEntry* MatRecord::findEntryByItem(const ApiItem* item) {
 }
 
 ApiItem* MatRecord::getNodeOfShader(const BaseList2D* shader) const {
-    const auto found = std::ranges::find(nodes, shader, &NodeCacheEntry::shader);
+    const auto found = std::ranges::find_if(nodes, [=](const NodeCacheEntry& entry) { return entry.shader == shader; });
     return found == nodes.end() ? nullptr : found->item;
 }
 
@@ -129,9 +129,9 @@ void MatRecord::tellOnce(const String& line) {
 String MatRecord::dumpNodes() const {
     String text;
     for (const NodeCacheEntry& entry : nodes) {
-        if (entry.shader)
-            text += entry.shader->GetName() + "(" + String::IntToString(entry.slot) +
-                    "):" + String::PointerToString(entry.shader) + "->";
+        if (const BaseList2D* shader = entry.shader)
+            text += shader->GetName() + "(" + String::IntToString(entry.slot) + "):" + String::PointerToString(shader) +
+                    "->";
         text += (entry.item ? String(entry.item->name()) : String("NULL")) + ":" + String::PointerToString(entry.item) +
                 "  ";
     }

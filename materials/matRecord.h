@@ -1,7 +1,7 @@
 // What the module keeps of one translated material: its engine nodes, and the state that tells whether it changed.
 #pragma once
 
-#include "c4d.h"
+#include "core/nodes/linkTo.h"
 #include "lumora.h"
 
 #include <vector>
@@ -9,8 +9,8 @@
 // An engine node that was made for a shader, or for a value of the material.
 struct NodeCacheEntry {
     Lumora::ApiItem* item = nullptr;
-    BaseList2D* shader = nullptr; // or the material itself
-    Int32 slot = 0;               // tells several nodes of one shader apart
+    LinkTo<BaseList2D> shader; // or the material itself
+    Int32 slot = 0;            // tells several nodes of one shader apart
     Int32 shaderDirty = 0;
     Int32 generation = 0;
     Bool used = false;       // by the present conversion
@@ -45,8 +45,8 @@ struct MatRecord {
     Int64 linkID = 0;   // the key that also stands in the material
     Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
-    BaseMaterial* material = nullptr;   // as it was when the record was made
-    BaseMaterial* activeTwin = nullptr; // the same material in the other document of a send
+    BaseMaterial* material = nullptr; // its address when the record was made
+    LinkTo<BaseMaterial> sentTwin;    // the same material in the document that is sent
     Lumora::ApiNode* apiMat = nullptr;
     BaseLink baseLink;
     Lumora::ApiNodeGraph* graph = nullptr; // null: the project's root graph

@@ -2,11 +2,13 @@
 #include "catalogues/nodes/ids.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/engineGraph.h"
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/objects/document.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 
@@ -201,7 +203,7 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
     logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() +
                         "]  BIT:" + String::IntToString(MatManager::getMatDirty(material)) +
                         "  LMR:" + String::PointerToString(record.apiMat));
-    if (record.stacked) manager.stackedChanged = true;
+    if (record.stacked) pendingUpdateFlags |= updateOfObjects; // each object has a stack of its own
     record.flags = 0;
     record.linkedObjects.clear();
     record.hasInstanceColor = record.trackChecksum = false;
@@ -228,32 +230,18 @@ void removeRecord(MatManager& manager, std::size_t index) {
     manager.records.erase(manager.records.begin() + std::ptrdiff_t(index));
 }
 
-// Lets a pass begin only while nothing else works on the manager.
-class PassGuard {
-public:
-    explicit PassGuard(MatManager& manager) : manager(manager) {
-        entered = !manager.previewBusy && !manager.busy.exchange(true);
-    }
-    ~PassGuard() {
-        if (entered) manager.busy = false;
-    }
-    explicit operator bool() const { return entered; }
-
-private:
-    MatManager& manager;
-    Bool entered;
-};
-
 } // namespace
 
 Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items) {
     ElapsedTimer timer;
     timer.restart();
-    manager.document = static_cast<BaseDocument*>(manager.docLink.ForceGetLink());
     if (!manager.document) return false;
     manager.linearWorkflow = getDocLinearWorkflow(manager.document);
-    const PassGuard guard(manager);
-    if (!guard) return false;
+    const FlagGuard guard(manager.busy);
+    if (!guard || manager.previewBusy) {
+        pendingUpdateFlags |= updateOfMaterials; // later
+        return false;
+    }
     ++manager.generation;
     const auto trace = [](Int32 category, const String& text) {
         logMask != 0 ? logMsg(category, text) : logStatus(text);

@@ -96,7 +96,6 @@ void freeSingletons(lumoraLive& live) {
     matMngr = nullptr;
     prevMatMngr = nullptr;
     pluginPrefs = nullptr;
-    live.watchedDocLink.Clear();
     lghtMatMngr = nullptr;
     live.meshCollector = nullptr;
     hairManager = nullptr;

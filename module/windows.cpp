@@ -101,7 +101,6 @@ Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
 Bool lumoraLive::openRenderDialog() {
     makeEngineReady(*this);
     if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
-    liveSettings->resetDefaults();
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(true);
     const Bool isBare = toolbarDlg && fullScreen;

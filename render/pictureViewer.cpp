@@ -44,10 +44,6 @@ public:
     Bool hasOwnDocument() const { return call && call->seqIndex >= 2; }
 
 private:
-    Bool isCancelled() const {
-        if (call && call->thread && call->thread->TestBreak()) cancelExport = true;
-        return cancelExport || sendAborted;
-    }
     void analyze(Int32 mode) const;
     void adoptMaterials() const;
     void sampleMotion(Float64 frame) const;
@@ -145,7 +141,7 @@ void FrameSend::adoptMaterials() const {
     for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
         while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
         if (!material) return;
-        record->material = record->activeTwin = material;
+        record->material = record->sentTwin = material;
         record->baseLink.SetLink(material);
         material = material->GetNext();
     }
@@ -191,13 +187,23 @@ void waitForOtherSend(const lumoraLive& live) {
     }
 }
 
+// One at a time: a live send that is under way ends first, and none begins until the final frames are done.
+void beginFinalFrames(lumoraLive& live) {
+    constexpr Int32 kTurn = 5; // milliseconds
+    while ((sendThread && !sendThread->isIdle()) || live.sendBusy.exchange(true)) GeSleep(kTurn);
+    live.pvRendering = true;
+    live.sendBusy = false;
+    live.pvEndsPaused = live.engineStarted && engineIsPaused(live.engineLock);
+}
+
 } // namespace
 
 Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 newWidth, Int32 newHeight,
                               Int32 mode) {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "initVpRender(....)\n");
+    beginFinalFrames(*this);
     pvDocument = document;
-    pvRendering = pvFirstFrame = true;
+    pvFirstFrame = true;
     viewportRendering = pvAnalyse = false;
     if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
@@ -297,16 +303,12 @@ void lumoraLive::VpRenderFinished() {
     matMngr->setDocument(active, active);
     setDocuments(active, active);
     ResetCaches(true);
-    liveSettings->resetDefaults();
-    liveSettings->setDoc(active, engineStarted);
-    liveSettings->readPrmsFrScn(false);
     renderTarget = nullptr;
     previewGraph = nullptr;
     for (EnvironmentLinker* linker : {envLinker.get(), envLinker2.get()})
         if (linker) linker->reset();
     instanceCollector->clear();
     motionProcessor->samplesPerFrame = 1;
-    if (const std::shared_ptr<ToolbarDialog> toolbar = toolbarDlg) toolbar->setDocuments(active, active);
     getRootGraphItems(rootItems);
     backgroundImage->reset();
     foregroundImage->reset();
@@ -321,6 +323,7 @@ void lumoraLive::VpRenderFinished() {
     height = savedHeight;
     setRenderState(stateClosed);
     apiUpdateRunning = false;
+    if (std::exchange(pvEndsPaused, false)) enginePause(engineLock);
     pvRendering = false;
     SpecialEventAdd(privateMessage::viewerSized, UInt64(savedWidth), UInt64(savedHeight));
 }

@@ -30,6 +30,16 @@ const BaseObject* getFocusObject(const BaseObject& camera) {
     return dynamic_cast<const BaseObject*>(getPrmLink(&camera, cameraParam::focusObject));
 }
 
+CameraSource readSource(const BaseDocument& document, const BaseObject& camera) {
+    CameraSource source{.camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime()};
+    source.changes = camera.GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
+    if (const BaseObject* target = getFocusObject(camera)) source.changes += target->GetDirty(dirty::dirtyMatrix);
+    if (const BaseTag* tag = camera.GetTag(tagType::LumoraCameraTag))
+        source.tagChanges = tag->GetHDirty(dirty::dirtyAll) + 1; // a new tag counts too
+    source.withBlur = pluginPrefs->cameraMotionBlur;
+    return source;
+}
+
 // Plain values of the tag on the pins of one node. True: the node held others.
 Bool writeValues(const nodes::Node& table, const BaseTag& tag, ApiNode& node) {
     Bool changed = false;
@@ -71,6 +81,7 @@ public:
         writeTime();
         writePose();
         state.time = document.GetTime();
+        state.source = readSource(document, camera);
     }
 
 private:
@@ -332,37 +343,9 @@ void lumoraLive::readMotionBlurSettings(BaseObject* view) {
     if (exportJobRunning) objectMotionBlur = false;
 }
 
-Bool lumoraLive::checkCameraUpdates(Bool remember) {
-    if (!activeDoc || activeDocLink.GetLink(nullptr) != activeDoc) return false;
-    BaseObject* view = getRenderCamera(activeDoc);
-    if (!view) return timeChangeCount != 0;
-    CameraState& last = *camera;
-    const Matrix matrix = view->GetMg();
-    if (view != last.seen) {
-        last.seen = view;
-        last.matrix = matrix;
-        return true;
-    }
-
-    const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag);
-    if (tag) readMotionBlurSettings(view);
-    if (const BaseTime time = activeDoc->GetTime(); getPrmBool(tag, blurOn, false) && !(time == last.seenTime)) {
-        last.seenTime = time;
-        return true;
-    }
-    const Int32 tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1;
-    if (tagChanges != last.tagChanges) {
-        if (remember) last.tagChanges = tagChanges;
-        return true;
-    }
-    Int32 changes = view->GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
-    if (const BaseObject* target = getFocusObject(*view)) changes += target->GetDirty(dirty::dirtyMatrix);
-    if (changes == last.cameraChanges && matrix == last.matrix) return timeChangeCount != 0;
-    if (remember) {
-        last.cameraChanges = changes;
-        last.matrix = matrix;
-    }
-    return true;
+Bool lumoraLive::checkCameraUpdates() const {
+    const BaseObject* view = activeDoc ? getRenderCamera(activeDoc) : nullptr;
+    return view && readSource(*activeDoc, *view) != camera->source;
 }
 
 void lumoraLive::refreshViewportRender() {

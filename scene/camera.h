@@ -1,6 +1,7 @@
 // The engine's camera follows the camera that the document renders through.
 #pragma once
 
+#include "core/nodes/linkTo.h"
 #include "materials/matRecord.h"
 
 // Position and target in the engine's unit, in the axes of the host.
@@ -9,18 +10,23 @@ struct CameraPose {
     friend Bool operator==(const CameraPose&, const CameraPose&) = default;
 };
 
+// What the engine's camera is made from.
+struct CameraSource {
+    LinkTo<const BaseObject> camera;
+    Int32 changes = 0, tagChanges = 0;
+    Matrix matrix;
+    BaseTime time;
+    Bool withBlur = false; // as the preferences say
+    friend Bool operator==(const CameraSource&, const CameraSource&) = default;
+};
+
 struct CameraState {
     // As last written to the engine
+    CameraSource source;
     CameraPose pose;
     BaseTime time;
     Bool blurred = false;
     MatRecord inputs; // engine nodes of the tag's textures and scripts
-
-    // As the last look for changes found it
-    const BaseObject* seen = nullptr;
-    Int32 cameraChanges = 0, tagChanges = 0;
-    Matrix matrix;
-    BaseTime seenTime;
 };
 
 // The poses of a camera at several moments, for its motion blur.

@@ -31,49 +31,45 @@ Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
 
 } // namespace
 
-// Everything that the picture comes from: a change of any of it changes the sum.
-Int32 ImageObject::sumChanges(const BaseObject* object) const {
-    if (!object) return 0;
-    Int32 sum = object->GetDirty(dirty::dirtyAll) + object->GetDirty(dirty::dirtyChildren);
-    for (const BaseList2D* part : {static_cast<const BaseList2D*>(getMaterial(object)), getShader(getMaterial(object))})
-        if (part) sum += part->GetDirty(dirty::dirtyAll);
-    return sum;
+ImageObject::Source ImageObject::readSource(const BaseDocument* document) const {
+    const auto* object = static_cast<const BaseObject*>(link.GetLink(document, baseType::object));
+    if (!object) return {};
+    const BaseMaterial* material = getMaterial(object);
+    const BaseList2D* shader = getShader(material);
+    Source source{.object = object, .material = material, .width = targetWidth, .height = targetHeight};
+    source.changes = object->GetDirty(dirty::dirtyAll) + object->GetDirty(dirty::dirtyChildren);
+    for (const BaseList2D* part : {static_cast<const BaseList2D*>(material), shader})
+        if (part) source.changes += part->GetDirty(dirty::dirtyAll);
+    if (shader && isBitmapSequence(shader)) source.frame = document->GetTime().GetFrame(document->GetFps());
+    return source;
 }
 
-Bool ImageObject::isUpdated(BaseDocument* document, Float64 frame) {
-    const auto* object = static_cast<const BaseObject*>(link.GetLink(document, baseType::object));
-    const State now{object, getMaterial(object), sumChanges(object), isSequence ? Int32(frame) : 0};
-    const Bool otherSize =
-        getShader(now.material) && (bitmap->GetBw() != targetWidth || bitmap->GetBh() != targetHeight);
-    return std::exchange(seen, now) != now || otherSize;
+Bool ImageObject::isUpdated(const BaseDocument* document) const {
+    return document && readSource(document) != loaded;
 }
 
-Bool ImageObject::reload(BaseDocument* document) {
-    const auto* object = static_cast<const BaseObject*>(link.GetLink(document, baseType::object));
+void ImageObject::reload(const BaseDocument* document) {
     bitmap->Flush();
-    if (!document || !object || object->GetRenderMode() == BaseObject::renderOff) return false;
-    const BaseList2D* shader = getShader(getMaterial(object));
+    if (!document) return;
+    loaded = readSource(document);
+    if (!loaded.object || loaded.object->GetRenderMode() == BaseObject::renderOff) return;
+    const BaseList2D* shader = getShader(loaded.material);
     const Bool showsFile =
         shader && (shader->GetType() == shaderType::bitmapShader || shader->GetType() == shaderType::ImageTexture);
-    if (!showsFile) return false;
-    isSequence = isBitmapSequence(shader);
-    seen = {object, getMaterial(object), sumChanges(object),
-            isSequence ? Int32(document->GetTime().GetFrame(document->GetFps())) : 0};
+    if (!showsFile) return;
 
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    if (image->Init(getImageFile(document, shader)) != imageResult::IMAGERESULT_OK) return false;
+    if (image->Init(getImageFile(document, shader)) != imageResult::IMAGERESULT_OK) return;
     if (bitmap->Init(targetWidth, targetHeight, 32) != imageResult::IMAGERESULT_OK) {
         logPrint("Image scaling error for size:" + String::IntToString(targetWidth) + "*" +
                  String::IntToString(targetHeight));
-        return false;
+        return;
     }
     scaleBitmap(image.get(), bitmap.get());
-    return true;
 }
 
 void ImageObject::reset() {
     link.Clear();
     bitmap->Flush();
-    seen = {};
-    isSequence = false;
+    loaded = {};
 }

@@ -1,28 +1,29 @@
 // The scene's background or foreground picture, scaled to the size that the live viewer needs.
 #pragma once
 
-#include "c4d.h"
+#include "core/nodes/linkTo.h"
 
 class ImageObject {
 public:
     BaseLink link; // to the background or foreground object
     Int32 targetWidth = 0, targetHeight = 0;
 
-    Bool isUpdated(BaseDocument* document, Float64 frame); // something changed since the last look
-    Bool reload(BaseDocument* document);                   // true: there is a picture
+    Bool isUpdated(const BaseDocument* document) const; // it would be another picture now
+    void reload(const BaseDocument* document);
     void reset();
+    Bool hasPicture() const { return bitmap->GetBw() > 0; }
     BaseBitmap* getBitmap() const { return bitmap.get(); }
 
 private:
-    struct State {
-        const BaseObject* object = nullptr;
-        const BaseMaterial* material = nullptr;
-        Int32 changes = 0, frame = 0;
-        Bool operator==(const State&) const = default;
+    // What a picture is made from.
+    struct Source {
+        LinkTo<const BaseObject> object;
+        LinkTo<const BaseMaterial> material;
+        Int32 changes = 0, frame = 0, width = 0, height = 0;
+        Bool operator==(const Source&) const = default;
     };
-    Int32 sumChanges(const BaseObject* object) const;
+    Source readSource(const BaseDocument* document) const;
 
-    State seen; // at the last look
-    Bool isSequence = false;
+    Source loaded;
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
 };

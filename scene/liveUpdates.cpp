@@ -1,4 +1,5 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
@@ -14,31 +15,6 @@ using Lumora::ApiNode;
 namespace {
 
 enum Change : Int32 { lightsReconnected = 0x2, imagesReloaded = 0x80, environmentChanged = 0x100 };
-
-// Tells others that a check is under way.
-class CheckGuard {
-public:
-    explicit CheckGuard(SharedFlag& flag) : flag(flag) { flag = true; }
-    ~CheckGuard() { flag = false; }
-    CheckGuard(const CheckGuard&) = delete;
-    CheckGuard& operator=(const CheckGuard&) = delete;
-
-private:
-    SharedFlag& flag;
-};
-
-// A picture whose object went away goes too. True: it did.
-Bool followImageObject(ImageObject& image, SharedFlag& loaded, BaseObject* found, BaseDocument* document) {
-    const Bool isLinked = image.link.GetLink(document) != nullptr;
-    if (found) {
-        if (!isLinked) image.link.SetLink(found);
-        return false;
-    }
-    if (!isLinked && !loaded) return false;
-    image.reset();
-    loaded = false;
-    return true;
-}
 
 Int32 updateEnvironments(lumoraLive& live, const Surroundings& around) {
     EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
@@ -63,40 +39,37 @@ Int32 updateLights(lumoraLive& live) {
     return changes | lightsReconnected;
 }
 
-Int32 updateImages(lumoraLive& live, BaseDocument* document) {
-    const Int32 frame = document->GetTime().GetFrame(document->GetFps());
-    for (ImageObject* image : {live.foregroundImage.get(), live.backgroundImage.get()})
-        if (image->isUpdated(document, frame)) live.imagesChanged = true;
-    if (!live.imagesChanged) return 0;
-    logTrace(LOG_RENDER, true, "loadBackandForeBitmaps()\n");
-    live.foregroundLoaded = live.foregroundImage->reload(live.activeDoc);
-    live.backgroundLoaded = live.backgroundImage->reload(live.activeDoc);
-    return imagesReloaded;
+Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocument* document) {
+    Int32 changes = 0;
+    for (const auto& [image, object] : {std::pair(live.backgroundImage.get(), around.background),
+                                        std::pair(live.foregroundImage.get(), around.foreground)}) {
+        image->link.SetLink(object);
+        if (!image->isUpdated(document)) continue;
+        image->reload(document);
+        changes = imagesReloaded;
+    }
+    return changes;
 }
 
 } // namespace
 
 Bool lumoraLive::checkMaterialUpdates() {
     writeLog(LOG_RENDER, true, "checkMaterialUpdates()\n");
-    const CheckGuard guard(checking);
-    if (!matMngr->getDocument()) matMngr->setDocument(GetActiveDocument(), sendDoc);
-    const Bool changed = matMngr->docLink.ForceGetLink() && checkAndUpdate(*matMngr, rootItems);
+    const FlagGuard guard(checking);
+    const Bool changed = checkAndUpdate(*matMngr, rootItems);
     logStatus("");
     return changed;
 }
 
 Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
-    imagesChanged = false;
     if (!activeDoc || !document) return 0;
     ElapsedTimer timer;
     timer.restart();
-    const CheckGuard guard(checking);
+    const FlagGuard guard(checking);
     Surroundings around(activeDoc);
     lights = std::move(around.lights);
-    imagesChanged = followImageObject(*backgroundImage, backgroundLoaded, around.background, document) |
-                    followImageObject(*foregroundImage, foregroundLoaded, around.foreground, document);
-
-    const Int32 changes = updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, document);
+    const Int32 changes =
+        updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, around, document);
     timer.stop();
     checkOthersMs = timer.elapsed;
     logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + String::IntToString(changes));
@@ -107,9 +80,9 @@ Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
 
 void lumoraLive::showSceneInfo() {
     const auto number = [](auto value) { return String::IntToString(Int64(value)); };
-    if (activeDoc) {
-        logPrint("Document:" + activeDoc->GetName());
-        for (const BaseMaterial* material = activeDoc->GetFirstMaterial(); material; material = material->GetNext())
+    if (const BaseDocument* document = activeDoc) {
+        logPrint("Document:" + document->GetName());
+        for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
             logPrint("  material:" + material->GetName() + " [" + material->GetTypeName() + "]");
     }
     for (const auto& record : matMngr->records) logPrint("Record:" + record->name + "\n" + record->dumpNodes());

@@ -10,13 +10,6 @@
 
 namespace {
 
-// The render thread of the picture viewer may be asked to end.
-Bool isCancelled() {
-    const VideoPostStruct* call = liveController->vpCallRecord;
-    if (call && call->thread && call->thread->TestBreak()) cancelExport = true;
-    return cancelExport || sendAborted;
-}
-
 Bool tracksChecksum(Int32 type) {
     return type == materialType::LumoraMaterial || type == materialType::StandardSurface ||
            type == materialType::LumoraMixMaterial;
@@ -33,13 +26,13 @@ void registerMaterials(const BaseDocument& active, const BaseDocument& sent,
         if (record && tracksChecksum(material->GetType())) record->checksum = matMngr->calcMatChecksum(material);
         if (!twin) continue;
         setUniqueIdWord(twin, wordLinkID, getUniqueIdWord(material, wordLinkID));
-        if (record) record->activeTwin = twin;
+        if (record) record->sentTwin = twin;
         twin = twin->GetNext();
     }
 }
 
 void convertRecord(MatRecord* record) {
-    if (record) matMngr->convertMat(record->activeTwin ? record->activeTwin : record->material, *record);
+    if (record) matMngr->convertMat(record->sentTwin ? record->sentTwin.get() : record->material, *record);
 }
 
 void convertOnAllCores() {
@@ -47,7 +40,7 @@ void convertOnAllCores() {
     logPrint("Multi-threaded material conversion, thread count=" +
              String::IntToString(wanted < 3 ? wanted : wanted - 2));
     ParallelFor(0, matMngr->getCount() - 1, [](Int32 i) {
-        if (!cancelExport && !sendAborted) convertRecord(matMngr->getRecord(i));
+        if (!isCancelled()) convertRecord(matMngr->getRecord(i));
     });
 }
 

@@ -1,5 +1,6 @@
 // Brings the engine in step with what the last check of the scene found.
 #include "core/engine/engineGraph.h"
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
@@ -57,7 +58,7 @@ public:
         thread.groupsMerged = true;
         thread.records.forget(); // the next check links the objects again
         MeshCollector& collector = *liveController->meshCollector;
-        for (Int32 group = 1; group < SendThread::kGroups && !cancelExport && !sendAborted; ++group) {
+        for (Int32 group = 1; group < SendThread::kGroups && !isCancelled(); ++group) {
             thread.linkers[std::size_t(group)].clear();
             replaceInput(mainGroupInput::firstGroup + group,
                          buildMergedGroup(collector, thread.records.groups[std::size_t(group)], shutter,
@@ -72,7 +73,7 @@ public:
         if (!(thread.pendingChanges & (instancesReplaced | instancesMoved))) return false;
         const std::vector<ObjectSettings>& instances = thread.records.instances;
         instanceCollector->generateBaseMeshes(document, mainGroupInput::instances, motionBlur, live);
-        if (cancelExport || sendAborted) return false;
+        if (isCancelled()) return false;
         instanceCollector->generateInstances(document, instances, motionBlur);
         instanceCollector->createInstanceGroup(&mainGroup, motionBlur);
         return true;
@@ -116,8 +117,8 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup || restartPending) return false;
-    if (cancelExport || sendAborted) return false; // the last check may not have been made
-    const Work work(*this);
+    if (isCancelled()) return false; // the last check may not have been made
+    const FlagGuard work(busy);
     if (!work) return false;
     logStatus("Generate mesh data....");
     meshTimer.restart();
@@ -125,12 +126,13 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     ObjectGeneration generation(*this, *mainGroup, document, motionBlur, live);
     generation.destroyRemoved();
     Bool changed = perObject ? generation.buildGroups() : generation.mergeGroups();
-    if (cancelExport || sendAborted) return false;
+    if (isCancelled()) return false;
     changed |= generation.buildInstances();
-    if (cancelExport || sendAborted) return false;
+    if (isCancelled()) return false;
     changed |= generation.buildParticles();
     changed |= generation.buildHair();
     pendingChanges = 0;
+    generatedTime = document->GetTime();
     if (motionBlur && passId != 0 && !liveController->pvRendering) liveController->motionProcessor->purgeDeleted();
     meshTimer.stop();
     return changed || moGraphCache->hasActiveCloners();

@@ -1,4 +1,5 @@
 // The look at a document that finds out what the engine has to learn.
+#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
@@ -10,8 +11,8 @@
 
 Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
-    if (!document || !liveController->engineStarted || cancelExport || sendAborted || restartPending) return 0;
-    const Work work(*this);
+    if (!document || !liveController->engineStarted || isCancelled() || restartPending) return 0;
+    const FlagGuard work(busy);
     if (!work) return 0;
     passId = liveController->updateCount;
     checkTimer.restart();
@@ -19,7 +20,7 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
 
     const Bool named = motionBlur || liveController->pvAnalyse;
     if (fullCheck || named || exportMode || !checkEdits(document)) checkAll(document, named, fullCheck);
-    if (cancelExport || sendAborted) return 0; // what was known stays
+    if (isCancelled()) return 0; // what was known stays
     for (const ObjectSettings& source : records.particles) particleManager.addObject(source, passId);
     if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
     if (hairManager->checkChanges(records.hairs)) pendingChanges |= objectsChanged;

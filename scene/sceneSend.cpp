@@ -20,10 +20,6 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
-Bool isCancelled() {
-    return cancelExport || sendAborted;
-}
-
 // One step of a send, whose time goes into the log.
 class TimedStep {
 public:
@@ -44,7 +40,7 @@ void applySettings(lumoraLive& live, Settings& settings) {
     settings.resetDefaults();
     settings.setDoc(live.activeDoc, live.engineStarted);
     settings.readPrmsFrScn(true);
-    settings.applyAll(live.renderTarget, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     live.envLinker->setSettings(&settings);
     live.envLinker2->setSettings(&settings);
 }
@@ -114,8 +110,8 @@ void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Setting
         object->SetBit(bitField::sent);
     const Surroundings around(sendDoc);
     lights = around.lights;
-    if (around.background) backgroundImage->link.SetLink(around.background);
-    if (around.foreground) foregroundImage->link.SetLink(around.foreground);
+    backgroundImage->link.SetLink(around.background);
+    foregroundImage->link.SetLink(around.foreground);
     logStatus("Creating meshes.....");
     setExportStatus(exportGeometry, 0, threaded);
     {

@@ -5,6 +5,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ void SendThread::requestSend(BaseDocument* active, BaseDocument* sent, Bool rend
 }
 
 Bool SendThread::isIdle() const {
-    return !sendRequested && !sending && !restartPending && !busy && !callUpdate;
+    return !sendRequested && !sending && !restartPending && !busy && !callUpdate && !liveController->sendBusy;
 }
 
 Bool SendThread::mustEnd() {
@@ -62,7 +63,7 @@ Bool SendThread::mustEnd() {
 }
 
 void SendThread::Main() {
-    restartNeeded = restartPending = false;
+    restartPending = false;
     running = true;
     Pacing pacing;
     while (!mustEnd()) {
@@ -76,7 +77,7 @@ void SendThread::Main() {
             ApiUpdate(false, "SendThread callUpdate");
             announceImage();
         }
-        if (needApiUpdate && pendingUpdateFlags == 0 && pacing.isDue()) {
+        if (needApiUpdate && !isFollowingEdits() && pacing.isDue()) {
             needApiUpdate = false;
             pacing.update();
             announceImage();
@@ -90,7 +91,7 @@ void SendThread::serveSend() {
     sendRequested = false;
     liveController->SendAndStartRender(requestedActive, requestedDocument, requestedMode, false, nullptr);
     sending = false;
-    if (!sendAborted && !cancelExport) {
+    if (!isCancelled()) {
         if (!Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget)) logPrint("renderTarget FALSE");
         ApiUpdate(true, "SendAndStartRender");
         waitForImage();
@@ -104,7 +105,7 @@ void SendThread::waitForImage() {
     const auto level = Lumora::ApiRenderEngine::getCurrentChangeLevel();
     Float64 lastStatus = GeGetMilliSeconds();
     while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < level) {
-        if (renderErrorFlag || renderFailureFlag || sendAborted || cancelExport || mustEnd()) return;
+        if (renderErrorFlag || renderFailureFlag || isCancelled() || mustEnd()) return;
         if (GeGetMilliSeconds() - lastStatus > kStatusMs) {
             liveController->setExportStatus(exportUpdating, 0, true);
             lastStatus = GeGetMilliSeconds();
@@ -116,16 +117,12 @@ void SendThread::waitForImage() {
 void SendThread::resetGroups() {
     pendingChanges = objectsChanged | instancesReplaced;
     mergedTriangles = 0;
-    restartNeeded = restartPending = false;
+    restartPending = false;
 }
 
 void SendThread::unlinkObjects() {
     for (ObjectLinker& linker : linkers) linker.clear();
     records.forget();
-}
-
-Bool SendThread::isNewDocument(const BaseDocument* document) const {
-    return !liveController->pvRendering && document != lastDocument;
 }
 
 BaseObject* SendThread::findObjectByNode(const Lumora::ApiItem* node) {

@@ -29,8 +29,7 @@ public:
     std::atomic<Bool> running = false;
     std::atomic<Bool> callUpdate = false; // an engine update, now
     std::atomic<Bool> sendRequested = false, restartPending = false;
-    std::atomic<Bool> busy = false; // objects are checked or generated
-    std::atomic<Bool> restartNeeded = false;
+    std::atomic<Bool> busy = false;       // objects are checked or generated
     std::atomic<Bool> exportMode = false; // a package is being exported
 
     // ---- What the last check found
@@ -38,6 +37,7 @@ public:
     SceneRecords records;
     std::array<ObjectLinker, kGroups + 1> linkers; // one for each group, and one more
     ParticleManager particleManager;
+    BaseTime generatedTime; // of the objects in the engine
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
     Int32 mergedTriangles = 0; // since the last send
@@ -54,8 +54,6 @@ public:
     // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
     // engine's scene changed.
     Bool GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
-    Bool isObjectUpdatePending() const { return false; } // checks and generations finish what they begin
-    Bool isNewDocument(const BaseDocument* document) const;
     void resetGroups();   // everything is built anew
     void unlinkObjects(); // their nodes are not known any more
     BaseObject* findObjectByNode(const Lumora::ApiItem* node);
@@ -63,22 +61,6 @@ public:
 
 private:
     friend class ObjectGeneration;
-
-    // Holds `busy`, unless somebody else does.
-    class Work {
-    public:
-        explicit Work(SendThread& thread) : busy(thread.busy), held(!busy.exchange(true)) {}
-        ~Work() {
-            if (held) busy = false;
-        }
-        Work(const Work&) = delete;
-        Work& operator=(const Work&) = delete;
-        explicit operator bool() const { return held; }
-
-    private:
-        std::atomic<Bool>& busy;
-        const Bool held;
-    };
 
     Bool mustEnd();
     void serveSend();

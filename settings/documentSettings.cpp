@@ -91,11 +91,12 @@ BaseContainer* Settings::getContainer() {
 void Settings::ensureContainer() {
     if (!doc || doc->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)) return;
     BaseContainer container;
-    if (BaseObject* legacy = findLegacyObject(doc))
+    if (BaseObject* legacy = findLegacyObject(doc)) {
         copyContainerRange(legacy->GetDataInstance(), &container, entryFirst, entryLast);
-    else
+        convertVersion(&container);
+    } else {
         writeDefaults(container);
-    convertVersion(&container);
+    }
     container.SetInt32(entryVersion, kModuleVersion);
     doc->GetDataInstance()->SetContainer(documentParam::renderSettings, container);
 }
@@ -115,15 +116,19 @@ void Settings::reset() {
 
 void Settings::writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passOptions) {
     if (!doc) return;
-    if (!getContainer()) {
-        kernelType = kernelDirectLight;
-        ensureContainer();
-    }
+    ensureContainer();
     BaseContainer* container = getContainer();
     if (!container) return;
     writePrmsBC(*container, generalAndKernels, imager, post, passOptions);
     container->SetBool(entryFlag3219, flag3219);
     container->SetBool(entryFlag3222, flag3222);
+}
+
+void Settings::readVideoPost() {
+    const BaseVideoPost* videoPost = findRenderVideoPost(doc);
+    if (!videoPost) return;
+    readPrmsBC(*videoPost->GetDataInstance(), false, false, false, false, true);
+    writeToDoc(false, false, false, true);
 }
 
 void Settings::setKernelType(Int32 type) {
@@ -228,13 +233,8 @@ void Settings::writeDefaults(BaseContainer& container) const {
 // ---- Older versions
 
 void Settings::convertVersion(BaseContainer* container) {
-    if (!convertPending || !container) return;
-    const Int32 version = container->GetInt32(entryVersion, -1);
-    pluginVersion = version;
-    if (version >= kModuleVersion) {
-        convertPending = false;
-        return;
-    }
+    const Int32 version = container ? container->GetInt32(entryVersion, -1) : kModuleVersion;
+    if (version >= kModuleVersion) return;
     const Bool isOld = version >= 1;
     if (isOld) {
         logPrint("Scene created in plugin version " + String::IntToString(version));
@@ -259,5 +259,4 @@ void Settings::convertVersion(BaseContainer* container) {
     }
     container->SetInt32(entryVersion, kModuleVersion);
     pluginVersion = kModuleVersion;
-    convertPending = false;
 }

@@ -11,16 +11,15 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 void Settings::checkCameraImager() {
     ApiNode* target = getRenderTarget();
     if (!target) return;
-    imagerNode = target->inputNode(Pin::imager);
-    if (imagerNode) return logMsg(LOG_RENDER, "use active CameraImager");
-    imagerNode = target->createInternal(Pin::imager, NodeType::cameraImager);
-    logMsg(LOG_RENDER, "create CameraImager: " + String::PointerToString(imagerNode));
+    if (target->inputNode(Pin::imager)) return logMsg(LOG_RENDER, "use active CameraImager");
+    const ApiNode* imager = target->createInternal(Pin::imager, NodeType::cameraImager);
+    logMsg(LOG_RENDER, "create CameraImager: " + String::PointerToString(imager));
 }
 
 void Settings::ApplyCImager() {
     ApiNode* target = getRenderTarget();
-    imagerNode = target ? target->inputNode(Pin::imager) : nullptr;
-    if (!imagerNode) return;
+    ApiNode* imager = target ? target->inputNode(Pin::imager) : nullptr;
+    if (!imager) return;
     logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + String::IntToString(Ci.enDenoise));
 
     // Scenes of old versions keep their exposure; the engine gets the converted one.
@@ -30,25 +29,25 @@ void Settings::ApplyCImager() {
         logPrint("Apply new exposure:" + String::FloatToString(Ci.exposure) + " from:" + String::FloatToString(stored) +
                  "  version:" + String::IntToString(pluginVersion) + "  resp:" + String::IntToString(Ci.response));
     }
-    pushRows(setting::cameraImager, *this, *imagerNode, [&](setting::Text key) {
+    pushRows(setting::cameraImager, *this, *imager, [&](setting::Text key) {
         if (key == "order") {
-            applyCustomLut(lutFile, imagerNode, doc, customLutName, lutFile != lutFileApplied, Ci.lutStr);
+            applyCustomLut(lutFile, imager, doc, customLutName, lutFile != lutFileApplied, Ci.lutStr);
             lutFileApplied = lutFile;
         } else if (key == "ocioTnmap") {
-            applyOcioNodes();
+            applyOcioNodes(*imager);
         }
     });
     Ci.exposure = stored;
 }
 
-void Settings::applyOcioNodes() {
-    ApiNode* view = imagerNode->inputNode(Pin::ocioView);
+void Settings::applyOcioNodes(ApiNode& imager) {
+    ApiNode* view = imager.inputNode(Pin::ocioView);
     const Int32 split = ocioViewName.FindFirst(": ");
     if (view && split >= 0) {
         view->set(Attribute::ocioDisplayName, ocioViewName.Left(split).ToUtf8(), true);
         view->set(Attribute::ocioViewName, ocioViewName.SubStr(split + 2).ToUtf8(), true);
     }
-    if (ApiNode* look = imagerNode->inputNode(Pin::ocioLook)) {
+    if (ApiNode* look = imager.inputNode(Pin::ocioLook)) {
         const Bool ofView = ocioLookName.IsEmpty() || ocioLookName == "Use view look(s)" || ocioLookName == "None";
         look->set(Attribute::useViewLooks, ofView, true);
         look->set(Attribute::ocioLookName, ofView ? std::string() : ocioLookName.ToUtf8(), true);
@@ -86,9 +85,9 @@ Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocumen
 
 void Settings::applyPostProcessing() {
     ApiNode* target = getRenderTarget();
-    postNode = target ? target->inputNode(Pin::postProcessing) : nullptr;
-    if (!postNode) return;
-    const Bool switched = postNode->getPinBool(Pin::postProcessingEnabled) != Post.enable;
-    if (!pushRows(setting::postProcessing, *this, *postNode)) return;
+    ApiNode* post = target ? target->inputNode(Pin::postProcessing) : nullptr;
+    if (!post) return;
+    const Bool switched = post->getPinBool(Pin::postProcessingEnabled) != Post.enable;
+    if (!pushRows(setting::postProcessing, *this, *post)) return;
     SpecialEventAdd(switched ? privateMessage::postProcessingSwitched : privateMessage::engineUpdate);
 }

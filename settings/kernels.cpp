@@ -1,5 +1,4 @@
 // The render target's kernel: the node that decides how the engine renders.
-#include "core/engine/engineGraph.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -9,7 +8,6 @@ using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
 
 struct Kernel {
     NodeType type;
-    ApiNode* Settings::*node;
     const setting::Rows<Settings>& rows;
     const char* name;       // in the log
     const char* checkTrace; // none: no line
@@ -23,18 +21,16 @@ namespace {
 
 // In the order of KernelType.
 const Kernel kKernels[] = {
-    {NodeType::infoChannelKernel, &Settings::infoKernel, setting::infoChannels, "InfoChannelKernel", nullptr,
-     "applyICParams:", false, [](const Settings& s) { return s.Ic.achannel; }, nullptr},
-    {NodeType::directLightingKernel, &Settings::dlKernel, setting::directLight, "DirectLighting Kernel", nullptr,
-     "applyDLParams:", true, [](const Settings& s) { return s.DL.alphachan; },
-     [](const Settings& s) { return s.DL.ASMP; }},
-    {NodeType::pathTracingKernel, &Settings::ptKernel, setting::pathTracing, "PathTracing", "checkPathTracing()",
-     "applyPTParams:", false, [](const Settings& s) { return s.Pt.alphachan; },
-     [](const Settings& s) { return s.Pt.ASMP; }},
-    {NodeType::pmcKernel, &Settings::pmcKernel, setting::pmc, "PMCKernel", "checkPmcKernel()", "applyPmcParams:", false,
+    {NodeType::infoChannelKernel, setting::infoChannels, "InfoChannelKernel", nullptr, "applyICParams:", false,
+     [](const Settings& s) { return s.Ic.achannel; }, nullptr},
+    {NodeType::directLightingKernel, setting::directLight, "DirectLighting Kernel", nullptr, "applyDLParams:", true,
+     [](const Settings& s) { return s.DL.alphachan; }, [](const Settings& s) { return s.DL.ASMP; }},
+    {NodeType::pathTracingKernel, setting::pathTracing, "PathTracing", "checkPathTracing()", "applyPTParams:", false,
+     [](const Settings& s) { return s.Pt.alphachan; }, [](const Settings& s) { return s.Pt.ASMP; }},
+    {NodeType::pmcKernel, setting::pmc, "PMCKernel", "checkPmcKernel()", "applyPmcParams:", false,
      [](const Settings& s) { return s.Pmc.alphachan; }, nullptr},
-    {NodeType::photonTracingKernel, &Settings::photonKernel, setting::photonTracing, "PhotonTracing",
-     "checkPhotonKernel()", "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.ACHN; },
+    {NodeType::photonTracingKernel, setting::photonTracing, "PhotonTracing", "checkPhotonKernel()",
+     "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.ACHN; },
      [](const Settings& s) { return s.Ph.ASMP; }},
 };
 
@@ -48,13 +44,13 @@ UInt64 toBytes(Float amount, Float unit) {
 
 } // namespace
 
-ApiNode* Settings::getRenderTarget() {
-    if (renderTarget && isItemInGraph(nullptr, renderTarget)) return renderTarget;
-    return findFirstNodeOfType(nullptr, NodeType::renderTarget);
+ApiNode* Settings::getRenderTarget() const {
+    const Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    const Bool isElsewhere = doc && liveController->activeDoc && liveController->activeDoc != doc;
+    return root && !isElsewhere ? root->findFirstNode(NodeType::renderTarget) : nullptr;
 }
 
-void Settings::applyAll(ApiNode* target, const PluginPrefs& prefs) {
-    renderTarget = target;
+void Settings::applyAll(const PluginPrefs& prefs) {
     readPrmsFrScn(true);
     setKernelType(kernelType);
     checkKernel();
@@ -70,47 +66,36 @@ void Settings::checkKernel() {
     if (!getRenderTarget()) return;
     if (const Kernel* kernel = kernelOf(kernelType)) checkKernelNode(*kernel);
     checkCameraImager();
-    connectKernel();
     applyRenderPasses(false);
 }
 
-Bool Settings::checkKernelNode(const Kernel& kernel) {
+ApiNode* Settings::checkKernelNode(const Kernel& kernel) {
     if (kernel.checkTrace) logMsg(LOG_RENDER, kernel.checkTrace);
-    ApiNode*& node = this->*kernel.node;
     ApiNode* target = getRenderTarget();
     if (!target) {
-        node = nullptr;
         if (kernel.inGraph) logMsg(LOG_RENDER, "********* DL RenderTarget is NULL **********");
-        return false;
+        return nullptr;
     }
-    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
-    node = graph->findFirstNode(kernel.type);
+    Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    ApiNode* const present = target->inputNode(Pin::kernel);
+    ApiNode* node = present && present->type() == kernel.type ? present : root->findFirstNode(kernel.type);
     logMsg(LOG_RENDER, String(node ? "use active " : "create ") + kernel.name);
     if (!node)
-        node = kernel.inGraph ? ApiNode::create(kernel.type, graph, true)
+        node = kernel.inGraph ? ApiNode::create(kernel.type, root, true)
                               : target->createInternal(Pin::kernel, kernel.type);
-    connectKernel();
-    return node != nullptr;
-}
-
-void Settings::connectKernel() {
-    ApiNode* target = getRenderTarget();
-    if (!target) return logPrint("RT is NULL");
-    const Kernel* kernel = kernelOf(kernelType);
-    ApiNode* node = kernel ? this->*kernel->node : nullptr;
     if (node && node != target->inputNode(Pin::kernel)) target->connectTo(Pin::kernel, node);
+    return node;
 }
 
 Bool Settings::applyKernelParams() {
     const Kernel* kernel = kernelOf(kernelType);
     if (!docLive || !kernel || !getRenderTarget()) return false;
-    const Bool there = checkKernelNode(*kernel);
-    logMsg(LOG_RENDER, kernel->pushTrace + String::PointerToString(this->*kernel->node));
-    if (!there) return false;
+    ApiNode* node = checkKernelNode(*kernel);
+    logMsg(LOG_RENDER, kernel->pushTrace + String::PointerToString(node));
+    if (!node) return false;
 
-    ApiNode& node = *(this->*kernel->node);
-    const Bool nestedBefore = node.getPinBool(Pin::nestedDielectrics);
-    const Bool changed = pushRows(kernel->rows, *this, node);
+    const Bool nestedBefore = node->getPinBool(Pin::nestedDielectrics);
+    const Bool changed = pushRows(kernel->rows, *this, *node);
     if (kernelType == kernelPmc && nestedBefore != Pmc.NDIE) logPrint("PmcNestDielec:" + String::IntToString(Pmc.NDIE));
     Ci.kernelAlphaChannel = kernel->alphaChannel(*this);
 
@@ -135,6 +120,7 @@ void Settings::applyOutOfCore(const PluginPrefs& prefs) {
 }
 
 void Settings::applySubSampleMode() {
-    const Int32 wanted = std::max(subSampleMode, 1);
+    constexpr Int32 kQuick = 2; // while the scene is slow to follow
+    const Int32 wanted = liveController->pvRendering ? 1 : std::max(subSampleMode, inDragEnabled ? 1 : kQuick);
     if (ApiRenderEngine::getSubSampleMode() != wanted) ApiRenderEngine::setSubSampleMode(wanted);
 }

@@ -139,10 +139,23 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 
 // ---- Passes and the render layer
 
+static Int64 countChanges(const BaseDocument* document) {
+    const BaseVideoPost* videoPost = findRenderVideoPost(document);
+    return videoPost ? Int64(videoPost->GetDirty(dirty::dirtyAll)) + videoPost->GetHDirty(dirty::dirtyAll) : -1;
+}
+
+void Settings::followVideoPost() {
+    if (countChanges(doc) == videoPostChanges) return;
+    readVideoPost();
+    applyRenderAovs(false);
+    applyRenderPasses(true);
+}
+
 void Settings::applyRenderPasses(Bool requestUpdate) {
     aovInputCount = 0;
     ApiNode* target = getRenderTarget();
     if (!target) return;
+    videoPostChanges = countChanges(doc);
     const Bool passesOn = pass.passEn || aovForced;
     countPasses();
 

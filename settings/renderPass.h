@@ -1,6 +1,7 @@
 // The render passes that can be asked for.
 #pragma once
 
+#include "core/nodes/linkTo.h"
 #include "materials/matRecord.h"
 
 enum AovCategory : Int32 {
@@ -26,7 +27,7 @@ struct RenderPassEntry {
     String name;
     Bool enabled = false; // the user's choice
     Bool forced = false;  // an AOV output of the scene needs it
-    BaseShader* shader = nullptr;
+    LinkTo<BaseShader> shader;
     MatRecord converter; // for the shader
 };
 

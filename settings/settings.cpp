@@ -13,8 +13,7 @@ void Settings::resetDefaults() {
     for (const setting::Section& section : setting::sections()) setting::reset(section.rows, *this);
     setting::reset(setting::display, *this);
 
-    renderTarget = nullptr;
-    dlKernel = infoKernel = ptKernel = photonKernel = pmcKernel = imagerNode = postNode = nullptr;
+    videoPostChanges = -1;
     docLive = noisePassNeeded = false;
     flag3219 = true, flag3222 = false;
     kernelType = kernelDirectLight, savedKernelType = -1;

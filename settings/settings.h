@@ -123,8 +123,7 @@ public:
     Int32 pluginVersion = 0; // that made the document's settings
 
     // ---- State
-    Bool docLive = false;       // edits may reach the engine
-    Bool convertPending = true; // the next look at the document's container converts old settings
+    Bool docLive = false; // edits may reach the engine
     Bool flag3219 = true, flag3222 = false;
     Bool settingsWindowFlag = false;
     Bool noisePassNeeded = false;
@@ -133,10 +132,6 @@ public:
     Bool aovForced = false;
     std::array<MatRecord, 16> aovInputRecords;
     std::vector<RenderPassEntry> passes;
-
-    Lumora::ApiNode* renderTarget = nullptr;
-    Lumora::ApiNode *dlKernel = nullptr, *infoKernel = nullptr, *ptKernel = nullptr, *photonKernel = nullptr;
-    Lumora::ApiNode *pmcKernel = nullptr, *imagerNode = nullptr, *postNode = nullptr;
 
     Settings();
 
@@ -150,6 +145,7 @@ public:
     void writePrmsBC(BaseContainer& container, Bool generalAndKernels, Bool imager, Bool post, Bool passes) const;
     void writeDefaults(BaseContainer& container) const;
     void ensureContainer();
+    void readVideoPost(); // the passes, which stand in the render settings of the host too
     void writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passes);
     void reset();
     void convertVersion(BaseContainer* container);
@@ -165,8 +161,8 @@ public:
     RenderPassEntry* findPass(Int32 renderPassId);
 
     // ---- Engine
-    Lumora::ApiNode* getRenderTarget();
-    void applyAll(Lumora::ApiNode* target, const PluginPrefs& prefs);
+    Lumora::ApiNode* getRenderTarget() const; // null: the engine renders another document, or none
+    void applyAll(const PluginPrefs& prefs);
     void checkKernel();
     void applyOutOfCore(const PluginPrefs& prefs);
     Bool applyKernelParams();
@@ -179,6 +175,7 @@ public:
     void applyRenderLayerMask(Bool on, Int32 layerId, Bool invert);
     void setAllPassPins(Bool value);
     void applySubSampleMode();
+    void followVideoPost(); // its passes, when they have changed
 
     // ---- Settings window
     void fillDialog(SettingsDialog* dialog); // null: nothing
@@ -186,10 +183,9 @@ public:
 private:
     void readPassShaders();
     void writeBack(Bool apply, const String& section);
-    Bool checkKernelNode(const struct Kernel& kernel); // false: there is none
-    void connectKernel();
+    Lumora::ApiNode* checkKernelNode(const struct Kernel& kernel); // on the render target
     void checkCameraImager();
-    void applyOcioNodes();
+    void applyOcioNodes(Lumora::ApiNode& imager);
     Bool applyAovInput(Lumora::ApiNode& group, Int32 index, BaseVideoPost* videoPost);
     Bool forcePasses(Lumora::ApiNode& group, Int32 inputCount, Bool changed);
     void countPasses();
@@ -198,7 +194,8 @@ private:
     Bool applyPassInput(Lumora::ApiNode& node, Int32 input, RenderPassEntry& entry);
     Bool applyRenderLayer(Bool on);
 
-    BaseDocument* doc = nullptr;
+    LinkTo<BaseDocument> doc;
+    Int64 videoPostChanges = -1; // that the engine's passes were made from
 };
 
 extern std::unique_ptr<Settings> liveSettings; // of the active document

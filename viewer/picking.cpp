@@ -181,7 +181,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
 
 void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
     constexpr Int32 kRadius = 2;
-    auto* document = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
+    BaseDocument* document = activeDoc;
     if (!material || !document) return;
     std::vector<PickedItem> items;
     if (pickItems(items, pickDropTarget, true, x, y) == 0) return;
@@ -254,7 +254,7 @@ ApiNode* findCameraValue(const ApiNode& camera, Pin pin, const char* inputName) 
     return input ? input->connectedNode(Pin::input) : nullptr;
 }
 
-void focusHostCamera(lumoraLive& live, BaseObject& camera, Float distance) {
+void focusHostCamera(BaseObject& camera, Float distance) {
     BaseDocument* document = camera.GetDocument();
     BaseTag* tag = camera.GetTag(tagType::LumoraCameraTag);
     if (!tag || !document) return;
@@ -268,7 +268,6 @@ void focusHostCamera(lumoraLive& live, BaseObject& camera, Float distance) {
     camera.Message(nodeMessage::MSG_UPDATE);
     tag->Message(nodeMessage::MSG_UPDATE);
     EventAdd();
-    ++live.camera->cameraChanges; // the engine knows already
 }
 
 } // namespace
@@ -290,6 +289,6 @@ Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
     if (focalDepth) focalDepth->set(Attribute::value, distance, true);
     BaseObject* hostCamera = getRenderCamera(document);
     if (!hostCamera || !renderTarget) return false;
-    focusHostCamera(*this, *hostCamera, distance / sceneScale);
+    focusHostCamera(*hostCamera, distance / sceneScale);
     return true;
 }

@@ -21,11 +21,6 @@ ViewerState viewerState;
 
 // ---- What both windows share
 
-void ViewerWindow::setDocuments(BaseDocument* active, BaseDocument* sent) {
-    activeDoc = active;
-    copyDoc = sent;
-}
-
 Bool ViewerWindow::Command(Int32 id, const BaseContainer& message) {
     openHelpPage(this == static_cast<ViewerWindow*>(toolbarDlg.get()) ? "lmrdlg.html" : "index.html");
     const std::pair alive(renderDlg, toolbarDlg); // the command may close this window
@@ -112,20 +107,19 @@ Bool RenderDialog::InitValues() {
 
 // ---- Messages
 
-// The render settings of the host hold the passes too.
-void RenderDialog::followVideoPost() {
-    BaseDocument* document = liveSettings->getDoc();
-    const BaseVideoPost* videoPost = isDocumentOpen(document) ? findRenderVideoPost(document) : nullptr;
-    if (!videoPost) return;
-    const Int32 changes = videoPost->GetDirty(dirty::dirtyAll);
-    if (std::exchange(videoPostDirty, changes) == changes) return;
-    liveSettings->readPrmsBC(*videoPost->GetDataInstance(), true, false, false, false, false);
-    liveSettings->applyRenderAovs(false);
-    liveSettings->applyRenderPasses(true);
+// New images and menus.
+static Bool handleUpdateMessage(ViewerWindow& window, Int32 id, const BaseContainer& message) {
+    if (liveController->pvRendering) return false;
+    if (id == privateMessage::newImage && renderDlg) renderDlg->redrawView(GetCoreValue(message, 1) != 0);
+    if (id == privateMessage::rebuildMenus) {
+        buildViewerMenus(window, pluginPrefs->viewerEngineMenu);
+        updateMenuStates(&window);
+    }
+    return true;
 }
 
 Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
-    if (!liveController || toolbarDlg || isCheckingScene() || notInteractive) return true;
+    if (!liveController || toolbarDlg || notInteractive) return true;
     const Int32 state = liveController->renderState;
     const Bool showsImages = state == stateRendering || state == stateFinished;
     if (id == privateMessage::showPass) {
@@ -135,7 +129,6 @@ Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
         updateViewerToolbar(this);
     } else if (id == coreMessage::EVMSG_CHANGE || id == coreMessage::activeMaterial) {
         if (pluginPrefs->previewMode != 0) redrawView();
-        if (id == coreMessage::EVMSG_CHANGE && showsImages) followVideoPost();
     }
     return showsImages && handleUpdateMessage(*this, id, message);
 }
@@ -249,7 +242,7 @@ void RenderDialog::autosaveCheck() {
         getLastSceneCheckMs() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
         return;
     const BaseDocument* document = GetActiveDocument();
-    if (toolbarDlg->getActiveDocument() != document) {
+    if (liveController->activeDoc != document) {
         autosaveArmed = false;
         return;
     }
@@ -301,7 +294,7 @@ Bool ToolbarDialog::InitValues() {
 }
 
 Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
-    if (!liveController || isCheckingScene()) return true;
+    if (!liveController) return true;
     if (id == privateMessage::refreshToolbars) {
         updateViewerToolbar(this);
         updateViewerToolbar(renderDlg.get());

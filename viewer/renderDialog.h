@@ -9,13 +9,9 @@ class ViewerWindow : public GeDialog {
 public:
     DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
 
-    void setDocuments(BaseDocument* active, BaseDocument* sent);
     Bool Command(Int32 id, const BaseContainer& message) override;
     // Every command of the toolbar and the menus. False: refused, or nothing to act on.
     Bool commandDispatch(Int32 id, const BaseContainer& message);
-
-protected:
-    BaseDocument *activeDoc = nullptr, *copyDoc = nullptr;
 };
 
 class RenderDialog : public ViewerWindow {
@@ -44,14 +40,12 @@ public:
 
 private:
     void showProgress();
-    void followVideoPost();
     void followRenderSize();
     void autosaveCheck();
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void assignMaterial(BaseMaterial* material, Int32 x, Int32 y);
 
     Int32 resolutionWidth = 0, resolutionHeight = 0;
-    Int32 videoPostDirty = 0;
     Bool notInteractive = false; // no message is served
     Bool autosaveArmed = false;
 };
@@ -60,7 +54,6 @@ class ToolbarDialog : public ViewerWindow {
 public:
     ToolbarDialog();
     void setExportingState(Bool on);
-    BaseDocument* getActiveDocument() const { return activeDoc; }
 
     Bool CreateLayout() override;
     Bool InitValues() override;

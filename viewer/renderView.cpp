@@ -25,7 +25,7 @@ namespace {
 constexpr Vector kFailure{0.8, 0.1, 0}, kDim{0.2, 0.2, 0}, kLabel{0.5, 0.85, 0.65};
 
 const BaseDraw* getSceneView() {
-    auto* document = static_cast<BaseDocument*>(liveController->activeDocLink.ForceGetLink());
+    BaseDocument* document = liveController->activeDoc;
     return document ? document->GetActiveBaseDraw() : nullptr;
 }
 String numberPair(Float x, const char* between, Float y) {

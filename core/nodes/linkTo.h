@@ -12,6 +12,10 @@ public:
     operator T*() const { return get(); }
     T* operator->() const { return get(); }
 
+    // Links to the same target stay equal when it has gone, and differ from all others.
+    friend Bool operator==(const LinkTo&, const LinkTo&) = default;
+    friend Bool operator==(const LinkTo& a, T* b) { return a.get() == b; }
+
 private:
     BaseLink link;
 };

@@ -18,7 +18,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 static constexpr const char* kMissingFile = "unavailable.file";
 
 String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file) {
-    const BaseDocument* clock = manager.activeDocument ? manager.activeDocument : manager.document;
+    const BaseDocument* clock = manager.sentDocument ? manager.sentDocument : manager.document;
     return getSequenceFrameFile(clock, shader, file);
 }
 
@@ -64,7 +64,7 @@ void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {
 } // namespace
 
 ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, BaseShader* shader, ApiNode* node) {
-    BaseDocument* document = manager.document ? manager.document : shader->GetDocument();
+    BaseDocument* document = manager.document ? manager.document.get() : shader->GetDocument();
     if (!document || !node) return nullptr;
     InitRenderStruct render(document);
     render.time = manager.time;

@@ -164,7 +164,6 @@ std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 ty
     if (!ends || !liveController->materialEditPending) return std::nullopt;
     liveController->materialEditPending = false;
     ++changes;
-    if (liveController->renderState >= stateIdle) materialMessageHold = 1;
     if (RequestUpdate(updateOfMaterials)) SpecialEventAdd(privateMessage::newImage, 1);
     baseMaterial = material;
     return true;
@@ -226,7 +225,6 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
     const Bool plain = values.GetBool(nodes::universalMaterial::plainTexture);
     if (void* stamp = values.GetPointer(nodeEntry::sourceMaterial)) baseMaterial = static_cast<BaseMaterial*>(stamp);
     if (!isMaterialInDocument(GetActiveDocument(), baseMaterial)) return false;
-    materialPreviewHold = 2;
 
     const Int32 dirtyCount = material->GetDirty(dirty::dirtyAll);
     if (std::exchange(reloaded, false) && pluginPrefs->fasterViewportTextures) {

@@ -78,29 +78,25 @@ void EnvironmentLinker::setTargetPin(Bool second) {
 
 void EnvironmentLinker::setDocument(BaseDocument* scene) {
     document = scene;
-    updateCount = 0;
 }
 
 void EnvironmentLinker::reset() {
     document = nullptr;
-    skyLink.Clear();
-    sunLink.Clear();
+    skyLink = sunLink = nullptr;
     source = {};
     occlusionChanges = -1;
-    updateCount = 0;
     busy = false;
 }
 
 void EnvironmentLinker::setSky(BaseObject* sky) {
-    const BaseList2D* last = skyLink.ForceGetLink();
+    const BaseObject* last = skyLink;
     if (last == sky) return;
     if (logMask) logMsg(LOG_ENV, "SET SKY=" + String::PointerToString(last));
-    skyLink.SetLink(sky);
+    skyLink = sky;
 }
 
 EnvironmentLinker::Source EnvironmentLinker::readSource() const {
-    auto* sky = static_cast<BaseObject*>(skyLink.ForceGetLink());
-    auto* sun = static_cast<BaseObject*>(sunLink.ForceGetLink());
+    BaseObject *sky = skyLink, *sun = sunLink;
     Source found{.sky = sky, .sun = sun, .changes = countChanges(sky) + countChanges(sun)};
     if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
     if (sky) found.skyMatrix = sky->GetMg();
@@ -123,8 +119,7 @@ Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcc
                             " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
                             " force=" + String::IntToString(Int32(force)) + " updated=" + String::IntToString(changed));
     busy = false;
-    const Bool silent = updateCount++ < 2 && !empty;
-    return silent ? Int64(none) : changed;
+    return changed;
 }
 
 Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool force) {

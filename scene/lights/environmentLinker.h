@@ -1,6 +1,7 @@
 // Sky, sun and environment on one of the render target's two environment pins.
 #pragma once
 
+#include "core/nodes/linkTo.h"
 #include "materials/matRecord.h"
 
 namespace nodes {
@@ -18,14 +19,14 @@ public:
 
     // The objects that make the environment; null: none does.
     void setSky(BaseObject* sky);
-    void setSun(BaseObject* sun) { sunLink.SetLink(sun); }
-    // Not 0: something changed in the engine. The first two looks at a document build in silence.
+    void setSun(BaseObject* sun) { sunLink = sun; }
+    // Not 0: something changed in the engine.
     Int64 Update(Bool force, Lumora::ApiNode* renderTarget, Bool withAmbientOcclusion);
 
 private:
     // What the environment was made from; another one makes it again.
     struct Source {
-        const BaseObject *sky = nullptr, *sun = nullptr;
+        LinkTo<BaseObject> sky, sun;
         Int64 changes = 0;
         Matrix skyMatrix, sunMatrix;
         Vector color;
@@ -42,11 +43,10 @@ private:
     void writeTag(const nodes::Node& table, BaseTag& tag, Int32 kind);
 
     Bool secondEnvironment = false, busy = false;
-    BaseDocument* document = nullptr;
+    LinkTo<BaseDocument> document;
     Settings* settings = nullptr;
-    BaseLink skyLink, sunLink;
+    LinkTo<BaseObject> skyLink, sunLink;
     Source source;
-    Int64 updateCount = 0;
     Int32 occlusionChanges = -1;
 
     Lumora::ApiNodeGraph* graph = nullptr;

@@ -122,11 +122,11 @@ TEST_F(LiveControlTest, SettingsFollowTheDocument) {
     InsertDocument(other);
     SetActiveDocument(other);
     bench::settle();
-    EXPECT_EQ(live().watchedDoc, other);
+    EXPECT_EQ(liveSettings->getDoc(), other);
     EXPECT_NE(liveSettings->kernelType, 2);
     SetActiveDocument(document);
     bench::settle();
-    EXPECT_EQ(live().watchedDoc, document);
+    EXPECT_EQ(liveSettings->getDoc(), document);
     EXPECT_EQ(liveSettings->kernelType, 2);
 }
 

@@ -100,6 +100,18 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedAndTheLiveRenderComesBack) {
     startLive();
 }
 
+TEST_F(FinalFrameThreadsTest, AFrameIsRenderedWholeDuringAPause) {
+    startLive();
+    inDragEnabled = false; // and the scene was slow to follow
+    liveSettings->applySubSampleMode();
+    live().PauseRender(true);
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_EQ(findCubes().size(), 1U);
+    EXPECT_EQ(Lumora::ApiRenderEngine::getSubSampleMode(), 1);
+    EXPECT_TRUE(Lumora::ApiRenderEngine::isRenderingPaused());
+    startLive();
+}
+
 TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
     animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector());
     animationTrack(cube, animatedMember::position).SetKey(BaseTime(2, kFps), Vector(90, 0, 90));

@@ -144,14 +144,9 @@ TEST_F(Cameras, BringTheirOwnImagerAndPostProcessing) {
     EXPECT_FALSE(post->getPinBool(Pin::postProcessingEnabled));
 }
 
-TEST_F(Cameras, AreLookedAtAgainAfterEachKindOfChange) {
-    liveController->activeDocLink.SetLink(document);
+TEST_F(Cameras, AreSentAgainAfterEachKindOfChange) {
     BaseTag* tag = addTag();
-    evaluate();
-    const auto settle = [] {
-        for (Int32 i = 0; liveController->checkCameraUpdates(true); ++i) ASSERT_LT(i, 5);
-    };
-    settle();
+    update();
     BaseObject* parent = add(BaseObject::Alloc(objectType::null));
     BaseObject* focus = add(BaseObject::Alloc(objectType::null));
     const std::function<void()> kEdits[] = {
@@ -164,9 +159,9 @@ TEST_F(Cameras, AreLookedAtAgainAfterEachKindOfChange) {
     };
     for (std::size_t i = 0; i < std::size(kEdits); ++i) {
         kEdits[i]();
-        EXPECT_TRUE(liveController->checkCameraUpdates(true)) << i;
-        settle();
-        EXPECT_FALSE(liveController->checkCameraUpdates(true)) << i;
+        EXPECT_TRUE(liveController->checkCameraUpdates()) << i;
+        update();
+        EXPECT_FALSE(liveController->checkCameraUpdates()) << i;
     }
 }
 

@@ -95,7 +95,7 @@ TEST_F(LiveUpdates, MaterialsAreTiedToTheDocumentThatIsSent) {
          material = material->GetNext(), twin = twin->GetNext()) {
         const MatRecord* record = matMngr->findRecord(material);
         ASSERT_NE(record, nullptr);
-        EXPECT_EQ(record->activeTwin, twin);
+        EXPECT_EQ(record->sentTwin, twin);
         EXPECT_EQ(matMngr->findRecord(twin), record);
         EXPECT_NE(record->apiMat, nullptr);
     }

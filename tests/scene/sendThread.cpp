@@ -63,7 +63,7 @@ TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
 TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     send();
     ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
-    pendingUpdateFlags = 1; // the viewer is not done yet
+    liveController->sendBusy = true; // half of the scene is there
     for (Int32 i = 0; i < 100; ++i) requestApiUpdate(false, "test");
     addQuad();
     update();
@@ -71,7 +71,7 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     bench::waitUntil([] { return false; }, 200);
     EXPECT_TRUE(needApiUpdate);
     EXPECT_EQ(Lumora::ApiRenderEngine::getCurrentChangeLevel(), level);
-    pendingUpdateFlags = 0;
+    liveController->sendBusy = false;
     EXPECT_TRUE(bench::waitUntil([] { return !needApiUpdate; }));
     EXPECT_TRUE(bench::waitUntil([&] { return Lumora::ApiRenderEngine::getCurrentChangeLevel() == level + 1; }));
 }

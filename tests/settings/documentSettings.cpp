@@ -188,7 +188,6 @@ TEST_F(DocumentSettings, OlderVersionsAreConvertedOnce) {
         if (test.version) container.SetInt32(kVersion, test.version);
         for (const Int32 id : {3017, 3074, 3916}) container.SetFloat(id, 0.125);
         store(container);
-        settings.convertPending = true;
         settings.readPrmsFrScn(false);
         settings.readPrmsFrScn(false);
         EXPECT_EQ(stored()->GetInt32(kVersion), kNewest);

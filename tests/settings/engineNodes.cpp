@@ -156,7 +156,7 @@ TEST_F(EngineSettings, EveryPinOfEachKernelHasItsSetting) {
     for (const KernelCase& test : kernels) {
         SCOPED_TRACE(test.kernel);
         settings.setKernelType(test.kernel);
-        settings.applyAll(target, *pluginPrefs);
+        settings.applyAll(*pluginPrefs);
         settings.writeToDoc(true, true, true, true); // so that the container has all entries
         expectPins(test);
 
@@ -181,7 +181,7 @@ TEST_F(EngineSettings, EveryPinOfEachKernelHasItsSetting) {
             }
         }
         if (test.adaptiveId) container.SetBool(test.adaptiveId, true);
-        settings.applyAll(target, *pluginPrefs);
+        settings.applyAll(*pluginPrefs);
         settings.writeToDoc(true, true, true, true);
         expectPins(test);
     }
@@ -191,17 +191,17 @@ TEST_F(EngineSettings, UnchangedSettingsWriteNothing) {
     for (const KernelCase& test : kernels) {
         SCOPED_TRACE(test.kernel);
         settings.setKernelType(test.kernel);
-        settings.applyAll(target, *pluginPrefs);
-        settings.applyAll(target, *pluginPrefs);
+        settings.applyAll(*pluginPrefs);
+        settings.applyAll(*pluginPrefs);
         const UInt64 level = commit();
         EXPECT_FALSE(settings.applyKernelParams());
-        settings.applyAll(target, *pluginPrefs);
+        settings.applyAll(*pluginPrefs);
         EXPECT_EQ(commit(), level);
     }
 }
 
 TEST_F(EngineSettings, AnEditReachesItsNodeAndNoOther) {
-    settings.applyAll(target, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     ApiNode* kernel = target->inputNode(Pin::kernel);
     ApiNode* imager = target->inputNode(Pin::imager);
     ApiNode* post = target->inputNode(Pin::postProcessing);
@@ -225,7 +225,7 @@ TEST_F(EngineSettings, AnEditReachesItsNodeAndNoOther) {
 }
 
 TEST_F(EngineSettings, EditsFollowTheirVocabulary) {
-    settings.applyAll(target, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     settings.setByName("Krn", "anything", false, 2.9);
     EXPECT_EQ(settings.kernelType, 2);
     settings.Pt.lightIdMask = 1;
@@ -255,7 +255,7 @@ TEST_F(EngineSettings, EditsFollowTheirVocabulary) {
 }
 
 TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
-    settings.applyAll(target, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     cameraImagerOverride = cameraPostOverride = true;
     settings.setByName("Ci", "exposure", true, 9);
     settings.setByName("Post", "bloompower", true, 9);
@@ -268,7 +268,7 @@ TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
 }
 
 TEST_F(EngineSettings, AdaptiveSamplingBringsTheNoisePass) {
-    settings.applyAll(target, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     EXPECT_EQ(target->inputNode(Pin::renderPasses), nullptr);
     settings.setByCode("DL", fourCC("ASMP"), true, 1);
     settings.applyRenderPasses(true);
@@ -285,7 +285,7 @@ TEST_F(EngineSettings, AdaptiveSamplingBringsTheNoisePass) {
 }
 
 TEST_F(EngineSettings, TheRenderLayerComesAndGoesWithItsSwitch) {
-    settings.applyAll(target, *pluginPrefs);
+    settings.applyAll(*pluginPrefs);
     settings.pass.passEn = settings.pass.rndLyr = true;
     settings.pass.RndLyrId = 5;
     settings.applyRenderPasses(false);

@@ -3,6 +3,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "scene/imageObject.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
@@ -182,7 +183,7 @@ Bool showsTransparency() {
 
 Int32 lumoraLive::getPremultipliedAlphaType() {
     constexpr Int32 kAlphaType = 1050;
-    return getPrmInt(findRenderVideoPost(static_cast<BaseDocument*>(activeDocLink.ForceGetLink())), kAlphaType, 1);
+    return getPrmInt(findRenderVideoPost(activeDoc), kAlphaType, 1);
 }
 
 void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
@@ -203,7 +204,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
         sendImageToCallback();
         return true;
     }
-    auto* document = static_cast<BaseDocument*>(activeDocLink.ForceGetLink());
+    BaseDocument* document = activeDoc;
     if (!canShow(*this) || !sendThread->isIdle() || !document) return false;
     setTonemapping(*this, getPremultipliedAlphaType());
     const GrabbedImage grabbed;
@@ -223,16 +224,14 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     x0 = std::max(x0, 0), y0 = std::max(y0, 0), x1 = std::min(x1, width), y1 = std::min(y1, height);
 
     // Images belong to the beauty pass.
-    const auto shows = [&](ImageObject& object, Bool loaded) {
-        if (image->passId != Lumora::renderPass::beauty || !loaded || !object.getBitmap()) return false;
+    const auto shows = [&](ImageObject& object) {
+        if (image->passId != Lumora::renderPass::beauty || !object.hasPicture()) return false;
         object.targetWidth = width;
         object.targetHeight = height - frameBarsHeight;
-        if (object.isUpdated(activeDoc, Float64(document->GetTime().GetFrame(document->GetFps()))))
-            imagesChanged = true;
+        if (object.isUpdated(document)) pendingUpdateFlags |= updateOfLights;
         return true;
     };
-    const Bool hasBackground = shows(*backgroundImage, backgroundLoaded),
-               hasForeground = shows(*foregroundImage, foregroundLoaded);
+    const Bool hasBackground = shows(*backgroundImage), hasForeground = shows(*foregroundImage);
     const Bool checkered = image->passId >= 1000 || showsTransparency();
     BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
     const PixelReader reader(*image, *layout);
@@ -282,7 +281,7 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
 // Floats, with the opacity first.
 Bool lumoraLive::sendImageToCallback() {
     constexpr Int32 kNewImage = 1, kBitmap = 1, kKeepValues = 1 << 30;
-    if (!canShow(*this) || !activeDocLink.ForceGetLink()) return false;
+    if (!canShow(*this) || !activeDoc) return false;
     if (ApiRenderEngine::asyncTonemapBufferType() != 1 || ApiRenderEngine::asyncTonemapColorSpace() != 1)
         ApiRenderEngine::setAsyncTonemapParams(1, false, 1, 0);
     const GrabbedImage grabbed;

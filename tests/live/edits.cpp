@@ -1,0 +1,257 @@
+// What a person edits while the scene renders, and what the picture shows of it.
+#include "catalogues/nodes/ids.h"
+#include "core/dialogs.h"
+#include "core/nodes/shaderLink.h"
+#include "core/pluginPrefs.h"
+#include "materials/matManager.h"
+#include "res/description/VPrenderer.h"
+#include "settings/settings.h"
+#include "tests/live/liveScene.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
+
+namespace {
+
+constexpr Vector kRed{1, 0, 0}, kGreen{0, 1, 0}, kBlue{0, 0, 1};
+constexpr Int32 kAlbedo = 2515, kOpacityLink = 2517;
+
+class EditsTest : public LiveScene {
+protected:
+    void startInViewer() {
+        CallCommand(1029499);
+        bench::settle();
+        ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+        startLive();
+    }
+    static void edited() {
+        EventAdd();
+        bench::settle();
+    }
+    void paint(const Vector& color) const {
+        material->SetParameter(kAlbedo, color);
+        edited();
+    }
+    void move(const Vector& place) const {
+        cube->SetRelPos(place);
+        edited();
+    }
+    static void press(Int32 command) { renderDlg->commandDispatch(command, BaseContainer()), bench::settle(); }
+
+    // What stands in the middle of the picture: 'r', 'g' or 'b' for the colour of the cube, '-' for none.
+    static char middle() {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        Bool resized = false;
+        if (!live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized)) return '?';
+        Int32 r = 0, g = 0, b = 0;
+        image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
+        const auto leads = [](Int32 one, Int32 other, Int32 third) { return one > 2 * std::max(other, third) + 10; };
+        return leads(r, g, b) ? 'r' : leads(g, r, b) ? 'g' : leads(b, r, g) ? 'b' : '-';
+    }
+    static Bool shows(char color) {
+        return bench::waitUntil([=] { return middle() == color; }, 15000);
+    }
+    static Bool keepsShowing(char color) {
+        bench::runFor(1500);
+        return middle() == color;
+    }
+};
+
+} // namespace
+
+TEST_F(EditsTest, EditsMadeInAPauseShowWhenItEnds) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    for (const Bool sync : {true, false}) {
+        SCOPED_TRACE(sync);
+        pluginPrefs->syncGeometryUpdates = sync;
+        live().PauseRender(true);
+        paint(kGreen);
+        live().PauseRender(false);
+        EXPECT_TRUE(shows('g'));
+        live().PauseRender(true);
+        move({5000, 0, 0});
+        live().PauseRender(false);
+        EXPECT_TRUE(shows('-'));
+        move({});
+        paint(kRed);
+        EXPECT_TRUE(shows('r'));
+    }
+}
+
+TEST_F(EditsTest, EditsWaitForTheirSwitch) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    const struct {
+        Int32 command;
+        std::function<void()> edit;
+        char after;
+    } cases[] = {
+        {viewerCommand::checkMaterials, [&] { paint(kGreen); }, 'g'},
+        {viewerCommand::holdUpdates, [&] { paint(kBlue); }, 'b'},
+        {viewerCommand::checkGeometry,
+         [&] {
+             move({5000, 0, 0});
+         },
+         '-'},
+    };
+    for (char before = 'r'; const auto& [command, edit, after] : cases) {
+        SCOPED_TRACE(command);
+        press(command);
+        edit();
+        EXPECT_TRUE(keepsShowing(before));
+        press(command);
+        EXPECT_TRUE(shows(after));
+        before = after;
+    }
+}
+
+TEST_F(EditsTest, ASendOrARestartEndsThePause) {
+    startInViewer();
+    for (const auto& [message, color, shown] : {std::tuple(privateMessage::startRender, kGreen, 'g'),
+                                                std::tuple(privateMessage::restartRender, kBlue, 'b')}) {
+        live().PauseRender(true);
+        paint(color);
+        send(message, 0, 1);
+        EXPECT_FALSE(Lumora::ApiRenderEngine::isRenderingPaused());
+        EXPECT_TRUE(shows(shown)) << shown;
+    }
+}
+
+TEST_F(EditsTest, ASlowSceneGetsItsSamplesBack) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    pluginPrefs->perfTimerMs = -1; // every check is too slow
+    const auto slowed = [] {
+        return std::ranges::count(statusTexts(), true,
+                                  [](const String& text) { return text.Contains("disable indrag"); });
+    };
+    move({1, 0, 0});
+    ASSERT_TRUE(bench::waitUntil([&] { return slowed() > 0; }));
+    EXPECT_TRUE(bench::waitUntil([] { return Lumora::ApiRenderEngine::getSubSampleMode() == 1; }, 5000));
+    EXPECT_TRUE(inDragEnabled);
+}
+
+TEST_F(EditsTest, TheFirstEditsAfterOpeningTheViewerShow) {
+    startInViewer();
+    for (const auto& [color, shown] : {std::pair(kGreen, 'g'), std::pair(kBlue, 'b'), std::pair(kRed, 'r')}) {
+        paint(color);
+        EXPECT_TRUE(shows(shown)) << shown;
+    }
+}
+
+TEST_F(EditsTest, AShaderOfAStackedMaterialIsFollowedAtOnce) {
+    BaseMaterial* top = addMaterial("top", kRed);
+    BaseList2D* albedo = addShaderToLink(top, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    albedo->SetParameter(nodes::rgbSpectrum::color, kRed);
+    BaseList2D* opacity = addShaderToLink(top, nodes::universalMaterial::opacityLink, shaderType::FloatTexture);
+    opacity->SetParameter(1080, 1.0);
+    auto* tag = static_cast<TextureTag*>(BaseTag::Alloc(tagType::texture));
+    tag->SetMaterial(top);
+    cube->InsertTag(tag, cube->GetTag(tagType::texture));
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    for (const auto& [color, shown] : {std::pair(kGreen, 'g'), std::pair(kBlue, 'b'), std::pair(kRed, 'r')}) {
+        albedo->SetParameter(nodes::rgbSpectrum::color, color);
+        edited();
+        EXPECT_TRUE(shows(shown)) << shown;
+        edited();
+    }
+}
+
+TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    SetActiveDocument(other);
+    bench::settle();
+    EXPECT_EQ(liveSettings->getDoc(), other);
+    for (Int32 i = 0; i < 3; ++i) press(viewerCommand::clayModes);
+    const auto engineExposure = [] {
+        return live().renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+    };
+    const Float32 exposure = engineExposure();
+    liveSettings->setByName("Ci", "exposure", true, 7);
+    EXPECT_EQ(engineExposure(), exposure);
+
+    SetActiveDocument(document);
+    bench::settle();
+    paint(kGreen);
+    EXPECT_TRUE(shows('g'));
+    liveSettings->setByName("Ci", "exposure", true, 2);
+    EXPECT_EQ(engineExposure(), 2);
+    liveSettings->envClr = {}; // night
+    liveSettings->writeToDoc(true, true, true, true);
+    edited();
+    EXPECT_TRUE(shows('-'));
+}
+
+TEST_F(EditsTest, TheHostsRenderSettingsChangeOnlyPasses) {
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    data->InsertVideoPost(videoPost);
+    startInViewer();
+    liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
+    liveSettings->setByName("Ci", "exposure", true, 3);
+    const Int32 space = liveSettings->colorSpace;
+    videoPost->SetParameter(videoPostParam::timeLimit, 5.0);
+    edited();
+    liveSettings->setByName("Ci", "gamma", true, 1.5);
+    liveSettings->readPrmsFrScn(false);
+    EXPECT_TRUE(liveSettings->lockRes);
+    EXPECT_EQ(liveSettings->Ci.exposure, 3);
+    EXPECT_EQ(liveSettings->colorSpace, space);
+}
+
+TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    data->InsertVideoPost(videoPost);
+    BaseShader* aov = BaseShader::Alloc(shaderType::RenderPassAOV);
+    videoPost->InsertShader(aov);
+    videoPost->SetParameter(videoPostParam::aovCount, 1);
+    videoPost->SetParameter(videoPostParam::firstAov, GeData(BaseLink(aov)));
+    BaseList2D* color = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    startInViewer();
+    BaseList2D* shaders[] = {aov, color};
+    for (BaseList2D*& shader : shaders) BaseList2D::Free(shader);
+    live().showSceneInfo();
+    edited();
+    paint(kGreen);
+    EXPECT_TRUE(shows('g'));
+
+    BaseDocument* next = BaseDocument::Alloc();
+    InsertDocument(next);
+    SetActiveDocument(next);
+    CloseDocument(document);
+    bench::settle();
+    EXPECT_EQ(live().activeDoc, nullptr);
+    EXPECT_EQ(matMngr->getCount(), 0);
+    send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
+    press(viewerCommand::lockResolution);
+    live().showSceneInfo();
+    liveSettings->readPrmsFrScn(false);
+    EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);
+}
+
+TEST_F(EditsTest, EveryOldDocumentIsConvertedOnce) {
+    constexpr Int32 kExposure = 3041, kVersion = 3225;
+    startLive();
+    for (Int32 i = 0; i < 2; ++i) {
+        BaseDocument* old = BaseDocument::Alloc();
+        BaseContainer settings;
+        settings.SetInt32(kVersion, 2159999);
+        settings.SetFloat(kExposure, 1);
+        old->GetDataInstance()->SetContainer(documentParam::renderSettings, settings);
+        InsertDocument(old);
+        for (BaseDocument* shown : {old, document, old}) {
+            SetActiveDocument(shown);
+            bench::settle();
+        }
+        EXPECT_NEAR(liveSettings->Ci.exposure, 0.590236, 1e-5);
+    }
+}
