@@ -311,6 +311,7 @@ TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
     liveSettings->setByName("DL", "maxsamples", false, 1'000'000); // it renders all the time
     sendScene();
     ASSERT_TRUE(waitForLevel());
+    renderDlg->redrawView(); // the clock starts with the first image that is shown
     const std::filesystem::path saved = std::filesystem::path(home.path) / "backup.png";
     const auto editLater = [&](Float64 milliseconds) {
         advanceClock(milliseconds);
