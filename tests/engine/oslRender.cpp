@@ -170,6 +170,7 @@ TEST(OslRender, MediaReadTheirGridWhereTheScriptSays) {
         scene.surroundings = Vec3{1};
         scene.objects = {placed(Node(NodeType::volume)
                                     .set(Pin::medium, Node(NodeType::volumeMedium)
+                                                          .set(Pin::invertAbsorption, false)
                                                           .set(Pin::absorption, Node::color(Vec3{20}))
                                                           .set(Pin::displacement, moved))
                                     .set(Attribute::gridResolution, attributeData(std::vector<float>{2, 1, 1}, 3))

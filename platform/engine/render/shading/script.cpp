@@ -233,7 +233,7 @@ std::shared_ptr<const Script> lensScript(const NodeState& node) {
 
 NodeRef scriptMesh(TextureCompiler& textures, const NodeState& node) {
     const auto script = Script::make(textures, node);
-    const Vec3 size = triple(node, Pin::size, Vec3{1});
+    const Vec3 size = triple(node, Pin::size);
     NodeRef mesh = meshOf(
         [&](Vec3 p) {
             Point point;
