@@ -204,7 +204,7 @@ public:
     // ======== Scene transfer
     std::vector<ObjectSettings> lights;        // as of the last look
     std::vector<BaseMaterial*> storedCopyMats; // clones, from a copy to the paste into another document
-    BaseDocument* copySource = nullptr;
+    LinkTo<BaseDocument> copySource;
     std::unique_ptr<SceneChangeState> sceneChanges;
     std::unique_ptr<CameraState> camera;
     std::unique_ptr<MotionProcessor> motionProcessor;

@@ -3,10 +3,6 @@
 
 // clang-format off
 void lumoraLive::doVersionConvertion(Int32) {}
-void lumoraLive::markMaterials() {}
-void lumoraLive::processCopyMessages(const DocumentInfoData&, BaseDocument*) {}
-void lumoraLive::processPasteMessages(const DocumentInfoData&, BaseDocument*) {}
-void lumoraLive::deleteStoredCopyMats() {}
 void lumoraLive::saveProject() {}
 void lumoraLive::loadStandaloneScene() {}
 void lumoraLive::exportStandaloneScene(const String&) {}

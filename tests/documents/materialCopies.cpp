@@ -1,0 +1,59 @@
+// Copying objects and materials from one document to another.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
+#include "tests/support/host.h"
+
+using MaterialCopyTest = ModuleTest;
+
+TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbours) {
+    enum : Int32 { firstPart = 1271, secondPart = 1272 };
+    const auto makeDocument = [] {
+        BaseDocument* document = BaseDocument::Alloc();
+        InsertDocument(document);
+        SetActiveDocument(document);
+        return document;
+    };
+    const auto addMaterial = [](BaseDocument* document, Int32 type, const char* name) {
+        BaseMaterial* material = BaseMaterial::Alloc(type);
+        material->SetName(name);
+        document->InsertMaterial(material);
+        return material;
+    };
+    const auto namesIn = [](BaseDocument* document) {
+        std::multiset<std::string> names;
+        for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext())
+            names.insert(each->GetName().ToUtf8());
+        return names;
+    };
+    BaseDocument* source = makeDocument();
+    BaseMaterial* mix = addMaterial(source, materialType::LumoraMixMaterial, "mix");
+    mix->GetDataInstance()->SetLink(firstPart, addMaterial(source, materialType::LumoraMaterial, "red"));
+    mix->GetDataInstance()->SetLink(secondPart, addMaterial(source, materialType::LumoraMaterial, "blue"));
+    BaseMaterial* other = addMaterial(source, materialType::LumoraMaterial, "other");
+    BaseObject *neighbour = BaseObject::Alloc(objectType::cube), *object = BaseObject::Alloc(objectType::cube);
+    source->InsertObject(neighbour);
+    source->InsertObject(object);
+    for (const auto& [target, material] : {std::pair(object, mix), std::pair(neighbour, other)})
+        static_cast<TextureTag*>(target->MakeTag(tagType::texture))->SetMaterial(material);
+
+    AtomArray copied;
+    copied.Append(object);
+    copyNodes(source, copied);
+    BaseDocument* target = makeDocument();
+    for (Int32 paste = 1; paste <= 2; ++paste) {
+        AtomArray pasted;
+        ASSERT_TRUE(pasteNodes(target, &pasted));
+        EXPECT_EQ(namesIn(target).count("other"), 0u);
+        EXPECT_EQ(namesIn(target).count("red"), std::size_t(paste));
+        BaseMaterial* copy = nullptr;
+        for (BaseList2D* node : pasted)
+            if (node->GetType() == materialType::LumoraMixMaterial) copy = static_cast<BaseMaterial*>(node);
+        ASSERT_TRUE(copy);
+        for (const auto& [link, name] : {std::pair<Int32, const char*>(firstPart, "red"), {secondPart, "blue"}}) {
+            const BaseList2D* part = getPrmLink(copy, link);
+            ASSERT_TRUE(part) << paste;
+            EXPECT_EQ(part->GetName(), name);
+            EXPECT_EQ(part->GetDocument(), target);
+        }
+    }
+}
