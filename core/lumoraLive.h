@@ -89,6 +89,7 @@ public:
     Int32 exportDots = 0;
     String exportText;                     // material that is being converted
     std::atomic<Int64> updateCount = 0;    // checks and updates since the last full send
+    Float64 versionCheckTime = 0;          // host clock; 0 before the engine's start, -1 once it was done
     ElapsedTimer exportTimer;              // of the present send
     std::atomic<UInt64> expectedLevel = 0; // change level that an image must have to be shown
     Int32 fumeFxState = -1;                // -1 not probed, 1 there, 0 not

@@ -26,6 +26,7 @@
 #include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
+#include "tools/versionDialog.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
@@ -459,6 +460,14 @@ Bool hasFailed(lumoraLive& live) {
     return true;
 }
 
+// Once a run, when the user wants it.
+void checkVersions(lumoraLive& live) {
+    if (live.versionCheckTime <= 0 || !pluginPrefs->checkUpdatesOnStart || GeGetMilliSeconds() < live.versionCheckTime)
+        return;
+    live.versionCheckTime = -1;
+    if (checkNewVersions(GeGetC4DPath(hostFolder::startupWriteFolder) + "test.html") > 0) openWindow(versionWindow);
+}
+
 void exportPackage(lumoraLive& live) {
     if (!live.ivexExportPending.exchange(false)) return;
     GePrint("2-Start Ivex Export....");
@@ -483,6 +492,7 @@ Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
         live.initLumoraLive();
         if (!live.engineStarted) return false;
     }
+    checkVersions(live);
     if (hasFailed(live)) return true;
     if (!live.pvRendering) followActiveDocument(live);
     if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);

@@ -10,7 +10,6 @@ std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
 std::shared_ptr<SettingsDialog> settingsDlg;
 std::shared_ptr<TextureDialog> textureDlg;
 std::shared_ptr<LayerDialog> layerDlg;
-std::shared_ptr<VersionDialog> versionDlg;
 std::shared_ptr<OslCodeDialog> oslCodeDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;

@@ -11,6 +11,7 @@
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/helpDialog.h"
+#include "tools/versionDialog.h"
 #include "viewer/renderDialog.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@
 std::shared_ptr<RenderDialog> renderDlg;
 std::shared_ptr<ToolbarDialog> toolbarDlg;
 std::shared_ptr<HelpDialog> helpDlg;
+std::shared_ptr<VersionDialog> versionDlg;
 
 namespace {
 
@@ -60,6 +62,7 @@ void close(const char* name) {
 }
 
 constexpr Window kWindows[] = {
+    {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
 };
 
