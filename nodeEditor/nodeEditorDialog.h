@@ -1,16 +1,38 @@
-// The node editor's window, as the live render drives it.
+// The node editor's window: the canvas, and beside it the parameters of the selected node.
 #pragma once
 
 #include "c4d.h"
 
+#include <memory>
+
+class NodeGraphArea;
+
 class NodeEditorDialog : public GeDialog {
 public:
+    NodeEditorDialog();
+    ~NodeEditorDialog() override;
+
+    // ---- Called by the live render and the scene hook
     void setDocument(BaseDocument* document);
-    void showObjectGraph(BaseList2D* node, Bool arrange, Bool select);
-    void updateControls();
-    void checkConnections();
+    // A material, tag, object or shader; `reset` builds its graph anew, `arrange` also places its boxes.
+    void showObjectGraph(BaseList2D* node, Bool reset, Bool arrange);
+    void updateControls();   // shows the parameters of the selected boxes' nodes
+    void checkConnections(); // after edits in the document
+    void writeBoxValues();   // before the document is read by others
+    void applySettings();    // after a change of the application options
     void disableSolo();
     void suspend(); // until `resume` it answers nothing and draws no previews
     void resume();
     void stopPreviews(); // and waits for their thread
+
+    const std::unique_ptr<NodeGraphArea> canvas; // nodeEditor/canvas/nodeGraphArea.h
+
+    Bool CreateLayout() override;
+    Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    void Timer(const BaseContainer& message) override;
+    void DestroyWindow() override;
+
+private:
+    DescriptionGui* attributePanel = nullptr; // the host's
+    Bool suspended = false;
 };

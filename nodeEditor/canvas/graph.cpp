@@ -1,0 +1,132 @@
+// Boxes and wires as a graph. The nodes behind them do not matter here.
+#include "core/pluginPrefs.h"
+#include "gui/canvas/animManager.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
+#include <algorithm>
+
+GuiBox* NodeGraphArea::findBoxById(Int32 boxId) const {
+    const auto found = std::ranges::find(boxes, boxId, &GuiBox::boxId);
+    return boxId != -1 && found != boxes.end() ? found->get() : nullptr;
+}
+
+GuiBox* NodeGraphArea::findBox(const BaseList2D* node) const {
+    const auto found = std::ranges::find(boxes, node, &GuiBox::getObject);
+    return node && found != boxes.end() ? found->get() : nullptr;
+}
+
+Int32 NodeGraphArea::makeBoxId() const {
+    constexpr Int32 kFirst = 100;
+    Int32 id = kFirst;
+    while (findBoxById(id)) ++id;
+    return id;
+}
+
+GuiBox* NodeGraphArea::insertBox(std::unique_ptr<GuiBox> box) {
+    const auto place = box->boxKind == GuiBox::commentFrame
+                           ? std::ranges::find_if(boxes, [](auto& other) { return other->boxKind == GuiBox::node; })
+                           : boxes.end();
+    return boxes.insert(place, std::move(box))->get();
+}
+
+void NodeGraphArea::removeBox(GuiBox* box) {
+    const auto found = std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get);
+    if (found == boxes.end()) return;
+    removeConnectedLines(box->boxId);
+    if (currentBox == box) currentBox = nullptr;
+    if (menuBox == box) menuBox = nullptr;
+    if (activeWidget && box->rowOfWidget(activeWidget)) activeWidget = nullptr;
+    boxes.erase(found);
+}
+
+void NodeGraphArea::resetNodes() {
+    lines.clear();
+    previewLines.clear();
+    currentBox = menuBox = nullptr;
+    activeWidget = nullptr;
+    boxes.clear();
+}
+
+// ---- Wires
+
+const BoxConnection* NodeGraphArea::findLineInto(Int32 toBoxId, Int32 toPin) const {
+    const auto found = std::ranges::find_if(
+        lines, [&](const BoxConnection& line) { return line.toBoxId == toBoxId && line.toPin == toPin; });
+    return found == lines.end() ? nullptr : &*found;
+}
+
+void NodeGraphArea::removeConnection(Int32 index) {
+    if (index < 0 || index >= Int32(lines.size())) return;
+    const auto line = lines.begin() + index;
+    GuiBox* target = findBoxById(line->toBoxId);
+    if (BoxPin* row = target ? target->rowAt(line->toPin) : nullptr) row->sourceBoxId = -1;
+    lines.erase(line);
+}
+
+void NodeGraphArea::removeConnectedLines(Int32 boxId) {
+    for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
+        const BoxConnection& line = lines[std::size_t(i)];
+        if (line.fromBoxId == boxId || line.toBoxId == boxId) removeConnection(i);
+    }
+}
+
+void NodeGraphArea::collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const {
+    for (const BoxConnection& line : lines) {
+        if (line.fromBoxId != box.boxId) continue;
+        GuiBox* target = findBoxById(line.toBoxId);
+        if (!target || std::ranges::find(list, target) != list.end()) continue;
+        list.push_back(target);
+        if (recursive) collectWireTargets(*target, list, true);
+    }
+}
+
+Bool NodeGraphArea::isUpstream(const GuiBox* box, const GuiBox* other) const {
+    if (!box || !other) return false;
+    if (box == other) return true;
+    std::vector<GuiBox*> fed;
+    collectWireTargets(*other, fed, true);
+    return std::ranges::find(fed, box) != fed.end();
+}
+
+void NodeGraphArea::pushApartWiredBoxes() {
+    constexpr Float kGap = 20;
+    for (const BoxConnection& line : lines) {
+        const GuiBox* source = findBoxById(line.fromBoxId);
+        GuiBox* target = findBoxById(line.toBoxId);
+        if (source && target && target->x <= source->x + source->w && source->x <= target->x + target->w &&
+            target->y <= source->y + source->h && source->y <= target->y + target->h)
+            target->x = source->x + source->w + kGap;
+    }
+}
+
+// ---- View
+
+void NodeGraphArea::frameBoxes(Bool onlySelected) {
+    constexpr Float kSeconds = 0.5;
+    BLBox all{1e30, 1e30, -1e30, -1e30};
+    for (const auto& box : boxes) {
+        if (!box->visible || (onlySelected && !box->selected)) continue;
+        all = {std::min(all.x0, box->x), std::min(all.y0, box->y), std::max(all.x1, box->x + box->w),
+               std::max(all.y1, box->y + box->h)};
+    }
+    const Float width = all.x1 - all.x0, height = all.y1 - all.y0;
+    if (width <= 0 || height <= 0 || areaSize.x <= 0) return;
+    const Float side = pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0;
+    const Float zoom = std::min((areaSize.x - side) / width, areaSize.y / height);
+    const std::pair<Float*, Float> moves[] = {
+        {&view.zoom, zoom},
+        {&view.offset.x, (side + areaSize.x) / 2 - (all.x0 + width / 2) * zoom},
+        {&view.offset.y, areaSize.y / 2 - (all.y0 + height / 2) * zoom},
+    };
+    for (const auto& [value, end] : moves) {
+        AnimEntry move;
+        move.changed = [this] { Redraw(); };
+        move.animateTo(value, kSeconds, end);
+        animManagerRef->add(move);
+    }
+}
+
+void NodeGraphArea::setZoom(Float zoom) {
+    view.zoom = zoom;
+    Redraw();
+}

@@ -1,0 +1,217 @@
+// The canvas of the node editor: boxes for a material, tag or object and for the shaders below it, joined by wires. The
+// document is the model: an edit changes its nodes, and the canvas follows them, also after undo.
+//
+// Each edit is one undo step: whoever starts one holds an `UndoStep` (core/nodes/undo.h) for its length, and what it
+// calls joins in. Everything here runs on the GUI thread.
+#pragma once
+
+#include "gui/canvas/pushButton.h"
+#include "nodeEditor/canvas/guiBox.h"
+
+class IconPreviewThread;
+class cAnimManager;
+
+struct SnapGuide { // a line that flashes up where boxes snap; canvas units
+    Float x = 0, y = 0, angle = 0, length = 0;
+    Float intensity = 0; // 0: not drawn
+    Vector color{1, 0.4, 0.5};
+};
+
+// Holds the place of a node that is being searched for, with the wire that it will join.
+struct InsertPopup {
+    Bool shown = false;
+    BLRect rect{0, 0, 1, 48};
+    Int32 fromBoxId = -1, fromPin = -1, toBoxId = -1, toPin = -1;
+};
+
+struct WireDrag {
+    Int32 fromBoxId = -1, fromPin = -1; // -1: it began at an input
+    Int32 toBoxId = -1, toPin = -1;
+    BLPoint start, end; // pixels
+    Vector color{1, 1, 1};
+};
+
+struct ClipboardBox {
+    BLRect rect; // relative to the pointer
+    Int32 hostPluginId = 0, oldBoxId = -1, newBoxId = -1, groupId = 0;
+    UInt32 category = 0;
+    GuiBox::Mode mode = GuiBox::full;
+    Bool previewShown = false, showControls = false;
+    String title;
+    BaseContainer data; // of the node
+    std::vector<BoxPin> rows;
+};
+
+struct GroupPort {
+    std::vector<BoxConnection> wires; // to boxes outside
+    BoxPin pin;
+    BLPoint centre; // on the screen
+};
+
+class NodeGraphArea : public GeUserArea {
+public:
+    enum Gesture : Int32 {
+        noGesture = 0,
+        rubberBand = 1,
+        dragNodeButton = 5,
+        newWire,
+        moveWire,
+        pan = 9,
+        zoomDrag,
+        dragCopy = 12,
+        materialToViewer,
+        scrollStrip,
+    };
+
+    NodeGraphArea();
+    ~NodeGraphArea() override;
+
+    // ---- What is shown
+    std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
+    std::vector<BoxConnection> lines;           // at most one into each row
+    CanvasView view;
+    BLPoint areaSize; // in pixels
+    Int32 currentGroup = 0;
+    std::vector<GroupPort> groupPorts;
+
+    // ---- Boxes and wires: canvas/graph.cpp
+    GuiBox* findBoxById(Int32 boxId) const;
+    GuiBox* findBox(const BaseList2D* node) const; // that shows it
+    Int32 makeBoxId() const;                       // the lowest free one from 100
+    GuiBox* insertBox(std::unique_ptr<GuiBox> box);
+    void removeBox(GuiBox* box); // with its wires; the node stays
+    void resetNodes();           // removes all
+    const BoxConnection* findLineInto(Int32 toBoxId, Int32 toPin) const;
+    void removeConnection(Int32 index);
+    void removeConnectedLines(Int32 boxId);
+    void collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const; // each once
+    Bool isUpstream(const GuiBox* box, const GuiBox* other) const; // `other` is the box or feeds it
+    void pushApartWiredBoxes();
+    void frameBoxes(Bool onlySelected); // moves the view
+    BLPoint toCanvasPoint(Float px, Float py) const { return view.toCanvas({px, py}); }
+    Float getZoom() const { return view.zoom; }
+    void setZoom(Float zoom);
+
+    // ---- Wires between nodes of the document: host/wires.cpp
+    // Refused: into itself, from or to what does not exist. What fed the row before goes. `applyToHost` false: the
+    // nodes are linked already.
+    Bool connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, Int32 toPin, Bool applyToHost = true);
+    void disconnectBoxes(Int32 toBoxId, Int32 toPin); // takes the wire away too
+    void checkConnections();                          // wires follow the links of the nodes
+
+    // ---- The document and its nodes: host/hostBinding.cpp
+    void setDocument(BaseDocument* newDocument) { document = newDocument; }
+    BaseDocument* getOpenDocument() const { return document; } // none: it was closed
+    void showGraph(BaseList2D* node,
+                   Bool reset); // a material, tag, object, video post or shader with all that feeds it
+    BaseList2D* getShownNode() const { return shownNode; }
+    Bool syncBoxesWithHost();                      // after edits elsewhere and undo; true: something has changed
+    void bindBoxesToMaterials();                   // after materials were translated
+    void writeBoxValuesToC4D();                    // the layouts
+    std::vector<BaseList2D*> getMaterials() const; // nodes that own shaders, in the order of the boxes
+    void previewAllBoxes();
+    void assignToPreview(GuiBox* box);
+
+    // ---- New boxes: host/createBox.cpp
+    // Without a node it makes one, in the undo step that is open. The category and rows come from the node's table.
+    GuiBox* createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position);
+    void updateRows(GuiBox& box); // after a change of the node's kind or its count of inputs
+
+    // Holds the shaders of boxes that feed nothing yet: host/tempMaterial.cpp
+    BaseMaterial* getTempMaterial(); // makes it when there is none
+    void removeTempMaterial();       // with the boxes' shaders
+    static void purgeTempMaterials(BaseDocument* document);
+
+    // ---- Selection, deletion and solo: canvas/selection.cpp
+    GuiBox* currentBox = nullptr; // the one whose node the attribute view shows
+    GuiBox* firstSelectedBox() const;
+    std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
+    std::vector<BaseList2D*> getSelectedObjects() const;
+    GuiBox* boxAtPoint(Float px, Float py, Float margin = 0) const; // the uppermost; canvas units
+    void selectBox(GuiBox* box);                                    // makes it the current one; none: no box
+    void selectOnly(GuiBox* box);
+    void selectAllBoxes(Bool select);
+    void selectHierarchy(GuiBox* box); // and all that feeds it
+    void renameSelectedBoxes();
+    void deleteBoxes(const std::vector<GuiBox*>& list); // with their nodes
+    void enableSolo();
+    void disableSolo();
+
+    // ---- Copy and paste: canvas/clipboard.cpp
+    std::vector<ClipboardBox> clipboardBoxes;
+    std::vector<BoxConnection> clipboardLines;
+    void copySelBoxes();
+    void pasteTempBoxes(); // at the pointer
+    void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
+
+    // ---- Arrangement: canvas/arrange.cpp
+    Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
+    SnapGuide snapGuideX, snapGuideY;
+    void alignSelBoxes();
+    void autoArrange(GuiBox* box); // and all that feeds it
+    void setPreviewOfBoxes(Bool onlySelected, Bool on);
+    void snapBox(GuiBox& box);
+    void snapAndMoveSelection(GuiBox& box);
+
+    // ---- Groups: canvas/groups.cpp
+    void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
+    void UnGroupSelBoxes(const std::vector<GuiBox*>& list);
+    void enterGroup(Int32 groupId); // 0: the top level
+    void updateGroupVisibility();
+    Bool groupPortMouse(const MouseState& state);
+    void drawGroupPorts(blHelper& canvas, Float width, Float height);
+
+    // ---- Mouse and keys: canvas/input.cpp, canvas/gestures.cpp, canvas/wireGestures.cpp
+    MouseState mouse;
+    BLPoint pointerPos, pressPos; // pixels
+    Gesture gestureMode = noGesture;
+    WireDrag wireDrag;
+    std::vector<BoxConnection> previewLines; // of a gesture, over the boxes
+    GuiBox* menuBox = nullptr;               // under the pointer at the last right click
+    GuiWidget* activeWidget = nullptr;       // that takes the keys
+    InsertPopup insertPopup;
+    Bool mouseStep(MouseState& state, const BaseContainer& message);
+    Bool connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin); // when the row takes it
+    Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);       // into the row or wire there
+    void closeInsertPopup();
+
+    // ---- Tool strip at the left edge: canvas/toolStrip.cpp
+    std::vector<cButton> categoryButtons, nodeButtons;
+    Float sideMenuReveal = 0; // 0 hidden, 1 shown
+    Float toolStripScroll = 24;
+    Int32 selectedCategory = -1; // that alone is listed
+    String searchText;
+    void buildToolStrip();
+    void layoutToolStrip(Bool recomputeFilter);
+    void scrollToolStrip(Float target);
+    Bool applyPrefs(); // after a change of the application options
+
+    // ---- Called by the host
+    Bool Init() override;
+    Bool GetMinSize(Int32& width, Int32& height) override;
+    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override; // drawing/
+    Bool InputEvent(const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override; // pointer and bubble help
+
+    std::unique_ptr<IconPreviewThread> iconThread;
+
+private:
+    // drawing/canvasDrawing.cpp
+    void drawGrid();
+    void drawBoxes();
+    void drawLines(std::vector<BoxConnection>& list);
+    void drawWireCurve(const BLPoint& start, const BLPoint& end);
+    void drawGesture();
+    void drawToolStrip();
+    void drawSnapGuide(const SnapGuide& guide);
+    void updateLinePositions(std::vector<BoxConnection>& list);
+    void showImage(Int32 width, Int32 height);
+
+    LinkTo<BaseDocument> document;
+    LinkTo<BaseList2D> shownNode;
+    LinkTo<BaseMaterial> tempMaterial;
+    Int64 passCounter = 0; // walks over the graph
+    blHelper mainContext, stripContext;
+    BLImage canvasImage;
+    AutoFree<BaseBitmap> screen; // what the host shows
+};
