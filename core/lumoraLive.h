@@ -357,7 +357,8 @@ public:
     void clearGraphCache();
 
     // ======== Whole documents, and materials between them: documents/
-    void doVersionConvertion(Int32 version);
+    // Its settings have been converted before.
+    void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContainer& settings);
     void markMaterials();
     void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
     void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);

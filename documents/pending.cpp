@@ -2,7 +2,6 @@
 #include "core/lumoraLive.h"
 
 // clang-format off
-void lumoraLive::doVersionConvertion(Int32) {}
 void lumoraLive::saveProject() {}
 void lumoraLive::loadStandaloneScene() {}
 void lumoraLive::exportStandaloneScene(const String&) {}

@@ -246,7 +246,6 @@ void Settings::convertVersion(BaseContainer* container) {
             logPrint("Scene plugin version is older than version:" + String(kModuleVersionText) +
                      "\n Plugin will convert the parameters "
                      "of displacement texture.\n Animated attributes should be changed by manually!");
-        liveController->doVersionConvertion(version);
     }
     readPrmsBC(*container, true, true, true, true, true);
     if (isOld) {
@@ -259,4 +258,5 @@ void Settings::convertVersion(BaseContainer* container) {
     }
     container->SetInt32(entryVersion, kModuleVersion);
     pluginVersion = kModuleVersion;
+    if (isOld) liveController->doVersionConvertion(doc, version, *container);
 }
