@@ -17,8 +17,8 @@ constexpr const char* kUsage =
     "c4dhost [--plugin DIR] [--host 2023|26|25] [--home DIR] [--live PNG] [--render PNG] [--frame N] [--size WxH]\n"
     "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n"
     "In their order, as often as wanted, before anything is rendered:\n"
-    "        [--ratio N] [--command ID] [--step \"WHAT THE USER DOES\"] [--window SUBID PNG] [--screen PNG] [--save "
-    "SCENE]\n";
+    "        [--ratio N] [--command ID] [--step \"WHAT THE USER DOES\"] [--window SUBID PNG] [--screen PNG]\n"
+    "        [--save SCENE] [--materials FOLDER]\n";
 
 struct HostVersion {
     const char* name;
@@ -30,7 +30,7 @@ constexpr HostVersion kVersions[] = {
 
 // What is done with the open scene before anything is rendered.
 struct Action {
-    enum Kind { ratio, command, step, window, screen, save };
+    enum Kind { ratio, command, step, window, screen, save, materials };
     Kind kind;
     std::string text; // a step, or the path of what is written
     Int32 number = 0;
@@ -103,6 +103,8 @@ Options readOptions(int count, char** texts) {
             options.actions.push_back({Action::screen, value()});
         else if (option == "--save")
             options.actions.push_back({Action::save, value()});
+        else if (option == "--materials")
+            options.actions.push_back({Action::materials, value()});
         else if (option == "--size") {
             const std::string size = value();
             const std::size_t cross = size.find('x');
@@ -388,6 +390,20 @@ void openWindow(Int32 subId) {
     if (!bench::findWindow(subId)) throw Failure{"No command opens a window " + std::to_string(subId) + "."};
 }
 
+// The thumbnails that the material manager shows. Classes may take their time.
+void saveThumbnails(BaseDocument& document, const std::filesystem::path& folder) {
+    std::filesystem::create_directories(folder);
+    for (BaseMaterial* material = document.GetFirstMaterial(); material; material = material->GetNext()) {
+        const BaseBitmap* thumbnail = nullptr;
+        bench::waitUntil([&] { return (thumbnail = materialThumbnail(material)) != nullptr; }, 10000);
+        std::string name = material->GetName().ToUtf8();
+        std::replace(name.begin(), name.end(), '/', '-');
+        if (!thumbnail) throw Failure{"The material " + name + " has no thumbnail."};
+        save(*thumbnail, (folder / (name + ".png")).string());
+        std::cout << (folder / (name + ".png")).string() << "\n";
+    }
+}
+
 class Actions {
 public:
     explicit Actions(const std::vector<Action>& all) : all(all) {
@@ -429,6 +445,9 @@ private:
             if (!user.savePicture(action.number, action.text))
                 throw Failure{"The picture cannot be written to " + action.text + "."};
             std::cout << action.text << "\n";
+            break;
+        case Action::materials:
+            saveThumbnails(*GetActiveDocument(), action.text);
             break;
         case Action::save:
             if (!SaveDocument(GetActiveDocument(), Filename(action.text)))

@@ -96,6 +96,9 @@ TEST(Program, ShowsWindowsAndDoesWhatTheUserWould) {
     ASSERT_EQ(menu->Init(Filename(picture("menu"))), imageResult::IMAGERESULT_OK);
     EXPECT_GE(menu->GetBw(), 2 * first->GetBw());
     EXPECT_TRUE(std::filesystem::exists(home.path + "/new.c4d"));
+    std::ofstream(home.path + "/red.c4d") << "scene 1\nmaterial mat \"Red\" { 2100 = (1 0 0) }";
+    EXPECT_EQ(run(kSample + "--materials " + home.path + "/balls " + home.path + "/red.c4d").status, 0);
+    EXPECT_TRUE(std::filesystem::exists(home.path + "/balls/Red.png"));
 
     const std::pair<const char*, const char*> faults[] = {
         {"--step 'click 5'", "click 5: No window has a gadget 5."},

@@ -343,6 +343,16 @@ TEST_F(HostChanges, NewNodesAreNotTakenForOldOnes) {
 
 // ---- Selection
 
+TEST_F(HostTree, AStoredObjectAnswersAsATestWants) {
+    BaseObject* vendor = add(objectType::type1041085, "vendor");
+    DataRequest request{7};
+    EXPECT_FALSE(vendor->Message(nodeMessage::dataRequest, &request));
+    answerDataRequests(vendor, [](DataRequest& asked) { return asked.key == 7; });
+    EXPECT_TRUE(vendor->Message(nodeMessage::dataRequest, &request));
+    answerDataRequests(vendor, nullptr);
+    EXPECT_FALSE(vendor->Message(nodeMessage::dataRequest, &request));
+}
+
 TEST_F(HostTree, SelectionsAreIndependentAndKeepTheirOrder) {
     BaseObject* a = add(objectType::null, "a");
     BaseObject* b = add(objectType::null, "b");

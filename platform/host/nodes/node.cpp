@@ -5,6 +5,7 @@
 #include "platform/host/documents/documentdata.h"
 #include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/registry.h"
 
 #include <algorithm>
 
@@ -72,6 +73,9 @@ Bool C4DAtom::SetParameter(const DescID& id, const GeData& value, Int32 flags) {
 
 Bool C4DAtom::Message(Int32 type, void* data) {
     auto* node = static_cast<BaseList2D*>(this);
+    if (type == nodeMessage::dataRequest && !node->nodeData_ && data) {
+        if (const auto* answer = findDataAnswer(node)) return (*answer)(*static_cast<DataRequest*>(data));
+    }
     return (node->nodeData_ && node->nodeData_->Message(node, type, data)) || node->HandleMessage(type, data);
 }
 

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <map>
+#include <mutex>
 #include <set>
 #include <unordered_map>
 
@@ -57,6 +58,25 @@ Bool addNodeClass(const NodeClass& added) {
     if (findNodeClass(added.type)) return false;
     registry().classOf[added.type] = &registry().classes.emplace_back(added);
     return true;
+}
+
+namespace {
+std::mutex answersMutex;
+std::map<const BaseList2D*, std::function<Bool(DataRequest&)>> dataAnswers;
+} // namespace
+
+void answerDataRequests(const BaseList2D* node, std::function<Bool(DataRequest&)> answer) {
+    const std::lock_guard lock(answersMutex);
+    if (answer)
+        dataAnswers[node] = std::move(answer);
+    else
+        dataAnswers.erase(node);
+}
+
+const std::function<Bool(DataRequest&)>* findDataAnswer(const BaseList2D* node) {
+    const std::lock_guard lock(answersMutex);
+    const auto found = dataAnswers.find(node);
+    return found == dataAnswers.end() ? nullptr : &found->second;
 }
 
 const NodeClass* findNodeClass(Int32 type) {

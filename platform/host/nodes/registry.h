@@ -1,9 +1,11 @@
 // Everything that plug-ins have registered, and the host's own node classes. Written on the GUI thread.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
+#include "c4d/messages.h"
 #include "c4d/plugins.h"
 
 // A type of node: what BaseList2D::Alloc needs to make one.
@@ -26,6 +28,11 @@ void registerScriptNode();
 Bool addNodeClass(const NodeClass& added);                 // a class of the host's own; false: the type is taken
 const NodeClass* findNodeClass(Int32 type);                // stays valid as long as the host lives
 std::vector<const NodeClass*> nodeClasses(Int32 baseType); // in the order of registration
+
+// Stands in for the class of a node that the host only stores: answers its `dataRequest` messages, from any thread.
+// An empty function takes the answer away.
+void answerDataRequests(const BaseList2D* node, std::function<Bool(DataRequest&)> answer);
+const std::function<Bool(DataRequest&)>* findDataAnswer(const BaseList2D* node);
 
 inline void attachNodeData(NodeData* data, BaseList2D* node) {
     data->node_ = node;

@@ -8,8 +8,8 @@ struct MaterialPictures {
     AutoFree<BaseBitmap> thumbnail, viewport;
     Bool thumbnailOld = true, viewportOld = true;
     Int32 thumbnailChanges = 0, viewportChanges = 0; // change counts of the material when they were drawn
-    Int32 tries = 0;         // requests without a picture since the last change; -1: it is there
-    Float nextThumbnail = 0; // milliseconds: not asked for again before
+    Bool drawn = false;                              // the thumbnail is there; else it is asked for again
+    Float nextThumbnail = 0;                         // milliseconds: not asked for again before
 };
 
 struct MaterialAccess {

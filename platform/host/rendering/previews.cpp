@@ -17,7 +17,6 @@ namespace {
 
 constexpr Int32 thumbnailEdge = 90;
 constexpr Float retryAfter = 500; // milliseconds
-constexpr Int32 mostTries = 20;   // a class that has no picture for so long gets no further request
 
 // A document with a copy of the material on an object.
 AutoFree<BaseDocument> makePreviewScene(const BaseMaterial& material, BaseMaterial*& copy) {
@@ -78,17 +77,16 @@ const BaseBitmap* materialThumbnail(BaseMaterial* material) {
     if (pictures.thumbnailOld || changes != pictures.thumbnailChanges) {
         pictures.thumbnailOld = false;
         pictures.thumbnailChanges = changes;
-        pictures.tries = 0;
-    } else if (pictures.tries < 0 || pictures.tries >= mostTries || GeGetMilliSeconds() < pictures.nextThumbnail)
+        pictures.drawn = false;
+    } else if (pictures.drawn || GeGetMilliSeconds() < pictures.nextThumbnail)
         return pictures.thumbnail.get();
 
     AutoFree<BaseBitmap> drawn(BaseBitmap::Alloc());
     drawn->Init(thumbnailEdge, thumbnailEdge, 24);
     if (renderThumbnail(material, *drawn)) {
         pictures.thumbnail = std::move(drawn);
-        pictures.tries = -1;
+        pictures.drawn = true;
     } else {
-        ++pictures.tries;
         pictures.nextThumbnail = GeGetMilliSeconds() + retryAfter;
     }
     return pictures.thumbnail.get();
