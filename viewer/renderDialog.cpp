@@ -12,6 +12,7 @@
 #include "gui/helpPage.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
+#include "viewer/images/imageManager.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
 
@@ -247,15 +248,11 @@ void RenderDialog::autosaveCheck() {
         return;
     }
     const Filename folder = document ? document->GetDocumentPath() : Filename(), file = folder + "backup.png";
-    const Lumora::ApiOutputColorSpaceInfo* ocio = liveController->ocioOutputSpace;
-    const Lumora::OutputColorSpace space = liveSettings->colorSpace == Lumora::namedColorSpace::ocio && ocio
-                                               ? Lumora::OutputColorSpace(ocio)
-                                               : Lumora::OutputColorSpace(liveSettings->colorSpace);
     // A document that was never saved has no folder.
     const Bool saved =
-        !folder.IsEmpty() &&
-        ApiRenderEngine::saveImage(Lumora::renderPass::beauty, file.GetString().ToUtf8().c_str(),
-                                   Lumora::saveFormat::png16, space, 0, Lumora::exrCompression::zip, kCompressionLevel);
+        !folder.IsEmpty() && ApiRenderEngine::saveImage(Lumora::renderPass::beauty, file.GetString().ToUtf8().c_str(),
+                                                        Lumora::saveFormat::png16, getViewerForm().colorSpace, 0,
+                                                        Lumora::exrCompression::zip, kCompressionLevel);
     logStatus("Autosaving the render buffer to " + file.GetString() + (saved ? "" : " has been failed...."));
     lastAutosaveTime = GeGetMilliSeconds();
 }

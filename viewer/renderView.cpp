@@ -162,13 +162,19 @@ void RenderView::drawFrameLines(const Placement& place) {
     SetOpacity(1);
 }
 
+BaseBitmap* RenderView::loadCompareImage(const RenderBuffer& buffer) {
+    const std::pair wanted(buffer.number, liveController->displayPassId);
+    if (compareLoaded != wanted && showStoredImage(buffer, wanted.second, compareBitmap.get())) compareLoaded = wanted;
+    return compareLoaded == wanted ? compareBitmap.get() : nullptr;
+}
+
 // The stored image shows right of the line.
 void RenderView::drawCompare(const Placement& place) {
     constexpr Int32 kTop = 32, kLine = 2, kRowHeight = 16, kDetails = 2;
     const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
-    if (!buffer) return;
+    BaseBitmap* image = buffer ? loadCompareImage(*buffer) : nullptr;
+    if (!image) return;
     const Float scale = getZoom() / GetPixelRatio();
-    BaseBitmap* image = buffer->image.get();
     const Int32 split = std::clamp(Int32(compareSplit.x), 0, image->GetBw()), width = image->GetBw() - split;
     const Int32 x = Int32(place.left + split * scale), height = Int32(image->GetBh() * scale);
     SetPen(Vector(0.1));

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <mutex>
 
+class RenderBuffer;
 struct RegionRecord;
 
 class RenderView : public GeUserArea {
@@ -63,6 +64,7 @@ private:
 
     Placement drawImage();
     void drawFrameLines(const Placement& place);
+    BaseBitmap* loadCompareImage(const RenderBuffer& buffer); // null: there is none
     void drawCompare(const Placement& place);
     void drawStatus();
     void drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom);
@@ -80,6 +82,8 @@ private:
 
     RenderStats stats;
     BLPoint compareSplit; // image pixels
+    AutoFree<BaseBitmap> compareBitmap{BaseBitmap::Alloc()};
+    std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
     Frame frame;
 };
 

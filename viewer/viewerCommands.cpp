@@ -167,7 +167,7 @@ Bool storeBuffer(const Call&) {
     if (!renderDlg) return refreshMenus();
     renderDlg->view.centerCompare();
     viewerState.abCompareOn = true;
-    if (imageManager->add()) {
+    if (imageManager->add(getViewerForm())) {
         viewerState.selectedBufferIndex = imageManager->count() - 1;
         refreshBufferDropDown(renderDlg.get());
         redrawViewer();

@@ -1,7 +1,7 @@
 // Two small questions of the viewer's menus. Both return when they are closed.
 #pragma once
 
-struct RenderBuffer;
+class RenderBuffer;
 
 void renameStoredImage(RenderBuffer& image);
 void showAgreement();

@@ -233,24 +233,25 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
 TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
-    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
-    BaseBitmap& stored = *imageManager->get(0)->image;
-    for (Int32 y = 0; y < stored.GetBh(); ++y)
-        for (Int32 x = 0; x < stored.GetBw(); ++x) stored.SetPixel(x, y, 255, 0, 255);
     RenderView& view = renderDlg->view;
     const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
-    const auto isStored = [&](Int32 at) {
+    const auto brightness = [&](Int32 at) {
         const std::string file = home.path + "/view.png";
         AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
         Int32 red = 0, green = 0, blue = 0;
         EXPECT_TRUE(bench::savePicture(view, file) && picture->Init(Filename(file)) == imageResult::IMAGERESULT_OK);
         picture->GetPixel(at, y, red, green, blue);
-        return red == 255 && green == 0 && blue == 255;
+        return red + green + blue;
     };
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    const Int32 stored = brightness(x + 8);
+    cube->SetRelPos({10000, 0, 0});
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return std::abs(brightness(x - 8) - stored) > 60; }));
     for (const Int32 steps : {0, 3}) {
         bench::wheel(view, {x, y}, steps);
-        EXPECT_FALSE(isStored(x - 8)) << steps;
-        EXPECT_TRUE(isStored(x + 8)) << steps;
+        EXPECT_GT(std::abs(brightness(x - 8) - stored), 60) << steps;
+        EXPECT_LT(std::abs(brightness(x + 8) - stored), 60) << steps;
     }
 }
 

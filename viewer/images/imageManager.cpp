@@ -1,18 +1,15 @@
 #include "viewer/images/imageManager.h"
 
-#include "core/engine/renderStats.h"
 #include "core/lumoraLive.h"
 
 std::unique_ptr<ImageManager> imageManager;
 
-RenderBuffer* ImageManager::add() {
+RenderBuffer* ImageManager::add(const RenderBuffer::Request& request) {
     auto buffer = std::make_unique<RenderBuffer>();
-    Bool resized = false;
-    if (!liveController->copyRenderToBitmap(buffer->image.get(), false, 0, 0, 0, 1, liveController->width,
-                                            liveController->height, resized))
-        return nullptr;
-    buffer->name = "Image" + String::IntToString(nextNumber++);
-    buffer->description = getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line;
+    if (!buffer->StoreAllRenderPasses(request)) return nullptr;
+    buffer->number = nextNumber++;
+    buffer->name = "Image" + String::IntToString(buffer->number);
+    buffer->describe(liveController->renderTarget);
     if (buffers.size() >= kMost) buffers.erase(buffers.begin());
     return buffers.emplace_back(std::move(buffer)).get();
 }

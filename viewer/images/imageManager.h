@@ -1,19 +1,13 @@
 // Stored images of the live viewer, for comparing.
 #pragma once
 
-#include "c4d.h"
+#include "viewer/images/renderBuffer.h"
 
 #include <memory>
-#include <vector>
-
-struct RenderBuffer {
-    String name, description;
-    AutoFree<BaseBitmap> image{BaseBitmap::Alloc()}; // as the viewer showed it
-};
 
 class ImageManager {
 public:
-    RenderBuffer* add(); // the engine's present image; null: there is none
+    RenderBuffer* add(const RenderBuffer::Request& request); // the engine's present image; null: there is none
     Int32 count() const { return Int32(buffers.size()); }
     RenderBuffer* get(Int32 index) const; // null: no such image
     void remove(Int32 index);
@@ -25,3 +19,8 @@ private:
 };
 
 extern std::unique_ptr<ImageManager> imageManager;
+
+// As the live viewer shows images: their form, and a stored one with all that it lays under and over them. A pass that
+// was not stored is the beauty.
+RenderBuffer::Request getViewerForm();
+Bool showStoredImage(const RenderBuffer& buffer, Int32 passId, BaseBitmap* target);

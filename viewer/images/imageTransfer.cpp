@@ -7,6 +7,8 @@
 #include "scene/imageObject.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
+#include "viewer/images/enginePixels.h"
+#include "viewer/images/imageManager.h"
 
 #include <algorithm>
 #include <array>
@@ -47,64 +49,32 @@ UInt8 toByte(Float32 value) {
     return UInt8(std::clamp(value * 255, 0.0F, 255.0F));
 }
 
-struct Layout {
-    Int32 type, bytes;
-    Bool isFloat;
-    Rgba (*read)(const UInt8* pixel);
-};
-const Float32* floats(const UInt8* pixel) {
-    return reinterpret_cast<const Float32*>(pixel);
-}
-Rgba readBytes(const UInt8* p) {
-    return {p[0], p[1], p[2], p[3]};
-}
-constexpr Layout kLayouts[] = {
-    {Lumora::imageType::rgbaBytes, 4, false, readBytes},
-    {1, 1, false,
-     [](const UInt8* p) {
-         return Rgba{p[0], p[0], p[0], 255};
-     }},
-    {2, 16, true,
-     [](const UInt8* p) {
-         const Float32* f = floats(p);
-         return Rgba{toByte(f[0]), toByte(f[1]), toByte(f[2]), toByte(f[3])};
-     }},
-    {3, 4, true, readBytes},
-    {4, 2, false,
-     [](const UInt8* p) {
-         return Rgba{p[0], p[0], p[0], p[1]};
-     }},
-    {5, 8, true,
-     [](const UInt8* p) {
-         const UInt8 grey = toByte(floats(p)[0]);
-         return Rgba{grey, grey, grey, toByte(floats(p)[1])};
-     }},
-};
-
-const Layout* findLayout(const ApiRenderImage& image) {
-    const auto found = std::ranges::find(kLayouts, image.type, &Layout::type);
-    return found == std::end(kLayouts) ? nullptr : &*found;
-}
-
 // Reads one row after the other.
 class PixelReader {
 public:
-    PixelReader(const ApiRenderImage& image, const Layout& layout) : image(image), layout(layout) {
+    PixelReader(const ApiRenderImage& image, const PixelLayout& layout) : image(image), layout(layout) {
         constexpr Int32 kFirstOpaque = 2000, kLastOpaque = 4999; // passes whose fourth number is no opacity
         isOpaque = layout.isFloat && image.passId >= kFirstOpaque && image.passId <= kLastOpaque;
     }
     void readRow(Int32 y, Int32 from, Int32 to, Rgba* row) const {
-        const auto* pixels = static_cast<const UInt8*>(image.pixels);
-        const UInt8* pixel = pixels + (std::size_t(y) * image.pitch + std::size_t(from)) * std::size_t(layout.bytes);
-        for (Int32 x = from; x < to; ++x, pixel += layout.bytes) {
-            row[x] = layout.read(pixel);
-            if (isOpaque) row[x][3] = 255;
+        const Int32 components = layout.components;
+        if (layout.isFloat) {
+            const auto* pixels = pixelRow<Float32>(image, components, y);
+            for (Int32 x = from; x < to; ++x) {
+                const std::array<Float32, 4> pixel = readPixel(pixels + x * components, components);
+                std::ranges::transform(pixel, row[x].begin(), toByte);
+            }
+        } else {
+            const auto* pixels = pixelRow<UInt8>(image, components, y);
+            for (Int32 x = from; x < to; ++x) row[x] = readPixel(pixels + x * components, components);
         }
+        if (isOpaque)
+            for (Int32 x = from; x < to; ++x) row[x][3] = 255;
     }
 
 private:
     const ApiRenderImage& image;
-    const Layout& layout;
+    const PixelLayout& layout;
     Bool isOpaque;
 };
 
@@ -155,19 +125,14 @@ void layOver(const ImageObject& image, Int32 top, Rgba* row, Int32 y, Int32 from
 
 // ---- What the engine is asked for
 
-void setTonemapping(const lumoraLive& live, Int32 alphaType) {
-    Int32 buffer = liveSettings->bufferType, space = liveSettings->colorSpace;
-    if (space == Lumora::namedColorSpace::ocio) {
-        if (const ApiOutputColorSpaceInfo* own = live.ocioOutputSpace) {
-            if (!ApiOutputColorSpaceInfo::equals(ApiRenderEngine::asyncTonemapOutputColorSpaceInfo(), own))
-                ApiRenderEngine::setAsyncTonemapParams(buffer, true, own, alphaType);
-            return;
-        }
-        buffer = space = 1;
-    }
-    if (ApiRenderEngine::asyncTonemapBufferType() != buffer || ApiRenderEngine::asyncTonemapColorSpace() != space ||
-        ApiRenderEngine::asyncTonemapPremultipliedAlphaType() != alphaType)
-        ApiRenderEngine::setAsyncTonemapParams(buffer, true, space, alphaType);
+void setTonemapping(const RenderBuffer::Request& form) {
+    const ApiOutputColorSpaceInfo* info = form.colorSpace.info;
+    const Bool hasSpace =
+        info ? ApiOutputColorSpaceInfo::equals(ApiRenderEngine::asyncTonemapOutputColorSpaceInfo(), info)
+             : ApiRenderEngine::asyncTonemapColorSpace() == form.colorSpace.named;
+    if (!hasSpace || ApiRenderEngine::asyncTonemapBufferType() != form.bufferType ||
+        ApiRenderEngine::asyncTonemapPremultipliedAlphaType() != form.alphaType)
+        ApiRenderEngine::setAsyncTonemapParams(form.bufferType, true, form.colorSpace, form.alphaType);
 }
 
 Bool canShow(const lumoraLive& live) {
@@ -179,11 +144,54 @@ Bool showsTransparency() {
     return liveSettings && liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
 }
 
+// What is laid under and over an image of the engine, and how its see-through parts look.
+class Presentation {
+public:
+    Presentation(lumoraLive& live, Int32 passId, Int32 width, Int32 height)
+        : showsAlpha(live.showAlphaChannel), isCheckered(passId >= 1000 || showsTransparency()),
+          top(live.frameBarsHeight / 2) {
+        if (passId != Lumora::renderPass::beauty) return;
+        const auto find = [&](ImageObject& object) -> const ImageObject* {
+            if (!object.hasPicture()) return nullptr;
+            object.targetWidth = width;
+            object.targetHeight = height - live.frameBarsHeight;
+            if (object.isUpdated(live.activeDoc)) pendingUpdateFlags |= updateOfLights;
+            return &object;
+        };
+        background = find(*live.backgroundImage);
+        foreground = find(*live.foregroundImage);
+    }
+    void apply(Rgba* row, Int32 y, Int32 from, Int32 to) const {
+        if (background) layUnder(*background, top, row, y, from, to);
+        if (foreground) layOver(*foreground, top, row, y, from, to);
+        if (showsAlpha && !background && !foreground)
+            for (Int32 x = from; x < to; ++x) row[x].fill(row[x][3]);
+        if (isCheckered) showTransparency(row, y, from, to);
+    }
+
+private:
+    Bool showsAlpha, isCheckered;
+    Int32 top;
+    const ImageObject *background = nullptr, *foreground = nullptr;
+};
+
 } // namespace
 
 Int32 lumoraLive::getPremultipliedAlphaType() {
     constexpr Int32 kAlphaType = 1050;
     return getPrmInt(findRenderVideoPost(activeDoc), kAlphaType, 1);
+}
+
+RenderBuffer::Request getViewerForm() {
+    RenderBuffer::Request form{.bufferType = liveSettings->bufferType,
+                               .colorSpace = liveSettings->colorSpace,
+                               .alphaType = liveController->getPremultipliedAlphaType()};
+    if (form.colorSpace.named != Lumora::namedColorSpace::ocio) return form;
+    if (liveController->ocioOutputSpace)
+        form.colorSpace = liveController->ocioOutputSpace;
+    else
+        form.bufferType = form.colorSpace.named = Lumora::namedColorSpace::sRgb;
+    return form;
 }
 
 void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
@@ -206,10 +214,10 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     }
     BaseDocument* document = activeDoc;
     if (!canShow(*this) || !sendThread->isIdle() || !document) return false;
-    setTonemapping(*this, getPremultipliedAlphaType());
+    setTonemapping(getViewerForm());
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
-    const Layout* layout = image ? findLayout(*image) : nullptr;
+    const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
     if (!layout || layout->isFloat != (ApiRenderEngine::asyncTonemapBufferType() != 0)) return false;
 
     const Int32 width = lastImageWidth = Int32(image->width), height = lastImageHeight = Int32(image->height);
@@ -223,27 +231,13 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     }
     x0 = std::max(x0, 0), y0 = std::max(y0, 0), x1 = std::min(x1, width), y1 = std::min(y1, height);
 
-    // Images belong to the beauty pass.
-    const auto shows = [&](ImageObject& object) {
-        if (image->passId != Lumora::renderPass::beauty || !object.hasPicture()) return false;
-        object.targetWidth = width;
-        object.targetHeight = height - frameBarsHeight;
-        if (object.isUpdated(document)) pendingUpdateFlags |= updateOfLights;
-        return true;
-    };
-    const Bool hasBackground = shows(*backgroundImage), hasForeground = shows(*foregroundImage);
-    const Bool checkered = image->passId >= 1000 || showsTransparency();
+    const Presentation presentation(*this, image->passId, width, height);
     BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
     const PixelReader reader(*image, *layout);
-    const Int32 top = frameBarsHeight / 2;
     ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
         reader.readRow(y, x0, x1, row.data());
-        if (hasBackground) layUnder(*backgroundImage, top, row.data(), y, x0, x1);
-        if (hasForeground) layOver(*foregroundImage, top, row.data(), y, x0, x1);
-        if (showAlphaChannel && !hasBackground && !hasForeground)
-            for (Int32 x = x0; x < x1; ++x) row[std::size_t(x)].fill(row[std::size_t(x)][3]);
-        if (checkered) showTransparency(row.data(), y, x0, x1);
+        presentation.apply(row.data(), y, x0, x1);
         const Bool isDimmed = y < borderRows || y >= height - borderRows;
         for (Int32 x = x0; x < x1; ++x) {
             Rgba& pixel = row[std::size_t(x)];
@@ -260,7 +254,7 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
     if (!target || !canShow(*this)) return false;
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
-    const Layout* layout = image ? findLayout(*image) : nullptr;
+    const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
     if (!layout) return false;
     lastImageWidth = Int32(image->width);
     lastImageHeight = Int32(image->height);
@@ -303,6 +297,26 @@ Bool lumoraLive::sendImageToCallback() {
         BaseContainer data;
         data.SetPointer(kBitmap, bitmap.get());
         callback(kNewImage, &data);
+    }
+    return true;
+}
+
+Bool showStoredImage(const RenderBuffer& buffer, Int32 passId, BaseBitmap* target) {
+    const BaseBitmap* layer = buffer.findPassLayer(passId);
+    if (!layer) layer = buffer.findPassLayer(passId = Lumora::renderPass::beauty);
+    if (!layer) return false;
+    const Int32 width = layer->GetBw(), height = layer->GetBh();
+    if (target->Init(width, height, 32) != imageResult::IMAGERESULT_OK) return false;
+    const Presentation presentation(*liveController, passId, width, height);
+    std::vector<std::array<Float32, 4>> pixels(std::size_t(width), std::array<Float32, 4>{});
+    std::vector<Rgba> row(std::size_t(width), Rgba{});
+    for (Int32 y = 0; y < height; ++y) {
+        layer->GetPixelCnt(0, y, width, pixels.data(), sizeof(pixels[0]), colorMode::ARGBFloat);
+        std::ranges::transform(pixels, row.begin(), [](const std::array<Float32, 4>& argb) {
+            return Rgba{toByte(argb[1]), toByte(argb[2]), toByte(argb[3]), toByte(argb[0])};
+        });
+        presentation.apply(row.data(), y, 0, width);
+        writeRow(*target, row.data(), y, 0, width);
     }
     return true;
 }

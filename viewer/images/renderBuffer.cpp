@@ -1,0 +1,218 @@
+#include "viewer/images/renderBuffer.h"
+
+#include "core/engine/engineGraph.h"
+#include "core/engine/renderStats.h"
+#include "core/log.h"
+#include "core/numberText.h"
+#include "viewer/images/enginePixels.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::ApiRenderImage, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+constexpr Int32 kNoPass = -1;
+
+Int32 getParameter(const MultipassBitmap& layer, Int32 id, Int32 otherwise) {
+    GeData value;
+    return layer.GetParameter(id, value) ? value.GetInt32() : otherwise;
+}
+
+template <class Component>
+void copyRows(const ApiRenderImage& image, Int32 components, BaseBitmap& target) {
+    constexpr Int32 kMode = std::is_same_v<Component, UInt8> ? colorMode::ARGB8 : colorMode::ARGBFloat;
+    const Int32 width = std::min(Int32(image.width), target.GetBw());
+    const Int32 height = std::min(Int32(image.height), target.GetBh());
+    std::vector<std::array<Component, 4>> row(std::size_t(width), std::array<Component, 4>{});
+    for (Int32 y = 0; y < height; ++y) {
+        const Component* pixel = pixelRow<Component>(image, components, y);
+        for (auto& argb : row) {
+            const auto [red, green, blue, alpha] = readPixel(pixel, components);
+            argb = {alpha, red, green, blue};
+            pixel += components;
+        }
+        target.SetPixelCnt(0, y, width, row.data(), sizeof(row[0]), kMode, writeFlag::setPixelFlag30);
+    }
+}
+
+// The engine's images, for as long as they are copied.
+struct TonemappedImages {
+    Lumora::ApiRenderImages images;
+    ~TonemappedImages() { ApiRenderEngine::freeRenderImages(images); }
+};
+
+String describeKernel(const ApiNode* kernel) {
+    if (!kernel) return {};
+    const auto depths = [&](const char* label, Pin first, Pin second, Pin third) {
+        const auto text = [&](Pin pin) { return String::IntToString(kernel->getPinInt(pin)); };
+        return String(label) + "[" + text(first) + "/" + text(second) + "/" + text(third) + "]";
+    };
+    switch (kernel->type()) {
+    case NodeType::directLightingKernel:
+        return depths("DL", Pin::directDiffuseDepth, Pin::directGlossyDepth, Pin::directSpecularDepth);
+    case NodeType::pathTracingKernel:
+        return depths("PT", Pin::diffuseDepth, Pin::glossyDepth, Pin::scatterDepth);
+    case NodeType::pmcKernel:
+        return "PMC[]";
+    case NodeType::infoChannelKernel:
+        return "Info[]";
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+// ---- Which passes
+
+std::vector<Int32> orderPasses(const std::vector<Int32>& passes) {
+    constexpr Int32 kFirstFact = 2000, kLastFact = 4999;
+    std::vector<Int32> ordered = passes;
+    std::ranges::stable_partition(ordered, [](Int32 pass) { return pass < kFirstFact || pass > kLastFact; });
+    return ordered;
+}
+
+std::vector<Int32> getRenderedPasses() {
+    std::vector<Int32> passes;
+    for (const Lumora::RenderPassStatistics& pass : ApiRenderEngine::getRenderResultStatistics().passes)
+        passes.push_back(pass.passId);
+    return orderPasses(passes);
+}
+
+static void leaveOut(std::vector<Int32>& passes, Bool beauty, Bool denoisedBeauty) {
+    if (!beauty) std::erase(passes, Int32(Lumora::renderPass::beauty));
+    if (!denoisedBeauty) std::erase(passes, Int32(Lumora::renderPass::denoisedBeauty));
+}
+
+// ---- Storing
+
+Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
+    std::vector<Int32> passes = request.passes.empty() ? getRenderedPasses() : orderPasses(request.passes);
+    leaveOut(passes, request.beauty, request.denoisedBeauty);
+    logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + String::IntToString(Int64(passes.size())));
+    const Float64 start = GeGetMilliSeconds();
+    TonemappedImages result;
+    if (passes.empty() ||
+        !ApiRenderEngine::synchronousTonemap(passes.data(), UInt32(passes.size()), request.bufferType, false,
+                                             request.colorSpace, request.alphaType, result.images)) {
+        logPrint("Failed to tonemap the render passes!");
+        return false;
+    }
+    Bool stored = false;
+    for (const ApiRenderImage& image : result.images) stored |= addLayer(image, request);
+    logMsg(LOG_RENDER, "stored passes in:" + String::FloatToString(GeGetMilliSeconds() - start) + "msec");
+    return stored;
+}
+
+Bool RenderBuffer::addLayer(const ApiRenderImage& image, const Request& request) {
+    const PixelLayout* layout = findPixelLayout(image);
+    if (!layout || !image.pixels) return false;
+    const Int32 mode = layout->isFloat ? colorMode::ARGBFloat : colorMode::ARGB8;
+    const Bool isSrgb = !request.colorSpace.info && request.colorSpace.named == Lumora::namedColorSpace::sRgb;
+    const ColorProfile* profile = isSrgb ? ColorProfile::GetDefaultSRGB() : ColorProfile::GetDefaultLinearRGB();
+    if (!multipass) {
+        multipass.reset(MultipassBitmap::Alloc(Int32(image.width), Int32(image.height), mode));
+        if (!multipass) return false;
+        multipass->SetColorProfile(profile);
+        multipass->SetParameter(layerParam::MPBTYPE_USERID, kNoPass);
+    }
+    MultipassBitmap* layer = multipass->AddLayer(mode);
+    if (!layer) return false;
+    layer->SetColorProfile(profile);
+    layer->SetParameter(layerParam::MPBTYPE_USERID, image.passId);
+    layer->SetParameter(layerParam::MPBTYPE_USERSUBID, request.layerMask);
+    layer->SetParameter(layerParam::MPBTYPE_NAME, getRenderPassName(image.passId));
+    layer->SetParameter(layerParam::layerSaved, true);
+    layout->isFloat ? copyRows<Float32>(image, layout->components, *layer)
+                    : copyRows<UInt8>(image, layout->components, *layer);
+    return true;
+}
+
+void RenderBuffer::describe(const ApiNode* renderTarget) {
+    const Lumora::RenderResultStatistics result = ApiRenderEngine::getRenderResultStatistics();
+    const auto number = [](UInt32 value) { return String::IntToString(Int64(value)); };
+    description = describeKernel(renderTarget ? renderTarget->connectedNode(Pin::kernel) : nullptr) + " [" +
+                  secondsToClock(result.renderTime) + "] spp/maxspp:" + number(result.beautySamples) + "/" +
+                  number(result.maxBeautySamples);
+}
+
+// ---- Reading
+
+MultipassBitmap* RenderBuffer::findPassLayer(Int32 passId, Int32 layerMask) const {
+    const Int32 count = multipass ? multipass->GetLayerCount() : 0;
+    for (Int32 i = 0; i < count; ++i) {
+        MultipassBitmap* layer = multipass->GetLayerNum(i);
+        if (getParameter(*layer, layerParam::MPBTYPE_USERID, kNoPass) == passId &&
+            (layerMask == 0 || getParameter(*layer, layerParam::MPBTYPE_USERSUBID, 0) == layerMask))
+            return layer;
+    }
+    return nullptr;
+}
+
+Bool RenderBuffer::getPass(BaseBitmap* target, Int32 passId, Bool opaque) const {
+    if (!target) return false;
+    const MultipassBitmap* layer = findPassLayer(passId);
+    if (!layer) {
+        logPrint("pass [" + getRenderPassName(passId) + "] ID:" + String::IntToString(passId) + " not found...");
+        return false;
+    }
+    const Int32 width = std::min(layer->GetBw(), target->GetBw()), height = std::min(layer->GetBh(), target->GetBh());
+    std::vector<std::array<Float32, 4>> row(std::size_t(width), std::array<Float32, 4>{});
+    for (Int32 y = 0; y < height; ++y) {
+        layer->GetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat);
+        if (opaque)
+            for (auto& argb : row) argb[0] = 1;
+        target->SetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat, writeFlag::setPixelFlag30);
+    }
+    return true;
+}
+
+// ---- All passes in one file
+
+// Deep samples come with the end of a render.
+static void waitForDeepImage() {
+    constexpr Int32 kTurn = 1000, kTurns = 60;
+    for (Int32 turn = 0; turn < kTurns && !ApiRenderEngine::canSaveDeepImage(); ++turn) {
+        logMsg(LOG_RENDER, "waiting for deep passes");
+        GeSleep(kTurn);
+    }
+}
+
+Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile& options) {
+    constexpr Float32 kCompressionLevel = 45;
+    if (!renderTarget) {
+        logPrint("RT is null!");
+        return false;
+    }
+    if (!isItemInGraph(nullptr, renderTarget)) return false;
+    std::vector<Int32> passes = getRenderedPasses();
+    leaveOut(passes, options.beauty, options.denoisedBeauty);
+    if (passes.empty()) {
+        logPrint("No render passes to save!");
+        return true;
+    }
+    std::vector<std::string> names;
+    for (const Int32 pass : passes) names.push_back(Lumora::ApiInfo::renderPassName(pass));
+    std::vector<Lumora::RenderPassExport> list;
+    for (std::size_t i = 0; i < passes.size(); ++i) list.push_back({passes[i], names[i].c_str()});
+
+    const std::string file = path.ToUtf8();
+    const auto count = UInt32(list.size());
+    const ApiNode* kernel = renderTarget->connectedNode(Pin::kernel);
+    Bool saved = false;
+    if (kernel && kernel->getPinBool(Pin::deepImage)) {
+        waitForDeepImage();
+        saved = ApiRenderEngine::saveRenderPassesDeepExr(file.c_str(), list.data(), count, options.colorSpace,
+                                                         options.compression);
+    } else {
+        saved = ApiRenderEngine::saveRenderPassesMultiExr(file.c_str(), list.data(), count, options.halfFloats,
+                                                          options.colorSpace, false, options.compression,
+                                                          kCompressionLevel);
+    }
+    if (saved)
+        logMsg(LOG_RENDER, "Saved render passes to:" + path + " comp:" + String::IntToString(options.compression));
+    else
+        logPrint("Failed to export render passes:" + path);
+    return saved;
+}
