@@ -440,6 +440,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::closeSettings, close<settingsWindow>},
     {privateMessage::lightManagerClosed, close<lightManagerWindow>},
     {privateMessage::helpClosed, close<helpWindow>},
+    {privateMessage::aovManagerClosed, close<aovManagerWindow>},
     {privateMessage::versionCheckerClosed, close<versionWindow>},
     {privateMessage::exportClosed, close<exportWindow>},
     {privateMessage::oslEditorClosed, close<oslEditorWindow>},

@@ -12,7 +12,6 @@ std::shared_ptr<TextureDialog> textureDlg;
 std::shared_ptr<LayerDialog> layerDlg;
 std::shared_ptr<OslCodeDialog> oslCodeDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
-std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<ExportDialog> exportDlg;
 
 void setWindowsDocument(BaseDocument*) {}

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "render/aovs/aovManager.h"
 #include "scene/sendThread.h"
 #include "settings/cameraResponse.h"
 #include "settings/settings.h"
@@ -19,6 +20,7 @@
 std::shared_ptr<RenderDialog> renderDlg;
 std::shared_ptr<ToolbarDialog> toolbarDlg;
 std::shared_ptr<HelpDialog> helpDlg;
+std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<VersionDialog> versionDlg;
 
 namespace {
@@ -62,6 +64,7 @@ void close(const char* name) {
 }
 
 constexpr Window kWindows[] = {
+    {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
 };

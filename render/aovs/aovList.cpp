@@ -40,6 +40,18 @@ Int32 makePlace(BaseVideoPost* videoPost, Int32 index) {
     return index;
 }
 
+constexpr Int32 kBoxPosition = 700; // in the layout of the node editor's box
+
+Vector getBoxPlace(const BaseList2D* node) {
+    return node->GetDataInstance()->GetContainer(nodeEntry::boxLayout).GetVector(kBoxPosition);
+}
+void setBoxPlace(BaseList2D* node, const Vector& place) {
+    BaseContainer* layout = node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
+    if (!layout || layout->GetVector(kBoxPosition) == place) return;
+    recordChange(node);
+    layout->SetVector(kBoxPosition, place);
+}
+
 } // namespace
 
 Int32 getAovCount(const BaseVideoPost* videoPost) {
@@ -57,6 +69,27 @@ BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 
     aov->SetName(liveController->findAovInfo(type).name);
     setPrmInt(aov, nodes::renderAovParam::type, Int32(type));
     return aov;
+}
+
+void insertRenderAov(BaseVideoPost* videoPost, BaseShader* aov, Int32 index) {
+    recordChange(videoPost);
+    connectShader(videoPost, firstAov + makePlace(videoPost, index), aov);
+}
+
+void moveRenderAov(BaseVideoPost* videoPost, BaseList2D* aov, const BaseList2D* target) {
+    recordChange(videoPost);
+    std::vector<BaseList2D*> aovs = readLinks(videoPost);
+    const auto from = std::ranges::find(aovs, aov), to = std::ranges::find(aovs, target);
+    if (from == aovs.end() || to == aovs.end() || from == to) return;
+    std::vector<Vector> places;
+    for (const BaseList2D* each : aovs) places.push_back(each ? getBoxPlace(each) : Vector());
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+    writeLinks(videoPost, aovs);
+    for (std::size_t i = 0; i < aovs.size(); ++i)
+        if (aovs[i]) setBoxPlace(aovs[i], places[i]);
 }
 
 BaseShader* addRenderAovFromInfo(BaseVideoPost* videoPost, const AovInfo& info) {

@@ -114,3 +114,48 @@ TEST_F(AovTest, OutputsGrowByTheirButtons) {
     document->DoUndo();
     EXPECT_EQ(getPrmLink(group, firstInput), layer);
 }
+
+TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
+    enum : Int32 { window = 11982, list = 13077, searchField = 13083, toggleSearch = 13085, presets = 13107, load };
+    enum : Int32 { copy = 18110, paste, remove, selectAll, move };
+    SpecialEventAdd(18041);
+    bench::settle();
+    GeDialog* manager = bench::findWindow(window);
+    ASSERT_TRUE(manager);
+    const auto send = [](Int32 message, UInt64 value = 0) {
+        SpecialEventAdd(message, value);
+        bench::settle();
+    };
+
+    ASSERT_TRUE(bench::press(*manager, toggleSearch));
+    ASSERT_TRUE(bench::type(*manager, searchField, "NORM"));
+    for (const NodeType type : {NodeType::normalShadingAov, NodeType::normalSmoothAov})
+        ASSERT_TRUE(bench::activateRow(*manager, list, Int32(type)));
+    bench::settle();
+    EXPECT_EQ(names(), "Normal (shading),Normal (smooth)");
+    EXPECT_FALSE(bench::activateRow(*manager, list, Int32(NodeType::normalSmoothAov))); // once is enough
+    EXPECT_FALSE(bench::activateRow(*manager, list, Int32(NodeType::diffuseAov)));      // does not match
+
+    ASSERT_TRUE(bench::choose(*manager, presets, 0) && bench::press(*manager, load));
+    bench::settle();
+    EXPECT_EQ(getAovCount(videoPost), 9);
+    document->DoUndo(); // a preset is one step
+    bench::settle();
+    EXPECT_EQ(getAovCount(videoPost), 2);
+
+    send(selectAll, 1);
+    send(copy);
+    send(paste, 2); // onto the second one
+    EXPECT_EQ(names(), "Normal (shading),Normal (shading),Normal (smooth),Normal (smooth)");
+    send(move, 3); // the pasted ones are selected
+    EXPECT_EQ(names(), "Normal (shading),Normal (smooth),Normal (shading),Normal (smooth)");
+    send(remove);
+    EXPECT_EQ(names(), "Normal (shading),Normal (smooth)");
+    document->DoUndo();
+    EXPECT_EQ(getAovCount(videoPost), 4);
+
+    CloseDocument(document); // the window stays, and shows nothing
+    bench::settle();
+    send(remove);
+    EXPECT_TRUE(bench::closeWindow(*manager));
+}
