@@ -81,9 +81,19 @@ Bool hasOldExposure(Int32 version) {
 
 // ---- The container
 
+// Somebody wrote a few settings by hand: the others are as in a new document.
+void Settings::completeSettings(BaseContainer& container) const {
+    BaseContainer whole;
+    writeDefaults(whole);
+    whole.SetInt32(entryVersion, kModuleVersion);
+    copyContainerRange(&container, &whole, 0, INT32_MAX);
+    container = whole;
+}
+
 BaseContainer* Settings::getContainer() {
     if (!doc) return nullptr;
     BaseContainer* container = doc->GetDataInstance()->GetContainerInstance(documentParam::renderSettings);
+    if (container && !container->Has(entryKernel)) completeSettings(*container);
     convertVersion(container);
     return container;
 }

@@ -148,6 +148,7 @@ public:
     void readVideoPost(); // the passes, which stand in the render settings of the host too
     void writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passes);
     void reset();
+    void completeSettings(BaseContainer& container) const;
     void convertVersion(BaseContainer* container);
 
     // ---- Edits: each is written back to the document and, with `apply`, pushed to the engine

@@ -189,11 +189,7 @@ void listScene(const BaseDocument& document) {
 // Where the module keeps the number of samples of each of its kernels.
 constexpr Int32 kMaxSamples[] = {3003, 3024, 3063, 3086, 3904};
 
-// Without a kernel the module would take the first of its list, which shows no light.
-constexpr Int32 kKernel = 3001, kDirectLighting = 1;
-
 void setSamples(BaseContainer& settings, Int32 samples) {
-    if (!settings.Has(kKernel)) settings.SetInt32(kKernel, kDirectLighting);
     for (Int32 id : kMaxSamples) settings.SetInt32(id, samples);
 }
 

@@ -6,6 +6,7 @@
 #include <png.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 
 namespace {
@@ -61,9 +62,16 @@ Int32 readImageFile(BaseBitmap& target, const std::string& path) {
 Int32 writeImageFile(std::span<const NamedImage> images, const std::string& path, Int32 format,
                      const BaseContainer* settings, Int32 flags) {
     if (images.empty() || images[0].image->GetBw() == 0) return imageResult::failed;
-    return guarded([&]() -> Int32 {
+    // A file has its name once it is whole.
+    const std::string part = path + ".part";
+    const Int32 result = guarded([&]() -> Int32 {
         if (format == fileFormat::FILTER_PSD || format == fileFormat::FILTER_PSB)
-            return writePsdFile(images, path, format == fileFormat::FILTER_PSB, flags);
-        return formats() ? formats()->write(images, path, format, settings, flags) : Int32(imageResult::failed);
+            return writePsdFile(images, part, format == fileFormat::FILTER_PSB, flags);
+        return formats() ? formats()->write(images, part, format, settings, flags) : Int32(imageResult::failed);
     });
+    std::error_code error;
+    if (result == imageResult::IMAGERESULT_OK) std::filesystem::rename(part, path, error);
+    if (result == imageResult::IMAGERESULT_OK && !error) return result;
+    std::filesystem::remove(part, error);
+    return result == imageResult::IMAGERESULT_OK ? Int32(imageResult::failed) : result;
 }
