@@ -363,13 +363,11 @@ public:
     void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
     void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
     void deleteStoredCopyMats();
-    void saveProject();
     void loadStandaloneScene();
     void exportStandaloneScene(const String& suffix);
     void editInStandalone(const String& file); // empty: the present scene
 
     // ======== Saving of images: viewer/images/
-    void saveRenderImage(Int32 format, Int32 colorSpace, const String& suffix);
     Bool openImageSaverDialog(const String& file);
 
     // ======== Export: tools/

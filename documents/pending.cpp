@@ -2,7 +2,4 @@
 #include "core/lumoraLive.h"
 
 // clang-format off
-void lumoraLive::saveProject() {}
 void lumoraLive::loadStandaloneScene() {}
-void lumoraLive::exportStandaloneScene(const String&) {}
-void lumoraLive::editInStandalone(const String&) {}

@@ -5,5 +5,3 @@
 // clang-format off
 Bool lumoraLive::openIvexExportDialog() { return false; }
 Bool lumoraLive::exportAnimatedIVEX(const String&, const String&, Bool, Bool, Bool) { return false; }
-void lumoraLive::showInNodeGraphWindow() {}
-void lumoraLive::newCloudRenderTask() {}

@@ -3,5 +3,4 @@
 #include "viewer/renderDialog.h"
 
 // clang-format off
-void lumoraLive::saveRenderImage(Int32, Int32, const String&) {}
 Bool lumoraLive::openImageSaverDialog(const String&) { return false; }

@@ -352,6 +352,12 @@ void LightCollector::createShapeMeshes(Float64 scale) {
         shapes[type].fromPrimitive(type, Float32(scale));
 }
 
+ApiNodeGraph* LightCollector::findGraph(const BaseObject* light) const {
+    for (const auto& record : records)
+        if (record->link.GetLink(document) == light) return record->graph;
+    return nullptr;
+}
+
 BaseObject* LightCollector::findObjectOfNode(const Lumora::ApiItem* node) const {
     for (const auto& record : records)
         if (record->engineLight == node) return static_cast<BaseObject*>(record->link.GetLink(document));

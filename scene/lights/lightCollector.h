@@ -24,6 +24,7 @@ public:
     void clear();
 
     BaseDocument* getDocument() const { return document; }
+    Lumora::ApiNodeGraph* findGraph(const BaseObject* light) const; // null: it is not in the engine
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node) const;
 
 private:

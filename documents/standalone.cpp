@@ -1,0 +1,91 @@
+// The scene as the engine has it: saved as a scene file or package, opened in the engine's own program, or shown in its
+// node-graph window.
+#include "core/dialogs.h"
+#include "core/engine/deviceManager.h"
+#include "core/engine/engineGraph.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/pluginPrefs.h"
+#include "materials/matManager.h"
+#include "scene/lights/lightCollector.h"
+#include "scene/particles/hairManager.h"
+#include "scene/sendThread.h"
+
+using namespace Lumora;
+
+namespace {
+
+Filename getFolder(const BaseDocument* document) {
+    const Filename folder = document->GetDocumentPath();
+    return folder.IsEmpty() ? GeGetC4DPath(hostFolder::startupWriteFolder) : folder;
+}
+
+Bool saveScene(const Filename& file) {
+    ApiProjectManager::rootNodeGraph()->unfold(true);
+    if (ApiProjectManager::saveProjectAs(file.GetString().ToUtf8().c_str())) return true;
+    logPrint("Lumora scene could'nt save!!!!");
+    MessageDialog("The scene could not be saved to " + file.GetString());
+    return false;
+}
+
+ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
+    ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
+    if (!material || !matMngr) return root;
+    root->deleteUnconnectedItems();
+    const MatRecord* record = matMngr->findRecord(material);
+    return record && record->graph && isItemInGraph(root, record->graph) ? record->graph : root;
+}
+
+} // namespace
+
+void lumoraLive::exportStandaloneScene(const String& suffix) {
+    Filename file;
+    if (renderState == stateExporting || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix))
+        return;
+    if (sendThread->isIdle() && !pvRendering && engineStarted) {
+        setRenderState(stateExporting);
+        hairManager->clear();
+        deviceManager->restoreDeviceStates(renderState);
+        SendAndStartRender(GetActiveDocument(), GetActiveDocument(), true, false, nullptr);
+    }
+    if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
+        QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
+        editInStandalone(file.GetString());
+    setRenderState(stateIdle);
+}
+
+void lumoraLive::editInStandalone(const String& name) {
+    const BaseDocument* document = GetActiveDocument();
+    if (!document) return;
+    const Filename file = name.IsEmpty() ? getFolder(document) + "temp.lms" : Filename(name);
+    if (name.IsEmpty() && !saveScene(file)) return;
+    const Filename program = pluginPrefs->standalonePath;
+    if (!program.IsEmpty() && GeFExist(program)) {
+        GeExecuteProgram(program, file);
+        return;
+    }
+    enum Page : Int32 { applicationPage = 13022, otherPage = 13007 };
+    MessageDialog("Check your 'lumora.exe' location from Lumora Settings...");
+    SpecialEventAdd(privateMessage::openSettings, applicationPage, otherPage);
+}
+
+// What belongs to the selected tag, or else to the selected material.
+void lumoraLive::showInNodeGraphWindow() {
+    const BaseDocument* document = GetActiveDocument();
+    const BaseTag* tag = document ? document->GetActiveTag() : nullptr;
+    ApiNodeGraph* graph = ApiProjectManager::rootNodeGraph();
+    if (tag && tag->GetType() == tagType::LumoraCameraTag) {
+        ApiNode* camera = renderTarget ? renderTarget->connectedNode(Pin::camera) : nullptr;
+        if (camera) graph->selectItem(camera);
+    } else if (tag && tag->GetType() == tagType::LumoraLightTag) {
+        graph = lightCollector->findGraph(tag->GetObject());
+    } else if (document) {
+        graph = findGraphOf(document->GetActiveMaterial());
+    }
+    if (graph) graph->showWindow(true, nullptr, false);
+}
+
+void lumoraLive::newCloudRenderTask() {
+    ApiRenderCloudManager::newRenderTask("test1");
+}
