@@ -67,6 +67,8 @@ constexpr Window kWindows[] = {
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
+    {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, make<g_nodeEditorDialog>,
+     close<g_nodeEditorDialog>},
 };
 
 const Window* findWindow(Int32 id) {

@@ -24,7 +24,6 @@ void NodeGraphArea::pasteTempBoxes() {}
 
 // ---- canvas/arrange.cpp
 void NodeGraphArea::alignSelBoxes() {}
-void NodeGraphArea::autoArrange(GuiBox*) {}
 void NodeGraphArea::setPreviewOfBoxes(Bool, Bool) {}
 void NodeGraphArea::snapBox(GuiBox&) {}
 void NodeGraphArea::snapAndMoveSelection(GuiBox&) {}
@@ -33,7 +32,6 @@ void NodeGraphArea::snapAndMoveSelection(GuiBox&) {}
 void NodeGraphArea::makeGroupFromSelBoxes(GuiBox&, const std::vector<GuiBox*>&) {}
 void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>&) {}
 void NodeGraphArea::enterGroup(Int32) {}
-void NodeGraphArea::updateGroupVisibility() {}
 Bool NodeGraphArea::groupPortMouse(const MouseState&) { return false; }
 void NodeGraphArea::drawGroupPorts(blHelper&, Float, Float) {}
 
@@ -55,62 +53,3 @@ Int32 IconPreviewThread::queueCount() const { return 0; }
 void IconPreviewThread::clearQueue() {}
 void IconPreviewThread::wait() {}
 void IconPreviewThread::stop() {}
-void GuiBox::setObject(BaseList2D*) {}
-BaseMaterial* GuiBox::getMaterial() const { return nullptr; }
-GuiWidget* GuiBox::widgetAt(Float, Float, const CanvasView&) { return nullptr; }
-BoxPin* GuiBox::rowOfWidget(const GuiWidget*) { return nullptr; }
-GuiWidget* GuiBox::nextWidget(const GuiWidget*, Bool) { return nullptr; }
-void GuiBox::setActiveWidget(const GuiWidget*) {}
-void GuiBox::createRowWidgets() {}
-void GuiBox::readRowValues() {}
-Bool GuiBox::writeRowValue(BoxPin&) { return false; }
-void GuiBox::readShaderMode() {}
-void GuiBox::readCommentData() {}
-Bool GuiBox::mouseInput(const MouseState&, const CanvasView&, Bool, Bool, Int32) { return false; }
-Bool GuiBox::keyInput(GuiWidget*, Int32) { return false; }
-void GuiBox::writeLayout(const CanvasView&) {}
-Bool GuiBox::readLayout() { return false; }
-Bool GuiBox::readView(CanvasView&) const { return false; }
-void GuiBox::drawBL(blHelper&, const CanvasView&, Bool) {}
-WireCurve::WireCurve(const BLPoint&, const BLPoint&) {}
-BLPoint WireCurve::at(Float) const { return {}; }
-Float WireCurve::distance(const BLPoint&, Float) const { return -1; }
-
-NodeGraphArea::NodeGraphArea() {}
-NodeGraphArea::~NodeGraphArea() {}
-Bool NodeGraphArea::connectBoxes(Int32, Int32, Int32, Int32, Bool) { return false; }
-void NodeGraphArea::disconnectBoxes(Int32, Int32) {}
-void NodeGraphArea::checkConnections() {}
-void NodeGraphArea::showGraph(BaseList2D*, Bool) {}
-Bool NodeGraphArea::syncBoxesWithHost() { return false; }
-void NodeGraphArea::bindBoxesToMaterials() {}
-void NodeGraphArea::writeBoxValuesToC4D() {}
-std::vector<BaseList2D*> NodeGraphArea::getMaterials() const { return {}; }
-void NodeGraphArea::previewAllBoxes() {}
-void NodeGraphArea::assignToPreview(GuiBox*) {}
-GuiBox* NodeGraphArea::createGuiBox(BaseList2D*, Int32, const BLPoint&) { return nullptr; }
-void NodeGraphArea::updateRows(GuiBox&) {}
-BaseMaterial* NodeGraphArea::getTempMaterial() { return nullptr; }
-void NodeGraphArea::removeTempMaterial() {}
-void NodeGraphArea::purgeTempMaterials(BaseDocument*) {}
-Bool NodeGraphArea::applyPrefs() { return true; }
-Bool NodeGraphArea::Init() { return true; }
-Bool NodeGraphArea::GetMinSize(Int32& width, Int32& height) { return width = height = 200, true; }
-void NodeGraphArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&) {}
-void NodeGraphArea::closeInsertPopup() {}
-NodeEditorDialog::NodeEditorDialog() : canvas(std::make_unique<NodeGraphArea>()) {}
-NodeEditorDialog::~NodeEditorDialog() = default;
-void NodeEditorDialog::setDocument(BaseDocument*) {}
-void NodeEditorDialog::showObjectGraph(BaseList2D*, Bool, Bool) {}
-void NodeEditorDialog::updateControls() {}
-void NodeEditorDialog::checkConnections() {}
-void NodeEditorDialog::writeBoxValues() {}
-void NodeEditorDialog::applySettings() {}
-void NodeEditorDialog::disableSolo() {}
-void NodeEditorDialog::suspend() {}
-void NodeEditorDialog::resume() {}
-void NodeEditorDialog::stopPreviews() {}
-Bool NodeEditorDialog::CreateLayout() { return true; }
-Bool NodeEditorDialog::CoreMessage(Int32, const BaseContainer&) { return false; }
-void NodeEditorDialog::Timer(const BaseContainer&) {}
-void NodeEditorDialog::DestroyWindow() {}

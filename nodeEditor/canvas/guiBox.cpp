@@ -162,7 +162,8 @@ BLRect GuiBox::getResizeHandle() const {
     return {x + w - size, y + h - size, size, size};
 }
 BLRect GuiBox::getModeButton() const {
-    return {x + 4, y + (kTitleHeight - kDetailSize) / 2, kDetailSize, kDetailSize};
+    constexpr Float kSize = 8;
+    return {x + 4, y + (kTitleHeight - kSize) / 2, kSize, kSize};
 }
 BLRect GuiBox::getToggle(Toggle toggle) const {
     constexpr Float kSize = 12, kRight = 30;
@@ -185,7 +186,7 @@ GuiBox::Toggle GuiBox::toggleAt(Float px, Float py, const CanvasView& view) cons
     return noToggle;
 }
 String GuiBox::headerToggleTip(Toggle toggle) const {
-    if (toggle == controlsToggle) return showControls ? "Hide gui controls" : "Show gui controls";
+    if (toggle == controlsToggle) return showControls ? "Show gui controls" : "Hide gui controls";
     if (toggle == enableToggle) return nodeDisabled ? "Enable node" : "Disable node";
     return {};
 }

@@ -87,7 +87,7 @@ public:
     enum Drag : Int32 { resting = 0, moving = 2, resizing = 4 };
     enum Edge : Int32 { right = 1, left = 2, bottom = 4, top = 8 };
     enum Hit : Int32 { miss = 0, body = 512, edge = 1024 }; // an edge comes with its bits of `Edge`
-    static constexpr Float kTitleHeight = 18, kMinimumWidth = 50, kDetailSize = 8;
+    static constexpr Float kTitleHeight = 18, kMinimumWidth = 50;
 
     GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place);
     GuiBox(const GuiBox&) = delete;
@@ -197,7 +197,8 @@ public:
 
 private:
     void applyMode();
-    Int32 offerToWidgets(const MouseState& mouse, const BLPoint& local);
+    Bool offerToWidgets(const MouseState& mouse, const BLPoint& local);
+    void dragTo(const BLPoint& point, Int32 grid);
     void drawComment(blHelper& canvas, const CanvasView& view);
 
     LinkTo<BaseList2D> link;
@@ -207,7 +208,7 @@ private:
     Bool previewLaidOut = false;
     Bool widgetCaptured = false; // a control holds the mouse
     BLPoint press;
-    BLRect rectAtPress;
+    BLRect rectAtPress; // `press` is in canvas units too
 };
 
 // A wire from an output to a row.

@@ -196,6 +196,11 @@ public:
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
+    // host/hostBinding.cpp
+    void buildGraph(); // keeps the boxes that are there
+    void addTree(BaseList2D* node, std::vector<GuiBox*>& added);
+    void placeNewBoxes(const std::vector<GuiBox*>& added);
+
     // drawing/canvasDrawing.cpp
     void drawGrid();
     void drawBoxes();

@@ -1,0 +1,317 @@
+// How a box looks. The controls are placed here too, in pixels from the corner of the box: where they were drawn last,
+// the mouse finds them.
+#include "catalogues/icons.h"
+#include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
+#include "gui/canvas/checkBox.h"
+#include "gui/canvas/colorSwatch.h"
+#include "gui/canvas/comboBox.h"
+#include "gui/canvas/slider.h"
+#include "nodeEditor/drawing/colors.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr Float kRounding = 8, kMargin = 14, kPin = 3.2;
+
+const BLRgba32 kSelected(244, 170, 24), kSelectedHover(255, 180, 32), kIdle(55, 55, 55), kIdleHover(80, 80, 80),
+    kNoEngineNode(197, 44, 0), kSolo(0, 222, 24), kConnected(248, 169, 0);
+const BLRgba kPinEdge(0.7f, 0.7f, 0.7f), kPinEdgeHover(0.97f, 0.66f, 0), kPinFree(0.4f, 0.4f, 0.4f),
+    kPinHover(0.84f, 0.47f, 0), kGuide(0.5f, 0.5f, 0.5f, 0.3f);
+
+// One box while it is drawn; `at` and `size` are pixels.
+struct Painter {
+    GuiBox& box;
+    blHelper& canvas;
+    const CanvasView& view;
+    BLContext& context = canvas.context;
+    const Float zoom = view.zoom;
+    const BLPoint at = view.toScreen({box.x, box.y});
+    const BLPoint size{box.w * zoom, box.h* zoom};
+
+    BLPoint centreOf(const BoxPin& pin) const { return view.toScreen(box.pinPosition(pin)); }
+    Float labelX(const BoxPin& row) const { return at.x + (row.sectionIndex >= 0 ? kMargin + 6 : kMargin) * zoom; }
+    BLRect toScreen(const BLRect& rect) const {
+        const BLPoint corner = view.toScreen({rect.x, rect.y});
+        return {corner.x, corner.y, rect.w * zoom, rect.h * zoom};
+    }
+
+    void drawBody() {
+        context.setFillStyle(toBL(pluginPrefs->nodeFillColor));
+        context.fillRoundRect(at.x, at.y, size.x, size.y, kRounding * zoom);
+    }
+
+    // ---- Rows
+
+    // The part of the row that is left for its label, from the left edge of the box.
+    Float placeWidget(const BoxPin& row, GuiWidget& widget) {
+        const BLFontMetrics& metrics = canvas.font.metrics();
+        const Float rowHeight = box.getRowHeight() * zoom, left = kMargin * zoom, width = size.x - 2 * left;
+        const Float textHeight = std::min<Float>(metrics.ascent + metrics.descent, 0.9 * rowHeight);
+        const Float centre = row.relPos.y * size.y;
+        Float height = textHeight, label = 0;
+        switch (widget.kind) {
+        case GuiWidget::checkBox:
+            height = std::min(0.8 * rowHeight, 9.6 * zoom);
+            label = width - height;
+            break;
+        case GuiWidget::slider:
+            label = width - std::max(32, static_cast<GuiSlider&>(widget).textWidthBL(canvas));
+            break;
+        case GuiWidget::dropDown:
+            label = width - 48 * zoom;
+            break;
+        case GuiWidget::colorSwatch:
+            height = std::min(11 * zoom, 0.9 * rowHeight);
+            label = width - 20 * zoom;
+            break;
+        }
+        widget.setRect(left, centre - height / 2, label, width, height);
+        return label + left;
+    }
+
+    void drawWidget(GuiWidget& widget) {
+        const Float radius = 2 * zoom;
+        const WidgetColors colors{toByte(pluginPrefs->nodeFillColor * 0.8), Vector(200), Vector(235), Vector(255)};
+        context.save();
+        context.translate(at.x, at.y);
+        switch (widget.kind) {
+        case GuiWidget::checkBox:
+            static_cast<GuiCheckBox&>(widget).drawBL(canvas, radius);
+            break;
+        case GuiWidget::slider:
+            static_cast<GuiSlider&>(widget).colors = colors;
+            static_cast<GuiSlider&>(widget).drawBL(canvas, radius);
+            break;
+        case GuiWidget::dropDown:
+            static_cast<GuiComboBox&>(widget).colors = colors;
+            static_cast<GuiComboBox&>(widget).drawBL(canvas, radius);
+            break;
+        case GuiWidget::colorSwatch:
+            static_cast<GuiColorSwatch&>(widget).drawBL(canvas, radius);
+            break;
+        }
+        context.restore();
+    }
+
+    void drawLabel(const BoxPin& row, Float right) {
+        const Vector color = row.isConnected()                               ? Vector(248, 169, 0)
+                             : row.kind == BoxPin::section && !row.collapsed ? Vector(200, 255, 200)
+                                                                             : Vector(220);
+        const Vector shown = color * (row.hover ? 1.0 : 0.8);
+        const BLFontMetrics& metrics = canvas.font.metrics();
+        const Float x = labelX(row), centre = row.relPos.y * size.y + at.y;
+        context.save();
+        context.clipToRect(at.x, at.y, std::max(0.0, right - 2 * zoom), size.y);
+        context.setFillStyle(BLRgba32(UInt32(shown.x), UInt32(shown.y), UInt32(shown.z)));
+        context.fillUtf8Text({x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
+                             row.label.ToUtf8().c_str());
+        context.restore();
+    }
+
+    void drawRows() {
+        for (BoxPin& row : box.rows) {
+            if (!box.isVisible(row)) continue;
+            Float right = size.x - kMargin * zoom;
+            if (row.widget && box.showControls && view.showsDetails() && !row.isConnected()) {
+                right = placeWidget(row, *row.widget);
+                drawWidget(*row.widget);
+            }
+            drawLabel(row, right);
+        }
+    }
+
+    // ---- Title and frame
+
+    String getTitle() const {
+        constexpr Int32 kByOption = 0, kScript = 2, kHostNoise = 3;
+        String title = box.title;
+        if (!box.selected) return title;
+        if (box.shaderKind == kHostNoise) title += "(C4D)";
+        if (box.shaderKind == kScript) title += "(OSL)";
+        if (box.shaderKind == kByOption && pluginPrefs->oslHostShaders) title += "(OSL)[S]";
+        if (box.bakeSize > 0) title += "(" + String::IntToString(box.bakeSize) + "px)";
+        if (box.bakeSize == 0) title += "(baked)";
+        return title;
+    }
+
+    void drawTitle() {
+        const Float height = GuiBox::kTitleHeight * zoom;
+        context.setFillStyle(toBL(getCategoryColor(box.category)));
+        context.fillRoundRect(at.x, at.y, size.x, height, kRounding * zoom);
+        context.save();
+        context.clipToRect(at.x, at.y, std::max(0.0, size.x - (view.showsDetails() ? 44 : 16) * zoom), size.y);
+        context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
+        context.fillUtf8Text({at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font, getTitle().ToUtf8().c_str());
+        context.restore();
+    }
+
+    void drawFrame(Bool solo) {
+        BLRgba32 color = box.hovered ? kIdleHover : kIdle;
+        if (!box.hasEngineNode) color = kNoEngineNode;
+        if (box.selected) color = box.hovered ? kSelectedHover : kSelected;
+        context.setStrokeWidth(2 * zoom);
+        if (solo) {
+            color = kSolo;
+            context.setFillStyle(kSolo);
+            canvas.drawTextSized("SOLO MODE", at.x, at.y - 12 * zoom, 16 * zoom);
+        }
+        context.setStrokeStyle(color);
+        context.strokeRoundRect(at.x - zoom, at.y - zoom, size.x + 2 * zoom, size.y + 2 * zoom, 9 * zoom);
+    }
+
+    void drawPreview() {
+        if (!box.hasPreview()) return;
+        const BLRect rect = toScreen(box.getPreview());
+        context.setFillStyle(BLRgba(0.3f, 0.3f, 0.3f));
+        context.fillRoundRect({rect.x, rect.y, rect.w, rect.h, 2});
+        if (!box.previewImage.empty() && !box.previewRendering) context.blitImage(rect, box.previewImage);
+    }
+
+    // ---- Pins
+
+    void drawSectionMark(const BoxPin& header) {
+        const BLPoint centre = centreOf(header);
+        const Float a = 0.7 * kPin * zoom;
+        const BLTriangle folded{centre.x - a / 2, centre.y - a,     centre.x + a / 2,
+                                centre.y,         centre.x - a / 2, centre.y + a};
+        const BLTriangle open{centre.x - a,     centre.y - a / 2, centre.x + a,
+                              centre.y - a / 2, centre.x,         centre.y + a / 2};
+        context.setStrokeStyle(kPinEdge);
+        context.strokeTriangle(header.collapsed ? folded : open);
+    }
+
+    void drawPin(const BoxPin& pin) {
+        const BLPoint centre = centreOf(pin);
+        const Bool connected = pin.kind == BoxPin::output || pin.isConnected();
+        if (pin.hover)
+            context.setFillStyle(kPinHover);
+        else if (connected)
+            context.setFillStyle(kConnected);
+        else
+            context.setFillStyle(kPinFree);
+        context.setStrokeStyle(pin.hover ? kPinEdgeHover : kPinEdge);
+        context.fillCircle(centre.x, centre.y, kPin * zoom);
+        context.strokeCircle(centre.x, centre.y, kPin * zoom);
+    }
+
+    // A line along the rows of each open section.
+    void drawGuides() {
+        context.setStrokeStyle(kGuide);
+        for (std::size_t i = 0; i < box.rows.size(); ++i) {
+            const BoxPin& header = box.rows[i];
+            if (header.kind != BoxPin::section || header.collapsed || !box.isVisible(header)) continue;
+            const BoxPin* last = nullptr;
+            for (const BoxPin& row : box.rows)
+                if (row.sectionIndex == Int32(i) && box.isVisible(row)) last = &row;
+            if (!last) continue;
+            const Float x = labelX(*last) - 3 * zoom;
+            context.strokeLine(x, centreOf(header).y + 5 * zoom, x, centreOf(*last).y + 4 * zoom);
+        }
+    }
+
+    void drawPins() {
+        context.setStrokeWidth(1.5 * zoom);
+        for (const BoxPin& output : box.outputs) drawPin(output);
+        if (box.getMode() != GuiBox::full) return;
+        drawGuides();
+        for (const BoxPin& row : box.rows) {
+            if (!box.isVisible(row)) continue;
+            if (row.kind == BoxPin::section) drawSectionMark(row);
+            if (row.kind == BoxPin::input) drawPin(row);
+        }
+    }
+
+    void drawDetails() {
+        if (!view.showsDetails()) return;
+        const auto& images = liveController->icons->boxImages;
+        const auto draw = [&](const BLRect& rect, SharedIcons::BoxImage image) {
+            if (!images[image].empty()) context.blitImage(toScreen(rect), images[image]);
+        };
+        draw(box.getModeButton(), box.getMode() == GuiBox::titleOnly ? SharedIcons::boxState2 : SharedIcons::boxState1);
+        draw(box.getToggle(GuiBox::controlsToggle),
+             box.showControls ? SharedIcons::boxGuiMode2 : SharedIcons::boxGuiMode1);
+        draw(box.getToggle(GuiBox::enableToggle), box.nodeDisabled ? SharedIcons::boxDisable : SharedIcons::boxEnable);
+    }
+};
+
+} // namespace
+
+void GuiBox::drawBL(blHelper& canvas, const CanvasView& view, Bool solo) {
+    if (!visible) return;
+    if (comment) return drawComment(canvas, view);
+    Painter painter{*this, canvas, view};
+    const Float opacity = nodeDisabled ? 0.3 : 1;
+    canvas.context.setFillAlpha(opacity);
+    canvas.context.setStrokeAlpha(opacity);
+    painter.drawBody();
+    if (mode == full) painter.drawRows();
+    painter.drawTitle();
+    painter.drawFrame(solo);
+    painter.drawPreview();
+    painter.drawPins();
+    painter.drawDetails();
+    canvas.context.setFillAlpha(1);
+    canvas.context.setStrokeAlpha(1);
+}
+
+// ---- Comment frames
+
+void GuiBox::drawComment(blHelper& canvas, const CanvasView& view) {
+    const CommentBoxData& data = *comment;
+    const Float zoom = view.zoom, line = data.frameWidth * zoom, inset = 4 * zoom + line / 2;
+    const BLPoint at = view.toScreen({x, y}), size{w * zoom, h * zoom};
+    BLContext& context = canvas.context;
+    const Float radius = data.cornerRadius * zoom;
+    if (data.fillOpacity > 0) {
+        context.setFillAlpha(data.fillOpacity);
+        context.setFillStyle(toBL(data.fillColor));
+        context.fillRoundRect(at.x, at.y, size.x, size.y, radius);
+        context.setFillAlpha(1);
+    }
+    if (data.showFrame && line > 0) {
+        context.setStrokeStyle(toBL(data.frameColor));
+        context.setStrokeWidth(line);
+        context.strokeRoundRect(at.x, at.y, size.x, size.y, radius);
+    }
+    if (selected) {
+        const Float out = line / 2 + zoom;
+        context.setStrokeStyle(kSelected);
+        context.setStrokeWidth(2 * zoom);
+        context.strokeRoundRect(at.x - out, at.y - out, size.x + 2 * out, size.y + 2 * out, radius + 2 * zoom);
+    }
+    context.setFillStyle(toBL(data.titleColor));
+    canvas.drawTextSized(data.title, at.x + 4 * zoom, at.y - 0.45 * data.titleSize * zoom, data.titleSize * zoom);
+
+    if (hovered) { // where it can be taken
+        if (edgeFlags == 0) {
+            context.setFillAlpha(0.2);
+            context.setFillStyle(toBL(data.frameColor));
+            context.fillRect(at.x, at.y, size.x, 20 * zoom);
+            context.setFillAlpha(1);
+        }
+        const Float m = 10 * zoom, d = line / 2 + (selected ? 5 : 4) * zoom;
+        const Float cx = at.x + size.x / 2, cy = at.y + size.y / 2, ex = at.x + size.x + d, ey = at.y + size.y + d;
+        const std::pair<Edge, BLTriangle> marks[] = {
+            {left, {at.x - d, cy - m, at.x - d - m, cy, at.x - d, cy + m}},
+            {right, {ex, cy - m, ex + m, cy, ex, cy + m}},
+            {top, {cx - m, at.y - d, cx, at.y - d - m, cx + m, at.y - d}},
+            {bottom, {cx - m, ey, cx, ey + m, cx + m, ey}},
+        };
+        context.setStrokeStyle(kSelected);
+        context.setStrokeWidth(2 * zoom);
+        for (const auto& [side, mark] : marks)
+            if (edgeFlags == 0 || edgeFlags & side) context.strokeTriangle(mark);
+    }
+
+    context.setFillStyle(toBL(data.textColor));
+    Float baseline = at.y + inset;
+    for (Int32 start = 0, end = 0; end >= 0; start = end + 1) {
+        end = data.text.FindFirst("\n", start);
+        baseline += 1.45 * data.textSize * zoom;
+        canvas.drawTextSized(data.text.SubStr(start, end < 0 ? INT32_MAX : end - start), at.x + inset, baseline,
+                             data.textSize * zoom);
+    }
+}

@@ -1,0 +1,121 @@
+// Boxes from nodes, and nodes for new boxes.
+#include "catalogues/nodes/boxRows.h"
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
+#include "materials/matManager.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/host/boxRowMaker.h"
+#include "plugins/materials/materialFactory.h"
+
+#include <algorithm>
+
+namespace {
+
+BaseList2D* makeMaterial(BaseDocument& document, Int32 type) {
+    auto* material = static_cast<BaseMaterial*>(BaseList2D::Alloc(type));
+    if (!material) return nullptr;
+    material->SetName(uniqueMaterialName(material->GetName()));
+    material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
+    document.InsertMaterial(material);
+    document.AddUndo(undo::UNDOTYPE_NEW, material);
+    if (type == materialType::LumoraMixMaterial) clearShaderList(material);
+    if (matMngr) matMngr->addNewMaterial(material, &document);
+    EventAdd();
+    return material;
+}
+
+BaseList2D* makeShader(BaseDocument& document, Int32 type, BaseList2D* owner) {
+    BaseList2D* node = BaseList2D::Alloc(type);
+    if (!node || !owner || !node->IsInstanceOf(baseType::shader)) {
+        BaseList2D::Free(node);
+        return nullptr;
+    }
+    insertShader(owner, static_cast<BaseShader*>(node));
+    document.AddUndo(undo::UNDOTYPE_NEW, node);
+    owner->Message(nodeMessage::changed);
+    EventAdd();
+    return node;
+}
+
+Bool isSameRow(const BoxPin& a, const BoxPin& b) {
+    return a.kind == b.kind && a.linkParamId == b.linkParamId && a.valueParamId == b.valueParamId;
+}
+
+} // namespace
+
+std::vector<BaseList2D*> NodeGraphArea::getMaterials() const {
+    std::vector<BaseList2D*> owners;
+    for (const auto& box : boxes)
+        if (BaseList2D* node = box->ownsShaders ? box->getObject() : nullptr) owners.push_back(node);
+    return owners;
+}
+
+GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position) {
+    if (GuiBox* present = findBox(node)) return present;
+    BaseDocument* owner = getOpenDocument();
+    if (!node) {
+        if (!owner) return nullptr;
+        const std::vector<BaseList2D*> owners = getMaterials();
+        const Bool isMaterial = isLumoraMaterialType(hostPluginId) || hostPluginId == materialType::standardMaterial;
+        const auto holder = std::ranges::find_if(owners, canOwnShaders);
+        node = isMaterial ? makeMaterial(*owner, hostPluginId)
+                          : makeShader(*owner, hostPluginId, holder != owners.end() ? *holder : getTempMaterial());
+        if (!node) return nullptr;
+    }
+
+    const nodes::Node* table = nodes::findForBox(hostPluginId);
+    const UInt32 category = table ? nodes::boxCategory(*table) : UInt32(NODECAT_HOSTSHADER);
+    const BLRect place{position.x, position.y, Float(table ? table->boxWidth : 110),
+                       Float(table ? table->boxHeight : 100)};
+    auto box = std::make_unique<GuiBox>(hostPluginId, makeBoxId(), category, place);
+    const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
+    box->previewShown = flags & nodes::preview;
+    box->dynamicRows = flags & nodes::changingRows;
+    box->recheckWires = flags & nodes::wireRecheck;
+    box->ownsShaders = !node->IsInstanceOf(baseType::shader);
+    box->deletable = !box->ownsShaders && hostPluginId != shaderType::LumoraSubMaterial;
+    box->rows = makeBoxRows(node, hostPluginId);
+    if (table) {
+        const nodes::Row* selector = nodes::findSelector(*table);
+        const Int32 kind = selector ? getPrmInt(node, selector->value, nodes::fallback(*selector).toInt()) : 0;
+        box->engineType = nodes::boxType(*table, kind);
+    }
+    box->setObject(node);
+    box->lastDirty = node->GetDirty(dirty::dirtyData);
+    box->readShaderMode();
+    box->readCommentData();
+    box->updateLayout(GuiBox::Height::fromRows);
+    const Int32 ownId = box->boxId;
+    box->readLayout();
+    if (findBoxById(box->boxId)) box->boxId = ownId; // a copy of a node brings the id of the first one
+    box->visible = box->groupId == currentGroup;
+    GuiBox* made = insertBox(std::move(box));
+    assignToPreview(made);
+    return made;
+}
+
+void NodeGraphArea::updateRows(GuiBox& box) {
+    const BaseList2D* node = box.getObject();
+    if (!node) return;
+    std::vector<BoxPin> rows = makeBoxRows(node, box.hostPluginId);
+    if (std::ranges::equal(rows, box.rows, isSameRow)) {
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            box.rows[i].available = rows[i].available;
+            box.rows[i].label = rows[i].label;
+        }
+    } else {
+        for (BoxPin& row : rows) {
+            const auto before = std::ranges::find_if(box.rows, [&](const BoxPin& old) { return isSameRow(row, old); });
+            if (before == box.rows.end()) continue;
+            row.shown = before->shown;
+            row.collapsed = before->collapsed;
+            row.sourceBoxId = before->sourceBoxId;
+        }
+        if (activeWidget && box.rowOfWidget(activeWidget)) activeWidget = nullptr;
+        box.rows = std::move(rows);
+    }
+    box.createRowWidgets();
+    box.updateLayout(GuiBox::Height::followRows);
+}

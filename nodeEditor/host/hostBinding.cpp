@@ -1,0 +1,159 @@
+// Keeps the canvas in step with the document: which nodes have a box, what these show, and where they lie.
+#include "core/log.h"
+#include "core/nodes/shaderTree.h"
+#include "gui/canvas/animManager.h"
+#include "materials/matManager.h"
+#include "nodeEditor/host/iconPreviewThread.h"
+#include "nodeEditor/host/rowLink.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(*this)) {
+    const String font = GeGetPluginPath().GetString() + "/res/NotoSans-Regular.ttf";
+    for (blHelper* context : {&mainContext, &stripContext})
+        if (context->face.createFromFile(font.ToUtf8().c_str()) != BL_SUCCESS)
+            logPrint("Failed to load a font-face:" + font);
+}
+
+NodeGraphArea::~NodeGraphArea() {
+    iconThread->stop();
+    writeBoxValuesToC4D();
+    removeTempMaterial();
+    if (animManagerRef) animManagerRef->clear();
+}
+
+// ---- The graph
+
+void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
+    if (node != shownNode.get()) reset = true;
+    if (reset) {
+        iconThread->clearQueue();
+        iconThread->wait();
+        writeBoxValuesToC4D();
+        if (node != shownNode.get()) removeTempMaterial();
+        resetNodes();
+        currentGroup = 0;
+    }
+    shownNode = node;
+    if (node) document = node->GetDocument();
+    buildGraph();
+    if (GuiBox* root = reset ? findBox(node) : nullptr; root && !root->readView(view)) frameBoxes(false);
+    Redraw();
+}
+
+// Boxes for all that feeds the node, and for the shaders that it owns but does not use.
+void NodeGraphArea::buildGraph() {
+    ++passCounter;
+    std::vector<GuiBox*> added;
+    BaseList2D* root = shownNode;
+    addTree(root, added);
+    std::vector<BaseList2D*> owned;
+    collectShaderTree(owned, root, true);
+    collectShaderTree(owned, tempMaterial.get(), true);
+    for (BaseList2D* shader : owned) addTree(shader, added);
+
+    for (Int32 i = Int32(boxes.size()) - 1; i >= 0; --i)
+        if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);
+    checkConnections();
+    placeNewBoxes(added);
+    bindBoxesToMaterials();
+    updateGroupVisibility();
+}
+
+void NodeGraphArea::addTree(BaseList2D* node, std::vector<GuiBox*>& added) {
+    if (!node) return;
+    GuiBox* box = findBox(node);
+    if (box && box->passStamp == passCounter) return;
+    if (!box) {
+        box = createGuiBox(node, node->GetType(), {0, 0});
+        if (!box) return;
+        added.push_back(box);
+    }
+    box->passStamp = passCounter;
+    for (Int32 i = 0; i < Int32(box->rows.size()); ++i)
+        if (box->rows[std::size_t(i)].kind == BoxPin::input) addTree(getLinkedNode(*box, i), added);
+}
+
+// A new graph is arranged as a whole; into an old one, boxes come beside what they feed.
+void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
+    constexpr Float kGap = 40;
+    std::vector<GuiBox*> loose;
+    GuiBox* root = findBox(shownNode);
+    if (root && root->noStoredLayout) autoArrange(root);
+    Float bottom = -1e30;
+    for (const auto& box : boxes)
+        if (!box->noStoredLayout || box.get() == root) bottom = std::max(bottom, box->y + box->h);
+    for (GuiBox* box : added) {
+        if (!box->noStoredLayout || (root && root->noStoredLayout && isUpstream(root, box))) continue;
+        std::vector<GuiBox*> fed;
+        collectWireTargets(*box, fed, false);
+        if (fed.empty())
+            loose.push_back(box);
+        else
+            box->setPosition(fed[0]->x - box->w - kGap, fed[0]->y);
+    }
+    for (GuiBox* box : loose) {
+        box->setPosition(root ? root->x : 0, bottom + kGap);
+        bottom = box->y + box->h;
+    }
+    for (GuiBox* box : added) box->noStoredLayout = false;
+}
+
+// ---- Changes elsewhere
+
+void NodeGraphArea::bindBoxesToMaterials() {
+    if (!matMngr) return;
+    std::unordered_set<const BaseList2D*> translated;
+    for (const auto& record : matMngr->records) {
+        if (record->apiMat) translated.insert(record->baseLink.ForceGetLink());
+        for (const NodeCacheEntry& entry : record->nodes)
+            if (entry.item) translated.insert(entry.shader.get());
+    }
+    for (const auto& box : boxes) {
+        const Bool isShader = !box->ownsShaders, isMaterial = box->getMaterial() != nullptr;
+        const Bool hasNode = (!isShader && !isMaterial) || translated.contains(box->getObject());
+        if (hasNode && !box->hasEngineNode) assignToPreview(box.get());
+        box->hasEngineNode = hasNode;
+    }
+}
+
+Bool NodeGraphArea::syncBoxesWithHost() {
+    Bool changed = shownNode.get() && !findBox(shownNode);
+    std::vector<GuiBox*> fed;
+    for (const auto& box : boxes) {
+        BaseList2D* node = box->getObject();
+        const Int32 dirtyCount = node ? node->GetDirty(dirty::dirtyData) : -1;
+        if (node && dirtyCount == box->lastDirty && node->GetName() == box->title) continue;
+        changed = true;
+        if (!node) continue;
+        box->lastDirty = dirtyCount;
+        box->title = node->GetName();
+        updateRows(*box);
+        box->readRowValues();
+        box->readShaderMode();
+        box->readCommentData();
+        if (gestureMode == noGesture) box->readLayout(); // undo may have moved it
+        fed.push_back(box.get());
+        collectWireTargets(*box, fed, true);
+    }
+    if (!changed) return false;
+    buildGraph();
+    for (GuiBox* box : fed)
+        if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) != boxes.end()) assignToPreview(box);
+    return true;
+}
+
+void NodeGraphArea::writeBoxValuesToC4D() {
+    for (const auto& box : boxes) box->writeLayout(view);
+}
+
+void NodeGraphArea::assignToPreview(GuiBox* box) {
+    if (!box || !box->previewShown) return;
+    box->previewDirty = true;
+    iconThread->addToPQ(*box);
+}
+
+void NodeGraphArea::previewAllBoxes() {
+    for (const auto& box : boxes) assignToPreview(box.get());
+}

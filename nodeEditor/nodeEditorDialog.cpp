@@ -1,0 +1,151 @@
+#include "nodeEditor/nodeEditorDialog.h"
+
+#include "core/messages.h"
+#include "core/nodes/shaderTree.h"
+#include "gui/canvas/animManager.h"
+#include "materials/matManager.h"
+#include "nodeEditor/host/iconPreviewThread.h"
+
+namespace {
+
+constexpr Int32 kViews = 10630, kCanvas = 10631, kAttributes = 1151;
+constexpr Int32 kRestingTimer = 50; // ms
+
+// The node whose graph stands for what the user has picked; null: it has none.
+BaseList2D* findGraphNode(BaseList2D* node) {
+    if (!node || !node->IsInstanceOf(baseType::object))
+        return canOwnShaders(node) ||
+                       (node && (node->IsInstanceOf(baseType::shader) || node->IsInstanceOf(baseType::material)))
+                   ? node
+                   : nullptr;
+    auto* object = static_cast<BaseObject*>(node);
+    const Int32 ofLight[] = {tagType::LumoraLightTag, tagType::LumoraDayLightTag},
+                ofSky[] = {tagType::LumoraEnvironmentTag};
+    const auto find = [&](std::span<const Int32> types) -> BaseList2D* {
+        for (const Int32 type : types)
+            if (BaseTag* tag = object->GetTag(type)) return tag;
+        return nullptr;
+    };
+    BaseList2D* tag = nullptr;
+    if (object->GetType() == objectType::light) tag = find(ofLight);
+    if (object->GetType() == objectType::sky) tag = find(ofSky);
+    if (!tag) tag = object->GetTag(tagType::LumoraObjectTag);
+    return tag ? tag : node;
+}
+
+} // namespace
+
+NodeEditorDialog::NodeEditorDialog() : canvas(std::make_unique<NodeGraphArea>()) {}
+
+NodeEditorDialog::~NodeEditorDialog() {
+    if (animManagerRef && animManagerRef->owner == this) animManagerRef->owner = nullptr;
+}
+
+// ---- Layout
+
+Bool NodeEditorDialog::CreateLayout() {
+    constexpr Int32 kCanvasShare = 70, kWidth = 600, kHeight = 400, kAttributeWidth = 260;
+    if (!GeDialog::CreateLayout()) return false;
+    SetTitle("Lumora Node Editor");
+    GroupBegin(kViews, layoutFlag::fillBoth, 2, 1, "Node View");
+    AddUserArea(kCanvas, layoutFlag::fillBoth, kWidth, kHeight);
+    AttachUserArea(*canvas, kCanvas);
+    attributePanel = static_cast<DescriptionGui*>(AddCustomGui(kAttributes, customGui::CUSTOMGUI_DESCRIPTION, "Ctrls",
+                                                               layoutFlag::fillBoth, kAttributeWidth, 0, {}));
+    GroupEnd();
+    BaseContainer weights;
+    weights.SetInt32(2000, 2);
+    weights.SetInt32(2001, kCanvasShare);
+    weights.SetInt32(2002, 100 - kCanvasShare);
+    GroupWeightsLoad(kViews, weights);
+    if (animManagerRef) animManagerRef->owner = this;
+    SetTimer(kRestingTimer);
+    if (!canvas->getShownNode())
+        if (const BaseDocument* document = GetActiveDocument())
+            showObjectGraph(document->GetActiveMaterial(), true, false);
+    return true;
+}
+
+void NodeEditorDialog::DestroyWindow() {
+    canvas->writeBoxValuesToC4D();
+    attributePanel = nullptr;
+}
+
+// ---- Called by others
+
+void NodeEditorDialog::setDocument(BaseDocument* document) {
+    canvas->setDocument(document);
+}
+
+void NodeEditorDialog::showObjectGraph(BaseList2D* node, Bool reset, Bool arrange) {
+    BaseList2D* shown = findGraphNode(node);
+    if (node && !shown) return;
+    canvas->showGraph(shown, reset);
+    if (arrange) canvas->autoArrange(canvas->findBox(shown));
+    updateControls();
+    canvas->Redraw();
+}
+
+void NodeEditorDialog::updateControls() {
+    if (!attributePanel) return;
+    AtomArray nodes;
+    for (BaseList2D* node : canvas->getSelectedObjects()) nodes.Append(node);
+    if (nodes.GetCount() == 0 && canvas->getShownNode()) nodes.Append(canvas->getShownNode());
+    if (nodes.GetCount() > 0)
+        attributePanel->ShowNodes(nodes);
+    else
+        attributePanel->ShowNone();
+}
+
+void NodeEditorDialog::checkConnections() {
+    if (canvas->syncBoxesWithHost()) canvas->Redraw();
+}
+
+void NodeEditorDialog::writeBoxValues() {
+    canvas->writeBoxValuesToC4D();
+}
+
+void NodeEditorDialog::applySettings() {
+    canvas->applyPrefs();
+    canvas->Redraw();
+}
+
+void NodeEditorDialog::disableSolo() {
+    canvas->disableSolo();
+}
+
+void NodeEditorDialog::suspend() {
+    suspended = true;
+    stopPreviews();
+}
+
+void NodeEditorDialog::resume() {
+    suspended = false;
+}
+
+void NodeEditorDialog::stopPreviews() {
+    canvas->iconThread->clearQueue();
+    canvas->iconThread->wait();
+}
+
+// ---- Messages
+
+Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (suspended) return false;
+    if (id == coreMessage::activeMaterial) {
+        const BaseDocument* document = GetActiveDocument();
+        BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
+        if (material && material != canvas->getShownNode()) showObjectGraph(material, false, false);
+    } else if (id == coreMessage::EVMSG_CHANGE) {
+        if (canvas->syncBoxesWithHost()) canvas->Redraw();
+    } else if (id == privateMessage::redrawCanvas) {
+        canvas->Redraw();
+    } else if (id == privateMessage::updateControls) {
+        updateControls();
+    }
+    return GeDialog::CoreMessage(id, message);
+}
+
+void NodeEditorDialog::Timer(const BaseContainer&) {
+    if (animManagerRef) animManagerRef->update();
+}
