@@ -101,29 +101,48 @@ void NodeGraphArea::pushApartWiredBoxes() {
 
 // ---- View
 
-void NodeGraphArea::frameBoxes(Bool onlySelected) {
-    constexpr Float kSeconds = 0.5;
+// Such that the boxes fill the canvas beside the tool strip. False: there is nothing to see.
+Bool NodeGraphArea::fitView(Bool onlySelected, CanvasView& fitting) const {
+    constexpr Float kMargin = 20; // around the boxes
     BLBox all{1e30, 1e30, -1e30, -1e30};
     for (const auto& box : boxes) {
         if (!box->visible || (onlySelected && !box->selected)) continue;
-        all = {std::min(all.x0, box->x), std::min(all.y0, box->y), std::max(all.x1, box->x + box->w),
-               std::max(all.y1, box->y + box->h)};
+        all = {std::min(all.x0, box->x - kMargin), std::min(all.y0, box->y - kMargin),
+               std::max(all.x1, box->x + box->w + kMargin), std::max(all.y1, box->y + box->h + kMargin)};
     }
     const Float width = all.x1 - all.x0, height = all.y1 - all.y0;
-    if (width <= 0 || height <= 0 || areaSize.x <= 0) return;
+    if (width <= 0 || height <= 0 || areaSize.x <= 0) return false;
     const Float side = pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0;
     const Float zoom = std::min((areaSize.x - side) / width, areaSize.y / height);
+    fitting.zoom = zoom;
+    fitting.offset = {(side + areaSize.x) / 2 - (all.x0 + width / 2) * zoom,
+                      areaSize.y / 2 - (all.y0 + height / 2) * zoom};
+    return true;
+}
+
+void NodeGraphArea::frameBoxes(Bool onlySelected) {
+    constexpr Float kSeconds = 0.5;
+    CanvasView wanted;
+    if (!fitView(onlySelected, wanted)) return;
     const std::pair<Float*, Float> moves[] = {
-        {&view.zoom, zoom},
-        {&view.offset.x, (side + areaSize.x) / 2 - (all.x0 + width / 2) * zoom},
-        {&view.offset.y, areaSize.y / 2 - (all.y0 + height / 2) * zoom},
-    };
+        {&view.zoom, wanted.zoom}, {&view.offset.x, wanted.offset.x}, {&view.offset.y, wanted.offset.y}};
     for (const auto& [value, end] : moves) {
         AnimEntry move;
         move.changed = [this] { Redraw(); };
         move.animateTo(value, kSeconds, end);
         animManagerRef->add(move);
     }
+}
+
+// A graph that was never shown is seen as a whole, but not enlarged.
+void NodeGraphArea::showNewGraph() {
+    CanvasView wanted;
+    if (!std::exchange(isNewGraph, false) || !fitView(false, wanted)) return;
+    if (wanted.zoom > 1) {
+        const BLPoint centre = wanted.toCanvas({areaSize.x / 2, areaSize.y / 2});
+        wanted = {1, {areaSize.x / 2 - centre.x, areaSize.y / 2 - centre.y}};
+    }
+    view = wanted;
 }
 
 void NodeGraphArea::setZoom(Float zoom) {

@@ -103,7 +103,7 @@ public:
     Bool deletable = true;
     Bool dynamicRows = false; // they follow parameters of the node
     Bool recheckWires = false;
-    Bool hasEngineNode = false; // as the last look at the materials found
+    Bool hasEngineNode = true; // as the last look at the materials found
     Lumora::NodeType engineType = {};
     String title;
     std::unique_ptr<CommentBoxData> comment; // of frames

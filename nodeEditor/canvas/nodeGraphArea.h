@@ -196,6 +196,11 @@ public:
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
+    // canvas/graph.cpp
+    Bool fitView(Bool onlySelected, CanvasView& fitting) const;
+    void showNewGraph(); // as soon as the canvas has its size
+    Bool isNewGraph = false;
+
     // host/hostBinding.cpp
     void buildGraph(); // keeps the boxes that are there
     void addTree(BaseList2D* node, std::vector<GuiBox*>& added);

@@ -29,6 +29,7 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     areaSize = {Float(x2 - x1), Float(y2 - y1)};
     const Int32 width = Int32(GetWidth() * ratio), height = Int32(GetHeight() * ratio);
     if (width <= 0 || height <= 0) return;
+    showNewGraph();
     if (canvasImage.width() != width || canvasImage.height() != height)
         canvasImage.create(width, height, BL_FORMAT_PRGB32);
 

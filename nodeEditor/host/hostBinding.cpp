@@ -38,7 +38,7 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     shownNode = node;
     if (node) document = node->GetDocument();
     buildGraph();
-    if (GuiBox* root = reset ? findBox(node) : nullptr; root && !root->readView(view)) frameBoxes(false);
+    if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
     Redraw();
 }
 
@@ -103,7 +103,7 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
 // ---- Changes elsewhere
 
 void NodeGraphArea::bindBoxesToMaterials() {
-    if (!matMngr) return;
+    if (!matMngr || matMngr->getCount() == 0) return; // nothing was translated yet
     std::unordered_set<const BaseList2D*> translated;
     for (const auto& record : matMngr->records) {
         if (record->apiMat) translated.insert(record->baseLink.ForceGetLink());
