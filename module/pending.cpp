@@ -8,13 +8,10 @@
 // clang-format off
 std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
 std::shared_ptr<SettingsDialog> settingsDlg;
-std::shared_ptr<TextureDialog> textureDlg;
-std::shared_ptr<LayerDialog> layerDlg;
 std::shared_ptr<OslCodeDialog> oslCodeDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<ExportDialog> exportDlg;
 
-void setWindowsDocument(BaseDocument*) {}
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};
     return InstallLibrary(hostLibrary::connectLibrary, table.data(), Lumora::kVersion, 96);

@@ -12,6 +12,7 @@
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/helpDialog.h"
+#include "tools/textureWindow.h"
 #include "tools/versionDialog.h"
 #include "viewer/renderDialog.h"
 
@@ -20,6 +21,8 @@
 std::shared_ptr<RenderDialog> renderDlg;
 std::shared_ptr<ToolbarDialog> toolbarDlg;
 std::shared_ptr<HelpDialog> helpDlg;
+std::shared_ptr<TextureDialog> textureDlg;
+std::shared_ptr<LayerDialog> layerDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<VersionDialog> versionDlg;
 
@@ -64,6 +67,8 @@ void close(const char* name) {
 }
 
 constexpr Window kWindows[] = {
+    {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},
+    {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
@@ -175,6 +180,11 @@ GeDialog* openWindow(WindowId id) {
     }
     if (window->opened) window->opened(live);
     return dialog;
+}
+
+void setWindowsDocument(BaseDocument* document) {
+    if (textureDlg) textureDlg->setDocument(document);
+    if (layerDlg) layerDlg->setDocument(document);
 }
 
 void closeWindow(WindowId id) {

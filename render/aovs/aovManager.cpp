@@ -148,7 +148,6 @@ Bool RenderAovManager::CreateLayout() {
     GroupEnd();
     auto* view = FindCustomGui<TreeViewGui>(aovTree, customGui::guiTreeView);
     if (!view || !tree.attach(view)) return false;
-    tree.showColumns();
     SetTimer(kFirstTimer);
     return true;
 }

@@ -11,7 +11,6 @@
 #include <algorithm>
 
 using Lumora::NodeType;
-using namespace hostColor;
 
 namespace {
 
@@ -23,12 +22,6 @@ enum ColumnId : Int32 {
     subTypeColumn = fourCC("styp"),
 };
 enum MenuEntry : Int32 { copyEntry = 1001, pasteEntry, selectAllEntry, selectNoneEntry, deleteEntry };
-constexpr Int32 kIconSize = 20, kIconSpace = 24, kInset = 4;
-
-RenderAovTree::Item& itemOf(void* item) {
-    return *static_cast<RenderAovTree::Item*>(item);
-}
-
 NodeType typeOf(const BaseList2D* aov) {
     return NodeType(getPrmInt(aov, nodes::renderAovParam::type, 0));
 }
@@ -55,47 +48,44 @@ String getSubType(const BaseList2D* aov) {
 
 } // namespace
 
-// ---- Items and columns
+// ---- Items
 
-Bool RenderAovTree::attach(TreeViewGui* newView) {
-    using namespace treeColumn;
-    view = newView;
-    columns = {{numberColumn, treeColumnDrawn, "#"},
-               {enabledColumn, treeColumnCheck, "Enabled"},
-               {nameColumn, treeColumnDrawn, "Name"},
-               {typeColumn, treeColumnDrawn, "AOV"},
-               {subTypeColumn, treeColumnDrawn, "Sub-type"}};
-    selectionChanged = columnsChanged = false;
+RenderAovTree::RenderAovTree()
+    : ListTree({{numberColumn, treeColumn::treeColumnDrawn, "#"},
+                {enabledColumn, treeColumn::treeColumnCheck, "Enabled"},
+                {nameColumn, treeColumn::treeColumnDrawn, "Name"},
+                {typeColumn, treeColumn::treeColumnDrawn, "AOV"},
+                {subTypeColumn, treeColumn::treeColumnDrawn, "Sub-type"}}) {
     icon->Init(GeGetPluginPath() + "res" + "32x" + "rndaov.png");
-    return view->SetRoot(this, this, nullptr);
 }
 
-void RenderAovTree::showColumns() {
-    BaseContainer visible;
-    for (const Column& column : columns)
-        if (column.visible) visible.SetInt32(column.id, column.type);
-    if (view) view->SetLayout(visible.GetCount(), visible);
+void RenderAovTree::showItems() {
+    std::vector<Row*> rows;
+    for (const auto& item : items) rows.push_back(item.get());
+    setRows(std::move(rows));
 }
 
 void RenderAovTree::rebuild(const BaseVideoPost* videoPost) {
     const std::vector<BaseList2D*> selected = getSelected();
     items.clear();
     for (Int32 place = 0; place < getAovCount(videoPost); ++place)
-        if (BaseList2D* aov = ::getAov(videoPost, place))
-            items.push_back(
-                std::make_unique<Item>(aov, Int32(items.size()), std::ranges::find(selected, aov) != selected.end()));
-    if (view) view->Refresh();
+        if (BaseList2D* aov = ::getAov(videoPost, place)) {
+            Item& item = *items.emplace_back(std::make_unique<Item>());
+            item.aov = aov;
+            item.selected = std::ranges::find(selected, aov) != selected.end();
+        }
+    showItems();
 }
 
 void RenderAovTree::clear() {
     items.clear();
-    if (view) view->Refresh();
+    showItems();
 }
 
 void RenderAovTree::select(const std::vector<BaseList2D*>& aovs) {
     for (const auto& item : items) item->selected = std::ranges::find(aovs, item->aov.get()) != aovs.end();
     selectionChanged = true;
-    if (view) view->Refresh();
+    showItems();
 }
 
 std::vector<BaseList2D*> RenderAovTree::getSelected() const {
@@ -106,31 +96,21 @@ std::vector<BaseList2D*> RenderAovTree::getSelected() const {
 }
 
 BaseList2D* RenderAovTree::getAov(Int32 place) const {
-    return place >= 0 && place < Int32(items.size()) ? items[std::size_t(place)]->aov.get() : nullptr;
+    return getRow(place) ? items[std::size_t(place)]->aov.get() : nullptr;
 }
 
-void* RenderAovTree::GetFirst(void*, void*) {
-    return items.empty() ? nullptr : items.front().get();
-}
-void* RenderAovTree::GetNext(void*, void*, void* item) {
-    const std::size_t next = std::size_t(itemOf(item).place) + 1;
-    return next < items.size() ? items[next].get() : nullptr;
-}
 String RenderAovTree::GetName(void*, void*, void* item) {
     return getText(itemOf(item), nameColumn);
-}
-Int64 RenderAovTree::GetId(void*, void*, void* item) {
-    return reinterpret_cast<std::intptr_t>(item);
 }
 
 // ---- How it looks
 
-String RenderAovTree::getText(const Item& item, Int32 column) const {
-    const BaseList2D* aov = item.aov;
+String RenderAovTree::getText(const Row& row, Int32 column) const {
+    const BaseList2D* aov = static_cast<const Item&>(row).aov;
     if (!aov) return {};
     switch (column) {
     case numberColumn:
-        return String::IntToString(item.place);
+        return String::IntToString(row.place);
     case nameColumn:
         return aov->GetName();
     case typeColumn:
@@ -142,60 +122,11 @@ String RenderAovTree::getText(const Item& item, Int32 column) const {
     }
 }
 
-Int32 RenderAovTree::GetColumnWidth(void*, void*, void* item, Int32 column, GeUserArea* area) {
-    constexpr Int32 kMargin = 10, kWideMargin = 30;
-    if (column == enabledColumn) return area->DrawGetTextWidth("Enabled") + kMargin;
-    return area->DrawGetTextWidth(getText(itemOf(item), column)) + (column == numberColumn ? kMargin : kWideMargin);
-}
-Int32 RenderAovTree::GetHeaderColumnWidth(void*, void*, Int32 column, GeUserArea* area) {
-    constexpr Int32 kMargin = 10;
-    const auto found = std::ranges::find(columns, column, &Column::id);
-    return found == columns.end() ? 0 : area->DrawGetTextWidth(found->name) + kMargin;
-}
-Int32 RenderAovTree::GetLineHeight(void*, void*, void*, Int32, GeUserArea* area) {
-    return Int32(std::max(area->GetFontHeight() * 1.2, kIconSize + 4.0));
-}
-
-void RenderAovTree::DrawCell(void*, void*, void* item, Int32 column, const Cell& cell, GeUserArea* area,
-                             const GuiColor&) {
-    const Bool hasIcon = column == typeColumn && icon->GetBw() > 0;
-    if (hasIcon)
-        area->DrawBitmap(icon.get(), cell.x, cell.y + 2, kIconSize, kIconSize, 0, 0, icon->GetBw(), icon->GetBh(),
-                         blit::blitAlpha | blit::blitScaled);
-    area->SetTextColor(itemOf(item).selected ? colorTreeSelected : colorText, colorTransparent);
-    area->DrawText(getText(itemOf(item), column), cell.x + (hasIcon ? kIconSpace : kInset),
-                   cell.y + (cell.height - area->GetFontHeight()) / 2);
-}
-
-Bool RenderAovTree::DrawHeaderCell(void*, void*, Int32 column, const Cell& cell, GeUserArea* area) {
-    const auto found = std::ranges::find(columns, column, &Column::id);
-    if (found == columns.end()) return false;
-    const Int32 right = cell.x + cell.width - 1, bottom = cell.y + cell.height - 1;
-    area->SetPen(colorBackground);
-    area->FillRect(cell.x, cell.y, right, bottom);
-    area->SetTextColor(colorText, colorBackground);
-    area->DrawText(found->name, cell.x + kInset, cell.y + (cell.height - area->GetFontHeight()) / 2);
-    area->SetPen(colorEdgeLight);
-    area->DrawLine(cell.x, cell.y, right, cell.y);
-    area->DrawLine(cell.x, cell.y, cell.x, bottom);
-    area->SetPen(colorEdgeDark);
-    area->DrawLine(right, cell.y, right, bottom);
-    area->DrawLine(cell.x, bottom, right, bottom);
-    return true;
+BaseBitmap* RenderAovTree::getPicture(const Row&, Int32 column) const {
+    return column == typeColumn ? icon.get() : nullptr;
 }
 
 // ---- What the user does. Changes of the list wait until the host is done with its items: the window makes them.
-
-Bool RenderAovTree::IsSelected(void*, void*, void* item) {
-    return itemOf(item).selected;
-}
-
-void RenderAovTree::Select(void*, void*, void* item, Int32 mode) {
-    if (mode == selectMode::selectNew)
-        for (const auto& other : items) other->selected = false;
-    itemOf(item).selected = mode != selectMode::selectRemove;
-    selectionChanged = true;
-}
 
 Int32 RenderAovTree::IsChecked(void*, void*, void* item, Int32 column) {
     const Bool on = column == enabledColumn && getPrmBool(itemOf(item).aov, nodes::renderAovParam::enabled, true);
@@ -262,7 +193,7 @@ Bool RenderAovTree::HeaderClick(void*, void*, Int32, Bool doubleClick) {
     std::vector<BaseContainer> entries;
     for (const Column& column : columns) {
         BaseContainer& entry = entries.emplace_back();
-        entry.SetString(presetEntry::name, column.name);
+        entry.SetString(presetEntry::name, column.title);
         entry.SetInt32(presetEntry::id, column.id);
         entry.SetBool(presetEntry::ticked, column.visible);
     }

@@ -1,0 +1,116 @@
+#include "gui/listTree.h"
+
+#include <algorithm>
+
+using namespace hostColor;
+
+namespace {
+
+constexpr Int32 kInset = 4, kPictureSize = 20, kPictureSpace = 24;
+
+ListTree::Row& rowOf(void* item) {
+    return *static_cast<ListTree::Row*>(item);
+}
+
+} // namespace
+
+// ---- Rows and columns
+
+Bool ListTree::attach(TreeViewGui* newView) {
+    view = newView;
+    rows.clear();
+    selectionChanged = false;
+    showColumns();
+    return view->SetRoot(this, this, nullptr);
+}
+
+void ListTree::showColumns() {
+    BaseContainer visible;
+    for (const Column& column : columns)
+        if (column.visible) visible.SetInt32(column.id, column.type);
+    if (view) view->SetLayout(visible.GetCount(), visible);
+}
+
+void ListTree::setRows(std::vector<Row*> newRows) {
+    rows = std::move(newRows);
+    for (std::size_t i = 0; i < rows.size(); ++i) rows[i]->place = Int32(i);
+    if (view) view->Refresh();
+}
+
+ListTree::Row* ListTree::getRow(Int32 place) const {
+    return place >= 0 && place < Int32(rows.size()) ? rows[std::size_t(place)] : nullptr;
+}
+
+void* ListTree::GetFirst(void*, void*) {
+    return getRow(0);
+}
+void* ListTree::GetNext(void*, void*, void* item) {
+    return getRow(rowOf(item).place + 1);
+}
+void* ListTree::GetPred(void*, void*, void* item) {
+    return getRow(rowOf(item).place - 1);
+}
+Int64 ListTree::GetId(void*, void*, void* item) {
+    return reinterpret_cast<std::intptr_t>(item);
+}
+
+// ---- Selection
+
+Bool ListTree::IsSelected(void*, void*, void* item) {
+    return rowOf(item).selected;
+}
+
+void ListTree::Select(void*, void*, void* item, Int32 mode) {
+    if (mode == selectMode::selectNew)
+        for (Row* row : rows) row->selected = false;
+    rowOf(item).selected = mode != selectMode::selectRemove;
+    selectionChanged = true;
+}
+
+// ---- Drawing
+
+BaseBitmap* ListTree::getPicture(const Row&, Int32) const {
+    return nullptr;
+}
+
+Int32 ListTree::GetColumnWidth(void*, void*, void* item, Int32 column, GeUserArea* area) {
+    constexpr Int32 kMargin = 12;
+    const Row& row = rowOf(item);
+    return area->DrawGetTextWidth(getText(row, column)) + (getPicture(row, column) ? kPictureSpace : 0) + kMargin;
+}
+Int32 ListTree::GetHeaderColumnWidth(void*, void*, Int32 column, GeUserArea* area) {
+    constexpr Int32 kMargin = 10;
+    const auto found = std::ranges::find(columns, column, &Column::id);
+    return found == columns.end() ? 0 : area->DrawGetTextWidth(found->title) + kMargin;
+}
+Int32 ListTree::GetLineHeight(void*, void*, void*, Int32, GeUserArea* area) {
+    return std::max(area->GetFontHeight() + kInset, kPictureSize + kInset);
+}
+
+void ListTree::DrawCell(void*, void*, void* item, Int32 column, const Cell& cell, GeUserArea* area, const GuiColor&) {
+    const Row& row = rowOf(item);
+    BaseBitmap* picture = getPicture(row, column);
+    if (picture && picture->GetBw() > 0)
+        area->DrawBitmap(picture, cell.x + 1, cell.y + (cell.height - kPictureSize) / 2, kPictureSize, kPictureSize, 0,
+                         0, picture->GetBw(), picture->GetBh(), blit::blitAlpha | blit::blitScaled);
+    area->SetTextColor(row.selected ? colorTreeSelected : colorText, colorTransparent);
+    area->DrawText(getText(row, column), cell.x + (picture ? kPictureSpace : kInset),
+                   cell.y + (cell.height - area->GetFontHeight()) / 2);
+}
+
+Bool ListTree::DrawHeaderCell(void*, void*, Int32 column, const Cell& cell, GeUserArea* area) {
+    const auto found = std::ranges::find(columns, column, &Column::id);
+    if (found == columns.end()) return false;
+    const Int32 right = cell.x + cell.width - 1, bottom = cell.y + cell.height - 1;
+    area->SetPen(colorBackground);
+    area->FillRect(cell.x, cell.y, right, bottom);
+    area->SetTextColor(colorText, colorBackground);
+    area->DrawText(found->title, cell.x + kInset, cell.y + (cell.height - area->GetFontHeight()) / 2);
+    area->SetPen(colorEdgeLight);
+    area->DrawLine(cell.x, cell.y, right, cell.y);
+    area->DrawLine(cell.x, cell.y, cell.x, bottom);
+    area->SetPen(colorEdgeDark);
+    area->DrawLine(right, cell.y, right, bottom);
+    area->DrawLine(cell.x, bottom, right, bottom);
+    return true;
+}

@@ -1,0 +1,72 @@
+// The texture manager: what it lists, and replacing parts of file names.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "tests/support/host.h"
+
+namespace {
+
+class TextureWindowTest : public ModuleTest {
+protected:
+    enum : Int32 { window = 11994, tree = 13769, replaceButton = 13235, replaceFrom, filterText, memoryText = 13253 };
+    enum : Int32 { replaceTo = 13241, imagePath = 1100, albedoLink = 2517 };
+
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        InsertDocument(document);
+        SetActiveDocument(document);
+    }
+    std::string makeImage(const char* name, Int32 size) const {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        image->Init(size, size);
+        const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + name;
+        EXPECT_EQ(image->Save(file, fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+        return file.GetString().ToUtf8();
+    }
+    BaseShader* useImage(const std::string& file) const { // in a material on an object
+        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        document->InsertMaterial(material);
+        BaseObject* object = BaseObject::Alloc(objectType::cube);
+        document->InsertObject(object);
+        static_cast<TextureTag*>(object->MakeTag(tagType::texture))->SetMaterial(material);
+        return addImageTextureToLink(material, albedoLink, file);
+    }
+    GeDialog* open() const {
+        SpecialEventAdd(18030);
+        bench::settle();
+        bench::runFor(3000);
+        return bench::findWindow(window);
+    }
+    BaseDocument* document = nullptr;
+};
+
+} // namespace
+
+TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
+    const std::string wood = makeImage("wood.png", 1024), stone = makeImage("stone.png", 512);
+    BaseShader *first = useImage(wood), *second = useImage(wood);
+    useImage("gone.png");
+    GeDialog* manager = open();
+    ASSERT_TRUE(manager);
+    EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:4Mb   Used Texture Count:2");
+
+    ASSERT_TRUE(bench::type(*manager, replaceFrom, "wood") && bench::type(*manager, replaceTo, "stone"));
+    EXPECT_EQ(getPrmString(first, imagePath), String(wood)); // only shown so far
+    ASSERT_TRUE(bench::press(*manager, replaceButton));
+    bench::settle();
+    bench::runFor(3000);
+    EXPECT_EQ(getPrmString(first, imagePath), String(stone));
+    EXPECT_EQ(getPrmString(second, imagePath), String(stone));
+    EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:1Mb   Used Texture Count:2");
+    document->DoUndo();
+    EXPECT_EQ(getPrmString(first, imagePath), String(wood));
+    EXPECT_EQ(getPrmString(second, imagePath), String(wood));
+
+    CloseDocument(document);
+    bench::settle();
+    bench::runFor(3000);
+    EXPECT_TRUE(bench::closeWindow(*manager));
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(window));
+}

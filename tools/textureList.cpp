@@ -1,0 +1,152 @@
+#include "tools/textureList.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/files/texturePath.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "core/numberText.h"
+#include "core/objects/objectWalk.h"
+#include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+constexpr char kBakedPath[] = "[Shd->Tex]";
+enum ImageParameter : Int32 { hostFile = 1000, imagePath = 1100, imageFile = 1108, imageImportType = 1116 };
+
+Bool showsFile(const BaseList2D* shader) {
+    return shader->GetType() == shaderType::ImageTexture || shader->GetType() == shaderType::bitmapShader;
+}
+
+String getFileName(const BaseList2D* shader) {
+    return shader->GetType() == shaderType::bitmapShader ? getPrmFilename(shader, hostFile, {}).GetString()
+                                                         : getPrmString(shader, imagePath);
+}
+
+} // namespace
+
+// Deep pictures take eight bytes a pixel, those of the sky at least as many.
+Int64 TextureRow::getMemory() const {
+    constexpr Int32 kPlainDepth = 40, kPlain = 4, kDeep = 8, kDeepSky = 12;
+    const Int32 bytes = depth < kPlainDepth ? kPlain : depth / 8;
+    const BaseList2D* user = owner;
+    const Bool isSky = user && user->GetType() == tagType::LumoraEnvironmentTag;
+    const Int32 perPixel = isSky ? (bytes > kPlain ? kDeepSky : kDeep) : bytes > kPlain ? kDeep : bytes;
+    return Int64(width) * height * perPixel;
+}
+
+// ---- The scan
+
+TextureRow& TextureList::getRow(BaseList2D* owner, BaseList2D* shader, Bool used) {
+    TextureRow*& row = rowOf[shader];
+    if (!row) {
+        row = rows.emplace_back(std::make_unique<TextureRow>()).get();
+        row->shader = shader;
+    }
+    row->owner = owner;
+    row->used = used;
+    return *row;
+}
+
+void TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used) {
+    std::vector<BaseList2D*> shaders;
+    collectShaderTree(shaders, owner, true);
+    for (BaseList2D* shader : shaders) {
+        if (!showsFile(shader)) continue;
+        TextureRow& row = getRow(owner, shader, used);
+        const Int32 changes = shader->GetDirty(dirty::dirtyAll);
+        if (std::exchange(row.shaderChanges, changes) == changes) continue;
+        row.storedPath = getFileName(shader);
+        const String path = resolveTexturePath(document, Filename(row.storedPath), {}, true);
+        if (std::exchange(row.realPath, path.IsEmpty() ? row.storedPath : path) != row.realPath)
+            row.width = row.height = row.depth = 0, row.measured = false;
+        row.fileExists = !path.IsEmpty() && GeFExist(Filename(path));
+        if (shader->GetType() == shaderType::ImageTexture) row.importType = getPrmInt(shader, imageImportType, -1);
+    }
+}
+
+void TextureList::addBaked(BaseMaterial* material, Bool used) {
+    const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr;
+    if (!record) return;
+    for (const NodeCacheEntry& entry : record->nodes) {
+        if (!entry.baked || !entry.shader) continue;
+        TextureRow& row = getRow(material, entry.shader, used);
+        row.storedPath = row.realPath = kBakedPath;
+        row.width = Int32(entry.bakeWidth), row.height = Int32(entry.bakeHeight), row.depth = Int32(entry.bakeDepth);
+        row.baked = row.fileExists = row.measured = true;
+    }
+}
+
+void TextureList::scan(BaseDocument* document) {
+    std::erase_if(rows, [](const auto& row) { return !row->shader; });
+    rowOf.clear();
+    for (const auto& row : rows) rowOf[row->shader] = row.get();
+    if (!document) return;
+
+    if (const BaseObject* sky = findObjectOfType(objectType::sky))
+        if (BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag)) scanOwner(document, tag, true);
+    std::vector<BaseMaterial*> unusedList;
+    collectUnusedMaterials(document, unusedList, false, false);
+    const std::unordered_set<const BaseMaterial*> unused(unusedList.begin(), unusedList.end());
+    for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
+        scanOwner(document, material, !unused.contains(material));
+        addBaked(material, !unused.contains(material));
+    }
+}
+
+Bool TextureList::measureNext() {
+    const auto next = std::ranges::find_if(rows, [](const auto& row) { return row->fileExists && !row->measured; });
+    if (next == rows.end()) return false;
+    TextureRow& row = **next;
+    row.measured = true;
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    if (picture->Init(Filename(row.realPath)) == imageResult::IMAGERESULT_OK)
+        row.width = picture->GetBw(), row.height = picture->GetBh(), row.depth = picture->GetDepth();
+    return true;
+}
+
+String TextureList::getMemoryText() const {
+    std::unordered_set<std::string> files;
+    Int64 memory = 0;
+    Int32 count = 0;
+    for (const auto& row : rows) {
+        if (!row->baked && !files.insert(row->storedPath.ToUtf8()).second) continue;
+        if (!row->used) continue;
+        memory += row->getMemory();
+        ++count;
+    }
+    return "VRam Usage:" + formatBytes(UInt64(memory)) + "   Used Texture Count:" + String::IntToString(count);
+}
+
+// ---- Replacing parts of file names
+
+void TextureList::previewReplacement(const String& from, const String& to) {
+    for (const auto& row : rows) {
+        const Int32 at = row->baked || from.IsEmpty() ? -1 : row->storedPath.FindFirst(from);
+        row->newPath = at < 0 ? String() : row->storedPath;
+        if (at >= 0) row->newPath.Replace(at, from.GetLength(), to);
+    }
+}
+
+void TextureList::replace(BaseDocument* document) {
+    const UndoStep step(document);
+    for (const auto& row : rows) {
+        BaseList2D* shader = row->shader;
+        if (!shader || row->newPath.IsEmpty()) continue;
+        recordChange(shader);
+        if (shader->GetType() == shaderType::bitmapShader) {
+            shader->SetParameter(hostFile, Filename(row->newPath));
+        } else {
+            shader->SetParameter(imagePath, row->newPath);
+            shader->SetParameter(imageFile, Filename(row->newPath)); // what the user sees in the material
+        }
+        shader->SetDirty(dirty::dirtyAll);
+        shader->Message(nodeMessage::MSG_UPDATE);
+    }
+    EventAdd();
+}

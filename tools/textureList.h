@@ -1,0 +1,43 @@
+// The textures of a document: one row for each image file that a material or the sky uses, and for each shader that was
+// baked for the engine.
+#pragma once
+
+#include "core/nodes/linkTo.h"
+#include "gui/listTree.h"
+
+#include <memory>
+#include <unordered_map>
+
+struct TextureRow : ListTree::Row {
+    LinkTo<BaseList2D> shader, owner;       // the owner: a material or an environment tag
+    Int32 shaderChanges = -1;               // its dirty count, as of the last look
+    String storedPath;                      // as the shader names the file
+    String newPath;                         // after the replacement that is being typed
+    String realPath;                        // on the disk
+    Int32 width = 0, height = 0, depth = 0; // pixels, and bits for each; 0 until the file was read
+    Int32 importType = -1;
+    Bool baked = false, fileExists = false, used = false;
+    Bool measured = false; // also when the file cannot be read
+
+    Int64 getMemory() const; // on the graphics card, estimated
+};
+
+class TextureList {
+public:
+    std::vector<std::unique_ptr<TextureRow>> rows; // in the order in which they were found
+
+    void scan(BaseDocument* document); // rows of shaders that are there stay
+    Bool measureNext();                // false: nothing is left to read
+    String getMemoryText() const;      // each file once
+
+    // In the names of files; nothing is written before `replace`, which is one undo step.
+    void previewReplacement(const String& from, const String& to);
+    void replace(BaseDocument* document);
+
+private:
+    void scanOwner(BaseDocument* document, BaseList2D* owner, Bool used);
+    void addBaked(BaseMaterial* material, Bool used);
+    TextureRow& getRow(BaseList2D* owner, BaseList2D* shader, Bool used);
+
+    std::unordered_map<const BaseList2D*, TextureRow*> rowOf; // by shader
+};

@@ -1,0 +1,364 @@
+#include "tools/textureWindow.h"
+
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/numberText.h"
+#include "gui/dialogGadget.h"
+#include "materials/materialMaintenance.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Column : Int32 {
+    statusColumn = fourCC("chck"),
+    nameColumn = fourCC("tree"),
+    iconColumn = fourCC("icon"),
+    pathColumn = fourCC("path"),
+    sizeColumn = fourCC("size"),
+    importColumn = fourCC("impt"),
+    memoryColumn = fourCC("vram"),
+    realColumn = fourCC("real"),
+    newColumn = fourCC("newp"),
+    usageColumn = fourCC("usag"),
+    materialColumn = fourCC("mats"),
+};
+constexpr Int32 kDrawn = treeColumn::treeColumnDrawn;
+
+// They last until the host ends.
+struct {
+    Bool inAttributeManager = false, showProperties = true, autoUpdate = false;
+} options;
+
+const TextureRow& textureOf(const ListTree::Row& row) {
+    return static_cast<const TextureRow&>(row);
+}
+
+AutoFree<BaseBitmap> loadIcon(const char* name) {
+    return AutoFree<BaseBitmap>(LoadIcon(name));
+}
+
+} // namespace
+
+// ---- The tree
+
+TextureTree::TextureTree(std::vector<Column> columns)
+    : ListTree(std::move(columns)), okIcon(loadIcon("ok.png")), cancelIcon(loadIcon("cancel.png")) {}
+
+String TextureTree::GetName(void*, void*, void* item) {
+    return getText(*static_cast<Row*>(item), nameColumn);
+}
+
+String TextureTree::getText(const Row& item, Int32 column) const {
+    const TextureRow& row = textureOf(item);
+    const auto number = [](Int32 value) { return String::IntToString(value); };
+    const BaseList2D *shader = row.shader, *owner = row.owner;
+    if (!shader) return {};
+    switch (column) {
+    case nameColumn:
+        return shader->GetName();
+    case pathColumn:
+        return row.storedPath;
+    case sizeColumn:
+        return number(row.width) + "*" + number(row.height) + "*" + number(row.depth);
+    case importColumn: {
+        const auto& types = liveController->textureCompressionList;
+        const auto found = std::ranges::find(types, row.importType, &TextureCompression::value);
+        return found == types.end() ? String() : found->label;
+    }
+    case memoryColumn:
+        return formatBytes(UInt64(row.getMemory()));
+    case realColumn:
+        return row.realPath;
+    case newColumn:
+        return row.newPath;
+    case usageColumn:
+        return row.used ? "Used" : "Unused";
+    case materialColumn:
+        return owner ? owner->GetName() : String();
+    default:
+        return {};
+    }
+}
+
+BaseBitmap* TextureTree::getPicture(const Row& item, Int32 column) const {
+    const TextureRow& row = textureOf(item);
+    if (column == statusColumn) return (row.fileExists ? okIcon : cancelIcon).get();
+    const auto* shader = static_cast<const BaseShader*>(row.shader.get());
+    if (column != iconColumn || !shader) return nullptr;
+    IconData icon;
+    return shader->GetIcon(icon) ? icon.bitmap : nullptr;
+}
+
+// ---- The window
+
+void TextureWindow::setDocument(BaseDocument* newDocument) {
+    document = newDocument;
+}
+
+Bool TextureWindow::CreateLayout() {
+    constexpr Int32 kTreeWidth = 400, kTreeHeight = 200, kPropertiesWidth = 150, kLine = 16, kFirstTimer = 1000;
+    ClearMenu();
+    BeginSubMenu("Edit");
+    AddMenuEntry(inAttributeManager, "Show In Attribute Manager");
+    AddMenuEntry(showProperties, "Show Texture Properties");
+    AddMenuEntry(removeUnused, "Remove Unused Materials");
+    AddMenuEntry(autoUpdate, "Auto Update");
+    EndSubMenu();
+    FinishMenu();
+
+    GroupBegin(outerGroup, layoutFlag::fillBoth, 1);
+    GroupBegin(listGroup, layoutFlag::fillBoth, 2, 0, {}, groupFlag::BFV_GRIDGROUP_ALLOW_WEIGHTS);
+    BaseContainer settings;
+    for (const Int32 id : {treeSetting::header, treeSetting::resizableHeader, treeSetting::alternatingRows})
+        settings.SetBool(id, true);
+    auto* view = static_cast<TreeViewGui*>(
+        AddCustomGui(textureTree, customGui::guiTreeView, {}, layoutFlag::fillBoth, kTreeWidth, kTreeHeight, settings));
+    if (options.showProperties) {
+        BaseContainer folding;
+        folding.SetBool(descriptionGuiSetting::DESCRIPTION_ALLOWFOLDING, true);
+        AddCustomGui(propertiesView, customGui::CUSTOMGUI_DESCRIPTION, {}, layoutFlag::fillBoth, kPropertiesWidth, 0,
+                     folding);
+    }
+    GroupEnd();
+    addControls();
+    AddButton(updateButton, layoutFlag::fillWidth, 0, kLine, "Update List");
+    AddStaticText(memoryText, layoutFlag::fillWidth, 0, kLine, "Vram usage:");
+    GroupEnd();
+    if (!view || !tree.attach(view)) return false;
+
+    showChecks();
+    setPropertiesPart(0);
+    document = GetActiveDocument();
+    scan();
+    SetTimer(kFirstTimer);
+    return true;
+}
+
+void TextureWindow::showChecks() {
+    SetMenuEntryState(inAttributeManager, true, options.inAttributeManager);
+    SetMenuEntryState(showProperties, true, options.showProperties);
+    SetMenuEntryState(autoUpdate, true, options.autoUpdate);
+}
+
+void TextureWindow::setPropertiesPart(Int32 percent) {
+    BaseContainer weights;
+    weights.SetInt32(2000, 2);
+    weights.SetFloat(2001, 100 - percent);
+    weights.SetFloat(2002, percent);
+    GroupWeightsLoad(listGroup, weights);
+    RelayoutGroup(listGroup);
+    propertiesFolded = percent == 0;
+}
+
+// The user has moved the border between list and properties.
+Int32 TextureWindow::Message(const BaseContainer& message, BaseContainer& result) {
+    if (message.GetId() == windowMessage::splitMoved) {
+        BaseContainer weights;
+        GroupWeightsSave(listGroup, weights);
+        const Float list = weights.GetFloat(2001), properties = weights.GetFloat(2002);
+        if (properties > 0) propertiesPercent = Int32(properties * 100 / (list + properties));
+    }
+    return GeDialog::Message(message, result);
+}
+
+void TextureWindow::scan() {
+    if (liveController->renderState == stateExporting) return; // later
+    updatePending = false;
+    textures.scan(document);
+    showRows();
+}
+
+void TextureWindow::showRows() {
+    std::vector<ListTree::Row*> shown;
+    for (const auto& row : textures.rows)
+        if (isWanted(*row)) shown.push_back(row.get());
+    tree.setRows(std::move(shown));
+    SetString(memoryText, textures.getMemoryText());
+}
+
+void TextureWindow::showSelected() {
+    AtomArray shaders;
+    for (const auto& row : textures.rows)
+        if (BaseList2D* shader = row->shader; shader && row->selected) shaders.Append(shader);
+    auto* view = FindCustomGui<DescriptionGui>(propertiesView, customGui::CUSTOMGUI_DESCRIPTION);
+    if (view) view->ShowNodes(options.showProperties ? shaders : AtomArray());
+    const Bool folded = !view || !options.showProperties || shaders.GetCount() == 0;
+    if (folded != propertiesFolded) setPropertiesPart(folded ? 0 : propertiesPercent);
+
+    if (!options.inAttributeManager || shaders.GetCount() == 0) return;
+    const auto chosen = std::ranges::find_if(textures.rows, [](const auto& row) { return row->selected; });
+    BaseList2D* owner = (*chosen)->owner;
+    BaseDocument* active = GetActiveDocument();
+    if (owner && owner->IsInstanceOf(baseType::material) && owner->GetDocument() == active)
+        active->SetActiveMaterial(static_cast<BaseMaterial*>(owner), selectMode::selectNew);
+    ShowInAttributeManager((*chosen)->shader);
+    EventAdd();
+}
+
+Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (id == coreMessage::documentRecalculated && liveController->renderState != stateExporting) {
+        const Bool anyGone = std::ranges::any_of(textures.rows, [](const auto& row) { return !row->shader; });
+        if (!document) textures.rows.clear();
+        if (options.autoUpdate) updatePending = true;
+        if (anyGone || !document) scan();
+    }
+    return GeDialog::CoreMessage(id, message);
+}
+
+void TextureWindow::Timer(const BaseContainer&) {
+    constexpr Int32 kReading = 20, kResting = 200;
+    if (std::exchange(tree.selectionChanged, false)) showSelected();
+    const Bool hasRead = textures.measureNext();
+    if (hasRead)
+        showRows();
+    else if (updatePending)
+        scan();
+    SetTimer(hasRead ? kReading : kResting);
+}
+
+Bool TextureWindow::Command(Int32 id, const BaseContainer&) {
+    switch (id) {
+    case updateButton:
+        document = GetActiveDocument();
+        scan();
+        break;
+    case removeUnused:
+        removeUnusedMaterials();
+        scan();
+        break;
+    case inAttributeManager:
+        options.inAttributeManager = !options.inAttributeManager;
+        break;
+    case showProperties:
+        options.showProperties = !options.showProperties;
+        showSelected();
+        break;
+    case autoUpdate:
+        options.autoUpdate = !options.autoUpdate;
+        break;
+    default:
+        return true;
+    }
+    showChecks();
+    return true;
+}
+
+// ---- The texture manager
+
+namespace {
+
+enum ManagerGadget : Int32 {
+    replaceButton = 13235,
+    replaceFrom,
+    filterText,
+    filterWidth,
+    filterHeight,
+    filterMode,
+    replaceTo,
+};
+enum FilterMode : Int32 { greater, equal, smaller };
+
+// 0: any size.
+Bool fits(Int32 size, Int32 wanted, Int32 mode) {
+    if (wanted == 0 || mode < greater || mode > smaller) return true;
+    return mode == greater ? size >= wanted : mode == equal ? size == wanted : size <= wanted;
+}
+
+} // namespace
+
+TextureDialog::TextureDialog()
+    : TextureWindow({{statusColumn, kDrawn, ""},
+                     {nameColumn, kDrawn, "Texture"},
+                     {iconColumn, kDrawn, ""},
+                     {pathColumn, kDrawn, "Suggested Path"},
+                     {sizeColumn, kDrawn, "Size"},
+                     {importColumn, kDrawn, "Import type"},
+                     {memoryColumn, kDrawn, "Vram"},
+                     {realColumn, kDrawn, "Real Path"},
+                     {newColumn, kDrawn, "New File Path"},
+                     {usageColumn, kDrawn, "Usage"},
+                     {materialColumn, kDrawn, "Materials"}}) {}
+
+void TextureDialog::addControls() {
+    constexpr Int32 kLabel = 70, kField = 120, kNumber = 60, kMostPixels = 16384;
+    SetTitle("Lumora texture manager");
+    GroupBegin(0, layoutFlag::fillWidth, 7);
+    AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Filename:");
+    AddEditText(filterText, layoutFlag::fillWidth, kField);
+    AddStaticText(0, layoutFlag::fitWidth, 0, 0, "Size:");
+    AddNumberField(filterWidth, 0, kNumber);
+    AddStaticText(0, layoutFlag::fitWidth, 0, 0, "*");
+    AddNumberField(filterHeight, 0, kNumber);
+    AddComboBox(filterMode, 0, kField);
+    static constexpr const char* kModes[] = {"Greater than", "Equals", "Smaller than"};
+    for (Int32 mode = greater; mode <= smaller; ++mode) AddChild(filterMode, mode, kModes[mode]);
+    for (const Int32 id : {filterWidth, filterHeight}) SetInt32(id, 0, 0, kMostPixels);
+    SetInt32(filterMode, greater);
+    GroupEnd();
+    GroupBegin(0, layoutFlag::fillWidth, 5);
+    AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Replace...");
+    AddEditText(replaceFrom, layoutFlag::fillWidth, kField);
+    AddStaticText(0, layoutFlag::fitWidth, 0, 0, "With:");
+    AddEditText(replaceTo, layoutFlag::fillWidth, kField);
+    AddButton(replaceButton, 0, 80, 0, "Replace");
+    GroupEnd();
+}
+
+Bool TextureDialog::isWanted(const TextureRow& row) const {
+    String text;
+    Int32 width = 0, height = 0, mode = greater;
+    GetString(filterText, text);
+    GetInt32(filterWidth, width);
+    GetInt32(filterHeight, height);
+    GetInt32(filterMode, mode);
+    return row.storedPath.ToLower().Contains(text.ToLower()) && fits(row.width, width, mode) &&
+           fits(row.height, height, mode);
+}
+
+void TextureDialog::previewReplacement() {
+    String from, to;
+    GetString(replaceFrom, from);
+    GetString(replaceTo, to);
+    textures.previewReplacement(from, to);
+}
+
+Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
+    switch (id) {
+    case replaceButton:
+        previewReplacement();
+        textures.replace(document);
+        scan();
+        previewReplacement();
+        showRows();
+        return true;
+    case replaceFrom:
+    case replaceTo:
+        previewReplacement();
+        showRows();
+        return true;
+    case filterText:
+    case filterWidth:
+    case filterHeight:
+    case filterMode:
+        showRows();
+        return true;
+    default:
+        return TextureWindow::Command(id, message);
+    }
+}
+
+Bool TextureDialog::AskClose() {
+    SpecialEventAdd(privateMessage::textureManagerClosed);
+    return false;
+}
+
+// ---- The plain list
+
+LayerDialog::LayerDialog()
+    : TextureWindow({{statusColumn, kDrawn, ""},
+                     {nameColumn, kDrawn, "Texture"},
+                     {memoryColumn, kDrawn, "Vram"},
+                     {realColumn, kDrawn, "Real Path"},
+                     {newColumn, kDrawn, "New File Path"}}) {}
