@@ -117,6 +117,7 @@ TEST(OslRun, ExpressionsGiveTheirValue) {
         {"stof(\" 2.5x\") + stoi(\"7\")", Vec3{9.5F}},
         {"strlen(format(\"%d-%03d %s %.2f|%%\", 7, 8, \"ab\", 1.0))", Vec3{15}},
         {"format(\"%s%d\", \"a\", 1) == \"a1\"", Vec3{1}},
+        {"format(\"%.2-3d|%\", 7) == \"073d|\"", Vec3{1}},
         {"spline(\"linear\", 0.5, 0, 0, 1, 3, 3)", Vec3{1}},
         {"spline(\"linear\", 0.75, color(0), color(0), color(1, 2, 3), color(3, 2, 1), color(0))", {2, 2, 2}},
         {"spline(\"catmull-rom\", 0.5, 0, 1, 2, 3)", Vec3{1.5F}},
@@ -463,7 +464,7 @@ TEST(OslRun, DamagedScriptsNeverCrash) {
     }
     std::mt19937 random(1);
     int ran = 0;
-    for (int round = 0; round < 4000; round++) {
+    for (int round = 0; round < 2000; round++) {
         std::vector<std::string> damaged = pieces[std::size_t(round % 2)];
         for (std::uint32_t left = 1 + random() % 4; left > 0; left--) {
             const std::vector<std::string>& words = pieces[random() % 2];

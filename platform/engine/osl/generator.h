@@ -144,7 +144,7 @@ private:
     Value arrayLength(const Expression& e, Values arguments, const Type& wanted);
     Value leave(const Expression& e, Values arguments, const Type& wanted);
 
-    static constexpr int kMostConstants = 1 << 18, kMostWords = 1 << 20, kMostCode = 1 << 20;
+    static constexpr int kMostConstants = 1 << 16, kMostWords = 1 << 20, kMostCode = 1 << 20;
 
     const ShaderText& text;
     Messages& messages;

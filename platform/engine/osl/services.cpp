@@ -95,9 +95,19 @@ const Code* formatStep(Run& run, const Code* code) {
             result += pattern[i++];
             continue;
         }
-        // "%-08.3f"; lengths beyond two digits are somebody's mistake.
-        const std::size_t end = std::min(pattern.find_first_not_of("-+ #0123456789.", i + 1), pattern.size() - 1);
-        std::string shape = pattern.substr(i, end - i);
+        // "%-08.3f": flags, length, places; longer ones are somebody's mistake.
+        std::size_t end = i + 1;
+        const auto pass = [&](const char* these) {
+            end = std::min(pattern.find_first_not_of(these, end), pattern.size());
+        };
+        pass("-+ #0");
+        pass("0123456789");
+        if (pattern[end] == '.') {
+            end++;
+            pass("0123456789");
+        }
+        if (end == pattern.size()) break;
+        const std::string shape = pattern.substr(i, end - i);
         const char letter = pattern[end];
         i = end + 1;
         if (shape.size() > 7 || next >= types.size()) continue;
