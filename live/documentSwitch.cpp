@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "viewer/renderDialog.h"
@@ -34,6 +35,7 @@ void showSettings() {
 
 void followActiveDocument(lumoraLive& live) {
     if (!live.engineStarted) return;
+    if (sendThread && !sendThread->isIdle()) return; // it reads and writes the live settings; a later message follows
     if (!live.activeDoc && matMngr->getCount() > 0) forgetRenderedDocument(live);
     BaseDocument* document = GetActiveDocument();
     if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
