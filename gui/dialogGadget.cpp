@@ -50,3 +50,23 @@ void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32
     dialog->RemoveChildren(id);
     for (std::size_t i = 0; i < items.size(); ++i) dialog->AddChild(id, Int32(i), items[i]);
 }
+
+namespace {
+enum Weights : Int32 { partCount = 2000, firstPart, secondPart };
+}
+
+Int32 getSplit(GeDialog* dialog, Int32 group) {
+    BaseContainer weights;
+    dialog->GroupWeightsSave(group, weights);
+    const Float first = weights.GetFloat(firstPart), second = weights.GetFloat(secondPart);
+    return first + second > 0 ? Int32(second * 100 / (first + second)) : 0;
+}
+
+void setSplit(GeDialog* dialog, Int32 group, Int32 percent) {
+    BaseContainer weights;
+    weights.SetInt32(partCount, 2);
+    weights.SetFloat(firstPart, 100 - percent);
+    weights.SetFloat(secondPart, percent);
+    dialog->GroupWeightsLoad(group, weights);
+    dialog->RelayoutGroup(group);
+}

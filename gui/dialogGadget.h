@@ -10,3 +10,7 @@ void setBitmapButtonToggle(GeDialog* dialog, Int32 id, Bool state);
 // Entries have the values 0, 1, 2 …
 void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32 width, Int32 height,
                           const std::vector<String>& items);
+
+// A group of two parts with a border that the user moves: the share of the second one in percent.
+Int32 getSplit(GeDialog* dialog, Int32 group);
+void setSplit(GeDialog* dialog, Int32 group, Int32 percent);

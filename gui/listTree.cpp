@@ -1,5 +1,7 @@
 #include "gui/listTree.h"
 
+#include "gui/presetListDialog.h"
+
 #include <algorithm>
 
 using namespace hostColor;
@@ -19,7 +21,7 @@ ListTree::Row& rowOf(void* item) {
 Bool ListTree::attach(TreeViewGui* newView) {
     view = newView;
     rows.clear();
-    selectionChanged = false;
+    selectionChanged = columnsChanged = false;
     showColumns();
     return view->SetRoot(this, this, nullptr);
 }
@@ -31,9 +33,26 @@ void ListTree::showColumns() {
     if (view) view->SetLayout(visible.GetCount(), visible);
 }
 
+Bool ListTree::chooseColumns() {
+    std::vector<BaseContainer> entries;
+    for (const Column& column : columns) {
+        BaseContainer& entry = entries.emplace_back();
+        entry.SetString(presetEntry::name, column.title);
+        entry.SetInt32(presetEntry::id, column.id);
+        entry.SetBool(presetEntry::ticked, column.visible);
+    }
+    PresetListDialog(PresetListDialog::tickEntries, entries).openModal();
+    for (std::size_t i = 0; i < columns.size(); ++i) columns[i].visible = entries[i].GetBool(presetEntry::ticked);
+    return columnsChanged = true;
+}
+
 void ListTree::setRows(std::vector<Row*> newRows) {
     rows = std::move(newRows);
     for (std::size_t i = 0; i < rows.size(); ++i) rows[i]->place = Int32(i);
+    refresh();
+}
+
+void ListTree::refresh() {
     if (view) view->Refresh();
 }
 
@@ -73,6 +92,10 @@ BaseBitmap* ListTree::getPicture(const Row&, Int32) const {
     return nullptr;
 }
 
+GuiColor ListTree::getColor(const Row& row) const {
+    return row.selected ? colorTreeSelected : colorText;
+}
+
 Int32 ListTree::GetColumnWidth(void*, void*, void* item, Int32 column, GeUserArea* area) {
     constexpr Int32 kMargin = 12;
     const Row& row = rowOf(item);
@@ -93,7 +116,7 @@ void ListTree::DrawCell(void*, void*, void* item, Int32 column, const Cell& cell
     if (picture && picture->GetBw() > 0)
         area->DrawBitmap(picture, cell.x + 1, cell.y + (cell.height - kPictureSize) / 2, kPictureSize, kPictureSize, 0,
                          0, picture->GetBw(), picture->GetBh(), blit::blitAlpha | blit::blitScaled);
-    area->SetTextColor(row.selected ? colorTreeSelected : colorText, colorTransparent);
+    area->SetTextColor(getColor(row), colorTransparent);
     area->DrawText(getText(row, column), cell.x + (picture ? kPictureSpace : kInset),
                    cell.y + (cell.height - area->GetFontHeight()) / 2);
 }

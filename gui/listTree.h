@@ -23,7 +23,8 @@ public:
     void setRows(std::vector<Row*> newRows);
     Row* getRow(Int32 place) const; // null: there is none
 
-    Bool selectionChanged = false; // until the window has followed
+    // Until the window has followed.
+    Bool selectionChanged = false, columnsChanged = false;
 
     void* GetFirst(void* root, void* userData) override;
     void* GetNext(void* root, void* userData, void* item) override;
@@ -44,6 +45,10 @@ protected:
 
     virtual String getText(const Row& row, Int32 column) const = 0;
     virtual BaseBitmap* getPicture(const Row& row, Int32 column) const; // before the text; null: none
+    virtual GuiColor getColor(const Row& row) const;                    // of its texts
+    Bool chooseColumns();                                               // asks the user which ones to show
+
+    void refresh();
 
     std::vector<Column> columns;
 

@@ -143,23 +143,14 @@ void TextureWindow::showChecks() {
 }
 
 void TextureWindow::setPropertiesPart(Int32 percent) {
-    BaseContainer weights;
-    weights.SetInt32(2000, 2);
-    weights.SetFloat(2001, 100 - percent);
-    weights.SetFloat(2002, percent);
-    GroupWeightsLoad(listGroup, weights);
-    RelayoutGroup(listGroup);
+    setSplit(this, listGroup, percent);
     propertiesFolded = percent == 0;
 }
 
 // The user has moved the border between list and properties.
 Int32 TextureWindow::Message(const BaseContainer& message, BaseContainer& result) {
-    if (message.GetId() == windowMessage::splitMoved) {
-        BaseContainer weights;
-        GroupWeightsSave(listGroup, weights);
-        const Float list = weights.GetFloat(2001), properties = weights.GetFloat(2002);
-        if (properties > 0) propertiesPercent = Int32(properties * 100 / (list + properties));
-    }
+    if (message.GetId() == windowMessage::splitMoved)
+        if (const Int32 percent = getSplit(this, listGroup)) propertiesPercent = percent;
     return GeDialog::Message(message, result);
 }
 

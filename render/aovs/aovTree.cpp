@@ -5,7 +5,6 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
-#include "gui/presetListDialog.h"
 #include "render/aovs/aovList.h"
 
 #include <algorithm>
@@ -189,15 +188,5 @@ void RenderAovTree::DeletePressed(void*, void*) {
 }
 
 Bool RenderAovTree::HeaderClick(void*, void*, Int32, Bool doubleClick) {
-    if (!doubleClick) return true;
-    std::vector<BaseContainer> entries;
-    for (const Column& column : columns) {
-        BaseContainer& entry = entries.emplace_back();
-        entry.SetString(presetEntry::name, column.title);
-        entry.SetInt32(presetEntry::id, column.id);
-        entry.SetBool(presetEntry::ticked, column.visible);
-    }
-    PresetListDialog(PresetListDialog::tickEntries, entries).openModal();
-    for (std::size_t i = 0; i < columns.size(); ++i) columns[i].visible = entries[i].GetBool(presetEntry::ticked);
-    return columnsChanged = true;
+    return !doubleClick || chooseColumns();
 }

@@ -16,8 +16,6 @@ public:
     std::vector<BaseList2D*> getSelected() const; // in their order
     BaseList2D* getAov(Int32 place) const;        // null: there is none
 
-    Bool columnsChanged = false; // until the window has followed
-
     String GetName(void* root, void* userData, void* item) override;
     Int32 IsChecked(void* root, void* userData, void* item, Int32 column) override;
     void SetCheck(void* root, void* userData, void* item, Int32 column, Bool on) override;
