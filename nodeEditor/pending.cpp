@@ -4,17 +4,7 @@
 
 // clang-format off
 
-// ---- canvas/selection.cpp
-GuiBox* NodeGraphArea::firstSelectedBox() const { return nullptr; }
-std::vector<GuiBox*> NodeGraphArea::collectSelectedBoxes() const { return {}; }
-std::vector<BaseList2D*> NodeGraphArea::getSelectedObjects() const { return {}; }
-GuiBox* NodeGraphArea::boxAtPoint(Float, Float, Float) const { return nullptr; }
-void NodeGraphArea::selectBox(GuiBox*) {}
-void NodeGraphArea::selectOnly(GuiBox*) {}
-void NodeGraphArea::selectAllBoxes(Bool) {}
-void NodeGraphArea::selectHierarchy(GuiBox*) {}
-void NodeGraphArea::renameSelectedBoxes() {}
-void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>&) {}
+// ---- canvas/solo.cpp
 void NodeGraphArea::enableSolo() {}
 void NodeGraphArea::disableSolo() {}
 
@@ -35,10 +25,7 @@ void NodeGraphArea::enterGroup(Int32) {}
 Bool NodeGraphArea::groupPortMouse(const MouseState&) { return false; }
 void NodeGraphArea::drawGroupPorts(blHelper&, Float, Float) {}
 
-// ---- canvas/input.cpp, canvas/gestures.cpp, canvas/wireGestures.cpp
-Bool NodeGraphArea::InputEvent(const BaseContainer&) { return false; }
-Bool NodeGraphArea::mouseStep(MouseState&, const BaseContainer&) { return false; }
-Bool NodeGraphArea::connectPinTo(GuiBox&, Int32, Int32, Int32) { return false; }
+// ---- canvas/wireGestures.cpp, canvas/pointerHelp.cpp
 Bool NodeGraphArea::dropBoxOnTarget(GuiBox&, Float, Float, Float) { return false; }
 Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result) { return GeUserArea::Message(message, result); }
 

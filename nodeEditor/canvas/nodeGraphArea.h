@@ -161,7 +161,7 @@ public:
     Bool groupPortMouse(const MouseState& state);
     void drawGroupPorts(blHelper& canvas, Float width, Float height);
 
-    // ---- Mouse and keys: canvas/input.cpp, canvas/gestures.cpp, canvas/wireGestures.cpp
+    // ---- Mouse and keys: canvas/input.cpp, canvas/wireGestures.cpp
     MouseState mouse;
     BLPoint pointerPos, pressPos; // pixels
     Gesture gestureMode = noGesture;
@@ -170,7 +170,6 @@ public:
     GuiBox* menuBox = nullptr;               // under the pointer at the last right click
     GuiWidget* activeWidget = nullptr;       // that takes the keys
     InsertPopup insertPopup;
-    Bool mouseStep(MouseState& state, const BaseContainer& message);
     Bool connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin); // when the row takes it
     Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);       // into the row or wire there
     void closeInsertPopup();
@@ -196,6 +195,30 @@ public:
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
+    // canvas/input.cpp
+    Bool keyEvent(Int32 code, Int32 qualifiers);
+    void readPointer(const BaseContainer& message);
+    void releaseButtons();
+    void zoomAround(const BLPoint& pixel, Float zoom);
+    void moveView();
+    void beginGesture();
+    void pressEmptyCanvas();
+    void continueGesture();
+    void endGesture();
+    void moveBoxes();
+    void selectInBand();
+    Bool giveToOpenList();
+    CanvasView viewAtPress;
+    Int32 pressedBoxId = -1;
+    std::vector<Int32> frameMembers; // boxes that move with a comment frame
+
+    // canvas/wireGestures.cpp
+    BoxConnection* wireAtPoint(const BLPoint& pixel);
+    Bool canConnect(GuiBox& target, Int32 row, const GuiBox& source) const;
+    void beginWire(GuiBox& box, BoxPin& pin);
+    void dragWire();
+    void dropWire();
+
     // canvas/graph.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;
     void showNewGraph(); // as soon as the canvas has its size

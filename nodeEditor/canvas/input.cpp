@@ -1,0 +1,238 @@
+// Mouse and keys on the canvas. A gesture lasts from a press to the release; all that it changes is one undo step.
+#include "core/messages.h"
+#include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
+#include "gui/canvas/comboBox.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace inputEntry;
+
+constexpr Float kNodeMargin = 4, kPinScale = 1.7, kWireDistance = 10;
+constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
+
+Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
+    if (!getOpenDocument()) return false;
+    const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), device = message.GetInt32(BFM_INPUT_DEVICE);
+    if (device == inputDevice::keyboard) return keyEvent(channel, message.GetInt32(BFM_INPUT_QUALIFIER));
+    if (device != inputDevice::mouse) return false;
+    readPointer(message);
+    if (channel == mouseChannel::mouseWheel) {
+        constexpr Float kStep = 0.1;
+        zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
+        mouse.wheel = 0;
+        Redraw();
+        return true;
+    }
+    if (channel < mouseChannel::mouseLeft || channel > mouseChannel::mouseMiddle) return false;
+
+    const UndoStep step(getOpenDocument());
+    pressPos = pointerPos;
+    viewAtPress = view;
+    beginGesture();
+    Redraw();
+    BaseContainer state;
+    while (GetInputState(device, channel, state) && state.GetInt32(BFM_INPUT_VALUE) != 0) {
+        readPointer(state);
+        if (!mouse.moved) continue;
+        continueGesture();
+        Redraw();
+    }
+    releaseButtons();
+    endGesture();
+    mouse.left = mouse.right = mouse.middle = {};
+    GeShowMouse(pointer::pointerNormal);
+    Redraw();
+    return true;
+}
+
+void NodeGraphArea::readPointer(const BaseContainer& message) {
+    Int32 x = message.GetInt32(BFM_INPUT_X), y = message.GetInt32(BFM_INPUT_Y);
+    Global2Local(x, y);
+    pointerPos = {Float(x), Float(y)};
+    mouse.update(message, x, y);
+}
+
+void NodeGraphArea::releaseButtons() {
+    mouse.left = {.released = mouse.button == mouseChannel::mouseCodeLeft};
+    mouse.right = {.released = mouse.button == mouseChannel::mouseCodeRight};
+    mouse.middle = {.released = mouse.button == mouseChannel::mouseCodeMiddle};
+    mouse.button = 0;
+}
+
+// ---- The view
+
+void NodeGraphArea::zoomAround(const BLPoint& pixel, Float zoom) {
+    const BLPoint fixed = view.toCanvas(pixel);
+    view.zoom = std::clamp(std::round(zoom * 100) / 100, kSmallestZoom, kLargestZoom);
+    view.offset = {pixel.x - fixed.x * view.zoom, pixel.y - fixed.y * view.zoom};
+}
+
+void NodeGraphArea::moveView() {
+    const Float dx = pointerPos.x - pressPos.x, dy = pointerPos.y - pressPos.y;
+    view = viewAtPress;
+    if (gestureMode == pan)
+        view.offset = {view.offset.x + dx, view.offset.y + dy};
+    else
+        zoomAround(pressPos, view.zoom + (dx - dy) * 0.005);
+}
+
+// ---- Gestures
+
+void NodeGraphArea::beginGesture() {
+    const BLPoint point = view.toCanvas(pointerPos);
+    if (giveToOpenList()) return;
+    GuiBox* box = boxAtPoint(point.x, point.y, kNodeMargin);
+    if (mouse.middle.pressed || (mouse.right.pressed && mouse.alt)) {
+        gestureMode = mouse.middle.pressed ? pan : zoomDrag;
+        return;
+    }
+    if (mouse.right.pressed) {
+        if (box && !box->selected) selectOnly(box);
+        return;
+    }
+    if (!box) return pressEmptyCanvas();
+    if (BoxPin* pin = box->pinAt(BoxPin::input, point.x, point.y, kPinScale)) return beginWire(*box, *pin);
+    if (BoxPin* header = box->pinAt(BoxPin::section, point.x, point.y, kPinScale)) {
+        header->collapsed = !header->collapsed;
+        box->updateLayout(GuiBox::Height::followRows);
+        return;
+    }
+
+    if (mouse.shift && box->selected)
+        box->setSelected(false);
+    else if (!box->selected)
+        mouse.shift ? box->setSelected(true) : selectOnly(box);
+    if (childSelectionOn) {
+        box->setSelected(false);
+        selectHierarchy(box);
+    }
+    selectBox(box);
+    activeWidget = box->widgetAt(point.x, point.y, view);
+    for (const auto& each : boxes) each->setActiveWidget(activeWidget);
+    pressedBoxId = box->boxId;
+    frameMembers.clear();
+    if (box->boxKind == GuiBox::commentFrame)
+        for (const auto& each : boxes)
+            if (!each->selected && each->x > box->x && each->y > box->y && each->x + each->w < box->x + box->w &&
+                each->y + each->h < box->y + box->h)
+                frameMembers.push_back(each->boxId);
+    moveBoxes();
+}
+
+void NodeGraphArea::pressEmptyCanvas() {
+    BoxConnection* wire = wireAtPoint(pointerPos);
+    if (wire && mouse.doubleClick) return disconnectBoxes(wire->toBoxId, wire->toPin);
+    if (!mouse.shift) selectAllBoxes(false);
+    gestureMode = rubberBand;
+}
+
+void NodeGraphArea::continueGesture() {
+    if (gestureMode == pan || gestureMode == zoomDrag) return moveView();
+    if (gestureMode == newWire || gestureMode == moveWire) return dragWire();
+    if (gestureMode == noGesture) moveBoxes();
+}
+
+void NodeGraphArea::endGesture() {
+    if (gestureMode == rubberBand) selectInBand();
+    if (gestureMode == newWire || gestureMode == moveWire) dropWire();
+    if (gestureMode == noGesture) moveBoxes();
+    pressedBoxId = -1;
+    frameMembers.clear();
+    gestureMode = noGesture;
+    writeBoxValuesToC4D();
+    if (mouse.right.released && pressPos.x == pointerPos.x && pressPos.y == pointerPos.y) {
+        const BLPoint point = view.toCanvas(pointerPos);
+        menuBox = boxAtPoint(point.x, point.y, kNodeMargin);
+        SpecialEventAdd(privateMessage::canvasMenu);
+    }
+}
+
+// The pressed box takes the mouse; when it moves, so do the others that are selected, and what lies in a frame.
+void NodeGraphArea::moveBoxes() {
+    GuiBox* pressed = findBoxById(pressedBoxId);
+    if (!pressed) return;
+    const Int32 grid = snapToGridOn ? 10 : 1;
+    const std::vector<GuiBox*> selected = collectSelectedBoxes();
+    const Bool usesWidget = activeWidget && pressed->rowOfWidget(activeWidget);
+    const BLRect before = pressed->getRect();
+    if (!pressed->mouseInput(mouse, view, selected.size() < 2, !usesWidget, grid) || usesWidget) return;
+    if (pressed->dragMode == GuiBox::resizing) return;
+    const Float dx = pressed->x - before.x, dy = pressed->y - before.y;
+    for (const auto& box : boxes)
+        if (box.get() != pressed &&
+            (box->selected || std::ranges::find(frameMembers, box->boxId) != frameMembers.end()))
+            box->setPosition(box->x + dx, box->y + dy);
+}
+
+void NodeGraphArea::selectInBand() {
+    constexpr Float kSmallest = 4;
+    const BLPoint a = view.toCanvas(pressPos), b = view.toCanvas(pointerPos);
+    const auto [left, right] = std::minmax(a.x, b.x);
+    const auto [top, bottom] = std::minmax(a.y, b.y);
+    if (right - left >= kSmallest && bottom - top >= kSmallest)
+        for (const auto& box : boxes) {
+            const Bool touches =
+                box->x <= right && box->x + box->w >= left && box->y <= bottom && box->y + box->h >= top;
+            const Bool inside = box->x > left && box->x + box->w < right && box->y > top && box->y + box->h < bottom;
+            if (box->visible && (box->boxKind == GuiBox::commentFrame ? inside : touches)) box->setSelected(true);
+        }
+    selectBox(firstSelectedBox());
+}
+
+// An open list of choices lies over all else.
+Bool NodeGraphArea::giveToOpenList() {
+    for (const auto& box : boxes)
+        for (BoxPin& row : box->rows) {
+            if (!row.widget || row.widget->kind != GuiWidget::dropDown) continue;
+            auto* list = static_cast<GuiComboBox*>(row.widget.get());
+            if (!list->open) continue;
+            const BLPoint corner = view.toScreen({box->x, box->y});
+            if (!list->hitTest({pointerPos.x - corner.x, pointerPos.y - corner.y}, 0)) {
+                list->open = false;
+                return false;
+            }
+            pressedBoxId = box->boxId;
+            activeWidget = list;
+            box->mouseInput(mouse, view, false, false, 1);
+            return true;
+        }
+    return false;
+}
+
+// ---- Keys
+
+Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
+    using namespace key;
+    const Bool control = qualifiers & qualifier::qualifierCtrl, shift = qualifiers & qualifier::qualifierShift;
+    if (control && (code == 'Z' || code == 'Y')) return false; // the host's
+    const auto owner =
+        std::ranges::find_if(boxes, [&](const auto& box) { return box->rowOfWidget(activeWidget) != nullptr; });
+    if (activeWidget && owner != boxes.end()) {
+        GuiBox& box = **owner;
+        const Bool used = box.keyInput(activeWidget, code);
+        if (code == keyTab) {
+            activeWidget = box.nextWidget(activeWidget, shift);
+            box.setActiveWidget(activeWidget);
+        }
+        if (used || code == keyTab) return Redraw(), true;
+    }
+    if (code == 'A' && control)
+        selectAllBoxes(!shift);
+    else if (code == 'S' && qualifiers == 0)
+        frameBoxes(true);
+    else if (code == 'H' && qualifiers == 0)
+        frameBoxes(false);
+    else if (code == 'C' && control)
+        copySelBoxes();
+    else if (code == 'V' && control)
+        pasteTempBoxes();
+    else if (code == keyDelete || code == keyBackspace)
+        deleteBoxes(collectSelectedBoxes());
+    else
+        return false;
+    Redraw();
+    return true;
+}

@@ -1,0 +1,94 @@
+// Which boxes the user means, and what happens to them as a whole.
+#include "core/messages.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/host/iconPreviewThread.h"
+
+#include <algorithm>
+
+GuiBox* NodeGraphArea::firstSelectedBox() const {
+    const auto found = std::ranges::find(boxes, true, &GuiBox::selected);
+    return found == boxes.end() ? nullptr : found->get();
+}
+
+std::vector<GuiBox*> NodeGraphArea::collectSelectedBoxes() const {
+    std::vector<GuiBox*> list;
+    for (const auto& box : boxes)
+        if (box->selected) list.push_back(box.get());
+    return list;
+}
+
+std::vector<BaseList2D*> NodeGraphArea::getSelectedObjects() const {
+    std::vector<BaseList2D*> nodes;
+    for (const auto& box : boxes)
+        if (BaseList2D* node = box->selected ? box->getObject() : nullptr) nodes.push_back(node);
+    return nodes;
+}
+
+GuiBox* NodeGraphArea::boxAtPoint(Float px, Float py, Float margin) const {
+    const auto found = std::find_if(boxes.rbegin(), boxes.rend(), [&](const auto& box) {
+        return box->visible && box->hitTest(px, py, margin) != GuiBox::miss;
+    });
+    return found == boxes.rend() ? nullptr : found->get();
+}
+
+// ---- Choosing
+
+void NodeGraphArea::selectBox(GuiBox* box) {
+    currentBox = box;
+    SpecialEventAdd(privateMessage::updateControls);
+}
+
+void NodeGraphArea::selectOnly(GuiBox* box) {
+    selectAllBoxes(false);
+    if (box) box->setSelected(true);
+    selectBox(box);
+}
+
+void NodeGraphArea::selectAllBoxes(Bool select) {
+    for (const auto& box : boxes) {
+        box->setSelected(select && box->visible);
+        if (!select) box->setActiveWidget(nullptr);
+    }
+    if (!select) activeWidget = nullptr;
+}
+
+void NodeGraphArea::selectHierarchy(GuiBox* box) {
+    if (!box || box->selected) return;
+    box->setSelected(true);
+    for (const BoxPin& row : box->rows) selectHierarchy(findBoxById(row.sourceBoxId));
+}
+
+// ---- What is done to them
+
+void NodeGraphArea::renameSelectedBoxes() {
+    const UndoStep step(getOpenDocument());
+    for (GuiBox* box : collectSelectedBoxes()) {
+        BaseList2D* node = box->getObject();
+        String name = node ? node->GetName() : String();
+        if (!node || !RenameDialog(name) || name == node->GetName()) continue;
+        recordChange(node);
+        node->SetName(name);
+        box->title = name;
+        EventAdd();
+    }
+}
+
+void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
+    const UndoStep step(getOpenDocument());
+    iconThread->clearQueue();
+    iconThread->wait();
+    for (GuiBox* box : list) {
+        if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) == boxes.end() || !box->deletable) continue;
+        for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
+            const BoxConnection line = lines[std::size_t(i)];
+            if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
+        }
+        if (BaseList2D* node = box->getObject(); node && node->IsInstanceOf(baseType::shader))
+            removeShader(static_cast<BaseShader*>(node));
+        removeBox(box);
+    }
+    EventAdd();
+    SpecialEventAdd(privateMessage::updateControls);
+}

@@ -1,0 +1,98 @@
+// Drawing wires from pin to pin, and taking them up again.
+#include "core/engine/apiUpdate.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
+#include <algorithm>
+#include <cmath>
+
+constexpr Float kMargin = 4, kPinScale = 1.7, kNearWire = 10;
+
+BoxConnection* NodeGraphArea::wireAtPoint(const BLPoint& pixel) {
+    BoxConnection* nearest = nullptr;
+    Float limit = kNearWire;
+    for (BoxConnection& line : lines) {
+        const Float distance = line.onScreen ? WireCurve(line.start, line.end).distance(pixel, limit) : -1;
+        if (distance < 0) continue;
+        limit = distance;
+        nearest = &line;
+    }
+    return nearest;
+}
+
+// At an input that is fed, its wire is taken up; anywhere else a new one starts.
+void NodeGraphArea::beginWire(GuiBox& box, BoxPin& pin) {
+    Bool isOutput = false;
+    const Int32 index = box.pinIndex(&pin, isOutput);
+    const BoxConnection* present = isOutput ? nullptr : findLineInto(box.boxId, index);
+    wireDrag = {};
+    gestureMode = present ? moveWire : newWire;
+    if (present) {
+        wireDrag.fromBoxId = present->fromBoxId, wireDrag.fromPin = present->fromPin;
+        wireDrag.toBoxId = box.boxId, wireDrag.toPin = index;
+    } else if (isOutput) {
+        wireDrag.fromBoxId = box.boxId, wireDrag.fromPin = index;
+    } else {
+        wireDrag.toBoxId = box.boxId, wireDrag.toPin = index;
+    }
+    const GuiBox* source = findBoxById(wireDrag.fromBoxId);
+    wireDrag.start = view.toScreen(source ? source->pinPosition(wireDrag.fromPin, true) : box.pinPosition(pin));
+    wireDrag.end = pointerPos;
+}
+
+Bool NodeGraphArea::canConnect(GuiBox& target, Int32 row, const GuiBox& source) const {
+    const BoxPin* pin = target.rowAt(row);
+    return pin && pin->accepts(source.category) && !isUpstream(&source, &target);
+}
+
+// The wire snaps to a pin; its colour says whether it can end there.
+void NodeGraphArea::dragWire() {
+    const BLPoint point = view.toCanvas(pointerPos);
+    GuiBox* box = boxAtPoint(point.x, point.y, kMargin);
+    const BoxPin* pin = box ? box->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
+    for (const auto& each : boxes) each->setHoverPin(each.get() == box ? pin : nullptr);
+    wireDrag.end = pointerPos;
+    wireDrag.color = Vector(1);
+    if (!pin) return;
+    Bool isOutput = false;
+    const Int32 index = box->pinIndex(pin, isOutput);
+    const Bool fromOutput = wireDrag.fromBoxId != -1;
+    GuiBox* target = fromOutput ? box : findBoxById(wireDrag.toBoxId);
+    const GuiBox* source = fromOutput ? findBoxById(wireDrag.fromBoxId) : box;
+    const Bool fits =
+        isOutput != fromOutput && target && source && canConnect(*target, fromOutput ? index : wireDrag.toPin, *source);
+    wireDrag.end = view.toScreen(box->pinPosition(*pin));
+    wireDrag.color = fits ? Vector(0, 1, 0) : Vector(1, 0, 0);
+}
+
+void NodeGraphArea::dropWire() {
+    constexpr Float kShort = 11; // pixels: it was only touched
+    const BLPoint point = view.toCanvas(pointerPos);
+    GuiBox* box = boxAtPoint(point.x, point.y, kMargin);
+    const BoxPin* pin = box ? box->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
+    Bool isOutput = false;
+    const Int32 index = pin ? box->pinIndex(pin, isOutput) : -1;
+    for (const auto& each : boxes) each->setHoverPin(nullptr);
+
+    if (gestureMode == moveWire) {
+        const Float moved = std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y);
+        const Bool isBack = box && box->boxId == wireDrag.toBoxId && index == wireDrag.toPin && !isOutput;
+        if (moved <= kShort || isBack) return;
+        const BoxConnection* other = pin && !isOutput ? findLineInto(box->boxId, index) : nullptr;
+        const Int32 exchanged = other && box->boxId == wireDrag.toBoxId ? other->fromBoxId : -1;
+        if (pin && !isOutput && !connectPinTo(*box, index, wireDrag.fromBoxId, wireDrag.fromPin)) return;
+        disconnectBoxes(wireDrag.toBoxId, wireDrag.toPin);
+        if (exchanged != -1 && exchanged != wireDrag.fromBoxId) connectPinTo(*box, wireDrag.toPin, exchanged, 0);
+    } else if (pin && wireDrag.fromBoxId != -1 && !isOutput) {
+        connectPinTo(*box, index, wireDrag.fromBoxId, wireDrag.fromPin);
+    } else if (pin && wireDrag.fromBoxId == -1 && isOutput) {
+        if (GuiBox* target = findBoxById(wireDrag.toBoxId)) connectPinTo(*target, wireDrag.toPin, box->boxId, index);
+    }
+}
+
+Bool NodeGraphArea::connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin) {
+    const GuiBox* source = findBoxById(fromBoxId);
+    if (!source || !canConnect(target, row, *source) || !connectBoxes(fromBoxId, fromPin, target.boxId, row))
+        return false;
+    requestApiUpdate(false, "nodegraph3");
+    return true;
+}

@@ -1,0 +1,219 @@
+// The node editor as a user works in it: what the canvas shows is what the document says, before and after each edit.
+#include "catalogues/nodes/ids.h"
+#include "core/dialogs.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/nodeEditorDialog.h"
+
+#include "tests/support/document.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr Int32 kAlbedoLink = 2517, kRoughness = 2532, kRoughnessLink = 2533, kKind = 2509, kPowerLink = 1120;
+
+class NodeEditorTest : public DocumentTest {
+protected:
+    void SetUp() override {
+        DocumentTest::SetUp();
+        material = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+        material->SetName("Stone");
+        material->SetParameter(kKind, 2511); // glossy
+        document->InsertMaterial(material);
+        document->SetActiveMaterial(material);
+        mix = add(shaderType::MixTexture, "Mix");
+        noise = add(shaderType::MarbleTexture, "Noise");
+        link(material, kAlbedoLink, mix);
+        link(mix, 1131, noise);
+        bench::settle();
+        openWindow(nodeEditorWindow);
+        bench::settle();
+        canvas = g_nodeEditorDialog->canvas.get();
+        bench::resizeWindow(*g_nodeEditorDialog, 1400, 900);
+        bench::settle();
+    }
+
+    BaseShader* add(Int32 type, const char* name) {
+        auto* shader = static_cast<BaseShader*>(BaseList2D::Alloc(type));
+        shader->SetName(name);
+        insertShader(material, shader);
+        return shader;
+    }
+    static void link(BaseList2D* node, Int32 parameter, BaseList2D* target) {
+        node->SetParameter(parameter, GeData(BaseLink(target)));
+    }
+
+    GuiBox& box(const BaseList2D* node) {
+        GuiBox* found = canvas->findBox(node);
+        if (!found) throw std::runtime_error("no box");
+        return *found;
+    }
+    bench::Point pixel(const BLPoint& point) const {
+        const BLPoint at = canvas->view.toScreen(point);
+        return {Int32(std::round(at.x)), Int32(std::round(at.y))};
+    }
+    bench::Point title(const BaseList2D* node) { return pixel({box(node).x + 40, box(node).y + 9}); }
+    bench::Point output(const BaseList2D* node) { return pixel(box(node).pinPosition(0, true)); }
+    bench::Point input(const BaseList2D* node, Int32 link) {
+        for (const BoxPin& row : box(node).rows)
+            if (row.linkParamId == link && row.available) return pixel(box(node).pinPosition(row));
+        throw std::runtime_error("no row");
+    }
+    void drag(const bench::Point& from, const bench::Point& to) {
+        bench::drag(*canvas, {from, to});
+        bench::settle();
+    }
+    void undo() {
+        document->DoUndo();
+        EventAdd();
+        bench::settle();
+    }
+    std::string wires() const {
+        std::vector<std::string> all;
+        for (const BoxConnection& line : canvas->lines) {
+            const GuiBox *from = canvas->findBoxById(line.fromBoxId), *to = canvas->findBoxById(line.toBoxId);
+            all.push_back((from->title + ">" + to->title + "." + to->rows[std::size_t(line.toPin)].label).ToUtf8());
+        }
+        std::ranges::sort(all);
+        std::string text;
+        for (const std::string& each : all) text += (text.empty() ? "" : " ") + each;
+        return text;
+    }
+
+    BaseMaterial* material = nullptr;
+    BaseShader *mix = nullptr, *noise = nullptr;
+    NodeGraphArea* canvas = nullptr;
+};
+
+TEST_F(NodeEditorTest, CanvasFollowsTheDocument) {
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    link(mix, 1132, noise);
+    mix->SetName("Blend");
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(wires(), "Blend>Stone.Diffuse Noise>Blend.Texture1 Noise>Blend.Texture2");
+
+    noise->Remove();
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(wires(), "Blend>Stone.Diffuse");
+    EXPECT_EQ(canvas->boxes.size(), 2u);
+}
+
+TEST_F(NodeEditorTest, ALoopOfLinksIsShown) {
+    link(noise, kPowerLink, mix);
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(wires(), "Mix>Noise.Power Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeEditorTest, AWireIsALinkAndOneUndoStep) {
+    drag(output(noise), input(material, kRoughnessLink));
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), noise);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Noise>Stone.Roughness");
+    undo();
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), nullptr);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+
+    // Taken up at its end and dropped on nothing, a wire goes.
+    const bench::Point end = input(material, kAlbedoLink);
+    drag(end, {end.x - 30, 880});
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), nullptr);
+    undo();
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
+
+    // No loops, and nothing that the row does not take.
+    drag(output(mix), input(noise, kPowerLink));
+    EXPECT_EQ(getPrmLink(noise, kPowerLink), nullptr);
+}
+
+TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
+    const BLRect before = box(noise).getRect();
+    const bench::Point from = title(noise);
+    drag(from, {from.x + 60, from.y + 90});
+    EXPECT_NEAR(box(noise).x, before.x + 60 / canvas->view.zoom, 1);
+    const BLRect moved = box(noise).getRect();
+
+    // Saved with the document.
+    const Filename file(home.path + "/scene.c4d");
+    ASSERT_TRUE(SaveDocument(document, file));
+    const BaseDocument* loaded = LoadDocument(file);
+    ASSERT_TRUE(loaded);
+    GuiBox copy(noise->GetType(), 1, NODECAT_TEXTURE, {});
+    copy.setObject(loaded->GetFirstMaterial()->GetFirstShader()->GetType() == noise->GetType()
+                       ? loaded->GetFirstMaterial()->GetFirstShader()
+                       : loaded->GetFirstMaterial()->GetFirstShader()->GetNext());
+    ASSERT_TRUE(copy.readLayout());
+    EXPECT_NEAR(copy.x, moved.x, 0.01);
+    EXPECT_NEAR(copy.y, moved.y, 0.01);
+
+    undo();
+    EXPECT_NEAR(box(noise).x, before.x, 0.01);
+    EXPECT_NEAR(box(noise).y, before.y, 0.01);
+}
+
+TEST_F(NodeEditorTest, AControlWritesItsParameter) {
+    GuiBox& shown = box(material);
+    shown.showControls = true;
+    shown.updateLayout(GuiBox::Height::fromRows);
+    canvas->view.zoom = 1;
+    canvas->Redraw();
+    const auto row = std::ranges::find(shown.rows, kRoughness, &BoxPin::valueParamId);
+    ASSERT_TRUE(row != shown.rows.end() && row->widget);
+    const BLPoint corner = canvas->view.toScreen({shown.x, shown.y});
+    const bench::Point at{Int32(corner.x + row->widget->x + row->widget->w - 6),
+                          Int32(corner.y + row->widget->y + row->widget->h / 2)};
+    const Float before = getPrmFloat(material, kRoughness, -1);
+    bench::drag(*canvas, {at, {at.x + 5, at.y}, {at.x + 20, at.y}});
+    bench::settle();
+    EXPECT_GT(getPrmFloat(material, kRoughness, -1), before);
+    undo();
+    EXPECT_EQ(getPrmFloat(material, kRoughness, -1), before);
+}
+
+TEST_F(NodeEditorTest, RowsFollowTheKindOfTheNode) {
+    const auto labels = [&] {
+        std::string text;
+        for (const BoxPin& row : box(material).rows)
+            if (box(material).isVisible(row)) text += row.label.ToUtf8() + ",";
+        return text;
+    };
+    EXPECT_EQ(labels().find("Albedo"), std::string::npos);
+    material->SetParameter(kKind, 2516); // universal
+    EventAdd();
+    bench::settle();
+    EXPECT_NE(labels().find("Albedo,"), std::string::npos);
+    EXPECT_NE(labels().find("Metallic,"), std::string::npos);
+}
+
+TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
+    bench::click(*canvas, title(mix));
+    bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
+    bench::settle();
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), nullptr);
+    EXPECT_FALSE(canvas->findBox(mix));
+    EXPECT_TRUE(canvas->findBox(noise));
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+// ---- A box alone
+
+TEST_F(NodeEditorTest, BoxesMeasureThemselves) {
+    GuiBox plain(0, 100, NODECAT_TEXTURE, {0, 0, 110, 100});
+    plain.updateLayout(GuiBox::Height::fromRows);
+    EXPECT_NEAR(plain.h, 43.2, 1e-9);
+
+    GuiBox box(0, 100, NODECAT_TEXTURE, {23, 47, 155, 19});
+    box.snapToGrid(10);
+    EXPECT_EQ((std::array{box.x, box.y, box.w, box.h}), (std::array{20.0, 40.0, 150.0, 19.0}));
+
+    const GuiBox frame(shaderType::CustomNode, 100, 0, {0, 0, 400, 300});
+    EXPECT_EQ(frame.hitTest(200, 150, 0), GuiBox::miss);
+    EXPECT_EQ(frame.hitTest(200, 30, 0), GuiBox::body);
+    EXPECT_EQ(frame.hitTest(397, 297, 0), GuiBox::edge + 1 + 4);
+}
+
+} // namespace
