@@ -120,12 +120,12 @@ Filename makeAbsolutePath(const BaseDocument* document, const Filename& name) {
     return path + name.GetFileString();
 }
 
-String resolvePathTokens(BaseDocument* document, const String& path) {
+String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame) {
     RenderData* renderData = document ? document->GetActiveRenderData() : nullptr;
     const BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
     BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;
     if (!renderData || !take) return path;
-    const Filename name = ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, 1, {}});
+    const Filename name = ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}});
     return makeAbsolutePath(document, name).GetString();
 }
 

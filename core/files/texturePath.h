@@ -14,7 +14,7 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
 String findTextureFile(const BaseDocument* document, const Filename& name);
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"
-String resolvePathTokens(BaseDocument* document, const String& path);          // for frame 1
+String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame = 1);
 
 std::vector<String> splitString(const String& text, const String& separator);
 std::vector<String> splitPathFolders(const Filename& name);

@@ -150,9 +150,9 @@ MultipassBitmap* RenderBuffer::findPassLayer(Int32 passId, Int32 layerMask) cons
     return nullptr;
 }
 
-Bool RenderBuffer::getPass(BaseBitmap* target, Int32 passId, Bool opaque) const {
+Bool RenderBuffer::getPass(BaseBitmap* target, Int32 passId, Bool opaque, Int32 layerMask) const {
     if (!target) return false;
-    const MultipassBitmap* layer = findPassLayer(passId);
+    const MultipassBitmap* layer = findPassLayer(passId, layerMask);
     if (!layer) {
         logPrint("pass [" + getRenderPassName(passId) + "] ID:" + String::IntToString(passId) + " not found...");
         return false;

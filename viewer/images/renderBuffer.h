@@ -27,7 +27,7 @@ public:
 
     MultipassBitmap* findPassLayer(Int32 passId, Int32 layerMask = 0) const; // null: not stored
     // Into a bitmap or buffer of any size; what both have in common.
-    Bool getPass(BaseBitmap* target, Int32 passId, Bool opaque = false) const;
+    Bool getPass(BaseBitmap* target, Int32 passId, Bool opaque = false, Int32 layerMask = 0) const;
     MultipassBitmap* getBitmap() const { return multipass.get(); } // its first layer is empty; null: nothing is stored
     void freeBitmap() { multipass.reset(); }
 
