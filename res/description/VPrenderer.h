@@ -6,7 +6,9 @@ enum : int {
     checkMaterials = 1001,
     useOwnKernel = 1005,
     outputType = 1008,
+    outputAces = 4,    // each frame is saved as an ACES image too
     allDevices = 1007, // whatever the user has switched off
+    stamp = 1009,      // render information at the bottom of the picture
     bufferType = 1010, // 0 bytes, 1 floats
     sendMode = 1011,   // updateFrames, or every frame is sent whole
     updateFrames = 1,
@@ -21,10 +23,40 @@ enum : int {
     netStealSlaves = 1026,
     sampleStep = 1027, // 0: all samples at once
     colorChoice = 1028,
+    colorOcio = 1000,
+    ocioSpace = 1029,
     denoise = 1036,
+    ocioLookName = 1038,
+    forceToneMapping = 1039,
+    ocioLook = 1040, // 1 none, from 2 on those of the configuration
     premultipliedAlpha = 1050,
     tonemapFlag = 1114,
     linearOutput = 5038,
+
+    // Render passes, and the files they go to
+    acesFile = 3271,
+    passesOn = 3280,
+    passFile = 3281,
+    multiLayerFile = 3283,
+    passFormat = 3284,
+    byEngine = 8,          // an EXR file that the engine writes; it has no masks
+    passDepth = 3285,      // 0, 1, 2: 8, 16, 32 bits
+    passSubfolders = 3286, // one a pass
+    exrCompression = 3288,
+    passesToLayers = 3289, // of the picture viewer
+    includeBeauty = 3291,
+    saveDeepImage = 3295,
+    deepFile = 3296,
+    denoisedBeautyPass = 3391,
+    passSeparator = 3392,
+    firstLayerMask = 3411, // 24 switches
+
+    // One package of all frames
+    packageOn = 3536,
+    packageFile = 3537,
+    packageOnly = 3538, // nothing is rendered
+    openInStandalone = 3539,
+
     aovInputCount = 1800, // of the AOV output group
     firstAovInput = 3600, // 16 links
     aovCount = 3700,      // render AOVs

@@ -1,0 +1,259 @@
+// The course of a picture-viewer render, as the host calls for it: the sequence, its frames, and the end.
+#include "catalogues/nodes/tags.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/renderStats.h"
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/camera.h"
+#include "core/objects/tag.h"
+#include "render/videoPost.h"
+#include "res/description/VPrenderer.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+using Lumora::ApiRenderEngine, Lumora::Pin;
+
+namespace {
+
+constexpr Int32 kTurn = 10; // milliseconds between two looks at the engine
+
+String progressText(const Lumora::RenderResultStatistics& result) {
+    const auto pair = [](UInt32 count, UInt32 most) {
+        return String::IntToString(Int64(count)) + "/" + String::IntToString(Int64(most));
+    };
+    String text =
+        "Render progress  cspp/maxspp:" +
+        pair(result.otherBeautySamples ? result.otherBeautySamples : result.beautySamples, result.maxBeautySamples);
+    if (result.infoSamples) text += "  ispp/imaxspp:" + pair(result.infoSamples, result.maxInfoSamples);
+    if (result.denoisedSamples) text += "  dspp:" + String::IntToString(Int64(result.denoisedSamples));
+    return text;
+}
+
+// A camera with an imager of its own denoises by its own switch.
+void denoiseCamera(const BaseDocument* document) {
+    BaseTag* tag = findTag(getRenderCamera(document), tagType::LumoraCameraTag);
+    if (getPrmBool(tag, nodes::cameraTagParam::imagerOn, false)) setPrmInt(tag, nodes::cameraTagParam::denoise, 1);
+}
+
+} // namespace
+
+Bool isOver(const VideoPostStruct& call) {
+    if (call.thread && call.thread->TestBreak()) cancelExport = true;
+    return cancelExport || sendAborted || renderErrorFlag || renderFailureFlag;
+}
+
+void showStatus(const VideoPostStruct& call, const String& text) {
+    logStatus(text);
+    if (call.volumeData) call.volumeData->StatusSetText(text);
+}
+
+String getFrameText(Int32 frame) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%04d", frame);
+    return text;
+}
+
+String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame) {
+    if (name.GetFileString().IsEmpty()) return {};
+    Filename stem = name;
+    stem.ClearSuffix();
+    const String path = resolvePathTokens(document, stem.GetString() + ending, frame);
+    const Filename folder = Filename(path).GetDirectory();
+    if (!folder.IsEmpty() && !GeFExist(folder, true)) GeFCreateDirRec(folder);
+    return path;
+}
+
+Int32 LumoraVpRenderer::Execute(BaseVideoPost* videoPost, VideoPostStruct* call) {
+    if (!videoPost || !call) return renderResult::outOfMemory;
+    if (call->renderFlags & renderFlag::interactiveRegion) return renderResult::userBreak;
+    if (!liveController) return renderResult::ok;
+    const BaseContainer& options = *videoPost->GetDataInstance();
+    if (call->volumeData) call->volumeData->SkipRenderProcess();
+    frameNumber = call->denominator != 0 ? Int32(std::floor(call->frameRate * call->numerator / call->denominator)) : 0;
+    switch (call->type) {
+    case videoPostCall::frameSequence:
+        if (call->open) return beginSequence(options, *call);
+        endSequence();
+        return renderResult::ok;
+    case videoPostCall::frame:
+        if (call->open) cancelExport = newImageFlag = frameRendered = timeIsOver = false;
+        return renderResult::ok;
+    case videoPostCall::inner:
+        return call->open ? renderFrame(options, *call) : finishFrame(options, *call);
+    default:
+        return renderResult::ok;
+    }
+}
+
+// ---- The sequence
+
+Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStruct& call) {
+    if (colorSpace == Lumora::namedColorSpace::ocio && !outputSpace) {
+        logPrint("Select some OCIO color space!!!");
+        MessageDialog("Render stopped because you need to select some OCIO color space to continue with the current "
+                      "OCIO option!!!");
+        return renderResult::assetMissing;
+    }
+    if (renderFailureFlag) {
+        logPrint("reset failure...");
+        ApiRenderEngine::resetRenderFailure();
+        renderFailureFlag = false;
+    }
+    if (liveController->pvRendering) {
+        MessageDialog("Cannot start render !!!");
+        return renderResult::userBreak;
+    }
+    rgbaBuffer = call.render ? call.render->GetBuffer(renderBuffer::rgba, 0) : nullptr;
+    if (!rgbaBuffer) return renderResult::outOfMemory;
+    settings = std::make_unique<Settings>();
+    settings->resetDefaults();
+    readSettings(options, call);
+    const Bool started = liveController->initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
+                                                      rgbaBuffer->GetInfo(bufferInfo::height),
+                                                      options.GetInt32(videoPostParam::analysisMode));
+    return started ? renderResult::ok : renderResult::userBreak;
+}
+
+// Kernel, passes and denoiser may be the video post's own. They go into the document, which is the render's copy.
+void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruct& call) {
+    settings->setDoc(call.document, liveController->engineStarted);
+    settings->readPrmsFrScn(true);
+    const Bool ownKernel = options.GetBool(videoPostParam::useOwnKernel);
+    settings->readPrmsBC(options, false, ownKernel, false, false, true);
+    settings->writeToDoc(ownKernel, false, false, true);
+    const auto isDenoised = [&](const PassBuffer& buffer) {
+        const RenderPassEntry* entry = settings->findPass(buffer.passId);
+        return buffer.passId == Lumora::renderPass::denoisedBeauty || (entry && entry->category == aovDenoised);
+    };
+    if (!std::ranges::any_of(passBuffers, isDenoised)) return;
+    settings->setByName("Ci", "enDenoise", false, 1);
+    settings->setByName("Ci", "DenoiseVolume", false, 1);
+    denoiseCamera(call.document);
+}
+
+void LumoraVpRenderer::endSequence() {
+    outputSpace.reset();
+    liveController->VpRenderFinished();
+    settings = nullptr;
+}
+
+// ---- One frame
+
+Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruct& call) {
+    lumoraLive& live = *liveController;
+    const auto breakOff = [&]() -> Int32 {
+        logPrint("Break rendering...");
+        const char* reason = renderFailureFlag || renderErrorFlag ? "Render failure in frame:" : "User break in frame:";
+        showStatus(call, reason + String::IntToString(frameNumber));
+        return renderResult::userBreak;
+    };
+    if (renderFailureFlag) return breakOff();
+    showStatus(call, "Starting render frame:" + String::IntToString(frameNumber));
+    readSettings(options, call);
+    live.pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
+    live.setDisplayPass(Lumora::renderPass::beauty, Pin::none);
+    const Float time = call.denominator != 0 ? call.frameRate * call.numerator / call.denominator : 0;
+    if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
+                            time, options.GetFloat(videoPostParam::motionSamples), false))
+        return breakOff();
+    timeIsOver = !renderSamples(options, call);
+    if (isOver(call)) return breakOff();
+    if (timeIsOver) endSamples();
+    live.setRenderState(stateFinished);
+    frameRendered = true;
+    return renderResult::ok;
+}
+
+Bool LumoraVpRenderer::renderSamples(const BaseContainer& options, VideoPostStruct& call) {
+    const Float64 limit = options.GetFloat(videoPostParam::timeLimit) * 1000, start = GeGetMilliSeconds();
+    while (!isOver(call)) {
+        if (limit > 0 && GeGetMilliSeconds() - start >= limit) return false;
+        // A result without passes belongs to a failure that is about to be reported.
+        Float64 beauty = -1, info = -1, extra = -1;
+        if (getRenderProgress(beauty, info, extra) && std::max(beauty, info) >= 0) {
+            const Int32 samples = Int32(ApiRenderEngine::getRenderResultStatistics().beautySamples);
+            if (samples >= settings->sampleLimit || !liveController->stepVpSamples(&options, *settings, false))
+                return true;
+        }
+        if (newImageFlag.exchange(false)) {
+            showStatus(call, progressText(ApiRenderEngine::getRenderResultStatistics()));
+            copyImage(options, Lumora::renderPass::beauty, true);
+        }
+        if (call.volumeData) call.volumeData->StatusSetBar(std::max({beauty, info, 0.0}));
+        GeSleep(kTurn);
+    }
+    return true;
+}
+
+// The samples that there are become all that there will be.
+void LumoraVpRenderer::endSamples() const {
+    Lumora::ApiNode* target = settings->getRenderTarget();
+    Lumora::ApiNode* kernel = target ? target->connectedNode(Pin::kernel) : nullptr;
+    if (!kernel) return;
+    const Int32 samples = Int32(ApiRenderEngine::getRenderResultStatistics().beautySamples);
+    kernel->setPinValue(Pin::maxSamples, std::max(samples, 1));
+    ApiUpdate(false, "set max samples");
+}
+
+Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruct& call) {
+    if (!frameRendered || isOver(call)) return renderResult::ok;
+    copyImage(options, Lumora::renderPass::beauty, options.GetBool(videoPostParam::stamp));
+    if (options.GetBool(videoPostParam::denoise)) showDenoised(options, call);
+    saveWholeImages(options, call);
+    if (isOver(call)) return renderResult::ok;
+    if (!processPasses(options, call)) return renderResult::outOfMemory;
+    if (!isOver(call)) logStatus("Frame finished");
+    return renderResult::ok;
+}
+
+void LumoraVpRenderer::showDenoised(const BaseContainer& options, VideoPostStruct& call) {
+    constexpr Float64 kLongest = 10000; // without any progress
+    constexpr Int32 kPass = Lumora::renderPass::denoisedBeauty;
+    Float64 lastStep = GeGetMilliSeconds();
+    Float32 shown = -1;
+    while (!isOver(call) && GeGetMilliSeconds() - lastStep < kLongest) {
+        const Float32 progress = ApiRenderEngine::getRenderResultStatistics().progress(kPass);
+        if (progress >= 1) break;
+        if (progress != shown) {
+            showStatus(call, "Denoising:" + String::FloatToString(progress));
+            lastStep = GeGetMilliSeconds();
+            shown = progress;
+        }
+        GeSleep(kTurn);
+    }
+    copyImage(options, kPass, options.GetBool(videoPostParam::stamp));
+}
+
+// An ACES image of the beauty, and the engine's deep image.
+void LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const {
+    constexpr Float32 kCompressionLevel = 45;
+    constexpr Float64 kLongest = 60000; // milliseconds until there are deep samples
+    const auto getFile = [&](Int32 id) {
+        return getFrameFile(call.document, options.GetFilename(id), getFrameText(frameNumber) + ".exr", frameNumber);
+    };
+    const auto report = [&](Bool saved, const char* kind, const String& file) {
+        logPrint((saved ? "Saved " : "Failed to save ") + String(kind) + " image:" + file);
+    };
+    if (options.GetInt32(videoPostParam::outputType) == videoPostParam::outputAces)
+        if (const String file = getFile(videoPostParam::acesFile); !file.IsEmpty())
+            report(ApiRenderEngine::saveImage(Lumora::renderPass::beauty, file.ToUtf8().c_str(),
+                                              Lumora::saveFormat::exr32, Lumora::namedColorSpace::aces20651,
+                                              options.GetInt32(videoPostParam::premultipliedAlpha),
+                                              Lumora::exrCompression::zips, kCompressionLevel),
+                   "ACES", file);
+
+    Lumora::ApiNode* target = settings->getRenderTarget();
+    const Lumora::ApiNode* kernel = target ? target->connectedNode(Pin::kernel) : nullptr;
+    if (!options.GetBool(videoPostParam::saveDeepImage) || !kernel || !kernel->getPinBool(Pin::deepImage)) return;
+    const String file = getFile(videoPostParam::deepFile);
+    if (file.IsEmpty()) return;
+    const Float64 start = GeGetMilliSeconds();
+    while (!ApiRenderEngine::canSaveDeepImage() && !isOver(call) && GeGetMilliSeconds() - start < kLongest)
+        GeSleep(kTurn);
+    if (!isOver(call)) report(ApiRenderEngine::saveDeepImage(file.ToUtf8().c_str(), getColorSpace()), "deep", file);
+}

@@ -1,0 +1,9 @@
+// Lines of render information, as they are put over the bottom of a picture.
+#pragma once
+
+#include "c4d.h"
+
+// As tall as lets the line fill the width, within bounds; the clip map is as wide as the picture.
+AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progress);
+// Null: network rendering is off.
+AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height);

@@ -1,0 +1,96 @@
+// What a render is prepared with: the colour space of the picture, and a layer of the picture viewer for each pass.
+#include "core/engine/renderStats.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "render/videoPost.h"
+#include "res/description/VPrenderer.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+
+using Lumora::ApiOutputColorSpaceInfo;
+using namespace videoPostParam;
+
+namespace {
+
+constexpr Int32 kLayerMasks = 24, kAovInputs = 16;
+
+String getOcioLook(const BaseContainer& options) {
+    const Int32 choice = options.GetInt32(ocioLook);
+    const std::vector<String>& looks = liveController->ocioLooks;
+    if (choice <= 1) return {};
+    return choice - 2 < Int32(looks.size()) ? looks[std::size_t(choice - 2)] : options.GetString(ocioLookName);
+}
+
+} // namespace
+
+void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render, BaseDocument* document) {
+    if (!videoPost || !render || !liveController) return;
+    const BaseContainer& options = *videoPost->GetDataInstance();
+    chooseColorSpace(options);
+    passBuffers.clear();
+    const Bool hasLayers = options.GetBool(passesOn) && options.GetBool(passesToLayers);
+    if (hasLayers) {
+        addAovBuffers(*render, document);
+        for (Int32 i = 0; i < std::min(options.GetInt32(aovInputCount), kAovInputs); ++i)
+            if (getPrmLink(videoPost, firstAovInput + i))
+                addPassBuffer(*render, Lumora::renderPass::aovOutput0 + i, "Out" + String::IntToString(i + 1));
+    }
+    addOutputBuffers(*render, videoPost);
+    if (options.GetBool(denoise) || (hasLayers && options.GetBool(denoisedBeautyPass)))
+        addPassBuffer(*render, Lumora::renderPass::denoisedBeauty, "Denoised beauty");
+    const Bool hasMasks = hasLayers && options.GetInt32(passFormat) != byEngine;
+    for (Int32 i = 0; hasMasks && i < kLayerMasks; ++i)
+        if (options.GetBool(firstLayerMask + i))
+            addPassBuffer(*render, Lumora::renderPass::renderLayerMask, "RLMask" + String::IntToString(i + 1), i + 1);
+}
+
+void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {
+    using namespace Lumora::namedColorSpace;
+    const Int32 choice = options.GetInt32(colorChoice);
+    const Bool toneMapping = options.GetBool(forceToneMapping);
+    outputSpace.reset();
+    if (choice == 0) {
+        colorSpace = options.GetBool(linearOutput) ? linearSRgb : sRgb;
+    } else if (choice == colorOcio) {
+        colorSpace = ocio;
+        outputSpace.reset(
+            liveController->createOcioColorSpace(options.GetString(ocioSpace), toneMapping, getOcioLook(options)));
+    } else {
+        if (choice <= 3) colorSpace = choice == 1 ? linearSRgb : choice == 2 ? aces20651 : acesCg;
+        outputSpace.reset(ApiOutputColorSpaceInfo::createKnownColorSpace(colorSpace, toneMapping));
+    }
+}
+
+Lumora::OutputColorSpace LumoraVpRenderer::getColorSpace() const {
+    return outputSpace ? Lumora::OutputColorSpace(outputSpace.get()) : Lumora::OutputColorSpace(colorSpace);
+}
+
+void LumoraVpRenderer::addPassBuffer(Render& render, Int32 passId, const String& name, Int32 layerMask) {
+    const auto isSame = [&](const PassBuffer& one) { return one.passId == passId && one.layerMask == layerMask; };
+    if (std::ranges::any_of(passBuffers, isSame)) return;
+    const Int32 bufferId = render.AllocateBufferFX(renderBuffer::postEffect, name, 32, true);
+    if (bufferId >= 0) passBuffers.push_back({bufferId, passId, layerMask});
+}
+
+// The live settings know another document, or none.
+void LumoraVpRenderer::addAovBuffers(Render& render, BaseDocument* document) {
+    Settings own;
+    own.resetDefaults();
+    own.setDoc(document, false);
+    own.readPrmsFrScn(true);
+    for (const RenderPassEntry& entry : own.passes)
+        if (entry.enabled && entry.aovNodeType != Lumora::NodeType::anyType)
+            addPassBuffer(render, entry.renderPassId, entry.name);
+}
+
+// Passes that the AOV outputs are made of.
+void LumoraVpRenderer::addOutputBuffers(Render& render, const BaseVideoPost* videoPost) {
+    constexpr Int32 kPass = 1808;
+    std::vector<BaseList2D*> nodes;
+    for (Int32 i = 0; i < kAovInputs; ++i) collectLinkedNodes(nodes, getPrmLink(videoPost, firstAovInput + i), 0);
+    for (const BaseList2D* node : nodes)
+        if (const Int32 pass = getPrmInt(node, kPass, 0); pass != 0)
+            addPassBuffer(render, pass, getRenderPassName(pass));
+}

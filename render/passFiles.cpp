@@ -1,0 +1,237 @@
+// The passes of a finished frame: layers of the picture viewer, masks of render layers, and files. A file that cannot
+// be written is tried twice, and does not stop the others.
+#include "core/log.h"
+#include "gui/bitmapTools.h"
+#include "render/videoPost.h"
+#include "res/description/VPrenderer.h"
+#include "settings/settings.h"
+#include "viewer/images/renderBuffer.h"
+
+#include <algorithm>
+
+using Lumora::ApiRenderEngine;
+
+namespace {
+
+constexpr Int32 kTurn = 10; // milliseconds between two looks at the engine
+constexpr Int32 kLayerMasks = 24;
+constexpr Int32 kMaskPass = Lumora::renderPass::renderLayerMask;
+
+struct Format {
+    Int32 choice, filter;
+    const char* suffix;
+    Bool hasAlpha, hasLayers;
+};
+constexpr Format kFormats[] = {
+    {1, fileFormat::FILTER_TIF, ".tif", true, true},
+    {2, fileFormat::FILTER_PSD, ".psd", true, true},
+    {3, fileFormat::FILTER_EXR, ".exr", true, true},
+    {4, fileFormat::FILTER_JPG, ".jpg", false, false},
+    {5, fileFormat::FILTER_TGA, ".tga", true, false},
+    {6, fileFormat::FILTER_PNG, ".png", true, false},
+    {7, fileFormat::FILTER_PSB, ".psb", true, true},
+    {videoPostParam::byEngine, fileFormat::FILTER_EXR, ".exr", true, true},
+};
+
+String secondsSince(Float64 start) {
+    return String::FloatToString((GeGetMilliSeconds() - start) / 1000) + "sec. ";
+}
+
+Int32 getParameter(const MultipassBitmap& layer, Int32 id) {
+    GeData value;
+    return layer.GetParameter(id, value) ? value.GetInt32() : 0;
+}
+
+} // namespace
+
+// Where the passes of one frame go, and how.
+struct PassFiles {
+    PassFiles(const BaseContainer& options, BaseDocument* document, Int32 frame)
+        : document(document), frame(frame), name(options.GetFilename(videoPostParam::passFile)),
+          separator(options.GetString(videoPostParam::passSeparator)),
+          subfolders(options.GetBool(videoPostParam::passSubfolders)),
+          beauty(options.GetBool(videoPostParam::includeBeauty)), depth(options.GetInt32(videoPostParam::passDepth)),
+          compression(options.GetInt32(videoPostParam::exrCompression)),
+          alphaType(options.GetInt32(videoPostParam::premultipliedAlpha)) {
+        const Int32 choice = options.GetInt32(videoPostParam::passFormat);
+        const Format* found = std::ranges::find(kFormats, choice, &Format::choice);
+        if (found != std::end(kFormats)) format = found;
+        if (format->filter == fileFormat::FILTER_EXR) depth = std::max(depth, 1); // there are no bytes in them
+        multiLayer = format->hasLayers && options.GetBool(videoPostParam::multiLayerFile);
+        isOn = options.GetBool(videoPostParam::passesOn) && !name.GetFileString().IsEmpty();
+        if (format->hasAlpha) flags |= saveFlag::SAVEBIT_ALPHA;
+        if (multiLayer) flags |= saveFlag::SAVEBIT_MULTILAYER;
+        if (depth == 1) flags |= saveFlag::SAVEBIT_16BITCHANNELS;
+        if (depth == 2) flags |= saveFlag::SAVEBIT_32BITCHANNELS;
+    }
+
+    Bool isByEngine() const { return format->choice == videoPostParam::byEngine; }
+    String getPath() const { // of all passes
+        return getFrameFile(document, name, getFrameText(frame) + format->suffix, frame);
+    }
+    String getPath(const String& pass) const {
+        Filename stem = name;
+        if (subfolders) stem = name.GetDirectory() + Filename(pass) + Filename(name.GetFileString());
+        return getFrameFile(document, stem, separator + pass + separator + getFrameText(frame) + format->suffix, frame);
+    }
+    Int32 save(const BaseBitmap& bitmap, const String& path) const {
+        if (format->filter != fileFormat::FILTER_EXR) return bitmap.Save(path, format->filter, nullptr, flags);
+        enum : Int32 { compressionEntry, halfFloats };
+        BaseContainer exr, settings;
+        exr.SetInt32(compressionEntry, compression);
+        exr.SetBool(halfFloats, depth != 2);
+        settings.SetContainer(0, exr);
+        return bitmap.Save(path, format->filter, &settings, flags);
+    }
+    Int32 saveLayer(const MultipassBitmap& layer, const String& path) const {
+        const Bool isMask = getParameter(layer, layerParam::MPBTYPE_USERSUBID) > 0;
+        if (isMask && format->filter == fileFormat::FILTER_PNG)
+            return saveBitmapFile(&layer, path, format->filter, 0, true);
+        return save(layer, path);
+    }
+
+    BaseDocument* document;
+    Int32 frame;
+    Filename name;
+    String separator;
+    Bool subfolders, beauty, multiLayer = false;
+    Int32 depth, compression, alphaType, flags = 0;
+    const Format* format = &kFormats[2];
+    Bool isOn = false;
+};
+
+namespace {
+
+// Twice, for a network drive that comes back.
+template <class Save>
+Bool saveTwice(const String& pass, const String& path, Save save) {
+    const Float64 start = GeGetMilliSeconds();
+    for (Int32 attempt = 0; attempt < 2; ++attempt) {
+        if (save()) {
+            logMsg(LOG_RENDER, "Render pass:" + pass + " saved to " + path + " in " + secondsSince(start));
+            return true;
+        }
+        logPrint("Render pass:" + pass + " could'nt be saved to " + path);
+    }
+    return false;
+}
+
+Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const VideoPostStruct& call) {
+    Bool saved = true;
+    for (Int32 i = 0; i < passes.GetLayerCount() && !isOver(call); ++i) {
+        const MultipassBitmap* layer = passes.GetLayerNum(i);
+        const Int32 passId = getParameter(*layer, layerParam::MPBTYPE_USERID);
+        if (passId < 0) continue;
+        String pass = Lumora::ApiInfo::renderPassShortName(passId);
+        if (const Int32 mask = getParameter(*layer, layerParam::MPBTYPE_USERSUBID); mask != 0)
+            pass += files.separator + String::IntToString(mask);
+        const String path = files.getPath(pass);
+        saved &= saveTwice(pass, path, [&] { return files.saveLayer(*layer, path) == imageResult::IMAGERESULT_OK; });
+    }
+    return saved;
+}
+
+Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes) {
+    const String path = files.getPath();
+    return saveTwice("all", path, [&] { return files.save(passes, path) == imageResult::IMAGERESULT_OK; });
+}
+
+} // namespace
+
+Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStruct& call) {
+    const PassFiles files(options, call.document, frameNumber);
+    if (passBuffers.empty() && !files.isOn) return true;
+    const Float64 start = GeGetMilliSeconds();
+
+    RenderBuffer passes;
+    if (!passBuffers.empty() || !files.isByEngine()) {
+        showStatus(call, "Storing render passes");
+        const RenderBuffer::Request request{.bufferType = Lumora::bufferType::floats,
+                                            .colorSpace = getColorSpace(),
+                                            .alphaType = files.alphaType,
+                                            .beauty = files.beauty,
+                                            .denoisedBeauty = true};
+        passes.StoreAllRenderPasses(request);
+        showPasses(passes, call);
+    }
+    Bool saved = true;
+    if (files.isOn && files.isByEngine()) saved = saveByEngine(files);
+    if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
+    if (isOver(call)) {
+        logPrint("User break...");
+        return true;
+    }
+    if (files.isOn && !files.isByEngine()) {
+        showStatus(call, "Saving render passes");
+        const MultipassBitmap* bitmap = passes.getBitmap();
+        saved = bitmap && (files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call));
+    }
+    showStatus(call, saved ? "Passes saved in:" + secondsSince(start)
+                           : "Render passes of frame:" + getFrameText(frameNumber) + " couldn't be saved to " +
+                                 files.name.GetDirectory().GetString());
+    return saved;
+}
+
+void LumoraVpRenderer::showPasses(const RenderBuffer& passes, VideoPostStruct& call) const {
+    const ColorProfile* profile = colorSpace == Lumora::namedColorSpace::sRgb ? ColorProfile::GetDefaultSRGB()
+                                                                              : ColorProfile::GetDefaultLinearRGB();
+    for (const PassBuffer& buffer : passBuffers) {
+        VPBuffer* layer = call.render ? call.render->GetBuffer(renderBuffer::postEffect, buffer.bufferId) : nullptr;
+        if (!layer || !passes.findPassLayer(buffer.passId, buffer.layerMask)) continue;
+        layer->SetColorProfile(profile);
+        passes.getPass(layer, buffer.passId, buffer.layerMask != 0, buffer.layerMask);
+    }
+}
+
+Bool LumoraVpRenderer::saveByEngine(const PassFiles& files) const {
+    const Int32 compression = files.compression + 1;
+    if (files.multiLayer) {
+        const String path = files.getPath();
+        const PassFile options{files.beauty, true, files.depth == 1, compression, getColorSpace()};
+        return saveTwice("all", path, [&] { return saveRenderPasses(settings->getRenderTarget(), path, options); });
+    }
+    Bool saved = true;
+    for (const Int32 passId : getRenderedPasses()) {
+        if (passId == Lumora::renderPass::beauty && !files.beauty) continue;
+        const String pass = Lumora::ApiInfo::renderPassShortName(passId), path = files.getPath(pass);
+        saved &= saveTwice(pass, path, [&] {
+            return ApiRenderEngine::saveImage(passId, path.ToUtf8().c_str(),
+                                              files.depth == 1 ? Lumora::saveFormat::exr16 : Lumora::saveFormat::exr32,
+                                              getColorSpace(), files.alphaType, compression, 0);
+        });
+    }
+    return saved;
+}
+
+// One after the other, each with a single layer in the picture. A mask needs few samples once the time is over.
+void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes) {
+    constexpr UInt32 kHurried = 4;
+    for (Int32 mask = 1; mask <= kLayerMasks && !isOver(call); ++mask) {
+        if (!options.GetBool(videoPostParam::firstLayerMask + mask - 1)) continue;
+        logStatus("Activate render layer mask:" + String::IntToString(mask));
+        settings->applyRenderLayerMask(true, mask, false);
+        Float32 shown = -1;
+        while (!isOver(call)) {
+            const Lumora::RenderPassStatistics pass = ApiRenderEngine::getRenderResultStatistics().pass(kMaskPass);
+            if (pass.progress >= 1 || (timeIsOver && pass.samplesPerPixel >= kHurried)) break;
+            if (pass.progress != shown) {
+                shown = pass.progress;
+                showStatus(call, "Render layer mask:" + String::IntToString(mask) +
+                                     " samples:" + String::IntToString(Int64(pass.samplesPerPixel)) + "/" +
+                                     String::IntToString(Int64(pass.maxSamplesPerPixel)));
+                if (call.volumeData) call.volumeData->StatusSetBar(shown);
+            }
+            GeSleep(kTurn);
+        }
+        passes.StoreAllRenderPasses({.bufferType = Lumora::bufferType::floats,
+                                     .colorSpace = getColorSpace(),
+                                     .passes = {kMaskPass},
+                                     .layerMask = mask});
+        if (MultipassBitmap* layer = passes.findPassLayer(kMaskPass, mask))
+            layer->SetParameter(layerParam::MPBTYPE_NAME, "RLMask" + String::IntToString(mask));
+    }
+    if (!passes.findPassLayer(kMaskPass)) return;
+    showPasses(passes, call);
+    settings->setAllPassPins(false);
+    settings->applyRenderLayerMask(false, 0, false);
+}

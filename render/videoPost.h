@@ -1,0 +1,80 @@
+// The render video post: has the engine make the frames that the host renders into the picture viewer. The host calls
+// AllocateBuffers, then Execute for the sequence, for each frame and for the stages within it. Each render has a copy
+// of the document, and so a video post of its own.
+#pragma once
+
+#include "core/elapsedTimer.h"
+#include "lumora.h"
+
+#include <memory>
+#include <vector>
+
+class Settings;
+class RenderBuffer;
+
+class LumoraVpRenderer : public VideoPostData {
+public:
+    LumoraVpRenderer();
+    ~LumoraVpRenderer() override;
+
+    Bool Init(BaseList2D* node) override;
+    void AllocateBuffers(BaseVideoPost* videoPost, Render* render, BaseDocument* document) override;
+    Int32 GetRenderInfo(BaseVideoPost* videoPost) override;
+    Int32 Execute(BaseVideoPost* videoPost, VideoPostStruct* call) override;
+    Bool HostQuery(BaseVideoPost*) override { return true; }
+
+private:
+    // A layer of the picture viewer.
+    struct PassBuffer {
+        Int32 bufferId, passId;
+        Int32 layerMask = 0; // render layer that a mask shows
+    };
+    struct DestroySpace {
+        void operator()(Lumora::ApiOutputColorSpaceInfo* space) const { space->destroy(); }
+    };
+
+    // ---- Preparation: passBuffers.cpp
+    void chooseColorSpace(const BaseContainer& options);
+    void addPassBuffer(Render& render, Int32 passId, const String& name, Int32 layerMask = 0);
+    void addAovBuffers(Render& render, BaseDocument* document);
+    void addOutputBuffers(Render& render, const BaseVideoPost* videoPost);
+
+    // ---- The stages of a render: frameLoop.cpp
+    Int32 beginSequence(const BaseContainer& options, VideoPostStruct& call);
+    Int32 renderFrame(const BaseContainer& options, VideoPostStruct& call);
+    Int32 finishFrame(const BaseContainer& options, VideoPostStruct& call);
+    void endSequence();
+
+    void readSettings(const BaseContainer& options, VideoPostStruct& call);
+    Bool renderSamples(const BaseContainer& options, VideoPostStruct& call); // false: the time was over
+    void endSamples() const;
+    void showDenoised(const BaseContainer& options, VideoPostStruct& call);
+    void saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const;
+
+    // ---- The picture: imageCopy.cpp
+    void copyImage(const BaseContainer& options, Int32 passId, Bool stamp) const;
+
+    // ---- Passes: passFiles.cpp
+    Bool processPasses(const BaseContainer& options, VideoPostStruct& call); // false: a file could not be written
+    void showPasses(const RenderBuffer& passes, VideoPostStruct& call) const;
+    void renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes);
+    Bool saveByEngine(const struct PassFiles& files) const;
+
+    Lumora::OutputColorSpace getColorSpace() const;
+
+    std::vector<PassBuffer> passBuffers;
+    Int32 colorSpace = Lumora::namedColorSpace::sRgb;
+    std::unique_ptr<Lumora::ApiOutputColorSpaceInfo, DestroySpace> outputSpace; // null: the named one
+    VPBuffer* rgbaBuffer = nullptr;
+    std::unique_ptr<Settings> settings; // while a sequence renders
+    Int32 frameNumber = 0;
+    Bool frameRendered = false, timeIsOver = false; // of the present frame
+};
+
+// The user, the host or a failure wants the render to end.
+Bool isOver(const VideoPostStruct& call);
+// In the picture viewer and in the log.
+void showStatus(const VideoPostStruct& call, const String& text);
+// The file of one frame, in a folder that exists. Empty without a name.
+String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame);
+String getFrameText(Int32 frame); // with four digits
