@@ -102,6 +102,7 @@ String findTextureFile(const BaseDocument* document, const Filename& name) {
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name) {
     const String& text = name.GetString();
     if (!document || !(text.StartsWith("./") || text.StartsWith("../"))) return name;
+    if (getDocumentFolder(document).IsEmpty()) return name; // not saved yet
     const String folder = getDocumentFolder(document).GetString() + "/";
     if (text.StartsWith("./")) return folder + text.SubStr(2);
 
@@ -125,7 +126,8 @@ String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame
     const BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
     BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;
     if (!renderData || !take) return path;
-    const Filename name = ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}});
+    const Filename name =
+        ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}});
     return makeAbsolutePath(document, name).GetString();
 }
 

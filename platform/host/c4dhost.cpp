@@ -225,8 +225,10 @@ void prepare(BaseDocument& document, const Options& options) {
         settings.SetFloat(renderDataParam::width, *options.width);
         settings.SetFloat(renderDataParam::height, *options.height);
     }
-    if (options.frame) document.SetTime(BaseTime(*options.frame, document.GetFps()));
-    settings.SetInt32(renderDataParam::frameMode, frameMode::current);
+    if (options.frame) {
+        document.SetTime(BaseTime(*options.frame, document.GetFps()));
+        settings.SetInt32(renderDataParam::frameMode, frameMode::current);
+    }
     EventAdd();
     bench::settle();
 }
@@ -260,7 +262,21 @@ private:
 
 // ---- Picture viewer
 
-void renderFrame(BaseDocument& document, const Options& options) {
+// Those of a sequence have their frame in their names.
+void savePictures(const std::vector<ViewerPicture>& pictures, const std::string& path) {
+    for (const ViewerPicture& picture : pictures) {
+        std::filesystem::path file = path;
+        if (pictures.size() > 1) {
+            char number[16];
+            std::snprintf(number, sizeof number, "%04d", picture.frame);
+            file.replace_filename(file.stem().string() + number + file.extension().string());
+        }
+        save(*picture.image, file.string());
+        std::cout << file.string() << "\n";
+    }
+}
+
+void renderFrames(BaseDocument& document, const Options& options) {
     BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
     if (options.samples) { // the renderer has settings of its own, or follows those of the document
         setSamples(*videoPost.GetDataInstance(), *options.samples);
@@ -280,8 +296,7 @@ void renderFrame(BaseDocument& document, const Options& options) {
     if (status.result != renderResult::ok || pictures.empty() || !pictures.back().image)
         throw Failure{"No picture came: " + (status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8())};
     if (pictures.back().byHost) throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
-    save(*pictures.back().image, options.render);
-    std::cout << options.render << "\n";
+    savePictures(pictures, options.render);
 }
 
 // ---- Live viewer, driven through the module's broadcast messages
@@ -480,7 +495,7 @@ void run(const Options& options) {
     Actions(options.actions).run();
     if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
     if (!options.live.empty()) renderLive(document, options);
-    if (!options.render.empty()) renderFrame(document, options);
+    if (!options.render.empty()) renderFrames(document, options);
 }
 
 } // namespace
