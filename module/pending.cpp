@@ -9,7 +9,6 @@
 std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
 std::shared_ptr<SettingsDialog> settingsDlg;
 std::shared_ptr<OslCodeDialog> oslCodeDlg;
-std::shared_ptr<ExportDialog> exportDlg;
 
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};

@@ -11,6 +11,7 @@
 #include "settings/cameraResponse.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
+#include "tools/exportDialog.h"
 #include "tools/helpDialog.h"
 #include "tools/lightManager.h"
 #include "tools/textureWindow.h"
@@ -24,6 +25,7 @@ std::shared_ptr<ToolbarDialog> toolbarDlg;
 std::shared_ptr<HelpDialog> helpDlg;
 std::shared_ptr<TextureDialog> textureDlg;
 std::shared_ptr<LayerDialog> layerDlg;
+std::shared_ptr<ExportDialog> exportDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<VersionDialog> versionDlg;
@@ -73,6 +75,7 @@ constexpr Window kWindows[] = {
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {lightManagerWindow, "closeLightMngr", hostsPlace, 400, 400, make<lightMngrDlg>, close<lightMngrDlg>},
+    {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
     {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, make<g_nodeEditorDialog>,

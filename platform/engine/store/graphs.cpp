@@ -243,13 +243,14 @@ void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {
 }
 
 void ApiRootNodeGraph::updateTime(float seconds, bool) {
+    constexpr float kRounding = 1e-4F; // seconds: a frame's time may come out a little below that of its key
     Lock lock;
     GraphRecord* graph = rootOf(this);
     if (!graph || graph->time == seconds) return;
     graph->time = seconds;
     lock->changed = true;
     const auto keyAt = [&](const GraphRecord::Track& track) {
-        const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds,
+        const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds + kRounding,
                                            [](float time, const auto& key) { return time < key.time; });
         return next == track.keys.begin() ? *next : *(next - 1);
     };

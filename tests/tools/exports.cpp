@@ -1,0 +1,97 @@
+// The animation as a package and as pictures, from the command line and through the window.
+#include "core/dialogs.h"
+#include "core/messages.h"
+#include "settings/settings.h"
+#include "tests/scene/sentScene.h"
+#include "tools/exportDialog.h"
+
+using Lumora::NodeType;
+
+namespace {
+
+class Exports : public SentScene {
+protected:
+    enum : Int32 { window = 11991, startButton = 1010, imageFile = 1015, messageText = 1006 };
+
+    void SetUp() override {
+        SentScene::SetUp();
+        camera = add(BaseObject::Alloc(objectType::camera), nullptr, "camera");
+        document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+        mover = addQuad(nullptr, "mover");
+        constexpr Int32 kLast = 10;
+        animationTrack(mover, animatedMember::position).SetKey(BaseTime(0, fps()), Vector());
+        animationTrack(mover, animatedMember::position).SetKey(BaseTime(kLast, fps()), Vector(100 * kLast, 0, 0));
+    }
+    Int32 fps() const { return document->GetFps(); }
+    static Filename fileNamed(const char* name) { return GeGetC4DPath(hostFolder::preferencesFolder) + name; }
+
+    BaseObject* camera = nullptr;
+    PolygonObject* mover = nullptr;
+};
+
+} // namespace
+
+TEST_F(Exports, APackageHoldsEachFrame) {
+    liveController->noGui = true; // else the host ends afterwards
+    liveController->ivexExportStart = 0;
+    liveController->ivexExportEnd = 3;
+    const Filename file = fileNamed("moving.ivex");
+    ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", true, true, false));
+    EXPECT_FALSE(liveController->exportJobRunning || sendThread->exportMode);
+
+    Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));
+    liveController->renderTarget = package->findFirstNode(NodeType::renderTarget);
+    for (const Int32 frame : {0, 1, 2, 3}) {
+        package->updateTime(Float32(frame) / Float32(fps()));
+        const Points points = shownPoints();
+        ASSERT_EQ(points.size(), 4U) << frame;
+        EXPECT_EQ(points.front()[0], frame * 100 * 100) << frame; // hundredths
+    }
+    liveController->renderTarget = nullptr;
+}
+
+TEST_F(Exports, APictureOfEachFrameIsSaved) {
+    CallCommand(1029499);
+    bench::settle();
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    for (const Int32 id : {renderDataParam::width, renderDataParam::height}) data->GetDataInstance()->SetFloat(id, 32);
+    data->GetDataInstance()->SetTime(renderDataParam::from, BaseTime(2, fps()));
+    data->GetDataInstance()->SetTime(renderDataParam::to, BaseTime(4, fps()));
+    data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());
+    liveSettings->setByName("DL", "maxsamples", false, 2);
+
+    ASSERT_TRUE(liveController->openImageSaverDialog({}));
+    bench::settle();
+    GeDialog* saver = bench::findWindow(window);
+    ASSERT_TRUE(saver);
+    ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("shot.png").GetString()));
+    ASSERT_TRUE(bench::press(*saver, startButton));
+    EXPECT_TRUE(liveController->exportJobRunning);
+    EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+    for (const char* name : {"shot0002.png", "shot0003.png", "shot0004.png"})
+        EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
+    EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
+    EXPECT_TRUE(liveController->interactive);
+}
+
+TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
+    for (const Bool closesWindow : {true, false}) {
+        liveController->ivexExportStart = 0;
+        liveController->ivexExportEnd = 90;
+        const Filename file = fileNamed(closesWindow ? "short.ivex" : "gone.ivex");
+        liveSettings->exportOpenStandalone = false;
+        ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", false, true, false));
+        ASSERT_TRUE(liveController->exportJobRunning);
+        bench::runFor(50);
+        if (closesWindow)
+            bench::closeWindow(*bench::findWindow(window));
+        else
+            CloseDocument(document);
+        bench::settle();
+        EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+        EXPECT_TRUE(GeFExist(file));
+    }
+}

@@ -1,0 +1,368 @@
+#include "tools/exportJob.h"
+
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/deviceManager.h"
+#include "core/engine/engineGraph.h"
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/document.h"
+#include "materials/matManager.h"
+#include "res/description/VPrenderer.h"
+#include "scene/geometry/instanceCollector.h"
+#include "scene/lights/lightCollector.h"
+#include "scene/particles/hairManager.h"
+#include "scene/sendThread.h"
+#include "settings/settings.h"
+#include "viewer/images/renderBuffer.h"
+#include "viewer/renderDialog.h"
+
+#include <cmath>
+#include <cstdio>
+
+using Lumora::ApiRenderCloudManager, Lumora::ApiRenderEngine, Lumora::ApiSceneExporter;
+
+namespace {
+
+// The engine tells of an upload on threads of its own, also when the window has gone meanwhile.
+struct {
+    std::atomic<Bool> running = false;
+    std::mutex lock; // guards the others
+    String asset, error;
+    Float32 progress = 0;
+} upload;
+
+Bool uploadProgressCallback(const char* asset, float progress, void*) {
+    const std::lock_guard guard(upload.lock);
+    upload.asset = asset ? asset : "";
+    upload.progress = progress;
+    return true;
+}
+
+void uploadDoneCallback(Bool ok, const char* text, const char* sceneGuid, const char* parentGuid, const char* rootGuid,
+                        const char* scene, void*) {
+    const auto shown = [](const char* value) { return String(value ? value : ""); };
+    if (ok)
+        logStatus("Uploading Completed. Scene:" + shown(scene) + "  sceneGUID:" + shown(sceneGuid) +
+                  "  parentGuid:" + shown(parentGuid) + "  rootGuid:" + shown(rootGuid));
+    {
+        const std::lock_guard guard(upload.lock);
+        upload.error = ok ? String() : "Uploading failed: " + shown(text);
+    }
+    upload.running = false;
+}
+
+String frameNumber(Float frame) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%04d", Int32(std::floor(frame)));
+    return text;
+}
+
+// Into the record too, so that the document keeps it.
+Bool chooseFile(FILESELECTTYPE type, const char* title, const char* suffix, const String& proposed, String& file,
+                String& stored) {
+    Filename path(proposed);
+    if (!FileSelect(type, FILESELECT::SAVE, title, path, suffix)) return false;
+    file = stored = path.GetString();
+    liveSettings->writeToDoc(false, false, false, false);
+    return true;
+}
+
+} // namespace
+
+// ---- Start
+
+Bool ExportJob::chooseIvexFile() {
+    const BaseDocument* active = GetActiveDocument();
+    const String name = active ? active->GetDocumentName().GetFileStringNoSuffix() : String();
+    return chooseFile(FILESELECTTYPE::ANYTHING, "Select any Ivex filename to save", "ivex", name, options.packageFile,
+                      liveSettings->exportPackageFile);
+}
+
+Bool ExportJob::chooseImageFile() {
+    return chooseFile(FILESELECTTYPE::IMAGES, "Select image filename to save", options.isExr() ? "exr" : "png",
+                      options.imageFile, options.imageFile, liveSettings->exportImageFile);
+}
+
+void ExportJob::takeRange(Int32 from, Int32 to) {
+    frameRate = document->GetFps();
+    firstFrame = document->GetMinTime().GetFrame(frameRate);
+    lastFrame = document->GetMaxTime().GetFrame(frameRate);
+    timeSteps = 1;
+    RenderData* renderData = document->GetActiveRenderData();
+    if (liveSettings->exportUseRenderSettings && renderData) {
+        const BaseContainer& data = *renderData->GetDataInstance();
+        if (const BaseVideoPost* videoPost = findRenderVideoPost(document))
+            timeSteps = std::max(1, Int32(getPrmFloat(videoPost, videoPostParam::motionSamples, 1)));
+        const BaseTime start = data.GetTime(renderDataParam::from), end = data.GetTime(renderDataParam::to);
+        if (!(start == end)) {
+            frameRate = data.GetInt32(renderDataParam::frameRate, frameRate);
+            if (data.GetInt32(renderDataParam::frameMode) != frameMode::all) {
+                firstFrame = start.GetFrame(frameRate);
+                lastFrame = end.GetFrame(frameRate);
+            }
+        }
+    }
+    if (from != -1) firstFrame = from;
+    if (to != -1) lastFrame = to;
+    currentFrame = firstFrame;
+    stepsDone = 0;
+}
+
+Bool ExportJob::start(Int32 from, Int32 to) {
+    lumoraLive& live = *liveController;
+    if (isRunning() || live.pvRendering || !live.engineStarted) return false;
+    if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
+    if (options.asksForImages) options.showsResult = true;
+    document = GetActiveDocument();
+    startTime = GeGetMilliSeconds();
+    if (!document) return false;
+    takeRange(from, to);
+    showProgress("Preparing for export... 0/" +
+                 String::IntToString(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
+    live.exportJobRunning = true;
+    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = true;
+    if (!sendScene()) {
+        endExportMode();
+        live.setRenderState(stateIdle);
+        live.setInteractive(true);
+        return false;
+    }
+    phase = Phase::frame;
+    return true;
+}
+
+Bool ExportJob::sendScene() {
+    lumoraLive& live = *liveController;
+    live.setResFromRndSettings(document);
+    setTime();
+    hairManager->clear();
+    live.deviceManager->restoreDeviceStates(live.renderState);
+    live.SendAndStartRender(document, document, true, false, nullptr);
+    live.setInteractive(false);
+    if (isCancelled() || !live.renderTarget) return false;
+    Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
+    root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
+    root->unfold(true);
+    if (!options.makesPackage) return true;
+
+    Filename file(options.packageFile);
+    file.SetSuffix("ivex");
+    Lumora::ApiNode* const target = live.renderTarget;
+    exporter.reset(ApiSceneExporter::create(file.GetString().ToUtf8().c_str(), &target, 1,
+                                            Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
+    if (!exporter) MessageDialog("Can't write " + file.GetString() + " file...");
+    return exporter != nullptr;
+}
+
+// The host's document goes there, with all that moves.
+void ExportJob::setTime() {
+    StopAllThreads();
+    document->SetTime(BaseTime(currentFrame, frameRate));
+    document->ExecutePasses(nullptr, true, true, true, buildFlag::livePasses);
+    EventAdd();
+    DrawViews(drawFlag::redrawExportStep);
+}
+
+// ---- Steps
+
+Bool ExportJob::step() {
+    if (isRunning() && phase != Phase::upload && (!document || !isDocumentOpen(document) || isCancelled())) finish();
+    switch (phase) {
+    case Phase::idle:
+        break;
+    case Phase::frame:
+        exportFrame();
+        break;
+    case Phase::picture:
+        waitForPicture();
+        break;
+    case Phase::samples:
+        waitForSamples();
+        break;
+    case Phase::upload:
+        followUpload();
+        break;
+    }
+    return isRunning();
+}
+
+void ExportJob::exportFrame() {
+    lumoraLive& live = *liveController;
+    const String frame = String::IntToString(Int64(std::floor(currentFrame))) + "/" + String::IntToString(lastFrame);
+    const String line = "Exporting frame:" + frame;
+    live.noGui ? GePrint(line) : logPrint(line);
+    if (view)
+        view->showState((options.asksForImages ? "Processing frame:" : "Exporting frame:") + frame +
+                        ", press to cancel.");
+    live.setRenderState(stateExporting);
+    if (stepsDone > 0) { // the first one has just been sent
+        showProgress("Evaluating...");
+        setTime();
+        live.checkMaterialUpdates();
+        getRootGraphItems(live.rootItems);
+        checkAndUpdate(*matMngr, live.rootItems);
+        live.updateCamera(liveSettings.get(), true);
+        live.checkOtherUpdates(document);
+        if (sendThread->checkObjects(document, false, false))
+            sendThread->GenerateObjectsNEW(document, true, false, true);
+        if (isCancelled()) return finish();
+    }
+    if (exporter) {
+        showProgress("Writing Ivex frame...");
+        exporter->exportSample(0, 0);
+    }
+    if (!isPictureWanted()) return nextStep();
+    ApiUpdate(false, {});
+    awaitedLevel = ApiRenderEngine::getCurrentChangeLevel();
+    phase = Phase::picture;
+}
+
+// At the last time step of a frame.
+Bool ExportJob::isPictureWanted() const {
+    return options.showsResult && renderDlg && renderDlg->IsOpen() && stepsDone % timeSteps == timeSteps - 1;
+}
+
+void ExportJob::nextStep() {
+    ++stepsDone;
+    currentFrame = firstFrame + Float(stepsDone) / timeSteps;
+    phase = Phase::frame;
+    if (currentFrame >= lastFrame + 1) finish();
+}
+
+// ---- Pictures
+
+void ExportJob::waitForPicture() {
+    if (!renderDlg) return nextStep();
+    if (renderFailureFlag || renderErrorFlag) return saveImage();
+    if (ApiRenderEngine::getRenderImageChangeLevel() < awaitedLevel) return;
+    liveController->setRenderState(stateRendering);
+    renderDlg->redrawView(true);
+    if (options.imageFile.IsEmpty()) return nextStep();
+    phase = Phase::samples;
+}
+
+void ExportJob::waitForSamples() {
+    if (renderFailureFlag || renderErrorFlag || !renderDlg) return saveImage();
+    if (newImageFlag.exchange(false)) renderDlg->redrawView(true);
+    const Lumora::RenderResultStatistics statistics = ApiRenderEngine::getRenderResultStatistics();
+    const Lumora::RenderPassStatistics beauty = statistics.pass(Lumora::renderPass::beauty);
+    const Bool isDone = std::ranges::all_of(statistics.passes, [](const auto& pass) { return pass.progress >= 1; });
+    if (isDone || beauty.samplesPerPixel >= beauty.maxSamplesPerPixel) return saveImage();
+    showProgress("Render samples:" + String::IntToString(Int64(beauty.samplesPerPixel)) + "/" +
+                 String::IntToString(Int64(beauty.maxSamplesPerPixel)));
+}
+
+void ExportJob::saveImage() {
+    const Filename pattern(options.imageFile);
+    Filename folder = pattern.GetDirectory();
+    if (folder.IsEmpty()) folder = document->GetDocumentPath();
+    if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
+    const String name =
+        pattern.GetFileStringNoSuffix() + frameNumber(currentFrame) + (options.isExr() ? ".exr" : ".png");
+    const String path = resolvePathTokens(document, (folder + name).GetString());
+    showProgress("Saving image to:" + path);
+    if (!renderFailureFlag && !renderErrorFlag && writeImage(path))
+        logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame));
+    else
+        logPrint(path + " could'nt saved!!!!");
+    nextStep();
+}
+
+Bool ExportJob::writeImage(const String& path) const {
+    constexpr Float32 kCompressionLevel = 45;
+    Lumora::ApiOutputColorSpaceInfo* info =
+        options.colorSpace == Lumora::namedColorSpace::ocio
+            ? liveController->createOcioColorSpace(options.ocioSpace, options.forceToneMapping, options.ocioLook)
+            : Lumora::ApiOutputColorSpaceInfo::createKnownColorSpace(options.colorSpace, options.forceToneMapping);
+    if (!info) return false;
+    Bool saved = false;
+    if (options.savesPasses && options.isExr())
+        saved = saveRenderPasses(
+            liveController->renderTarget, path,
+            {.halfFloats = options.halfFloats, .compression = options.compression, .colorSpace = info});
+    else
+        saved = ApiRenderEngine::saveImage(liveController->displayPassId, path.ToUtf8().c_str(), options.fileType, info,
+                                           options.alphaType, options.compression, kCompressionLevel);
+    info->destroy();
+    return saved;
+}
+
+// ---- End
+
+void ExportJob::endExportMode() {
+    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = false;
+    liveController->exportJobRunning = false;
+    exporter.reset();
+}
+
+void ExportJob::finish() {
+    if (!isRunning()) return;
+    const Bool isUploading = phase == Phase::upload;
+    phase = Phase::idle;
+    if (isUploading) return resetEngine(); // the engine goes on with the upload
+    if (exporter) return finishPackage();
+    endExportMode();
+    liveController->setInteractive(true);
+    if (view) view->showState("Export finished, press to start again.");
+}
+
+void ExportJob::finishPackage() {
+    showProgress("Finishing export...");
+    const Bool written = exporter->finish(Float32(frameRate), true, false);
+    endExportMode();
+    if (view) view->showState("Start export");
+    showProgress(written ? "Export completed." : "Export error!");
+    if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(options.packageFile);
+    if (written && options.sendsToCloud && startUpload()) return;
+    resetEngine();
+}
+
+// The package's scene does not follow edits.
+void ExportJob::resetEngine() {
+    lumoraLive& live = *liveController;
+    lightCollector->clear();
+    StatusClear();
+    live.ResetAndInit(false, false);
+    if (live.copiedDocument) live.removeCopyedDoc();
+    live.setRenderState(stateIdle);
+    live.setInteractive(false);
+    SpecialEventAdd(privateMessage::newImage, 1);
+}
+
+Bool ExportJob::startUpload() {
+    showProgress("sendToCloud...");
+    if (upload.running.exchange(true)) {
+        showProgress("Another upload is still under way.");
+        return false;
+    }
+    phase = Phase::upload;
+    ApiRenderCloudManager::uploadCurrentProject(nullptr, uploadProgressCallback, uploadDoneCallback, nullptr);
+    return true;
+}
+
+void ExportJob::followUpload() {
+    if (upload.running) {
+        const std::lock_guard guard(upload.lock);
+        return showProgress("Uploading %" + String::FloatToString(upload.progress) + " of asset:" + upload.asset);
+    }
+    finish();
+    const std::lock_guard guard(upload.lock);
+    showProgress(upload.error.IsEmpty() ? String("Uploading completed.") : upload.error);
+}
+
+void ExportJob::showProgress(const String& message) {
+    const Int32 steps = timeSteps * (lastFrame - firstFrame + 1);
+    if (view) {
+        const String time = String::FloatToString((GeGetMilliSeconds() - startTime) / 1000);
+        view->showProgress("Export frame:" + String::FloatToString(currentFrame) + " of " +
+                               String::IntToString(lastFrame) + "  timeSteps=" + String::IntToString(timeSteps) +
+                               "  time=" + time + " sec.",
+                           message);
+        StatusSetBar(steps > 0 ? stepsDone * 100 / steps : 0);
+    }
+    writeLog(LOG_RENDER, true, message + "\n");
+}
