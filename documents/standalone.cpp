@@ -8,6 +8,7 @@
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
+#include "materials/toHost/matConverter.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
@@ -53,6 +54,24 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
     setRenderState(stateIdle);
+}
+
+// The materials of a scene file become those of the active document. The running render does not notice.
+void lumoraLive::loadStandaloneScene() {
+    Filename file;
+    if (renderState == stateExporting || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms"))
+        return;
+    if (!engineStarted) initLumoraLive();
+    ApiRootNodeGraph* scene = engineStarted ? ApiRootNodeGraph::create(kVersion) : nullptr;
+    if (!scene) return;
+    if (scene->importFromFile(file.GetString().ToUtf8().c_str(), kVersion)) {
+        scene->convertAndEvaluate();
+        MatConverter().createMaterials(*scene);
+    } else {
+        logStatus(" file could'nt be loaded!!!!");
+        MessageDialog("The scene could not be loaded from " + file.GetString());
+    }
+    scene->destroy();
 }
 
 void lumoraLive::editInStandalone(const String& name) {

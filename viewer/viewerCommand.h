@@ -13,7 +13,7 @@ namespace viewerCommand { enum : Int32 {
 
     // File
     copyToClipboard = 10130, saveImage, savePassesExr = 10135, savePassesPsd, importPackage = 10542, saveStandalone,
-    savePackage, saveAnimatedPackage, saveSequence, editInStandalone, sendToCloud = 10551, renderInCloud,
+    savePackage, saveAnimatedPackage, saveSequence, editInStandalone, importStandalone, sendToCloud = 10551, renderInCloud,
 
     // Objects and materials
     firstObject = 10553, portalMaterial = 10154, clippingMaterial, removeDuplicates, emptyTextureCache = 10205,

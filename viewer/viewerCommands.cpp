@@ -372,6 +372,7 @@ constexpr Entry kEntries[] = {
 
     {copyToClipboard, whenInteractive, copyImage},
     {viewerCommand::importPackage, always, ::importPackage},
+    {importStandalone, unlessPictureViewer, [](const Call& call) { return call.live.loadStandaloneScene(), true; }},
     {saveStandalone, unlessPictureViewer,
      [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
     {savePackage, unlessPictureViewer, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},

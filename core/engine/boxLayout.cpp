@@ -1,5 +1,7 @@
 #include "core/engine/boxLayout.h"
 
+#include <sstream>
+
 using namespace boxLayoutEntry;
 
 void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
@@ -13,6 +15,31 @@ void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
           Int32(layout->GetBool(boxPreviewShown, true)), layout->GetInt32(boxId)})
         text += String::IntToString(number) + " ";
     item->setPluginDataStr(("<GuiBox=" + text + String::IntToString(layout->GetInt32(boxGroup)) + ">").ToUtf8());
+}
+
+void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
+    std::istringstream text(getPluginDataTag(item, "GuiBox="));
+    Float x = 0, y = 0, width = 0, height = 0;
+    Int32 mode = 0, previewSize = 0, controls = 0, preview = 0, id = 0, group = 0;
+    if (!(text >> x >> y >> width >> height >> mode >> previewSize >> controls >> preview >> id >> group)) return;
+    BaseContainer& data = *node.GetDataInstance();
+    BaseContainer layout = data.GetContainer(nodeEntry::boxLayout);
+    layout.SetVector(boxPosition, {x, y, 0});
+    layout.SetVector(boxSize, {width, height, 0});
+    layout.SetInt32(boxMode, mode);
+    layout.SetInt32(boxPreviewSize, previewSize);
+    layout.SetBool(boxControlsShown, controls != 0);
+    layout.SetBool(boxPreviewShown, preview != 0);
+    layout.SetInt32(boxId, id);
+    layout.SetInt32(boxGroup, group);
+    data.SetContainer(nodeEntry::boxLayout, layout);
+}
+
+std::string getPluginDataTag(const Lumora::ApiItem& item, std::string_view name) {
+    const std::string text = item.pluginDataStr(), start = "<" + std::string(name);
+    const std::size_t place = text.find(start);
+    const std::size_t end = place == std::string::npos ? place : text.find('>', place);
+    return end == std::string::npos ? std::string() : text.substr(place + start.size(), end - place - start.size());
 }
 
 static std::string makeTag(std::string_view name) {

@@ -1,16 +1,33 @@
-// Turns the host's materials, and those of other renderers, into the module's own.
+// The ways to the module's own materials: from those of the host and of other renderers, and back from engine nodes.
 #pragma once
 
-#include "c4d.h"
+#include "core/nodes/linkTo.h"
+#include "lumora.h"
 
 #include <vector>
 
 class MatConverter {
 public:
+    MatConverter(); // for the active document
+
+    LinkTo<BaseDocument> document;
+    Float unitScale = 1;
+    Int32 linearWorkflow = 0;
+
     // The selected ones of the active document; its texture tags follow. Each material in `before` is replaced by the
     // one at the same place in `after`.
     void convertSelectedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& before,
                                   std::vector<BaseMaterial*>& after);
+
+    // What stands for an engine node: made from it, or, when it was made before, filled again. Null: the host has
+    // nothing for such a node. A new material is in the document; a new shader belongs to the owner.
+    BaseMaterial* createMaterialFromNode(Lumora::ApiNode* node);
+    void createMaterials(const Lumora::ApiNodeGraph& scene); // of all that the graph holds
+    BaseShader* nodeToShader(BaseList2D* owner, const Lumora::ApiNode* node);
+    void nodeToMaterial(BaseMaterial* material, const Lumora::ApiNode& node); // all that it holds
+
+private:
+    std::vector<const Lumora::ApiNode*> path; // of nodes that are being read: a circle ends there
 };
 
 Bool convertMaterials(); // the selected ones of the active document, into the module's

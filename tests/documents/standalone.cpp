@@ -1,5 +1,7 @@
 // The scene in the engine's own program.
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
 #include "lumora.h"
 #include "tests/support/host.h"
@@ -38,4 +40,37 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     liveController->exportStandaloneScene("lms");
     EXPECT_FALSE(fs::exists(folder / "gone"));
     EXPECT_EQ(liveController->renderState, stateIdle);
+}
+
+TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
+    constexpr Int32 kAlbedo = 2517, kPower = 1131;
+    const auto open = [] {
+        BaseDocument* document = BaseDocument::Alloc();
+        InsertDocument(document);
+        SetActiveDocument(document);
+        return document;
+    };
+    BaseDocument* source = open();
+    BaseMaterial* stone = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    stone->SetName("stone");
+    source->InsertMaterial(stone);
+    addShaderToLink(stone, kAlbedo, shaderType::MarbleTexture)->SetParameter(kPower, 0.75);
+    BaseObject* cube = BaseObject::Alloc(objectType::cube);
+    source->InsertObject(cube);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(stone);
+    liveController->initLumoraLive();
+    const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "stone.lms";
+    answerFile(file);
+    answerYesNo(false);
+    liveController->exportStandaloneScene("lms");
+
+    const BaseDocument* target = open();
+    answerFile(file);
+    liveController->loadStandaloneScene();
+    const BaseMaterial* loaded = target->GetFirstMaterial();
+    ASSERT_TRUE(loaded && !loaded->GetNext());
+    EXPECT_EQ(loaded->GetName(), "stone");
+    const BaseShader* marble = getShader(loaded, kAlbedo);
+    ASSERT_TRUE(marble && marble->GetType() == shaderType::MarbleTexture);
+    EXPECT_FLOAT_EQ(Float32(getPrmFloat(marble, kPower, 0)), 0.75F);
 }

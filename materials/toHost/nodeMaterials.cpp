@@ -1,0 +1,154 @@
+// Materials and shaders from engine nodes.
+#include "core/engine/boxLayout.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
+#include "core/objects/document.h"
+#include "materials/matManager.h"
+#include "materials/toHost/nodeReading.h"
+
+#include <algorithm>
+#include <random>
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+// A mark in both tells which host node was made from an engine node, also after both were saved.
+constexpr const char* kMark = "host:";
+
+Int64 getMark(const Lumora::ApiItem& node) {
+    const std::string mark = getPluginDataTag(node, kMark);
+    return mark.empty() ? 0 : String(mark).ToInt64();
+}
+
+void markAsSame(Lumora::ApiItem& node, BaseList2D& made) {
+    static std::mt19937_64 numbers{std::random_device{}()};
+    Int64 mark = getMark(node);
+    if (mark == 0) {
+        mark = Int64(numbers() >> 1);
+        addPluginDataTag(node, kMark + std::to_string(mark));
+    }
+    made.GetDataInstance()->SetInt64(nodeEntry::engineNodeStamp, mark);
+}
+
+template <class Node>
+Node* findMade(Node* first, const ApiNode& node, Int32 type) {
+    const Int64 mark = getMark(node);
+    for (Node* each = first; each && mark != 0; each = each->GetNext())
+        if (each->GetType() == type && each->GetDataInstance()->GetInt64(nodeEntry::engineNodeStamp) == mark)
+            return each;
+    return nullptr;
+}
+
+Int32 getMaterialClass(NodeType type) {
+    switch (type) {
+    case NodeType::diffuseMaterial:
+    case NodeType::glossyMaterial:
+    case NodeType::specularMaterial:
+    case NodeType::metallicMaterial:
+    case NodeType::toonMaterial:
+    case NodeType::universalMaterial:
+        return materialType::LumoraMaterial;
+    case NodeType::mixMaterial:
+        return materialType::LumoraMixMaterial;
+    case NodeType::layeredMaterial:
+        return materialType::LumoraLayeredMaterial;
+    case NodeType::hairMaterial:
+        return materialType::HairMaterial;
+    case NodeType::standardSurface:
+        return materialType::StandardSurface;
+    default:
+        return 0;
+    }
+}
+
+// Of the shader that stands for such nodes.
+const nodes::Node* findShaderTable(NodeType type) {
+    const auto makes = [&](const nodes::Node* table) {
+        return table->type == type ||
+               std::ranges::find(table->variants, type, &nodes::Variant::type) != table->variants.end();
+    };
+    for (const nodes::Node* table : nodes::all())
+        if (makes(table) && AutoFree(BaseShader::Alloc(table->host))) return table;
+    return nullptr;
+}
+
+// The links between graphs stand for what is on them.
+const ApiNode* skipLinks(const ApiNode* node) {
+    constexpr NodeType links[] = {NodeType::linkInput4, NodeType::textureInput, NodeType::textureOutput,
+                                  NodeType::materialOutput};
+    while (node && std::ranges::find(links, node->type()) != std::end(links)) node = node->connectedNode(Pin::input);
+    return node;
+}
+
+} // namespace
+
+MatConverter::MatConverter() : document(GetActiveDocument()) {
+    if (document) unitScale = getDocUnitScale(document);
+    linearWorkflow = getDocLinearWorkflow(document);
+}
+
+BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source) {
+    const ApiNode* node = skipLinks(source);
+    const nodes::Node* table = node ? findShaderTable(node->type()) : nullptr;
+    if (!table || std::ranges::find(path, node) != path.end()) return nullptr;
+    BaseShader* shader = findMade(owner->GetFirstShader(), *node, table->host);
+    if (!shader) {
+        shader = BaseShader::Alloc(table->host);
+        if (!shader) return nullptr;
+        insertShader(owner, shader);
+        if (!node->name().empty()) shader->SetName(node->name());
+        readBoxLayout(*node, *shader);
+        markAsSame(const_cast<ApiNode&>(*node), *shader);
+    }
+    path.push_back(node);
+    NodeReading{*this, *owner, *table, *shader, *node, 0, findReadingHook(table->host)}.readRows();
+    path.pop_back();
+    return shader;
+}
+
+void MatConverter::nodeToMaterial(BaseMaterial* material, const ApiNode& node) {
+    const nodes::Node* table = nodes::findByHost(material->GetType());
+    if (!table) return;
+    std::vector<BaseShader*> former;
+    for (BaseShader* shader = material->GetFirstShader(); shader; shader = shader->GetNext()) former.push_back(shader);
+    path.push_back(&node);
+    NodeReading{*this, *material, *table, *material, node, 0, findReadingHook(table->host)}.readRows();
+    path.pop_back();
+    std::vector<BaseList2D*> used;
+    collectLinkedNodes(used, material, baseType::shader);
+    for (BaseShader* shader : former)
+        if (std::ranges::find(used, shader) == used.end()) removeShader(shader);
+}
+
+BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
+    auto* node = const_cast<ApiNode*>(skipLinks(source));
+    const Int32 type = node ? getMaterialClass(node->type()) : 0;
+    if (type == 0 || !document || std::ranges::find(path, node) != path.end()) return nullptr;
+    logPrint("MAT:" + String(node->name()) + " type:" + String::IntToString(Int32(node->type())));
+    BaseMaterial* material = findMade(document->GetFirstMaterial(), *node, type);
+    if (!material) {
+        material = BaseMaterial::Alloc(type);
+        if (!material) return nullptr;
+        if (!node->name().empty()) material->SetName(node->name());
+        material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
+        markAsSame(*node, *material);
+        document->InsertMaterial(material);
+        matMngr->addRecentMaterial(material);
+    }
+    if (type != materialType::LumoraLayeredMaterial) nodeToMaterial(material, *node);
+    readBoxLayout(*node, *material);
+    material->Message(nodeMessage::changed);
+    return material;
+}
+
+void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
+    Lumora::ApiNodeArray all;
+    scene.findNodes(NodeType::anyType, all, true);
+    for (ApiNode* node : all) // the one of objects without material has no name
+        if (getMaterialClass(node->type()) && !node->name().empty()) createMaterialFromNode(node);
+    EventAdd();
+}

@@ -1,0 +1,285 @@
+// What the tables do not tell of the way back: places, colour ramps, image files, scripts, and nodes with as many
+// inputs as the user wants.
+#include "catalogues/nodes/ids.h"
+#include "core/engine/boxLayout.h"
+#include "core/engine/enginePin.h"
+#include "core/files/texturePath.h"
+#include "core/nodes/parameter.h"
+#include "materials/osl/osl.h"
+#include "materials/toHost/nodeReading.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using nodes::Row;
+
+namespace {
+
+void setNumbers(BaseContainer& data, Int32 first, const Vector& numbers) {
+    data.SetFloat(first, numbers.x);
+    data.SetFloat(first + 1, numbers.y);
+    data.SetFloat(first + 2, numbers.z);
+}
+
+// ---- Transforms
+
+struct Placement {
+    Vector rotation, scale{1}, translation;
+    Int32 order = 0;
+};
+
+Placement readPlacement(const ApiNode& node) {
+    Placement place;
+    if (node.type() == NodeType::transformValue) {
+        place.rotation = toHost(node.getFloat3(Attribute::rotation));
+        place.scale = toHost(node.getFloat3(Attribute::scale));
+        place.translation = toHost(node.getFloat3(Attribute::translation));
+    } else if (node.type() == NodeType::transform2d) {
+        const Lumora::Float2 scale = node.getPinFloat2(Pin::scale), translation = node.getPinFloat2(Pin::translation);
+        place.rotation.z = node.getPinFloat(Pin::rotation);
+        place.scale = {scale.x, scale.y, 1};
+        place.translation = {translation.x, translation.y, 0};
+    } else {
+        if (node.hasPin(Pin::rotation)) place.rotation = toHost(node.getPinFloat3(Pin::rotation));
+        if (node.hasPin(Pin::scale)) place.scale = toHost(node.getPinFloat3(Pin::scale));
+        if (node.hasPin(Pin::translation)) place.translation = toHost(node.getPinFloat3(Pin::translation));
+    }
+    if (node.hasPin(Pin::rotationOrder)) place.order = node.getPinInt(Pin::rotationOrder);
+    return place;
+}
+
+Bool readTransform(const NodeReading& r, const Row& row) {
+    using namespace nodes::transformNode;
+    if (row.value != order) return false;
+    const Placement place = readPlacement(r.node);
+    r.data().SetInt32(order, place.order);
+    setNumbers(r.data(), rotationX, place.rotation);
+    setNumbers(r.data(), scaleX, place.scale);
+    setNumbers(r.data(), translationX, place.translation);
+    r.data().SetBool(scaleLock, false); // else x counts for all
+    const auto ratio = [&](Float other) { return other != 0 ? place.scale.x / other : 1; };
+    r.data().SetFloat(ratioXY, ratio(place.scale.y));
+    r.data().SetFloat(ratioXZ, ratio(place.scale.z));
+    return true;
+}
+
+Int32 getTransformChoice(NodeType type) {
+    constexpr NodeType types[] = {NodeType::transform2d, NodeType::rotationTransform, NodeType::scaleTransform,
+                                  NodeType::transform3d, NodeType::transformValue};
+    const auto* found = std::ranges::find(types, type);
+    return found == std::end(types) ? 0 : Int32(found - types);
+}
+
+// ---- Scripts
+
+void readScript(const NodeReading& r) {
+    r.data().SetString(oslSlot::code, r.node.getString(Attribute::sourceText));
+    r.data().SetBool(oslSlot::compileRequest, true);
+}
+
+Bool readOsl(const NodeReading& r, const Row& row) {
+    if (row.value == oslSlot::code) readScript(r);
+    return row.value == oslSlot::code;
+}
+
+// ---- Projections, with a transform of their own
+
+Bool readProjection(const NodeReading& r, const Row& row) {
+    using namespace nodes::projectionNode;
+    if (row.link != transformLink) return false;
+    if (r.node.type() == NodeType::oslProjection) readScript(r);
+    const ApiNode* transform = r.node.connectedNode(Pin::transform);
+    if (!transform) return true;
+    if (transform->graphOwned()) {
+        r.setLink(transformLink, transform);
+        return true;
+    }
+    const Placement place = readPlacement(*transform);
+    r.data().SetInt32(transformType, getTransformChoice(transform->type()));
+    r.data().SetInt32(order, place.order);
+    setNumbers(r.data(), rotationX, place.rotation);
+    setNumbers(r.data(), scaleX, place.scale);
+    setNumbers(r.data(), translationX, place.translation);
+    r.data().SetBool(scaleLock, false);
+    return true;
+}
+
+Bool readTriplanar(const NodeReading& r, const Row& row) {
+    using namespace nodes::triplanar;
+    if (row.value != singleTexture) return false;
+    r.data().SetBool(singleTexture, r.node.pluginDataStr().find("<single>") != std::string::npos);
+    return true;
+}
+
+// ---- Image files. One beside the document needs no folder.
+
+void readFile(const NodeReading& r) {
+    const String path = r.node.getString(Attribute::fileName);
+    const Filename folder = r.converter.document ? r.converter.document->GetDocumentPath() : Filename();
+    const String name = Filename(path).GetFileString();
+    const Bool isBeside = !folder.IsEmpty() && GeFExist(folder + name);
+    r.data().SetString(nodes::imageTexture::fileText, isBeside ? name : path);
+    r.data().SetFilename(nodes::imageTexture::file, Filename(isBeside ? name : path));
+}
+
+Bool readImage(const NodeReading& r, const Row& row) {
+    if (row.value == nodes::imageTexture::fileText) readFile(r);
+    return row.value == nodes::imageTexture::fileText;
+}
+
+// ---- Colour ramps
+
+void readKnots(const NodeReading& r) {
+    Gradient gradient;
+    while (gradient.GetKnotCount() > 0) gradient.RemoveKnot(0);
+    for (Int32 i = r.node.staticPinCount(); i + 1 < r.node.pinCount(); i += 2) {
+        const ApiNode* color = r.node.connectedNodeIx(i + 1);
+        GradientKnot knot;
+        knot.position = r.node.getPinFloatIx(i);
+        knot.color = Vector(1);
+        if (color && color->type() == NodeType::rgbSpectrum)
+            knot.color = toHost(color->getFloat3(Attribute::value));
+        else if (color && (color->type() == NodeType::floatValue || color->type() == NodeType::floatTexture))
+            knot.color = Vector(color->getFloat(Attribute::value));
+        knot.color = TransformColor(knot.color, colorCode::linearToSrgb);
+        gradient.InsertKnot(knot);
+    }
+    r.data().SetCustomData(nodes::gradientNode::knots, gradient);
+}
+
+// Colours from other nodes stand beside the ramp.
+Bool readGradient(const NodeReading& r, const Row& row) {
+    using namespace nodes::gradientNode;
+    if (row.kind != nodes::Kind::ramp) return row.value == interpolation || row.link == inputLink;
+    readKnots(r);
+    r.setLink(inputLink, r.node.connectedNode(Pin::input));
+    r.data().SetInt32(interpolation, r.node.getPinInt(Pin::rampInterpolation) - 1);
+    Bool hasInputs = false;
+    const auto readInput = [&](Int32 link, const ApiNode* input) {
+        if (!input || !input->graphOwned()) return;
+        r.setLink(link, input);
+        hasInputs = true;
+    };
+    Int32 knot = 0;
+    for (Int32 i = r.node.staticPinCount(); i + 1 < r.node.pinCount(); i += 2)
+        readInput(firstKnotLink + knot++, r.node.connectedNodeIx(i + 1));
+    readInput(startLink, r.node.connectedNode(Pin::minimum));
+    readInput(endLink, r.node.connectedNode(Pin::maximum));
+    r.data().SetInt32(inputsOn, hasInputs);
+    return true;
+}
+
+Bool readRamp(const NodeReading& r, const Row& row) {
+    if (row.kind == nodes::Kind::ramp) readKnots(r);
+    if (row.value != nodes::gradientNode::interpolation && row.value != nodes::gradientNode::volumeInterpolation)
+        return row.kind == nodes::Kind::ramp;
+    r.data().SetInt32(row.value, r.node.getPinInt(Pin::rampInterpolation) - 1);
+    return true;
+}
+
+// ---- Stacks
+
+Bool readComposite(const NodeReading& r, const Row& row) {
+    using namespace nodes::compositeTexture;
+    if (row.value != count) return false;
+    const Int32 layers = r.node.pinCount() - 1;
+    r.data().SetInt32(count, layers);
+    for (Int32 i = 1; i <= layers; ++i) r.setLink(firstLayer + layers - i, r.node.connectedNodeIx(i));
+    return true;
+}
+
+Bool readDisplacementMixer(const NodeReading& r, const Row& row) {
+    using namespace nodes::displacementMixer;
+    if (row.value != count) return false;
+    const Int32 layers = r.node.getInt(Attribute::mixedLayerCount);
+    r.data().SetInt32(count, layers);
+    for (Int32 i = 0; i < layers && 2 * i + 1 < r.node.pinCount(); ++i) {
+        r.setLink(firstLink + i, r.node.connectedNodeIx(2 * i));
+        const ApiNode* weight = r.node.connectedNodeIx(2 * i + 1);
+        const Bool isLinked = weight && weight->graphOwned();
+        r.setLink(firstWeightLink + i, isLinked ? weight : nullptr);
+        if (!isLinked) r.data().SetFloat(firstWeight + i, r.node.getPinFloatIx(2 * i + 1));
+    }
+    return true;
+}
+
+Bool readMaterialLayer(const NodeReading& r, const Row& row) {
+    using namespace nodes::materialLayer;
+    if (row.value != count || r.kind != nodes::layerKind::layerGroup) return false;
+    const Int32 layers = r.node.getInt(Attribute::inputCount);
+    r.data().SetInt32(count, layers);
+    for (Int32 i = 0; i < layers; ++i) r.setLink(firstLayer + i, r.node.connectedNodeIx(i));
+    return true;
+}
+
+// ---- Values inside other nodes
+
+Bool readPhase(const NodeReading& r, const Row& row) {
+    if (row.pin != nodes::inner(Pin::phase)) return false;
+    const ApiNode* phase = r.node.connectedNode(Pin::phase);
+    r.data().SetFloat(row.value, phase ? phase->getPinFloat(Pin::phaseValue) : 0);
+    return true;
+}
+
+Bool readHostNoise(const NodeReading& r, const Row& row) {
+    using namespace nodes::hostNoise;
+    if (row.value != scale) return row.value == scaleVector;
+    const ApiNode* transform = r.node.connectedNode(Pin::transform);
+    if (!transform || transform->graphOwned() || transform->type() != NodeType::transformValue) return true;
+    constexpr Float kEngineToHost = 12.8;
+    const Lumora::Float2 factors = transform->getFloat2(Attribute::scale);
+    r.data().SetFloat(scale, 1);
+    r.data().SetVector(scaleVector, Vector(factors.x, factors.y, 1) * kEngineToHost);
+    return true;
+}
+
+Bool readCustomTexture(const NodeReading& r, const Row& row) {
+    if (row.pin == nodes::inner(Pin::geometry)) {
+        if (const ApiNode* volume = r.node.connectedNode(Pin::geometry))
+            r.data().SetFilename(row.value, Filename(volume->getString(Attribute::fileName)));
+        return true;
+    }
+    if (row.pin != nodes::inner(Pin::projection)) return false;
+    if (const ApiNode* projection = r.node.connectedNode(Pin::projection))
+        r.data().SetFloat(row.value, projection->getPinInt(Pin::uvSet));
+    return true;
+}
+
+Bool readMaterial(const NodeReading& r, const Row& row) {
+    if (row.pin != nodes::Input(Pin::materialLayer)) return false;
+    const ApiNode* layer = r.node.hasPin(Pin::materialLayer) ? r.node.connectedNode(Pin::materialLayer) : nullptr;
+    if (row.toggle >= 0) r.data().SetBool(row.toggle, layer != nullptr);
+    r.setLink(row.link, layer);
+    return true;
+}
+
+constexpr struct {
+    Int32 type;
+    NodeReading::RowHook read;
+} kHooks[] = {
+    {shaderType::Transform, readTransform},
+    {shaderType::TextureProjection, readProjection},
+    {shaderType::TriplanarTexture, readTriplanar},
+    {shaderType::ImageTexture, readImage},
+    {shaderType::OslTexture, readOsl},
+    {shaderType::GradientTexture, readGradient},
+    {shaderType::ToonRampTexture, readRamp},
+    {shaderType::VolumeGradient, readRamp},
+    {shaderType::CompositeTexture, readComposite},
+    {shaderType::DisplacementMixer, readDisplacementMixer},
+    {shaderType::MaterialLayer, readMaterialLayer},
+    {shaderType::ScatteringMedium, readPhase},
+    {shaderType::VolumeMedium, readPhase},
+    {shaderType::C4DNoiseTexture, readHostNoise},
+    {shaderType::CustomTexture, readCustomTexture},
+    {materialType::LumoraMaterial, readMaterial},
+    {materialType::StandardSurface, readMaterial},
+};
+
+} // namespace
+
+NodeReading::RowHook findReadingHook(Int32 hostType) {
+    for (const auto& hook : kHooks)
+        if (hook.type == hostType) return hook.read;
+    return nullptr;
+}

@@ -1,0 +1,137 @@
+// From the engine back to the host: each class with every parameter away from its default goes to the engine and back,
+// and what the engine then gets is what it got before.
+#include "catalogues/nodes/ids.h"
+#include "materials/toHost/matConverter.h"
+#include "tests/materials/scene.h"
+
+#include <map>
+#include <set>
+#include <sstream>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using nodes::Kind, nodes::Row, table::Val;
+
+namespace {
+
+// Documents of the engine's own program are read for materials that hold textures; these hold none.
+constexpr Int32 kOneWay[] = {materialType::LumoraPortal, materialType::ClippingMaterial,
+                             materialType::ShadowCatcherMaterial};
+
+// One line for each value and input below the node.
+void describe(const ApiNode* node, const std::string& path, std::map<std::string, std::string>& lines) {
+    if (!node) return;
+    std::ostringstream line;
+    line << Int32(node->type());
+    for (const Attribute attribute : {Attribute::value, Attribute::scale, Attribute::rotation, Attribute::translation,
+                                      Attribute::iesScaling, Attribute::channelFormat}) {
+        const Lumora::Float3 v = node->getFloat3(attribute);
+        line << " " << v.x << "," << v.y << "," << v.z;
+    }
+    lines[path] = line.str();
+    if (path.size() > 200) return;
+    for (Int32 i = 0; i < node->pinCount(); ++i) {
+        const std::string pin = path + "/" + node->pinNameIx(i);
+        if (const ApiNode* input = node->connectedNodeIx(i)) {
+            describe(input, pin, lines);
+        } else {
+            const Lumora::Float3 v = node->getPinFloat3Ix(i);
+            lines[pin] = std::to_string(v.x) + "," + std::to_string(v.y) + "," + std::to_string(v.z);
+        }
+    }
+}
+
+class WayBack : public MaterialTest {
+protected:
+    void changeAll(const nodes::Node& table, BaseList2D* node, Int32 kind, Bool links) {
+        for (const Row& row : table.rows) {
+            if (row.kind == Kind::toggle) set(node, row.value, true);
+            if (row.pin.form == nodes::Input::Form::none || !row.when.sent.has(kind)) continue;
+            if (row.value >= 0) change(node, row);
+            if (links && row.link >= 0 && row.kind != Kind::material) linkNumber(node, row.link);
+        }
+    }
+    static void change(BaseList2D* node, const Row& row) {
+        const Val missing = nodes::fallback(row);
+        const BaseContainer& data = *node->GetDataInstance();
+        switch (missing.type) {
+        case Val::Type::boolean:
+            return set(node, row.value, !data.GetBool(row.value, missing.toBool()));
+        case Val::Type::integer:
+            for (const auto& choice : row.choices)
+                if (choice.id != data.GetInt32(row.value, missing.toInt())) return set(node, row.value, choice.id);
+            return set(node, row.value, data.GetInt32(row.value, missing.toInt()) + 2);
+        case Val::Type::vector:
+            return set(node, row.value, Vector(0.25, 0.5, 0.75));
+        case Val::Type::real:
+            return set(node, row.value, data.GetFloat(row.value, missing.toFloat()) + 1.75);
+        default:
+            return;
+        }
+    }
+    ApiNode* convert(BaseList2D* node) {
+        const Bool isMaterial = node->IsInstanceOf(baseType::material);
+        MatRecord& used =
+            isMaterial ? *manager.addMaterial(static_cast<BaseMaterial*>(node)) : *records.emplace_back(new MatRecord);
+        ApiNode* made = nullptr;
+        for (Int32 pass = 0; pass < 2; ++pass) {
+            used.resetUsed();
+            if (isMaterial) {
+                manager.convertMat(static_cast<BaseMaterial*>(node), used);
+                made = used.apiMat;
+            } else {
+                auto* shader = static_cast<BaseShader*>(node);
+                made = convertMaterialPart(manager, shader, used);
+                if (!made) made = convertLumoraNodes(manager, nullptr, Pin::none, shader, &used);
+            }
+            used.purgeUnused(false);
+        }
+        return made;
+    }
+    void testNode(const nodes::Node& table, Int32 selector, Int32 kind, Bool links);
+
+    std::vector<std::unique_ptr<MatRecord>> records;
+};
+
+} // namespace
+
+void WayBack::testNode(const nodes::Node& table, Int32 selector, Int32 kind, Bool links) {
+    BaseList2D* node = BaseList2D::Alloc(table.host);
+    const Bool isMaterial = node->IsInstanceOf(baseType::material);
+    if (isMaterial)
+        document->InsertMaterial(static_cast<BaseMaterial*>(node));
+    else
+        material->InsertShader(static_cast<BaseShader*>(node));
+    if (selector >= 0) set(node, selector, kind);
+    changeAll(table, node, kind, links);
+    ApiNode* sent = convert(node);
+    if (!sent) return;
+
+    MatConverter converter;
+    BaseList2D* back = isMaterial ? static_cast<BaseList2D*>(converter.createMaterialFromNode(sent))
+                                  : converter.nodeToShader(addMaterial(), sent);
+    ASSERT_TRUE(back);
+    if (isMaterial) { // filled again
+        EXPECT_EQ(converter.createMaterialFromNode(sent), back);
+    }
+    std::map<std::string, std::string> before, after;
+    describe(sent, "", before);
+    describe(convert(back), "", after);
+    for (const auto& [path, line] : before) EXPECT_EQ(after[path], line) << path;
+}
+
+TEST_F(WayBack, EveryNodeComesBackAsItWent) {
+    for (const nodes::Node* table : nodes::all()) {
+        if (!findNodeClass(table->host) || std::ranges::count(kOneWay, table->host)) continue;
+        std::set<Int32> kinds;
+        const Row* selector = nodes::findSelector(*table);
+        if (selector)
+            for (const auto& choice : selector->choices) kinds.insert(choice.id);
+        else
+            kinds = {0};
+        for (const Int32 kind : kinds)
+            for (const Bool links : {false, true}) {
+                SCOPED_TRACE(std::string(table->className) + " " + std::to_string(kind) + (links ? " linked" : ""));
+                testNode(*table, selector ? selector->value : -1, kind, links);
+            }
+    }
+}
