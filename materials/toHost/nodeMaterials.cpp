@@ -119,7 +119,7 @@ void MatConverter::nodeToMaterial(BaseMaterial* material, const ApiNode& node) {
     NodeReading{*this, *material, *table, *material, node, 0, findReadingHook(table->host)}.readRows();
     path.pop_back();
     std::vector<BaseList2D*> used;
-    collectLinkedNodes(used, material, baseType::shader);
+    collectLinkedNodes(used, material, 0);
     for (BaseShader* shader : former)
         if (std::ranges::find(used, shader) == used.end()) removeShader(shader);
 }
