@@ -23,7 +23,6 @@ void forgetRenderedDocument(lumoraLive& live) {
 }
 
 void showSettings() {
-    if (settingsDlg) settingsDlg->setDocument(liveSettings->getDoc());
     updateMenuStates(renderDlg.get());
     updateViewerToolbar(renderDlg.get());
     updateViewerToolbar(toolbarDlg.get());

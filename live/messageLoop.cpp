@@ -250,7 +250,7 @@ BaseContainer settingsClipboard;
 Bool resetSettings(lumoraLive& live, Value, Value) {
     liveSettings->setDoc(GetActiveDocument(), live.engineStarted);
     liveSettings->reset();
-    liveSettings->fillDialog(settingsDlg.get());
+    liveSettings->followContainer();
     return true;
 }
 
@@ -264,8 +264,7 @@ Bool pasteSettings(lumoraLive&, Value, Value) {
     if (!settings || settingsClipboard.GetCount() == 0) return true;
     *settings = settingsClipboard;
     EventAdd();
-    liveSettings->readPrmsFrScn(true);
-    liveSettings->fillDialog(settingsDlg.get());
+    liveSettings->followContainer();
     return true;
 }
 

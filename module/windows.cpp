@@ -22,6 +22,7 @@
 
 std::shared_ptr<RenderDialog> renderDlg;
 std::shared_ptr<ToolbarDialog> toolbarDlg;
+std::shared_ptr<SettingsDialog> settingsDlg;
 std::shared_ptr<HelpDialog> helpDlg;
 std::shared_ptr<TextureDialog> textureDlg;
 std::shared_ptr<LayerDialog> layerDlg;
@@ -71,6 +72,9 @@ void close(const char* name) {
 }
 
 constexpr Window kWindows[] = {
+    {settingsWindow, "closeSettingsDialog", 0, 400, 400, make<settingsDlg>, close<settingsDlg>, true,
+     [](lumoraLive& live) { live.deviceManager->restoreDeviceStates(live.renderState); },
+     [](lumoraLive&) { settingsDlg->showAll(); }},
     {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},

@@ -7,7 +7,7 @@
 
 namespace {
 
-using setting::findSection, setting::Row, setting::Section, setting::Text;
+using setting::findSection, setting::kMaskLetters, setting::Row, setting::Section, setting::Text;
 
 constexpr std::pair<Text, LogCategory> kLogSwitches[] = {
     {"LOG_RENDER", LOG_RENDER}, {"LOG_ENV", LOG_ENV},     {"LOG_MAT", LOG_MAT},   {"LOG_GEO", LOG_GEO},
@@ -34,9 +34,6 @@ void setBit(auto& mask, UInt32 bit, Float64 value) {
 void storeNumber(const setting::Field& field, Float64 value) {
     setting::assign(field, Float(Float32(value)));
 }
-
-// The codes of a light mask are its name and one letter: S the sun, E the environment, 1 to 8 a light id.
-constexpr Text kMaskLetters = "SE12345678";
 
 Bool storeByCode(const Row<Settings>& row, Settings& settings, const std::string& code, Float64 value) {
     if (row.shared || row.code.empty()) return false;

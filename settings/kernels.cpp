@@ -1,8 +1,12 @@
 // The render target's kernel: the node that decides how the engine renders.
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "settings/enginePins.h"
+#include "settings/window/settingsDialog.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
 
@@ -55,11 +59,27 @@ void Settings::applyAll(const PluginPrefs& prefs) {
     setKernelType(kernelType);
     checkKernel();
     applyOutOfCore(prefs);
+    applyNodes();
+}
+
+void Settings::applyNodes() {
     applyKernelParams();
     applyRenderAovs(false);
     applyRenderPasses(false);
     ApplyCImager();
     applyPostProcessing();
+}
+
+void Settings::followContainer() {
+    readPrmsFrScn(true);
+    fillDialog(settingsDlg.get());
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    lumoraLive& live = *liveController;
+    if (live.renderState == stateNotInit || live.pvRendering || !getRenderTarget()) return;
+    checkKernel();
+    applyNodes();
+    live.updateCamera(this, false); // it may bring an imager of its own
+    if (live.renderState != stateExporting) requestApiUpdate(false, "Settings");
 }
 
 void Settings::checkKernel() {

@@ -164,6 +164,7 @@ public:
     // ---- Engine
     Lumora::ApiNode* getRenderTarget() const; // null: the engine renders another document, or none
     void applyAll(const PluginPrefs& prefs);
+    void followContainer(); // it was replaced: record, window and running picture take what it holds
     void checkKernel();
     void applyOutOfCore(const PluginPrefs& prefs);
     Bool applyKernelParams();
@@ -182,6 +183,7 @@ public:
     void fillDialog(SettingsDialog* dialog); // null: nothing
 
 private:
+    void applyNodes();
     void readPassShaders();
     void writeBack(Bool apply, const String& section);
     Lumora::ApiNode* checkKernelNode(const struct Kernel& kernel); // on the render target

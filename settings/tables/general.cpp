@@ -5,6 +5,8 @@
 namespace setting {
 
 // clang-format off
+static constexpr table::Choice kBakeSizes[] = {{64, "64x64"}, {128, "128x128"}, {256, "256x256"}, {512, "512x512"}, {1024, "1024x1024"}, {2048, "2048x2048"}, {4096, "4096x4096"}, {8192, "8192x8192"}};
+
 static constexpr Row<Settings> generalRows[] = {
     {.field = field<&Settings::lockRes>, .key = "lockRes", .code = "LCKR", .id = 3226, .reset = false},
     {.field = field<&Settings::subSampleMode>, .code = "SMPL", .id = 3228, .reset = 1},
@@ -12,7 +14,7 @@ static constexpr Row<Settings> generalRows[] = {
     {.field = field<&rndTexEnable>, .key = "rndTexEnable", .code = "RNTX", .id = 3216, .missing = true, .gadget = 13126, .look = {"Enable C4D shader baking"}, .opens = 13117},
     {.field = field<&rndTexHdr>, .key = "rndTexHdr", .code = "RNTH", .id = 3223, .missing = false, .gadget = 13124, .look = {"Float texture for standart slots (Consumes 4x memory)"}},
     {.field = field<&rndTexHdrDisp>, .key = "rndTexHdrDisp", .code = "RTHD", .id = 3224, .missing = true, .gadget = 13125, .look = {"Float texture for displacement (Consumes 4x memory)"}},
-    {.field = field<&shdTextSize>, .key = "shdTextSize", .code = "SHTS", .id = 3217, .missing = 128},
+    {.field = field<&shdTextSize>, .key = "shdTextSize", .code = "SHTS", .id = 3217, .missing = 128, .gadget = 13123, .look = {"Render size", {}, kBakeSizes, true}},
     {.field = field<&logMask>, .id = 3215, .missing = 0},
 };
 static constexpr Row<Settings> displayRows[] = {

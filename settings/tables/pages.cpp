@@ -72,12 +72,12 @@ std::span<const Page> pages() {
          .section = "Post",
          .labelWidth = 165,
          .layout = "enable bloompower cutOff glrpower rayamnt glrangle glrblur specint specshft"},
-        // Among the options, with the list of sizes in the group.
+        // Among the options.
         {.id = 13116,
          .title = "C4D shaders",
          .section = "",
          .labelWidth = 170,
-         .layout = "- rndTexEnable - { rndTexHdr rndTexHdrDisp }"},
+         .layout = "- rndTexEnable - { shdTextSize rndTexHdr rndTexHdrDisp - }"},
     };
     return list;
 }

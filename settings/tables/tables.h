@@ -80,6 +80,9 @@ std::span<const Section> sections();
 const Section* findSection(const String& name);
 Text getEditedSection(const Section& section, const Row<Settings>& row); // where an edit of the row's gadget goes
 
+// The codes of a light mask are its name and one letter: S the sun, E the environment, 1 to 8 a light id.
+inline constexpr Text kMaskLetters = "SE12345678";
+
 std::span<const Page> pages();
 
 } // namespace setting

@@ -1,0 +1,270 @@
+// What the user does in the settings window: edits of the render settings, and the menus.
+#include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/files/texturePath.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/container.h"
+#include "core/options.h"
+#include "core/updates.h"
+#include "gui/presetListDialog.h"
+#include "settings/window/gadgets.h"
+#include "settings/window/rows.h"
+#include "settings/window/settingsDialog.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace settingsGadget;
+using setting::Row, setting::Section;
+
+namespace {
+
+constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // of the document's container
+
+// Else an edit is stored in the document alone.
+Bool reachesEngine() {
+    const lumoraLive& live = *liveController;
+    return live.renderState != stateNotInit && !live.pvRendering && live.activeDoc == liveSettings->getDoc();
+}
+
+Int32 codeOf(const Row<Settings>& row, Int32 light) {
+    std::string text(row.code);
+    if (text.size() < 4) text += setting::kMaskLetters[std::size_t(light)];
+    return text[0] << 24 | text[1] << 16 | text[2] << 8 | text[3];
+}
+
+// Whether the row shows under this number; a light mask has ten.
+template <class Record>
+Bool hasGadget(const Row<Record>& row, Record& record, Int32 id) {
+    const Int32 count = std::holds_alternative<UInt32*>(row.field(record)) ? setting::kLightCount : 1;
+    return row.gadget && id >= row.gadget && id < row.gadget + count;
+}
+
+template <class Record>
+const Row<Record>* findGadget(setting::Rows<Record> rows, Record& record, Int32 id) {
+    const auto found = std::ranges::find_if(rows, [&](const auto& row) { return hasGadget(row, record, id); });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+Float SettingsDialog::Edit::number() const {
+    return message.GetFloat(actionEntry::BFM_ACTION_VALUE, std::numeric_limits<Float>::quiet_NaN());
+}
+
+Bool SettingsDialog::Command(Int32 id, const BaseContainer& message) {
+    if (id == mainTabs) GetInt32(mainTabs, mainPage);
+    if (id == optionTabs) GetInt32(optionTabs, optionPage);
+    tellHelpPage();
+    if (!run(id, message) || !liveController->engineStarted) return true;
+    RequestUpdate(updateOfCamera, false, true);
+    if (liveController->renderState != stateExporting) requestApiUpdate(false, "CoreMessage");
+    return true;
+}
+
+Bool SettingsDialog::run(Int32 id, const BaseContainer& message) {
+    for (const std::span<const Action> actions : {settingActions(), optionActions()})
+        for (const Action& action : actions)
+            if (id >= action.first && id <= action.last) return action.run(*this, {id, id - action.first, message});
+    for (const Path& row : pathRows())
+        if (id == row.gadget || id == row.gadget + 1) {
+            editPath(row, id != row.gadget);
+            return false;
+        }
+    if (const auto* row = findGadget(optionRows(), *pluginPrefs, id)) return editOption(*row, {id, 0, message});
+    for (const Section& section : setting::sections())
+        if (const auto* row = findGadget(section.rows, *liveSettings, id))
+            return editSetting(section, *row, {id, id - row->gadget, message});
+    return true;
+}
+
+// ---- Render settings
+
+Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& row, const Edit& edit) {
+    const String name(getEditedSection(section, row)), key(row.key);
+    const Bool apply = reachesEngine();
+    const setting::Field field = row.field(*liveSettings);
+    if (std::holds_alternative<Vector*>(field)) {
+        liveSettings->setVectorByName(name, key, apply, edit.color());
+    } else if (Float value = edit.number(); !std::isnan(value)) {
+        if (!row.look.choices.empty()) value = fromGadget(row.look, edit.choice());
+        if (section.byCode && !row.code.empty())
+            liveSettings->setByCode(name, codeOf(row, edit.index), apply, value);
+        else
+            liveSettings->setByName(name, key, apply, value);
+    }
+    // What was not taken, or in another way, shows.
+    if (!edit.inDrag()) setting::showValue(*this, row.gadget, row.look, field);
+    if (row.code == "ASMP") liveSettings->applyRenderPasses(true);
+    if (row.code == "TYPE") SpecialEventAdd(privateMessage::refreshToolbars);
+    if (row.opens) showGroups();
+    return true;
+}
+
+std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
+    static constexpr auto post = [](Int32 message) {
+        SpecialEventAdd(message);
+        return true;
+    };
+    static constexpr auto setViewAndLook = [](const String& view, const String& look, Bool toneMapping) {
+        liveSettings->setOcioViewLook(view, look, toneMapping);
+        SpecialEventAdd(privateMessage::refreshToolbars);
+        return post(privateMessage::newImage);
+    };
+    static constexpr Action kActions[] = {
+        {kernelTabs, kernelTabs,
+         [](SettingsDialog&, const Edit& edit) {
+             static constexpr std::pair<Int32, KernelType> kKernels[] = {{infoChannels, kernelInfoChannels},
+                                                                         {directLighting, kernelDirectLight},
+                                                                         {pathTracing, kernelPathTracing},
+                                                                         {pmc, kernelPmc},
+                                                                         {photonTracing, kernelPhotons}};
+             for (const auto& [page, kernel] : kKernels) {
+                 if (page != edit.choice()) continue;
+                 liveSettings->setByName("Krn", {}, reachesEngine(), kernel);
+                 SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernel), UInt64(-1));
+             }
+             return post(privateMessage::refreshToolbars);
+         }},
+
+        // Colours of the image
+        {view, view,
+         [](SettingsDialog&, const Edit& edit) {
+             const auto& views = liveController->ocioViews;
+             const auto place = std::size_t(edit.choice());
+             return place >= views.size() ||
+                    setViewAndLook(views[place], liveSettings->ocioLookName, liveSettings->Ci.ocioTnmap);
+         }},
+        {look, look,
+         [](SettingsDialog&, const Edit& edit) {
+             std::vector<String> looks = {"Use view look(s)", "None"};
+             looks.insert(looks.end(), liveController->ocioLooks.begin(), liveController->ocioLooks.end());
+             const auto place = std::size_t(edit.choice());
+             return place >= looks.size() ||
+                    setViewAndLook(liveSettings->ocioViewName, looks[place], liveSettings->Ci.ocioTnmap);
+         }},
+        {forceToneMapping, forceToneMapping,
+         [](SettingsDialog&, const Edit& edit) {
+             return setViewAndLook(liveSettings->ocioViewName, liveSettings->ocioLookName, edit.isOn());
+         }},
+        {presetLuts, presetLuts,
+         [](SettingsDialog& dialog, const Edit& edit) {
+             const auto& luts = liveController->customLuts;
+             const auto place = std::size_t(edit.choice() - 1);
+             liveSettings->customLutName = place < luts.size() ? luts[place] : String();
+             liveSettings->writeToDoc(false, true, false, false);
+             if (reachesEngine()) liveSettings->ApplyCImager();
+             dialog.showGroups();
+             return true;
+         }},
+        {reloadLuts, reloadLuts,
+         [](SettingsDialog& dialog, const Edit&) {
+             liveController->LoadCustomLuts();
+             dialog.showLuts();
+             return false;
+         }},
+
+        // Menus
+        {reset, reset,
+         [](SettingsDialog&, const Edit&) {
+             liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
+             liveSettings->reset();
+             liveSettings->followContainer();
+             return true;
+         }},
+        {copy, copy, [](SettingsDialog&, const Edit&) { return post(privateMessage::copySettings); }},
+        {paste, paste, [](SettingsDialog&, const Edit&) { return post(privateMessage::pasteSettings); }},
+        {copyToVideoPost, copyToVideoPost,
+         [](SettingsDialog&, const Edit&) { return post(privateMessage::settingsToVideoPost); }},
+        {editPresets, editPresets,
+         [](SettingsDialog& dialog, const Edit&) { return dialog.changePresets(false), true; }},
+        {addPreset, addPreset, [](SettingsDialog& dialog, const Edit&) { return dialog.changePresets(true), true; }},
+        {replacePreset, replacePreset,
+         [](SettingsDialog& dialog, const Edit&) {
+             const auto place = std::size_t(dialog.currentPreset);
+             if (place < dialog.presets.size())
+                 copyContainerRange(liveSettings->getContainer(), &dialog.presets[place], kFirstSetting, kLastEntry);
+             if (!writePresets(dialog.presets)) MessageDialog("The presets could not be written.");
+             return true;
+         }},
+        {firstPreset, lastPreset,
+         [](SettingsDialog& dialog, const Edit& edit) { return dialog.applyPreset(edit.index), true; }},
+        {help, help,
+         [](SettingsDialog&, const Edit&) {
+             showHelpPage("LiveViewerSettings.html", {});
+             return true;
+         }},
+    };
+    return kActions;
+}
+
+// ---- Presets
+
+void SettingsDialog::changePresets(Bool add) {
+    constexpr Int32 kPlace = 400;
+    BaseContainer preset;
+    if (add) {
+        copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
+        preset.SetString(presetEntry::name, "preset" + String::IntToString(Int64(presets.size())));
+    }
+    PresetListDialog(add ? PresetListDialog::addEntries : PresetListDialog::editEntries, presets, preset)
+        .openModal(kPlace, kPlace);
+    if (!writePresets(presets)) MessageDialog("The presets could not be written.");
+    buildMenus();
+}
+
+void SettingsDialog::applyPreset(Int32 index) {
+    BaseContainer* container = liveSettings->getContainer();
+    if (!container || index >= Int32(presets.size())) return;
+    currentPreset = index;
+    liveSettings->setByName("Ci", "gamma", false, 1); // of presets without one
+    copyContainerRange(&presets[std::size_t(index)], container, kFirstSetting, kLastEntry);
+    liveSettings->followContainer();
+    buildMenus();
+}
+
+// ---- Files and folders
+
+static String findFault(const String& path, Bool isFolder) {
+    if (path.IsEmpty() || GeFExist(path, isFolder)) return {};
+    if (GeFExist(path, !isFolder)) return isFolder ? "This is a file, not a folder." : "This is a folder, not a file.";
+    return isFolder ? "This folder does not exist." : "This file does not exist.";
+}
+
+void SettingsDialog::editPath(const Path& row, Bool choose) {
+    String path;
+    GetString(row.gadget, path);
+    if (choose) {
+        Filename chosen;
+        const FILESELECT mode = row.kind == Path::folder ? FILESELECT::DIRECTORY : FILESELECT::LOAD;
+        if (!FileSelect(FILESELECTTYPE::ANYTHING, mode, row.title, chosen, {}, path)) return;
+        path = chosen.GetString();
+        SetString(row.gadget, path);
+    }
+    const Bool hasFolder = path.FindFirst("/") >= 0 || path.FindFirst("\\") >= 0;
+    const Bool isElsewhere = // a program in the system's path, a file beside the scene
+        !hasFolder &&
+        (row.kind == Path::program ||
+         (row.kind == Path::texture && !resolveTexturePath(liveSettings->getDoc(), path, {}, true).IsEmpty()));
+    const String fault = isElsewhere ? String() : findFault(path, row.kind == Path::folder);
+    setting::showFault(*this, row.gadget, fault.IsEmpty() ? row.take(*this, path) : fault);
+}
+
+// ---- The window
+
+// The pointer has left; the host wants to know what it looks like.
+Int32 SettingsDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    if (message.GetId() == windowMessage::pointerLeft) {
+        result.SetId(windowMessage::pointerLeft);
+        result.SetInt32(1, pointer::pointerNormal);
+        result.SetBool(3, true);
+    }
+    return GeDialog::Message(message, result);
+}
+
+Bool SettingsDialog::AskClose() {
+    SpecialEventAdd(privateMessage::closeSettings);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    return false;
+}

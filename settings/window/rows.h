@@ -1,0 +1,57 @@
+// What the pages of the settings window consist of: a label, and beside it what the value is edited with.
+#pragma once
+
+#include "core/settingPage.h"
+
+#include <functional>
+
+namespace setting {
+
+inline constexpr Int32 kLightCount = 10; // gadgets of a light mask: the sun, the environment, light ids 1 to 8
+
+void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look, const Field& field);
+void addChoiceRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, Int32 choiceFlags);
+void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range);
+void addText(SubDialog& dialog, const String& text, Int32 width = 0);
+
+// The button that chooses a file or folder has the number after the text. Below the text stands what is wrong with it.
+void addPathRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, Int32 group = 0);
+void showFault(SubDialog& dialog, Int32 pathGadget, const String& fault); // empty: none
+
+void beginGroup(SubDialog& dialog, Int32 id, Int32 columns, const String& title); // with a frame when it has a title
+
+void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field);
+
+template <class Record>
+void showValues(SubDialog& dialog, Rows<Record> rows, Record& record) {
+    for (const Row<Record>& row : rows)
+        if (row.gadget && !row.look.label.empty()) showValue(dialog, row.gadget, row.look, row.field(record));
+}
+
+// `atEnd` adds what is special at the end of a group.
+template <class Record>
+void addPage(SubDialog& dialog, const Page& page, Rows<Record> rows, Record& record,
+             const std::function<void(Int32 group)>& atEnd = nullptr) {
+    std::vector<Int32> open;
+    for (const PageItem<Record>& item : itemsOf(page, rows)) {
+        switch (item.kind) {
+        case PageWord::Kind::row:
+            if (item.row) addRow(dialog, page, item.row->gadget, item.row->look, item.row->field(record));
+            break;
+        case PageWord::Kind::line:
+            dialog.AddSeparator(0);
+            break;
+        case PageWord::Kind::open:
+            beginGroup(dialog, item.group, item.columns, String(item.text));
+            open.push_back(item.group);
+            break;
+        case PageWord::Kind::close:
+            if (atEnd) atEnd(open.back());
+            open.pop_back();
+            dialog.GroupEnd();
+            break;
+        }
+    }
+}
+
+} // namespace setting
