@@ -162,7 +162,7 @@ std::span<const setting::Page> optionPages() {
         {.id = 13012,
          .title = "Nodes",
          .labelWidth = 170,
-         .colorWidth = 132,
+         .colorWidth = 112,
          .choiceFlags = 56,
          .layout = "{*2 'Auto load materials' 'Update previews on drag' 'Node previews' 'New style' 'Side menu' "
                    "'Auto hide menu' 'Embedded GUI' 'Open image selection' } 'Gesture' 'Button size' 'Button font size' "

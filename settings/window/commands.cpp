@@ -68,8 +68,8 @@ Bool SettingsDialog::run(Int32 id, const BaseContainer& message) {
         for (const Action& action : actions)
             if (id >= action.first && id <= action.last) return action.run(*this, {id, id - action.first, message});
     for (const Path& row : pathRows())
-        if (id == row.gadget || id == row.gadget + 1) {
-            editPath(row, id != row.gadget);
+        if (id == row.gadget || id == row.button) {
+            editPath(row, id == row.button);
             return false;
         }
     if (const auto* row = findGadget(optionRows(), *pluginPrefs, id)) return editOption(*row, {id, 0, message});

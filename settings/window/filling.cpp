@@ -169,7 +169,7 @@ void SettingsDialog::showColorManagement() {
     SetInt32(intermediate, chosen.GetInt32(ocioIntermediate));
     SetBool(useOtherFile, chosen.GetBool(ocioUseOtherFile));
     SetString(ocioFile, chosen.GetString(ocioConfigFile));
-    for (const Int32 id : {+ocioFile, ocioFile + 1}) Enable(id, chosen.GetBool(ocioUseOtherFile));
+    for (const Int32 id : {ocioFile, chooseOcio}) Enable(id, chosen.GetBool(ocioUseOtherFile));
     const char* variable = std::getenv("OCIO");
     SetString(environmentFile, variable ? variable : "");
 

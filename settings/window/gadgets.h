@@ -20,7 +20,7 @@ namespace settingsGadget { enum : Int32 {
     firstPreset = 12800, lastPreset = 12863,
 
     // Imager
-    presetLuts = 13280, reloadLuts, lutFile = 13283, lutFileGroup = 13035,
+    presetLuts = 13280, reloadLuts, lutFile = 13283, chooseLut = 13285, lutFileGroup = 13035,
     view = 13297, look, forceToneMapping,
 
     // Devices: one of each for every device
@@ -28,7 +28,7 @@ namespace settingsGadget { enum : Int32 {
     firstDevice = 12001, firstPriority = 12200, firstImage = 12300, firstDenoise = 12400, firstRealTime = 12500,
 
     // Colour management
-    ocioHelp = 13120, environmentFile = 13173, useOtherFile = 13170, ocioFile = 13171,
+    environmentFile = 13173, useOtherFile = 13170, ocioFile = 13171, chooseOcio = 13174,
     intermediateGroup = 13179, automatic = 13178, manualGroup = 13180, intermediate = 13175, intermediateOcio, selectSpace,
 
     // Other options

@@ -29,11 +29,11 @@ void addButton(SubDialog& dialog, Int32 id, const String& text, Int32 width = kB
 } // namespace
 
 Bool SettingsDialog::CreateLayout() {
-    constexpr Int32 kLeast = 64;
+    constexpr Int32 kStart = 388; // where the host has no size for the window
     readPresets(presets);
     buildMenus();
     SetTitle("Lumora settings");
-    ScrollGroupBegin(content, layoutFlag::fillBoth, scrollFlag::scrollBoth, kLeast, kLeast);
+    ScrollGroupBegin(content, layoutFlag::fillBoth, scrollFlag::scrollBoth, kStart, kStart);
     TabGroupBegin(mainTabs, layoutFlag::fillBoth);
 
     // A page with pages of its own, for each block of settings that has more than one.
@@ -105,7 +105,7 @@ void SettingsDialog::addSettingsPage(const Page& page) {
         addButton(*this, reloadLuts, "Reload");
         GroupEnd();
         AddSeparator(0);
-        setting::addPathRow(*this, lutFile, "LUT filename", page.labelWidth, lutFileGroup);
+        setting::addPathRow(*this, lutFile, chooseLut, "LUT filename", page.labelWidth, lutFileGroup);
     }
     setting::addPage(*this, page, setting::findSection(String(page.section))->rows, *liveSettings);
     GroupEnd();
@@ -115,7 +115,6 @@ void SettingsDialog::addSettingsPage(const Page& page) {
 
 void SettingsDialog::addOptionPage(const Page& page) {
     beginPage(*this, page.id, String(page.title));
-    if (page.id == nodes) addButton(*this, resetColors, "Reset colors");
     setting::addPage(*this, page, optionRows(), *pluginPrefs, [&](Int32 group) {
         if (group == guiGroup) addButton(*this, applyGui, "Apply");
     });
@@ -129,8 +128,7 @@ void SettingsDialog::addOptionPage(const Page& page) {
             if (group != bakingGroup) return;
             addText(*this, "Note: It's CPU core count for render to texture. Only windows.");
             addText(*this, "Multi-cores can cause crashes, use at your own risk.");
-            GroupBegin(0, layoutFlag::fillWidth, 2);
-            addText(*this, "CPU cores", page.labelWidth);
+            setting::beginRow(*this, "CPU cores", page.labelWidth);
             AddNumberField(cpuCores, layoutFlag::alignLeft);
             GroupEnd();
         });
@@ -139,9 +137,11 @@ void SettingsDialog::addOptionPage(const Page& page) {
     case other:
         addButton(*this, emptyCache, "Empty texCache");
         break;
+    case nodes:
+        addButton(*this, resetColors, "Reset colors");
+        break;
     case paths:
-        GroupBegin(includesGroup, layoutFlag::fillWidth, 3);
-        addText(*this, "Osl include directories", page.labelWidth);
+        setting::beginRow(*this, "Osl include directories", page.labelWidth, 3, includesGroup);
         AddMultiLineText(includes, layoutFlag::fillWidth, 120, 32);
         addButton(*this, applyIncludes, "Apply");
         GroupEnd();
@@ -183,13 +183,12 @@ void SettingsDialog::addColorManagement() {
                              "- select an OCIO color space when saving an image."})
         addText(*this, line);
     AddSeparator(0);
-    GroupBegin(0, layoutFlag::fillWidth, 2);
-    addText(*this, "Environment config file:", kWidth);
+    setting::beginRow(*this, "Environment config file:", kWidth);
     AddEditText(environmentFile, layoutFlag::fillWidth, kFieldWidth);
     Enable(environmentFile, false);
     GroupEnd();
     AddCheckBox(useOtherFile, layoutFlag::fillWidth, 0, 0, "Use other config file");
-    setting::addPathRow(*this, ocioFile, "Config file", kWidth);
+    setting::addPathRow(*this, ocioFile, chooseOcio, "Config file", kWidth);
     AddSeparator(0);
     beginGroup(*this, intermediateGroup, 1, "Intermediate color space");
     AddCheckBox(automatic, layoutFlag::fillWidth, 0, 0, "Automatic(recommended)");
@@ -212,8 +211,7 @@ void SettingsDialog::addLogOutput() {
          const char* name : {"render", "env.", "material", "geometry", "light", "nodes", "particle", "motion"})
         AddCheckBox(id++, layoutFlag::fillWidth, 0, 0, name);
     GroupEnd();
-    GroupBegin(0, layoutFlag::fillWidth, 2);
-    addText(*this, "Log output file:", kLabelWidth);
+    setting::beginRow(*this, "Log output file:", kLabelWidth);
     AddEditText(logFile, layoutFlag::fillWidth);
     Enable(logFile, false);
     GroupEnd();

@@ -272,7 +272,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
 
 std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
     static constexpr Path kRows[] = {
-        {lutFile, Path::texture, "Select *.CUBE",
+        {lutFile, chooseLut, Path::texture, "Select *.CUBE",
          [](SettingsDialog&, const String& path) {
              liveSettings->lutFile = path;
              liveSettings->writeToDoc(false, true, false, false);
@@ -280,17 +280,17 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
              SpecialEventAdd(privateMessage::engineUpdate);
              return String();
          }},
-        {ocioFile, Path::file, "Select OCIO config file.",
+        {ocioFile, chooseOcio, Path::file, "Select OCIO config file.",
          [](SettingsDialog& dialog, const String& path) { return dialog.takeOcioFile(path); }},
-        {standalone, Path::program, "Select lumora.exe",
+        {standalone, standalone + 1, Path::program, "Select lumora.exe",
          [](SettingsDialog&, const String& path) {
              pluginPrefs->standalonePath = path;
              keepOptions();
              return String();
          }},
-        {localDb, Path::folder, "Select new LocalDb directory.",
+        {localDb, localDb + 1, Path::folder, "Select new LocalDb directory.",
          [](SettingsDialog&, const String& path) { return moveLocalDb(path); }},
-        {lutFolder, Path::folder, "Select custom luts directory.",
+        {lutFolder, lutFolder + 1, Path::folder, "Select custom luts directory.",
          [](SettingsDialog& dialog, const String& path) {
              pluginPrefs->customLutPath = path;
              keepOptions();
@@ -298,7 +298,7 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
              dialog.showLuts();
              return String();
          }},
-        {oslFolder, Path::folder, "Select OSL Script directory.",
+        {oslFolder, oslFolder + 1, Path::folder, "Select OSL Script directory.",
          [](SettingsDialog&, const String& path) {
              if (path == pluginPrefs->oslScriptPath) return String();
              pluginPrefs->oslScriptPath = path;

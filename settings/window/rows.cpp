@@ -21,12 +21,6 @@ Bool isSwitch(const Look& look, const Field& field) {
            (holds<Int32*, std::atomic<Int32>*>(field) && !look.range && look.choices.empty());
 }
 
-void beginRow(SubDialog& dialog, const String& label, Int32 labelWidth, Int32 columns = 2) {
-    dialog.GroupBegin(0, layoutFlag::fillWidth, columns);
-    dialog.GroupSpace(kGap, 0);
-    addText(dialog, label, labelWidth);
-}
-
 void addColorRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth) {
     constexpr Int32 kWidth = 48, kHeight = 16;
     beginRow(dialog, label, labelWidth);
@@ -45,6 +39,12 @@ void addMaskRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labe
 
 void addText(SubDialog& dialog, const String& text, Int32 width) {
     dialog.AddStaticText(0, layoutFlag::alignLeft, width, 0, text);
+}
+
+void beginRow(SubDialog& dialog, const String& label, Int32 labelWidth, Int32 columns, Int32 group) {
+    dialog.GroupBegin(group, layoutFlag::fillWidth, columns);
+    dialog.GroupSpace(kGap, 0);
+    addText(dialog, label, labelWidth);
 }
 
 void beginGroup(SubDialog& dialog, Int32 id, Int32 columns, const String& title) {
@@ -77,13 +77,11 @@ void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     dialog.GroupEnd();
 }
 
-void addPathRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, Int32 group) {
+void addPathRow(SubDialog& dialog, Int32 gadget, Int32 button, const String& label, Int32 labelWidth, Int32 group) {
     constexpr Int32 kTextWidth = 120, kButtonWidth = 30;
-    dialog.GroupBegin(group, layoutFlag::fillWidth, 3);
-    dialog.GroupSpace(kGap, 0);
-    addText(dialog, label, labelWidth);
+    beginRow(dialog, label, labelWidth, 3, group);
     dialog.AddEditText(gadget, layoutFlag::fillWidth, kTextWidth);
-    dialog.AddButton(gadget + 1, layoutFlag::fitWidth, kButtonWidth, 0, "...");
+    dialog.AddButton(button, layoutFlag::fitWidth, kButtonWidth, 0, "...");
     addText(dialog, {}, labelWidth);
     dialog.AddStaticText(gadget + kFaultOf, layoutFlag::fillWidth);
     dialog.HideElement(gadget + kFaultOf, true);
@@ -105,7 +103,7 @@ void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look,
     if (holds<UInt32*>(field)) return addMaskRow(dialog, gadget, label, page.labelWidth);
     if (holds<Vector*>(field))
         return addColorRow(dialog, gadget, label, page.colorWidth ? page.colorWidth : page.labelWidth);
-    if (holds<String*, Filename*>(field)) return addPathRow(dialog, gadget, label, page.labelWidth);
+    if (holds<String*, Filename*>(field)) return addPathRow(dialog, gadget, gadget + 1, label, page.labelWidth);
     if (isSwitch(look, field)) {
         dialog.AddCheckBox(gadget, layoutFlag::fillWidth, 0, 0, label);
     } else if (look.choices.empty()) {

@@ -14,10 +14,10 @@ void addChoiceRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
 void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range);
 void addText(SubDialog& dialog, const String& text, Int32 width = 0);
 
-// The button that chooses a file or folder has the number after the text. Below the text stands what is wrong with it.
-void addPathRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, Int32 group = 0);
-void showFault(SubDialog& dialog, Int32 pathGadget, const String& fault); // empty: none
+void addPathRow(SubDialog& dialog, Int32 gadget, Int32 button, const String& label, Int32 labelWidth, Int32 group = 0);
+void showFault(SubDialog& dialog, Int32 pathGadget, const String& fault); // below the path; empty: none
 
+void beginRow(SubDialog& dialog, const String& label, Int32 labelWidth, Int32 columns = 2, Int32 group = 0);
 void beginGroup(SubDialog& dialog, Int32 id, Int32 columns, const String& title); // with a frame when it has a title
 
 void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field);

@@ -54,7 +54,7 @@ private:
     // A file or folder that is typed or chosen.
     struct Path {
         enum Kind : UInt8 { file, folder, program, texture };
-        Int32 gadget;
+        Int32 gadget, button;
         Kind kind;
         const char* title;                                          // of the chooser
         String (*take)(SettingsDialog& dialog, const String& path); // what is wrong with it

@@ -249,6 +249,17 @@ private:
         text(gadget.text, mark.x + 20, gadget.place.y, gadget.place.height, kText);
     }
 
+    // With three decimals, or as many as a step has.
+    static String floatText(Float value, Float step) {
+        constexpr Int32 kUsual = 3, kMost = 9;
+        Int32 decimals = kUsual;
+        while (step > 0 && decimals < kMost && step * std::pow(10.0, decimals) < 0.5) ++decimals;
+        if (decimals == kUsual) return String::FloatToString(value);
+        const std::string text = String::FloatToString(value, decimals).ToUtf8();
+        const std::size_t end = text.find_last_not_of('0');
+        return text.substr(0, text[end] == '.' ? end : end + 1);
+    }
+
     static String numberText(const Gadget& gadget) {
         if (gadget.value.GetType() == dataType::typeInt32) return String::IntToString(gadget.value.GetInt32());
         if (gadget.value.GetType() == dataType::typeVector) {
@@ -256,7 +267,7 @@ private:
             return String::FloatToString(v.x) + ",  " + String::FloatToString(v.y) + ",  " + String::FloatToString(v.z);
         }
         const String unitText = gadget.format == unit::unitLength ? " cm" : "";
-        return String::FloatToString(gadget.value.GetFloat()) + unitText;
+        return floatText(gadget.value.GetFloat(), gadget.range.step) + unitText;
     }
 
     void number(const Gadget& gadget, const Rect& r) {

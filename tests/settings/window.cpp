@@ -1,0 +1,248 @@
+// The settings window as a person works in it: every page, with its effect on picture, document, presets and options.
+#include "core/dialogs.h"
+#include "core/pluginPrefs.h"
+#include "settings/presets.h"
+#include "settings/settings.h"
+#include "tests/live/liveScene.h"
+
+#include <ctime>
+#include <fstream>
+#include <set>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
+
+namespace {
+
+constexpr Int32 kSlider = 1030680, kNumber = 1001; // the number field of a row, and its own field
+enum Page : Int32 { mainTabs = 13040, kernelTabs = 13024, imagerTabs = 1233, optionTabs = 10113 };
+
+class SettingsWindow : public LiveScene {
+protected:
+    void open() {
+        send(privateMessage::openSettings);
+        window = bench::findWindow(settingsWindow);
+        ASSERT_TRUE(window);
+    }
+    GeData shown(Int32 id) const { return bench::look(*window, id).value; }
+    void show(Int32 tabs, Int32 page) const {
+        ASSERT_TRUE(bench::choose(*window, tabs, page)) << page;
+        bench::settle();
+    }
+    iCustomGui* slider(Int32 id) const { return window->FindCustomGui<iCustomGui>(id, kSlider); }
+
+    // Gives the gadget another value. False: it shows no value that can be changed.
+    Bool change(Int32 id) const {
+        const bench::GadgetState state = bench::look(*window, id);
+        if (!state.shown || !state.enabled) return false;
+        if (iCustomGui* row = slider(id)) {
+            const bench::GadgetState field = bench::look(*row, kNumber);
+            const Float next = std::min(field.minimum + 1, field.maximum);
+            const Bool isThere = std::abs(state.value.GetFloat() - next) < 1e-4;
+            return bench::enter(*row, kNumber, isThere ? field.minimum : next);
+        }
+        for (const auto& [choice, text] : state.choices)
+            if (choice != state.value.GetInt32()) return bench::choose(*window, id, choice);
+        if (state.value.GetType() == dataType::typeVector)
+            return bench::enter(*window, id, Vector(0.25, 0.5, id % 10 / 10.0));
+        return state.text.IsEmpty() ? false : state.value.IsEmpty() ? false : bench::press(*window, id);
+    }
+
+    // All that the engine has of the settings.
+    static std::string inEngine() {
+        std::ostringstream text;
+        const ApiNode* target = liveSettings->getRenderTarget();
+        for (const Pin pin : {Pin::kernel, Pin::imager, Pin::postProcessing}) {
+            const ApiNode* node = target ? target->inputNode(pin) : nullptr;
+            if (!node) continue;
+            for (Int32 i = 0; i < node->pinCount(); ++i) {
+                const Lumora::Float3 color = node->getPinFloat3Ix(i);
+                text << node->getPinIntIx(i) << ' ' << node->getPinFloatIx(i) << ' ' << color.x << ' ' << color.z
+                     << ' ';
+            }
+            text << node->getInt(Attribute(438)) << '\n';
+        }
+        return text.str();
+    }
+
+    GeDialog* window = nullptr;
+};
+
+struct PageOfGadgets {
+    Int32 main, tabs, page;
+    Int32 first, last;
+    Int32 count; // that can be changed, with all switches on
+};
+constexpr PageOfGadgets kPages[] = {
+    {13023, kernelTabs, 13027, 13573, 13591, 18},
+    {13023, kernelTabs, 13025, 13302, 13379, 57},
+    {13023, kernelTabs, 13028, 13303, 13442, 56},
+    {13023, kernelTabs, 13031, 13304, 13513, 61},
+    {13023, kernelTabs, 13032, 13305, 13570, 46},
+    {13033, imagerTabs, 1224, 13260, 13279, 16},
+    {13033, imagerTabs, 13038, 13286, 13291, 6},
+    {13033, imagerTabs, 13039, 13292, 13295, 4},
+    {13037, 0, 0, 13308, 13316, 9},
+};
+
+// The engine's kernels have no such pins.
+const std::set<Int32> kKept = {13588, 13589, 13590, 13345, 13442, 13513, 13570};
+
+} // namespace
+
+TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
+    startLive();
+    Lumora::ApiRenderEngine::pauseRendering(); // its nodes tell enough, and images would keep the host busy
+    open();
+    std::set<Int32> changed;
+    for (const PageOfGadgets& page : kPages) {
+        SCOPED_TRACE(page.page);
+        show(mainTabs, page.main);
+        if (page.tabs) show(page.tabs, page.page);
+        Int32 count = 0;
+        for (Int32 id = page.first; id <= page.last; ++id) {
+            const std::string before = inEngine();
+            const GeData value = shown(id);
+            if (!change(id)) continue;
+            ++count;
+            changed.insert(id);
+            EXPECT_EQ(inEngine() == before, kKept.contains(id)) << id;
+            EXPECT_NE(shown(id), value) << id;
+            // The settings of deep images belong to all kernels: they stay on.
+            if ((id == 13438 || id == 13509) && !shown(id).GetBool()) change(id);
+        }
+        EXPECT_EQ(count, page.count);
+    }
+    show(mainTabs, 13023);
+    const auto values = [&] {
+        std::map<Int32, GeData> all;
+        for (const Int32 id : changed) all[id] = shown(id);
+        return all;
+    };
+    const auto expectSame = [](const std::map<Int32, GeData>& now, const std::map<Int32, GeData>& wanted) {
+        for (const auto& [id, value] : wanted) EXPECT_EQ(now.at(id), value) << id;
+    };
+    send(privateMessage::refreshToolbars);
+    liveSettings->fillDialog(settingsDlg.get());
+    const auto edited = values();
+    const std::string picture = inEngine();
+
+    answerModal([](GeDialog& list) { bench::type(list, 10512, "mine"), bench::press(list, 10509); });
+    ASSERT_TRUE(bench::chooseMenu(*window, 10508));
+    ASSERT_EQ(bench::findMenuEntry(*window, 12800).text, "mine");
+    const Filename file = Filename(home.path) + "settings.c4d";
+    ASSERT_TRUE(SaveDocument(document, file));
+
+    ASSERT_TRUE(bench::chooseMenu(*window, 10502)); // reset
+    bench::settle();
+    EXPECT_NE(inEngine(), picture);
+    EXPECT_EQ(slider(13326)->GetData().GetFloat(), 128);
+    ASSERT_TRUE(bench::chooseMenu(*window, 12800));
+    bench::settle();
+    expectSame(values(), edited);
+    EXPECT_EQ(inEngine(), picture);
+
+    for (const Int32 command : {10503, 10502, 10504}) { // copy, reset, paste
+        ASSERT_TRUE(bench::chooseMenu(*window, command));
+        bench::settle();
+        EXPECT_EQ(inEngine() == picture, command != 10502);
+    }
+
+    BaseDocument* loaded = LoadDocument(file);
+    ASSERT_TRUE(loaded);
+    InsertDocument(loaded);
+    SetActiveDocument(loaded);
+    bench::settle();
+    expectSame(values(), edited);
+}
+
+TEST_F(SettingsWindow, EveryOptionIsThereAfterARestart) {
+    open();
+    show(mainTabs, 13022);
+    std::map<Int32, GeData> edited;
+    for (const Int32 page : {12000, 13116, 13001, 13010, 13011, 13012}) {
+        show(optionTabs, page);
+        for (Int32 id = 13129; id <= 13228; ++id)
+            if (id != 13137 && id != 13169 && id != 13195 && change(id)) edited[id] = shown(id);
+        for (const Int32 id : {10596, 10597, 10598, 10611})
+            if (change(id)) edited[id] = shown(id);
+    }
+    EXPECT_EQ(edited.size(), 71u);
+    show(optionTabs, 13001);
+    ASSERT_TRUE(bench::press(*window, 10599)); // of the three lists above it
+    bench::settle();
+
+    ASSERT_TRUE(bench::closeWindow(*window));
+    bench::settle();
+    pluginPrefs = std::make_unique<PluginPrefs>();
+    ASSERT_TRUE(readPluginPrefs(pluginPrefs.get()));
+    open();
+    for (const auto& [id, value] : edited) EXPECT_EQ(shown(id), value) << id;
+}
+
+TEST_F(SettingsWindow, WrongValuesAreAnswered) {
+    open();
+    BaseContainer typed(windowMessage::action);
+    typed.SetString(actionEntry::BFM_ACTION_VALUE, "many");
+    window->SetFloat(13326, 7);
+    window->Command(13326, typed);
+    EXPECT_EQ(shown(13326).GetFloat(), 128);
+
+    const std::string file = home.path + "/some.txt";
+    std::ofstream(file) << "text";
+    const struct {
+        Int32 page, field;
+        std::string path, answer;
+    } cases[] = {
+        {13119, 13171, home.path + "/none.ocio", "This file does not exist."},
+        {13119, 13171, file, "This is no OCIO configuration."},
+        {13007, 13158, file, "This is a file, not a folder."},
+        {13007, 13160, home.path + "/none", "This folder does not exist."},
+        {13007, 13158, home.path, ""},
+    };
+    show(mainTabs, 13022);
+    show(optionTabs, 13119);
+    ASSERT_TRUE(bench::press(*window, 13170));
+    for (const auto& [page, field, path, answer] : cases) {
+        show(optionTabs, page);
+        ASSERT_TRUE(bench::type(*window, field, path)) << field;
+        const bench::GadgetState fault = bench::look(*window, field + 20000);
+        EXPECT_EQ(fault.text, answer);
+        EXPECT_EQ(fault.shown, !answer.empty());
+    }
+    EXPECT_EQ(pluginPrefs->customLutPath, home.path);
+}
+
+TEST_F(SettingsWindow, SwitchesOpenTheirGroups) {
+    open();
+    for (const auto& [control, dependent] :
+         {std::pair(13343, 13344), std::pair(13367, 13368), std::pair(13375, 13376)}) {
+        EXPECT_FALSE(bench::look(*window, dependent).shown) << dependent;
+        ASSERT_TRUE(bench::press(*window, control));
+        EXPECT_TRUE(bench::look(*window, dependent).shown) << dependent;
+    }
+}
+
+TEST_F(SettingsWindow, OpensAtOnce) {
+    send(privateMessage::startEngine);
+    const auto used = [] { // by this thread: the machine may be busy
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return Float64(time.tv_sec) * 1e3 + Float64(time.tv_nsec) * 1e-6;
+    };
+    const Float64 start = used();
+    open();
+    EXPECT_LT(used() - start, 100);
+}
+
+TEST_F(SettingsWindow, PresetsOutliveAFailedWrite) {
+    BaseContainer preset;
+    preset.SetString(3000, "kept");
+    ASSERT_TRUE(writePresets({preset}));
+    const Filename unfinished = GeGetC4DPath(hostFolder::preferencesFolder) + "presets.dat.new";
+    ASSERT_TRUE(GeFCreateDir(unfinished)); // in the way of the next one
+    EXPECT_FALSE(writePresets({}));
+    PresetList list;
+    ASSERT_TRUE(readPresets(list));
+    ASSERT_EQ(list.size(), 1u);
+    EXPECT_EQ(list[0].GetString(3000), "kept");
+}
