@@ -4,11 +4,9 @@
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
-#include "materials/toHost/matConverter.h"
 
 // clang-format off
 
-void MatConverter::convertSelectedMaterials(BaseDocument*, std::vector<BaseMaterial*>&, std::vector<BaseMaterial*>&) {}
 
 void compileOslNode(MatManager&, MatRecord&, BaseList2D*, Lumora::ApiNode*, const String&, Bool, Bool) {}
 void editOslCode(BaseList2D*) {}

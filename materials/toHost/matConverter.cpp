@@ -2,12 +2,88 @@
 
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/nodes/undo.h"
+#include "core/objects/document.h"
+#include "materials/matManager.h"
+
+#include <algorithm>
+
+MatConverter::MatConverter() : document(GetActiveDocument()) {
+    if (document) unitScale = getDocUnitScale(document);
+    linearWorkflow = getDocLinearWorkflow(document);
+}
+
+BaseMaterial* MatConverter::addMaterial(Int32 type, const BaseMaterial& source) {
+    BaseMaterial* material = BaseMaterial::Alloc(type);
+    if (!material) return nullptr;
+    material->SetName(source.GetName());
+    document->InsertMaterial(material);
+    document->AddUndo(undo::UNDOTYPE_NEW, material);
+    return material;
+}
+
+// The module's own stay as they are, but for mixes.
+BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
+    switch (material.GetType()) {
+    case materialType::LumoraMixMaterial:
+        return mixToComposite(material);
+    case materialType::standardMaterial:
+    case materialType::type1020295:
+    case materialType::type1022115:
+    case materialType::type1022116:
+    case materialType::type1024192:
+        return standardToMain(material);
+    default:
+        return nullptr;
+    }
+}
+
+// The tags of all objects follow.
+static void replaceInTags(BaseObject* first, const std::vector<BaseMaterial*>& before,
+                          const std::vector<BaseMaterial*>& after) {
+    for (BaseObject* object = first; object; object = object->GetNext()) {
+        for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+            if (!tag->IsInstanceOf(tagType::texture)) continue;
+            auto* texture = static_cast<TextureTag*>(tag);
+            const auto found = std::ranges::find(before, texture->GetMaterial());
+            if (found == before.end()) continue;
+            recordChange(tag);
+            texture->SetMaterial(after[std::size_t(found - before.begin())]);
+        }
+        replaceInTags(object->GetDown(), before, after);
+    }
+}
+
+void MatConverter::convertSelectedMaterials() {
+    if (!document) return;
+    AtomArray selection;
+    document->GetActiveMaterials(selection);
+    const UndoStep step(document);
+    std::vector<BaseMaterial*> before, after;
+    for (Int32 i = selection.GetCount(); i-- > 0;) {
+        auto* material = static_cast<BaseMaterial*>(selection.GetIndex(i));
+        logPrint("Convert material:" + material->GetName());
+        BaseMaterial* made = convertMaterial(*material);
+        if (!made) continue;
+        if (LayerObject* layer = material->GetLayerObject()) made->SetLayerObject(layer);
+        matMngr->addRecentMaterial(made);
+        before.push_back(material);
+        after.push_back(made);
+        logStatus("Converted oldmat:" + material->GetName() + " ->>  newmat:" + made->GetName());
+    }
+    if (before.empty()) return;
+    replaceInTags(document->GetFirstObject(), before, after);
+    for (BaseMaterial* material : after) {
+        material->Message(nodeMessage::changed);
+        material->Update(true, true);
+    }
+    EventAdd();
+}
 
 Bool convertMaterials() {
     materialConvertBusy = true;
     logStatus("Material convert started...");
-    std::vector<BaseMaterial*> before, after;
-    MatConverter().convertSelectedMaterials(GetActiveDocument(), before, after);
+    MatConverter().convertSelectedMaterials();
     materialConvertBusy = false;
     return true;
 }

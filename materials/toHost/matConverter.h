@@ -14,10 +14,9 @@ public:
     Float unitScale = 1;
     Int32 linearWorkflow = 0;
 
-    // The selected ones of the active document; its texture tags follow. Each material in `before` is replaced by the
-    // one at the same place in `after`.
-    void convertSelectedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& before,
-                                  std::vector<BaseMaterial*>& after);
+    // Each selected material that can be one of the module's is replaced by it on all objects. One undo step.
+    void convertSelectedMaterials();
+    void matToSubMaterial(const BaseMaterial* material, BaseShader* sub); // a universal one as a layer of a composite
 
     // What stands for an engine node: made from it, or, when it was made before, filled again. Null: the host has
     // nothing for such a node. A new material is in the document; a new shader belongs to the owner.
@@ -27,6 +26,11 @@ public:
     void nodeToMaterial(BaseMaterial* material, const Lumora::ApiNode& node); // all that it holds
 
 private:
+    BaseMaterial* addMaterial(Int32 type, const BaseMaterial& source); // with the name of the source
+    BaseMaterial* convertMaterial(BaseMaterial& material);             // null: it stays
+    BaseMaterial* standardToMain(BaseMaterial& source);
+    BaseMaterial* mixToComposite(const BaseMaterial& mix);
+
     std::vector<const Lumora::ApiNode*> path; // of nodes that are being read: a circle ends there
 };
 

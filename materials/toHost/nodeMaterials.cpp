@@ -5,7 +5,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
-#include "core/objects/document.h"
 #include "materials/matManager.h"
 #include "materials/toHost/nodeReading.h"
 
@@ -85,11 +84,6 @@ const ApiNode* skipLinks(const ApiNode* node) {
 }
 
 } // namespace
-
-MatConverter::MatConverter() : document(GetActiveDocument()) {
-    if (document) unitScale = getDocUnitScale(document);
-    linearWorkflow = getDocLinearWorkflow(document);
-}
 
 BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source) {
     const ApiNode* node = skipLinks(source);

@@ -1,0 +1,391 @@
+// The host's standard material, and those of another renderer, as universal materials.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderOwner.h"
+#include "materials/matManager.h"
+#include "materials/toHost/matConverter.h"
+
+#include <algorithm>
+
+using Lumora::NodeType;
+using namespace standardParam;
+
+namespace {
+
+namespace to = nodes::universalMaterial;
+enum UniversalParam : Int32 {
+    specularColor = 2522,
+    specularNumber,
+    specularLink,
+    specularMix,
+    reflectionColor = 2526,
+    reflectionNumber,
+    reflectionLink,
+    reflectionMix,
+    roughnessLink = 2533,
+    roughnessMix,
+    bumpLinkOfNew = 2539,
+    normalLinkOfNew = 2542,
+    transmissionLink = 2555,
+    emissionLink = 2557,
+    mediumLink = 2560,
+    displacementLinkOfNew = 2580,
+    layerOn = 2629,
+    layerLink = 2630,
+};
+
+// ---- Shaders of the host that the module has too; others are copied
+
+class ShaderConversion {
+public:
+    explicit ShaderConversion(BaseList2D& owner) : owner(owner) {}
+
+    BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
+        if (!source) return nullptr;
+        switch (source->GetType()) {
+        case shaderType::bitmapShader:
+            return convertBitmap(*source, asAlpha);
+        case shaderType::fresnelShader:
+            return make(shaderType::LumoraFalloffMap);
+        case shaderType::fusionShader: {
+            using namespace fusionShaderParam;
+            constexpr Int32 kAmount = 1130, kFirst = 1131, kSecond = 1132;
+            BaseShader* mix = make(shaderType::MixTexture);
+            convertInput(*source, maskLink, mix, kAmount);
+            convertInput(*source, blendLink, mix, kSecond);
+            convertInput(*source, baseLink, mix, kFirst);
+            return mix;
+        }
+        case shaderType::filterShader: {
+            constexpr Int32 kTexture = 1050;
+            BaseShader* correction = make(shaderType::ColorCorrectionTexture);
+            convertInput(*source, filterShaderParam::inputLink, correction, kTexture);
+            return correction;
+        }
+        default:
+            return copyShader(source, &owner);
+        }
+    }
+
+    BaseShader* invert(BaseShader* input) const {
+        constexpr Int32 kInput = 1110;
+        BaseShader* inverse = make(shaderType::InvertTexture);
+        if (inverse) connectShader(inverse, kInput, input);
+        return inverse;
+    }
+
+private:
+    BaseShader* make(Int32 type) const {
+        BaseShader* shader = BaseShader::Alloc(type);
+        if (shader) insertShader(&owner, shader);
+        return shader;
+    }
+    void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
+        BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
+        if (input) connectShader(target, link, input);
+    }
+    BaseShader* convertBitmap(const BaseShader& source, Bool asAlpha) const {
+        using namespace nodes::imageTexture;
+        constexpr Int32 kColor = 0, kAlpha = 2;
+        constexpr Float kGamma = 2.2;
+        BaseShader* image = make(shaderType::ImageTexture);
+        if (!image) return nullptr;
+        const Filename path = getPrmFilename(&source, bitmapShaderParam::file, {});
+        BaseContainer& data = *image->GetDataInstance();
+        data.SetString(fileText, path.GetString());
+        data.SetFilename(file, path);
+        data.SetFloat(nodes::imageTexture::gamma, kGamma);
+        data.SetInt32(type, asAlpha ? kAlpha : kColor);
+        return image;
+    }
+
+    BaseList2D& owner;
+};
+
+// ---- The standard material, channel by channel
+
+class StandardConversion {
+public:
+    StandardConversion(const BaseMaterial& source, BaseMaterial& target, NodeType type, const MatConverter& converter)
+        : source(source), target(target), data(*target.GetDataInstance()), type(type), converter(converter),
+          shaders(target) {}
+
+    void convert() {
+        convertColor();
+        convertReflectance();
+        if (isOn(materialChannel::luminance)) convertLuminance();
+        if (isOn(materialChannel::alpha))
+            convertAlpha();
+        else if (isOn(materialChannel::transparency))
+            convertTransparency();
+        if (isOn(materialChannel::normal)) convertNormal();
+        if (isOn(materialChannel::bump)) link(bumpLinkOfNew, bumpLink);
+        if (isOn(materialChannel::displacement)) convertDisplacement();
+        data.SetInt32(nodeEntry::arrangeOnce, 1);
+    }
+
+private:
+    Bool isOn(Int32 channel) const { return source.GetChannelState(channel); }
+    Float read(Int32 id, Float missing = 1) const { return getPrmFloat(&source, id, missing); }
+    Vector readColor(Int32 id, Float factor) const { return toNew(getPrmVector(&source, id, Vector(1)) * factor); }
+    Vector toNew(const Vector& color) const {
+        return TransformColor(color,
+                              converter.linearWorkflow == 0 ? colorCode::srgbToLinear : colorCode::colorUnchanged);
+    }
+    BaseShader* link(Int32 to, Int32 from) const {
+        BaseShader* shader = shaders.convert(getShader(&source, from));
+        if (shader) connectShader(&target, to, shader);
+        return shader;
+    }
+
+    // The brightness counts twice, as it always did.
+    void convertColor() {
+        if (!isOn(materialChannel::color)) return data.SetVector(to::albedoColor, Vector());
+        const Float brightness = read(colorBrightness);
+        data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
+        data.SetFloat(to::albedoMix, read(colorMix));
+        link(to::albedoLink, colorLink);
+    }
+
+    // ---- Reflections
+
+    void convertReflectance() {
+        std::vector<ReflectionLayer> layers;
+        for (Int32 i = 0; isOn(materialChannel::reflectance) && i < source.GetReflectionLayerCount(); ++i)
+            if (const auto layer = source.GetReflectionLayerIndex(i);
+                layer && layer->flags & reflectionLayer::layerActive)
+                layers.push_back(*layer);
+        const Int32 last = layers.empty() ? -1 : layers.back().GetDataID();
+        data.SetFloat(to::roughness, last < 0 ? 0 : Float32(read(last + reflectionLayer::roughness, 0)));
+        if (layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty()))
+            convertLayers(layers);
+        else if (type == NodeType::specularMaterial)
+            convertShine(last, reflectionLink, reflectionColor, reflectionNumber, reflectionMix);
+        else if (type == NodeType::glossyMaterial)
+            convertShine(last, specularLink, specularColor, specularNumber, specularMix);
+    }
+
+    void convertShine(Int32 layer, Int32 toLink, Int32 toColor, Int32 toNumber, Int32 toMix) {
+        using namespace reflectionLayer;
+        data.SetVector(toColor, layer < 0 ? Vector(1)
+                                          : readColor(layer + reflectionLayer::color,
+                                                      read(layer + brightness) * read(layer + multiplier)));
+        data.SetFloat(toNumber, 0);
+        data.SetFloat(toMix, layer < 0 ? 0 : read(layer + mix));
+        if (layer >= 0) link(toLink, layer + reflectionLayer::link);
+    }
+
+    void convertLayers(const std::vector<ReflectionLayer>& layers) {
+        using namespace nodes::materialLayer;
+        BaseShader* group = addShaderToLink(&target, layerLink, shaderType::MaterialLayer);
+        if (!group) return;
+        data.SetBool(layerOn, true);
+        group->GetDataInstance()->SetInt32(kind, nodes::layerKind::layerGroup);
+        group->GetDataInstance()->SetInt32(count, Int32(layers.size()));
+        for (std::size_t i = 0; i < layers.size(); ++i) {
+            BaseShader* layer = addShaderToLink(group, firstLayer + Int32(i), shaderType::MaterialLayer);
+            if (!layer) continue;
+            const Int32 from = layers[i].GetDataID();
+            layer->SetName(layers[i].name);
+            layer->GetDataInstance()->SetInt32(kind, nodes::layerKind::specularLayer);
+            layer->GetDataInstance()->SetInt32(brdf, getModel(from));
+            constexpr std::pair<Int32, Int32> kLinks[] = {{reflectionLayer::link, 1407},
+                                                          {reflectionLayer::opacityLink, 1413},
+                                                          {reflectionLayer::roughnessLink, 1408}};
+            for (const auto& [source, target] : kLinks)
+                if (BaseShader* shader = ShaderConversion(*layer).convert(getShader(&this->source, from + source)))
+                    connectShader(layer, target, shader);
+        }
+    }
+
+    Int32 getModel(Int32 layer) const {
+        constexpr std::pair<Int32, Int32> kModels[] = {{2, 1}, {3, 2}, {5, 3}}; // Beckmann, GGX, Ward
+        const Int32 hostType = getPrmInt(&source, layer + reflectionLayer::type, 0);
+        const auto* found = std::ranges::find(kModels, hostType, &std::pair<Int32, Int32>::first);
+        return found == std::end(kModels) ? 0 : found->second;
+    }
+
+    // ---- Light
+
+    void convertLuminance() {
+        using namespace nodes::textureEmission;
+        const BaseShader* shader = getShader(&source, luminanceLink);
+        if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
+        BaseShader* emission = addShaderToLink(&target, emissionLink, shaderType::TextureEmission);
+        if (!emission) return;
+        emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness));
+        if (BaseShader* light = ShaderConversion(*emission).convert(getShader(&source, luminanceLink)))
+            connectShader(emission, texture, light);
+        else
+            addRgbSpectrumToLink(emission, texture, toNew(getPrmVector(&source, luminance, Vector())));
+    }
+
+    void convertSubsurface(const BaseShader& shader) {
+        enum Param : Int32 { red = 9140, green, blue, scale, radius = 2353, density = 2350 };
+        const Vector depth(getPrmFloat(&shader, red, 1), getPrmFloat(&shader, green, 1), getPrmFloat(&shader, blue, 1));
+        data.SetVector(to::transmissionColor, Vector(1));
+        BaseShader* medium = addShaderToLink(&target, mediumLink, shaderType::RandomWalkMedium);
+        if (!medium) return;
+        addRgbSpectrumToLink(medium, radius, depth * (getPrmFloat(&shader, scale, 1) * converter.unitScale));
+        medium->GetDataInstance()->SetFloat(density, depth.GetLength());
+    }
+
+    // ---- What shows through
+
+    void convertAlpha() {
+        const Bool isInverse =
+            getPrmBool(&source, alphaInvert, false) &&
+            (getPrmBool(&source, alpha1012, false) || getPrmVector(&source, alphaColor, Vector()) != Vector(1));
+        data.SetFloat(to::opacityMix, 1);
+        BaseShader* alpha = shaders.convert(getShader(&source, alphaLink), getPrmBool(&source, alphaFromImage, false));
+        if (alpha) connectShader(&target, to::opacityLink, isInverse ? shaders.invert(alpha) : alpha);
+    }
+
+    void convertTransparency() {
+        const Float index = read(refractionIndex), brightness = read(transparencyBrightness);
+        const Vector clear = getPrmVector(&source, transparency, Vector(1)) * brightness;
+        BaseShader* texture = shaders.convert(getShader(&source, transparencyLink));
+        data.SetFloat(to::dielectricIor, index);
+        if (texture && index == 1) {
+            data.SetFloat(to::opacityMix, read(transparencyMix));
+            connectShader(&target, to::opacityLink, shaders.invert(texture));
+        } else if (texture) {
+            connectShader(&target, transmissionLink, texture);
+        } else if (index == 1) {
+            data.SetVector(to::opacityColor, Vector(1) - clear);
+            data.SetFloat(to::opacity, 0); // else black would count as opaque
+        } else {
+            data.SetVector(to::transmissionColor, clear);
+            data.SetInt32(to::kind, nodes::materialKind::specular);
+        }
+        convertAbsorption();
+    }
+
+    void convertAbsorption() {
+        constexpr Int32 kAbsorption = 2000, kDensity = 2001;
+        const Vector shade = getPrmVector(&source, absorptionColor, Vector(1));
+        BaseShader* medium =
+            shade != Vector(1) ? addShaderToLink(&target, mediumLink, shaderType::AbsorptionMedium) : nullptr;
+        if (!medium) return;
+        const Float distance = read(absorptionDistance) * converter.unitScale;
+        if (distance > 0) medium->GetDataInstance()->SetFloat(kDensity, 1 / distance);
+        addRgbSpectrumToLink(medium, kAbsorption, toNew(shade));
+    }
+
+    // ---- The surface's form
+
+    void convertNormal() {
+        BaseShader* normal = link(normalLinkOfNew, normalLink);
+        if (normal && normal->GetType() == shaderType::ImageTexture)
+            normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength));
+    }
+
+    void convertDisplacement() {
+        enum Param : Int32 { texture = 2050, height = 2052, middle = 2054 };
+        constexpr Int32 kFromMiddle = 1;
+        if (!getShader(&source, displacementLink)) return;
+        BaseShader* displacement = addShaderToLink(&target, displacementLinkOfNew, shaderType::LumoraDisplacement);
+        if (!displacement) return;
+        if (BaseShader* relief = ShaderConversion(*displacement).convert(getShader(&source, displacementLink)))
+            connectShader(displacement, texture, relief);
+        BaseContainer& values = *displacement->GetDataInstance();
+        values.SetFloat(height, read(displacementStrength) * read(displacementHeight));
+        const Int32 direction = getPrmInt(&source, displacementType, 0);
+        if (direction == 0 || direction == kFromMiddle) values.SetFloat(middle, direction == kFromMiddle ? 0.5 : 0);
+    }
+
+    const BaseMaterial& source;
+    BaseMaterial& target;
+    BaseContainer& data;
+    const NodeType type;
+    const MatConverter& converter;
+    const ShaderConversion shaders;
+};
+
+// ---- The other renderer's layered material
+
+void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
+    enum Param : Int32 {
+        diffuseOn = 2000,
+        reflectionOn = 2003,
+        bumpOn,
+        specularOn,
+        opacityOn = 2009,
+        diffuse = 3000,
+        diffuseFactor,
+        diffuseMix,
+        reflection = 3400,
+        reflectionFactor,
+        reflectionMix,
+        specular = 3601,
+        specularFactor,
+        specularMix,
+        gloss = 3611,
+        glossMix,
+        ownIndex = 3618,
+        index,
+        diffuseLink = 4100,
+        reflectionLink = 4107,
+        bumpTexture = 4109,
+        specularTexture,
+        glossTexture = 4113,
+        opacityTexture = 4122,
+    };
+    constexpr Float32 kUsualIndex = 1.6F;
+    const ShaderConversion shaders(target);
+    BaseContainer& data = *target.GetDataInstance();
+    const auto isOn = [&](Int32 id) { return getPrmBool(&source, id, false); };
+    const auto read = [&](Int32 id, Float missing) { return getPrmFloat(&source, id, missing); };
+    const auto link = [&](Int32 to, Int32 from) {
+        if (BaseShader* shader = shaders.convert(getShader(&source, from))) connectShader(&target, to, shader);
+    };
+    const auto shine = [&](const Vector& color, Float amount, Int32 from, Float index, Float rough) {
+        data.SetVector(specularColor, color);
+        data.SetFloat(specularNumber, 0);
+        data.SetFloat(specularMix, amount);
+        link(specularLink, from);
+        data.SetFloat(to::dielectricIor, index);
+        data.SetFloat(to::roughness, rough);
+    };
+    if (isOn(diffuseOn)) {
+        data.SetVector(to::albedoColor, getPrmVector(&source, diffuse, Vector()) * read(diffuseFactor, 1));
+        data.SetFloat(to::albedoMix, read(diffuseMix, 1));
+        link(to::albedoLink, diffuseLink);
+    }
+    if (isOn(opacityOn)) {
+        const BaseShader* image = getShader(&source, opacityTexture);
+        if (image && image->GetType() == shaderType::bitmapShader)
+            addImageTextureToLink(&target, to::opacityLink,
+                                  getPrmFilename(image, bitmapShaderParam::file, {}).GetString());
+    }
+    if (isOn(bumpOn)) link(bumpLinkOfNew, bumpTexture);
+    if (isOn(reflectionOn)) {
+        shine(getPrmVector(&source, reflection, Vector(1)) * read(reflectionFactor, 1), read(reflectionMix, 1),
+              Param::reflectionLink, 1, 0);
+    } else if (isOn(specularOn)) {
+        shine(getPrmVector(&source, specular, Vector()) * read(specularFactor, 0), read(Param::specularMix, 0),
+              specularTexture, isOn(ownIndex) ? Float32(read(index, 1)) : kUsualIndex, 1 - read(gloss, 1));
+        data.SetFloat(roughnessMix, read(glossMix, 1));
+        link(roughnessLink, glossTexture);
+    }
+}
+
+} // namespace
+
+BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
+    BaseMaterial* target = addMaterial(materialType::LumoraMaterial, source);
+    if (!target) return nullptr;
+    const NodeType type = MatManager().getApiMatType(&source);
+    using namespace nodes::materialKind;
+    target->GetDataInstance()->SetInt32(to::kind, type == NodeType::glossyMaterial     ? glossy
+                                                  : type == NodeType::specularMaterial ? specular
+                                                                                       : diffuse);
+    if (source.GetType() == materialType::standardMaterial)
+        StandardConversion(source, *target, type, *this).convert();
+    else if (source.GetType() == materialType::type1020295)
+        convertForeign(source, *target);
+    else
+        target->GetDataInstance()->SetVector(to::albedoColor, Vector(0.9));
+    return target;
+}

@@ -1,0 +1,101 @@
+// "Material Convert": materials of the host and mixes become the module's own, on all objects and in one undo step.
+#include "core/nodes/parameter.h"
+#include "materials/toHost/matConverter.h"
+#include "tests/materials/scene.h"
+
+namespace {
+
+class Convert : public MaterialTest {
+protected:
+    // As the user does, on an object that has the material.
+    BaseMaterial* convert(BaseMaterial* of) {
+        BaseObject* object = BaseObject::Alloc(objectType::cube);
+        document->InsertObject(object);
+        tag = static_cast<TextureTag*>(object->MakeTag(tagType::texture));
+        tag->SetMaterial(of);
+        document->SetActiveMaterial(of);
+        convertMaterials();
+        return tag->GetMaterial();
+    }
+    BaseMaterial* mix(BaseMaterial* first, BaseMaterial* second, Float amount) {
+        BaseMaterial* made = addMaterial(materialType::LumoraMixMaterial);
+        set(made, 1271, first);
+        set(made, 1272, second);
+        set(made, 1277, amount);
+        return made;
+    }
+    BaseMaterial* colored(const char* name, const Vector& color) {
+        BaseMaterial* made = addMaterial();
+        made->SetName(name);
+        set(made, 2515, color);
+        return made;
+    }
+    TextureTag* tag = nullptr;
+};
+
+TEST_F(Convert, AMixBecomesLayersOfTheSameShares) {
+    BaseMaterial *red = colored("red", {1, 0, 0}), *green = colored("green", {0, 1, 0}),
+                 *blue = colored("blue", {0, 0, 1});
+    const struct {
+        BaseMaterial* mix;
+        std::array<const char*, 3> names; // from the top
+        std::array<Float, 2> masks;       // of the two upper ones
+    } cases[] = {
+        {mix(red, mix(green, blue, 0.25), 0.5), {"red", "green", "blue"}, {0.5, 0.25}},
+        {mix(mix(green, blue, 0.25), red, 0.5), {"green", "blue", "red"}, {0.125, 0.375 / 0.875}},
+    };
+    for (const auto& each : cases) {
+        BaseMaterial* composite = convert(each.mix);
+        ASSERT_EQ(composite->GetType(), materialType::LumoraBlendMaterial);
+        EXPECT_EQ(getPrmInt(composite, 1200, 0), 3);
+        for (Int32 i = 0; i < 3; ++i) {
+            const BaseShader* layer = getShader(composite, 1300 + 2 - i);
+            ASSERT_TRUE(layer);
+            EXPECT_EQ(layer->GetName(), each.names[std::size_t(i)]);
+        }
+        EXPECT_NEAR(getPrmFloat(composite, 1347, 0), each.masks[0], 1e-6);
+        EXPECT_NEAR(getPrmFloat(composite, 1345, 0), each.masks[1], 1e-6);
+        document->DoUndo();
+        EXPECT_EQ(tag->GetMaterial(), each.mix);
+    }
+    BaseMaterial* circle = mix(red, nullptr, 0.5);
+    set(circle, 1272, circle);
+    EXPECT_EQ(getPrmInt(convert(circle), 1200, 0), 1);
+}
+
+TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
+    using namespace standardParam;
+    BaseMaterial* plain = addMaterial(materialType::standardMaterial);
+    for (const Int32 channel : {materialChannel::reflectance, materialChannel::specular})
+        plain->SetChannelState(channel, false);
+    set(plain, color, Vector(0.5));
+    set(plain, colorBrightness, 1.0);
+    BaseShader* picture = addShader(shaderType::bitmapShader, plain);
+    picture->SetParameter(bitmapShaderParam::file, Filename("wood.png"));
+    set(plain, bumpLink, picture);
+    plain->SetChannelState(materialChannel::bump, true);
+    plain->SetChannelState(materialChannel::transparency, true);
+    set(plain, transparency, Vector(0.5));
+    set(plain, transparencyBrightness, 0.5);
+
+    const BaseMaterial* made = convert(plain);
+    ASSERT_EQ(made->GetType(), materialType::LumoraMaterial);
+    EXPECT_EQ(made->GetName(), plain->GetName());
+    const BaseShader* bump = getShader(made, 2539);
+    ASSERT_TRUE(bump && bump->GetType() == shaderType::ImageTexture);
+    EXPECT_EQ(getPrmString(bump, 1100), "wood.png");
+    EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75)); // a quarter shows through
+    document->DoUndo();
+    EXPECT_EQ(tag->GetMaterial(), plain);
+    EXPECT_FALSE(document->GetFirstMaterial()->GetType() == materialType::LumoraMaterial &&
+                 getShader(document->GetFirstMaterial(), 2539));
+}
+
+TEST_F(Convert, TheModulesOwnMaterialsStay) {
+    for (const Int32 type : {materialType::LumoraMaterial, materialType::HairMaterial, materialType::StandardSurface}) {
+        BaseMaterial* own = addMaterial(type);
+        EXPECT_EQ(convert(own), own) << type;
+    }
+}
+
+} // namespace
