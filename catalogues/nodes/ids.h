@@ -64,8 +64,21 @@ namespace universalMaterial { enum : Int32 {
     addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton, plainTexture = 2700,
     rgbIor = 2, ward = 3, lastBrdf = 7, // choices
 }; }
-namespace mixMaterial { enum : Int32 { amountLink = 1270, first, second }; }
-namespace blendMaterial { enum : Int32 { layered = 1199 }; }
+namespace standardSurface { enum : Int32 {
+    preview = 1203, baseWeight = 2515, baseColor = 2517, previewGroup = 2700, editorButton = 2725,
+}; }
+namespace hairMaterial { enum : Int32 { preview = 2629, editorButton = 2664 }; }
+namespace mixMaterial { enum : Int32 {
+    amountLink = 1270, first, second, preview = 1275, amount = 1277, editorButton = 1292,
+}; }
+namespace blendMaterial { enum : Int32 { // of the composite and the layered material
+    layered = 1199, count, hostFirst, hostSecond, preview, displacement, customAov, customAovChannel,
+    firstOn = 1280, firstPart = 1300, firstStored = 1320, firstMask = 1340, // each mask is followed by its number
+    firstPartButton = 1422, displacementOn = 2301, displacementGroup = 2305, aovGroup, firstGroup = 2310,
+    firstInnerGroup = 2324, firstMaskGroup = 2336, firstMaskButton = 2348, displacementButton = 2360, editorButton,
+    helpButton = 2366,
+    most = 12,
+}; }
 namespace clippingMaterial { enum : Int32 { material = 1202 }; }
 namespace gradientNode { enum : Int32 {
     inputLink = 1130, knots, startLink = 1133, startColor, endLink, endColor, inputsOn = 1138, firstKnotLink = 1141,

@@ -47,18 +47,55 @@ constexpr auto kLightTag = rows({ // of every kind of light
     {.kind = link, .label = "Toon texture", .link = lightTagParam::pointTexture, .box = 4},
 });
 
+// The parts and masks of these two are the class's business.
+constexpr auto kBlendMaterial = rows({
+    {.kind = stored, .label = "Number of materials", .value = blendMaterial::count, .init = 2, .range = {1, blendMaterial::most, 1}},
+    {.kind = toggle, .label = "Displacement", .value = blendMaterial::displacementOn, .init = true},
+    {.kind = group, .label = "Displacement", .element = blendMaterial::displacementGroup},
+    {.kind = link, .label = "Displacement", .link = blendMaterial::displacement, .accepts = Accepts::displacement, .element = blendMaterial::displacementButton, .add = {blendMaterial::displacementButton, shaderType::LumoraDisplacement, "Add displacement"}},
+    {.kind = group, .label = "Custom AOV", .element = blendMaterial::aovGroup},
+    {.kind = choice, .label = "Custom AOV", .value = blendMaterial::customAov, .init = 0, .choices = choices::kCustomAovs},
+    {.kind = choice, .label = "Custom AOV channel", .value = blendMaterial::customAovChannel, .init = 0, .choices = choices::kColorChannels},
+    {.kind = stored, .value = blendMaterial::layered, .init = 0},
+    {.kind = stored, .value = 502, .init = 0},
+    {.kind = stored, .value = 2300, .init = true},
+    {.kind = stored, .value = 2303, .init = false},
+    {.kind = button, .label = "Node editor", .add = {blendMaterial::editorButton}, .group = kNoGroup},
+});
+
+constexpr auto kComment = rows({
+    {.kind = stored, .label = "Title", .value = 1111, .init = "Put your title"},
+    {.kind = stored, .label = "Title size", .value = 1112, .init = 18, .range = {1, 200, 1}},
+    {.kind = stored, .label = "Title color", .value = 1113, .init = Vector(224.0 / 255, 1.0, 110.0 / 255)},
+    {.kind = stored, .label = "Text", .value = 1114, .init = "Add some comments/notes here.\nIt supports multilines."},
+    {.kind = stored, .label = "Text size", .value = 1115, .init = 12, .range = {1, 200, 1}},
+    {.kind = stored, .label = "Text color", .value = 1116, .init = kWhite},
+    {.kind = stored, .label = "Background color", .value = 1117, .init = Vector(64.0 / 255, 0.4, 83.0 / 255)},
+    {.kind = stored, .label = "Background opacity", .value = 1118, .init = 0.0, .range = kShare},
+    {.kind = stored, .label = "Border", .value = 1119, .init = true},
+    {.kind = stored, .label = "Border color", .value = 1120, .init = Vector(64.0 / 255, 0.4, 83.0 / 255)},
+    {.kind = stored, .label = "Border width", .value = 1121, .init = 2, .range = {0, 50, 1}},
+    {.kind = stored, .label = "Border style", .value = 1122, .init = 0, .range = {0, 10, 1}},
+    {.kind = stored, .label = "Corner radius", .value = 1123, .init = 8, .range = {0, 100, 1}},
+});
+
 constexpr Node kNodes[] = {
-    {.host = materialType::LumoraBlendMaterial, .className = "LumoraBlendMaterial",
-     .catalogueName = "Composite material", .type = NodeType::compositeMaterial, .boxWidth = 130, .boxHeight = 226,
-     .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::icon1055061, .textId = 10263},
-    {.host = materialType::LumoraLayeredMaterial, .className = "LumoraLayeredMaterial",
-     .catalogueName = "Layered material", .type = NodeType::layeredMaterial, .boxWidth = 130, .boxHeight = 226,
-     .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::icon1055061, .textId = 10264},
+    {.host = materialType::LumoraBlendMaterial, .className = "LumoraBlendMaterial", .name = "Lumora Composite",
+     .catalogueName = "Composite material", .helpButton = blendMaterial::helpButton, .help = Help::page,
+     .helpPage = "BlendMaterial.html", .type = NodeType::compositeMaterial, .boxWidth = 130, .boxHeight = 226,
+     .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::icon1055061, .textId = 10263,
+     .rows = kBlendMaterial},
+    {.host = materialType::LumoraLayeredMaterial, .className = "LumoraLayeredMaterial", .name = "Lumora Layered",
+     .catalogueName = "Layered material", .helpButton = blendMaterial::helpButton, .help = Help::page,
+     .helpPage = "LayeredMaterial.html", .type = NodeType::layeredMaterial, .boxWidth = 130, .boxHeight = 226,
+     .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::icon1055061, .textId = 10264,
+     .rows = kBlendMaterial},
     {.host = shaderType::OslTexture, .className = "OslTexture", .catalogueName = "OSL texture",
      .type = NodeType::oslTexture, .boxWidth = 90, .boxHeight = 120, .boxFlags = changingRows, .category = NODECAT_OSL,
      .icon = iconId::icon1055062, .textId = 10274},
-    {.host = shaderType::CustomNode, .className = "CustomNode", .catalogueName = "Comment", .boxWidth = 300,
-     .boxHeight = 120, .boxCategory = NODECAT_RENDERAOV, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066},
+    {.host = shaderType::CustomNode, .className = "CustomNode", .name = "CustomNode", .catalogueName = "Comment",
+     .hidden = true, .preview = kGrey, .needsData = true, .boxWidth = 300, .boxHeight = 120,
+     .boxCategory = NODECAT_RENDERAOV, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .rows = kComment},
 
     {.host = tagType::LumoraLightTag, .boxCategory = NODECAT_TAG, .rows = kLightTag},
     {.host = objectType::VolumeObject, .boxCategory = NODECAT_OBJECT, .rows = kVolumeObject},

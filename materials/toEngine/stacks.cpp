@@ -116,18 +116,7 @@ ApiNode* convertMaterialPart(MatManager& manager, BaseShader* shader, MatRecord&
 
 namespace {
 
-namespace stackParam {
-enum : Int32 {
-    count = 1200,
-    displacementLink = 1204,
-    customAov,
-    customAovChannel,
-    firstOn = 1280,
-    firstPart = 1300,
-    firstMaskLink = 1340, // each followed by its number
-    displacementOn = 2301,
-};
-}
+namespace stackParam = nodes::blendMaterial;
 
 void setPartName(ApiNode* node, const char* kind, Int32 number) {
     const std::string name = "<" + std::string(kind) + ":" + std::to_string(number) + ">";
@@ -163,11 +152,11 @@ void convertComposite(MatManager& manager, BaseMaterial* material, MatRecord& re
         ApiNode* part = convertSubMaterial(manager, getShader(material, stackParam::firstPart + i), record);
         setPartName(part, "mat", i + 1);
         connectNode(node, 2 * i + kFirstInput, part);
-        setMask(call, node, 2 * i + kFirstInput + 1, material, stackParam::firstMaskLink + 2 * i, part != nullptr);
+        setMask(call, node, 2 * i + kFirstInput + 1, material, stackParam::firstMask + 2 * i, part != nullptr);
     }
     const Bool isDisplaced = getPrmBool(material, stackParam::displacementOn, false);
     connectNode(node, 0,
-                isDisplaced ? call.passOn(getShader(material, stackParam::displacementLink), Pin::none) : nullptr);
+                isDisplaced ? call.passOn(getShader(material, stackParam::displacement), Pin::none) : nullptr);
     setCustomAov(node, material);
 }
 

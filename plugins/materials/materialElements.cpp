@@ -1,5 +1,6 @@
 #include "plugins/materials/materialElements.h"
 
+#include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
@@ -7,6 +8,18 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
+
+Bool registerMaterial(Int32 type, Int32 info, DataAllocator* allocator, const String& name) {
+    const nodes::Node& table = *nodes::findForBox(type);
+    const String known = table.nameString ? GeLoadString(table.nameString) : String(table.name);
+    return RegisterMaterialPlugin(type, name.IsEmpty() ? known : name, info, allocator, table.className, 0);
+}
+
+Int32 viewportTextureFlags() {
+    const Bool alpha = pluginPrefs && pluginPrefs->glPreviewAlpha;
+    return pluginFlag::ownViewportTexture | (alpha ? pluginFlag::viewportAlpha : 0);
+}
 
 void nameElements(Description* description, std::span<const ElementName> names, Int32 type, Int32 key) {
     for (const ElementName& each : names)

@@ -1,9 +1,18 @@
-// What the classes of materials do alike with their descriptions and buttons.
+// What the classes of materials do alike at their registration, and with their descriptions and buttons.
 #pragma once
 
 #include "c4d.h"
 
 #include <span>
+
+// Under the names in the node's table; with another name for the user when one is given.
+Bool registerMaterial(Int32 type, Int32 info, DataAllocator* allocator, const String& name = {});
+Int32 viewportTextureFlags(); // for classes that draw the texture themselves
+
+template <class Data>
+NodeData* makeNode() {
+    return new Data;
+}
 
 // What an element is called for one type of material.
 struct ElementName {

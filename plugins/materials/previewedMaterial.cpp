@@ -1,5 +1,6 @@
 #include "plugins/materials/previewedMaterial.h"
 
+#include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/elapsedTimer.h"
 #include "core/log.h"
@@ -14,6 +15,7 @@
 #include "materials/materialPreview.h"
 #include "materials/previewThread.h"
 #include "plugins/materials/materialElements.h"
+#include "plugins/nodeParameters.h"
 
 #include <algorithm>
 #include <vector>
@@ -35,7 +37,7 @@ void fillGrey(BaseBitmap* bitmap) {
     bitmap->Clear(200, 200, 200);
 }
 
-String describe(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
+String traceOf(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
     return what + material->GetName() + "  size:" + String::IntToString(bitmap->GetBw()) + "*" +
            String::IntToString(bitmap->GetBh());
 }
@@ -78,10 +80,38 @@ void touchMixMaterialsUsing(BaseMaterial* material, Bool thumbnail, Bool viewpor
 
 // ---- Life and parameters
 
-Bool PreviewedMaterial::storePreviewValue(BaseContainer& values) const {
+PreviewedMaterial::PreviewedMaterial(Int32 type, const Ids& ids) : table(*nodes::findForBox(type)), ids(ids) {}
+
+Bool PreviewedMaterial::Init(BaseList2D* node) {
+    if (!node || !node->GetDataInstance()) return false;
+    if (logMask & LOG_MAT) traceNew(node);
+    BaseContainer& values = *node->GetDataInstance();
+    setDefaults(table, node);
+    values.SetPointer(nodeEntry::engineNodeStamp, nullptr);
+    values.SetPointer(nodeEntry::sourceMaterial, nullptr);
     const GeData preview = GeData::GetDefault(dataType::typeMaterialPreview);
-    if (!preview.GetCustomData()) return false;
+    if (!preview.GetCustomData()) return false; // the host cannot make one
     values.SetData(ids.preview, preview);
+    return true;
+}
+
+void PreviewedMaterial::traceNew(const BaseList2D* node) const {
+    const BaseDocument* document = node->GetDocument();
+    logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() +
+                        " time:" + String::FloatToString(GeGetMilliSeconds()) +
+                        " doc:" + (document ? document->GetName() : String()));
+}
+
+Bool PreviewedMaterial::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
+    if (!node || !description->LoadDescription(node->GetType())) return false;
+    const DescID* singleId = description->GetSingleDescID();
+    addElements(table, node, description, singleId);
+    const DescID preview(ids.preview, dataType::typeMaterialPreview);
+    if (!singleId || preview.IsPartOf(*singleId))
+        description->SetParameter(preview, GetCustomDataTypeDefault(dataType::typeMaterialPreview),
+                                  DescID(ids.previewGroup));
+    describe(node, description, singleId);
+    flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
     return true;
 }
 
@@ -103,21 +133,30 @@ Bool PreviewedMaterial::CopyTo(NodeData* destination, BaseList2D* source, BaseLi
 Bool PreviewedMaterial::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
     if (id.GetId() == ids.preview)
         return GetDParameterPreview(node->GetDataInstance(), &value, flags, ids.preview, changes, node);
-    if (id.GetId() == ids.helpButton) {
-        value = BitmapButtonStruct(node, id, 0);
-        flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
-    }
+    if (isHelpButton(table, id)) getButtonValue(node, id, value, flags);
     return MaterialData::GetDParameter(node, id, value, flags);
 }
 
 Bool PreviewedMaterial::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
     ++changes;
     if (id.GetId() == ids.preview) return SetDParameterPreview(node->GetDataInstance(), &value, flags, ids.preview);
-    if (id.GetId() == ids.helpButton) flags |= parameterFlag::DESCFLAGS_SET_PARAM_SET;
+    if (isHelpButton(table, id)) flags |= parameterFlag::DESCFLAGS_SET_PARAM_SET;
     return MaterialData::SetDParameter(node, id, value, flags);
 }
 
 // ---- Messages
+
+void PreviewedMaterial::openHelp(BaseList2D*) {
+    ::openHelp(table);
+}
+
+Bool PreviewedMaterial::Message(BaseList2D* node, Int32 type, void* data) {
+    if (!node) return false;
+    if (const auto answer = answerMessage(node, type, data)) return *answer;
+    if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return MaterialData::Message(node, type, data);
+    const Int32 button = getDescCommandId(data);
+    return press(node, button) || pressButton(table, node, button) != Press::cancelled;
+}
 
 std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 type, void* data) {
     auto* material = static_cast<BaseMaterial*>(node);
@@ -136,11 +175,11 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
     case nodeMessage::previewImage:
         return data && renderThumbnail(material, *static_cast<PreviewImageMessage*>(data));
     case nodeMessage::MSG_DESCRIPTION_GETBITMAP:
-        setDescriptionBitmap(ids.helpButton, "helpWCmd.png", type, data);
+        setDescriptionBitmap(table.helpButton, "helpWCmd.png", type, data);
         return std::nullopt;
     case nodeMessage::MSG_DESCRIPTION_COMMAND:
         if (!data) return std::nullopt;
-        if (const Int32 button = getDescCommandId(data); button == ids.helpButton) {
+        if (const Int32 button = getDescCommandId(data); button == table.helpButton) {
             openHelp(node);
             return true;
         } else if (button == ids.editorButton) {
@@ -182,7 +221,7 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     const Bool threaded = source && mayRenderLater(*target, *request.bitmap);
 
     if (logMask & LOG_MAT)
-        logPrint(describe("Preview mat:", material, request.bitmap) +
+        logPrint(traceOf("Preview mat:", material, request.bitmap) +
                  " threaded:" + String::IntToString(Int32(threaded)));
     if (pluginPrefs->fasterViewportTextures) fitImage(material->GetDataInstance()->GetInt32(nodeEntry::previewSize));
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
@@ -192,7 +231,7 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
                                               .threaded = threaded});
     if (done) {
         request.result = 0;
-        if (request.bitmap->GetBw() == kThumbnailWidth) followThumbnail(target);
+        followThumbnail(target, *request.bitmap);
     }
     if (BaseBitmap* alpha = request.bitmap->GetInternalChannel()) request.bitmap->RemoveChannel(alpha);
     return done;
@@ -202,7 +241,8 @@ Bool PreviewedMaterial::mayRenderLater(const BaseMaterial& source, const BaseBit
     return !matMngr->isRecentMaterial(&source);
 }
 
-void PreviewedMaterial::followThumbnail(BaseMaterial* material) {
+void PreviewedMaterial::followThumbnail(BaseMaterial* material, const BaseBitmap& bitmap) {
+    if (bitmap.GetBw() != kThumbnailWidth) return;
     RequestUpdate(updateOfMaterials);
     touchMixMaterialsUsing(material, true, true);
 }
@@ -237,7 +277,7 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
         return true;
     }
 
-    const String trace = describe("Opengl preview:", material, bitmap);
+    const String trace = traceOf("Opengl preview:", material, bitmap);
     logMask& LOG_MAT ? logPrint(trace) : logStatus(trace);
     Texture texture = Texture::fresh;
     if (plain || pluginPrefs->glPreviewMode == 0) {
@@ -273,7 +313,7 @@ PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial
                                 .colorConversion = 2,
                                 .threaded = threaded,
                                 .viewport = true})) {
-        logStatus(describe("Opengl preview:", material, bitmap) + "  tm:" + elapsedMsText(timer, true));
+        logStatus(traceOf("Opengl preview:", material, bitmap) + "  tm:" + elapsedMsText(timer, true));
         keepImage(bitmap);
         return Texture::fresh;
     }

@@ -1,24 +1,16 @@
 // The engine's diffuse, glossy, specular, metallic, toon and universal materials, which one host material stands for.
 #include "catalogues/nodes/ids.h"
-#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
-#include "core/pluginPrefs.h"
 #include "core/registrations.h"
 #include "plugins/materials/materialElements.h"
 #include "plugins/materials/shadedMaterial.h"
-#include "plugins/nodeParameters.h"
 
 using namespace nodes::universalMaterial;
 using namespace nodes::materialKind;
 
 namespace {
-
-const nodes::Node& getTable() {
-    static const nodes::Node* table = nodes::findByHost(materialType::LumoraMaterial);
-    return *table;
-}
 
 const char* getHelpPage(Int32 type) {
     switch (type) {
@@ -56,53 +48,7 @@ constexpr ElementName kNames[] = {
 
 class LumoraMaterial : public ShadedMaterial {
 public:
-    LumoraMaterial() : ShadedMaterial({preview, helpButton, editorButton}) {}
-
-    Bool Init(BaseList2D* node) override {
-        if (!node || !node->GetDataInstance()) return false;
-        BaseContainer& values = *node->GetDataInstance();
-        setDefaults(getTable(), node);
-        values.SetPointer(nodeEntry::engineNodeStamp, nullptr);
-        values.SetPointer(nodeEntry::sourceMaterial, nullptr);
-        const BaseDocument* document = node->GetDocument();
-        if (logMask & LOG_MAT)
-            logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() +
-                                " time:" + String::FloatToString(GeGetMilliSeconds()) +
-                                " doc:" + (document ? document->GetName() : String()));
-        return storePreviewValue(values);
-    }
-
-    Bool Message(BaseList2D* node, Int32 type, void* data) override {
-        if (!node) return false;
-        if (const auto answer = answerMessage(node, type, data)) return *answer;
-        if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return ShadedMaterial::Message(node, type, data);
-        const Int32 button = getDescCommandId(data);
-        if (button == addDiffuseRamp)
-            addToonRamp(node, diffuseRamp);
-        else if (button == addSpecularRamp)
-            addToonRamp(node, specularRamp);
-        else
-            return pressButton(getTable(), node, button) != Press::cancelled;
-        return true;
-    }
-
-    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override {
-        if (!node || !description->LoadDescription(node->GetType())) return false;
-        const DescID* singleId = description->GetSingleDescID();
-        BaseContainer& values = *node->GetDataInstance();
-        const Int32 type = values.GetInt32(kind);
-        if (const Int32 model = values.GetInt32(brdf); model < 0 || model > lastBrdf) values.SetInt32(brdf, 0);
-
-        addElements(getTable(), node, description, singleId);
-        addPreview(description, singleId);
-        if (values.GetInt32(reflectionMode) != rgbIor)
-            for (Int32 id = ior; id <= iorEnd; ++id) hideDescElement(description, singleId, id, true);
-        if (type == universal) removeChoice(description, brdf, ward);
-        nameElements(description, kNames, type, descKey::shortName);
-
-        flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
-        return true;
-    }
+    LumoraMaterial() : ShadedMaterial(materialType::LumoraMaterial, {preview, editorButton, previewGroup}) {}
 
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
         BaseContainer& values = *node->GetDataInstance();
@@ -113,6 +59,22 @@ public:
     Bool GetDEnabling(BaseList2D*, const DescID&, const GeData&, Int32, const BaseContainer*) override { return true; }
 
 protected:
+    void describe(BaseList2D* node, Description* description, const DescID* singleId) override {
+        BaseContainer& values = *node->GetDataInstance();
+        if (const Int32 model = values.GetInt32(brdf); model < 0 || model > lastBrdf) values.SetInt32(brdf, 0);
+        if (getPrmInt(node, reflectionMode, 0) != rgbIor)
+            for (Int32 id = ior; id <= iorEnd; ++id) hideDescElement(description, singleId, id, true);
+        const Int32 type = getPrmInt(node, kind, 0);
+        if (type == universal) removeChoice(description, brdf, ward);
+        nameElements(description, kNames, type, descKey::shortName);
+    }
+
+    Bool press(BaseList2D* node, Int32 button) override {
+        if (button != addDiffuseRamp && button != addSpecularRamp) return false;
+        addToonRamp(node, button == addDiffuseRamp ? diffuseRamp : specularRamp);
+        return true;
+    }
+
     void openHelp(BaseList2D* node) override {
         SpecialEventAdd(privateMessage::helpByName, UInt64(getHelpPage(getPrmInt(node, kind, 0))));
     }
@@ -136,13 +98,6 @@ protected:
     }
 
 private:
-    static void addPreview(Description* description, const DescID* singleId) {
-        const DescID element(preview, dataType::typeMaterialPreview);
-        if (singleId && !element.IsPartOf(*singleId)) return;
-        description->SetParameter(element, GetCustomDataTypeDefault(dataType::typeMaterialPreview),
-                                  DescID(previewGroup));
-    }
-
     // A material that becomes specular without any transmission would be black.
     static void clearGlass(BaseContainer& values) {
         if (values.GetFloat(transmission) != 0 || values.GetVector(transmissionColor) != Vector()) return;
@@ -153,15 +108,9 @@ private:
     }
 };
 
-NodeData* makeMaterial() {
-    return new LumoraMaterial;
-}
-
 } // namespace
 
 Bool RegisterLumoraMaterial() {
-    const Int32 alpha = pluginPrefs && pluginPrefs->glPreviewAlpha ? pluginFlag::viewportAlpha : 0;
-    return RegisterMaterialPlugin(getTable().host, GeLoadString(getTable().nameString),
-                                  pluginFlag::ownViewportTexture | pluginFlag::materialFlag32 | alpha, makeMaterial,
-                                  getTable().className, 0);
+    return registerMaterial(materialType::LumoraMaterial, viewportTextureFlags() | pluginFlag::materialFlag32,
+                            makeNode<LumoraMaterial>);
 }

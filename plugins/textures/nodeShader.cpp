@@ -1,5 +1,6 @@
 #include "plugins/textures/nodeShader.h"
 
+#include "catalogues/nodes/boxRows.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "plugins/nodeParameters.h"
@@ -32,7 +33,7 @@ Vector PreviewInputs::sample(Int32 input, Int32 valueId) const {
 
 Bool NodeShader::Init(BaseList2D* node) {
     if (!node) return false;
-    table = nodes::findByHost(node->GetType());
+    table = nodes::findForBox(node->GetType());
     hooks = findNodeHooks(node->GetType());
     if (!table) return false;
     setDefaults(*table, node);

@@ -1,3 +1,4 @@
+#include "catalogues/nodes/boxRows.h"
 #include "core/registrations.h"
 #include "plugins/textures/imageTexture.h"
 #include "plugins/textures/textureProjection.h"
@@ -23,7 +24,7 @@ DataAllocator* classOf(Int32 type) {
 } // namespace
 
 Bool registerNodeShader(Int32 type, DataAllocator* allocator) {
-    const nodes::Node* table = nodes::findByHost(type);
+    const nodes::Node* table = nodes::findForBox(type);
     if (!table) return false;
     const String name = table->nameString ? GeLoadString(table->nameString) : String(table->name);
     return RegisterShaderPlugin(type, name, table->hidden ? pluginFlag::hidden : 0,
@@ -32,6 +33,9 @@ Bool registerNodeShader(Int32 type, DataAllocator* allocator) {
 
 Bool RegisterTextureProjection() {
     return registerNodeShader(shaderType::TextureProjection, nullptr);
+}
+Bool RegisterCustomNode() {
+    return registerNodeShader(shaderType::CustomNode, nullptr);
 }
 Bool RegisterRefShader() {
     return registerNodeShader(shaderType::RefShader, nullptr);

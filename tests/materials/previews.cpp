@@ -1,4 +1,7 @@
 // Previews of materials: pictures from a thread of their own, and the viewer's preview mode.
+#include "platform/host/rendering/previews.h"
+#include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/materialPreview.h"
 #include "materials/previewThread.h"
@@ -37,6 +40,29 @@ Bool isInProject(const Lumora::ApiItem* item) {
     Lumora::ApiProjectManager::rootNodeGraph()->getOwnedItems(items);
     return items.contains(item);
 }
+
+// As the host's material manager asks for them.
+class Thumbnails : public LiveScene {
+protected:
+    void SetUp() override {
+        LiveScene::SetUp();
+        startLive();
+        pluginPrefs->materialPreviews = true;
+        pluginPrefs->previewSamples = 4;
+    }
+    static Vector middleOf(BaseMaterial* material) {
+        const BaseBitmap* picture = nullptr;
+        bench::waitUntil([&] { return (picture = materialThumbnail(material)) != nullptr; });
+        Int32 red = 0, green = 0, blue = 0;
+        if (picture) picture->GetPixel(picture->GetBw() / 2, picture->GetBh() / 2, red, green, blue);
+        return Vector(red, green, blue);
+    }
+    BaseMaterial* make(Int32 type) const {
+        BaseMaterial* made = BaseMaterial::Alloc(type);
+        document->InsertMaterial(made);
+        return made;
+    }
+};
 
 class PreviewMode : public LiveScene {
 protected:
@@ -138,4 +164,36 @@ TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
     EXPECT_FALSE(live().materialPreviewMode);
     live().setMaterialPreviewMode(true, material);
     EXPECT_EQ(live().previewGraph, graph); // loaded once
+}
+
+TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
+    const Vector blue(0, 0, 1);
+    BaseMaterial* surface = make(materialType::StandardSurface);
+    surface->SetParameter(DescID(2517), blue);
+    surface->SetParameter(DescID(2523), 0.0);
+    BaseMaterial* hair = make(materialType::HairMaterial);
+    hair->SetParameter(DescID(2601), blue);
+    hair->SetParameter(DescID(2618), Vector());
+    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    for (const Int32 link : {1271, 1272}) mix->SetParameter(DescID(link), BaseLink(surface));
+    BaseMaterial* composite = make(materialType::LumoraBlendMaterial);
+    BaseMaterial* layered = make(materialType::LumoraLayeredMaterial);
+    for (BaseMaterial* each : {composite, layered}) {
+        AttributeView({each}).press(DescID(1422));
+        BaseList2D* part = getPrmLink(each, 1300);
+        ASSERT_TRUE(part);
+        part->SetParameter(DescID(1400), 1);
+        part->SetParameter(DescID(1437), blue);
+        each->SetParameter(DescID(1341), 1.0);
+        each->SetParameter(DescID(1200), 1);
+    }
+    bench::settle();
+    for (BaseMaterial* each : {surface, hair, mix, composite, layered}) {
+        const Vector color = middleOf(each);
+        EXPECT_GT(color.z, 40) << each->GetType();
+        EXPECT_GT(color.z, color.x + 20) << each->GetType();
+    }
+    for (const Int32 type : {Int32(materialType::ShadowCatcherMaterial), Int32(materialType::LumoraPortal),
+                             Int32(materialType::ClippingMaterial)})
+        EXPECT_NE(middleOf(make(type)), Vector()) << type;
 }

@@ -27,6 +27,15 @@ TEST_F(Buttons, FillTheirLink) {
         {materialType::LumoraMaterial, 2678, 2580, shaderType::LumoraDisplacement, 0, 0, true},
         {materialType::LumoraMaterial, 2677, 2560, shaderType::RandomWalkMedium, 0, 0, true},
         {materialType::LumoraMaterial, 2679, 2593, shaderType::ToonRampTexture},
+        {materialType::StandardSurface, 2670, 2518, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {materialType::HairMaterial, 2651, 2626, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {materialType::HairMaterial, 2659, 2628, shaderType::TextureEmission, 0, 0, true},
+        {materialType::LumoraMixMaterial, 1290, 1270, shaderType::FloatTexture, 0.5},
+        {materialType::LumoraMixMaterial, 1291, 1276, shaderType::LumoraDisplacement, 0, 0, true},
+        {materialType::LumoraBlendMaterial, 2360, 1204, shaderType::LumoraDisplacement, 0, 0, true},
+        {materialType::LumoraBlendMaterial, 1423, 1301, shaderType::LumoraSubMaterial},
+        {materialType::LumoraBlendMaterial, 2349, 1342, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {materialType::LumoraLayeredMaterial, 1422, 1300, shaderType::LumoraSubMaterial},
         {shaderType::LumoraSubMaterial, 1520, 1411, shaderType::TextureEmission, 0, shaderType::TextureEmission, true},
         {shaderType::LumoraSubMaterial, 1537, 1425, shaderType::LumoraDisplacement, 0, 0, true},
         {shaderType::LumoraSubMaterial, 1544, 1412, shaderType::RandomWalkMedium, 0, 0, true},
@@ -108,6 +117,10 @@ TEST_F(Buttons, OpenTheHelpOfTheirNode) {
         {shaderType::GaussianSpectrum, 1103, 0, "GaussianSpectrum.html"},
         {shaderType::PolygonSide, 3022, 0, "Side.html"},
         {materialType::LumoraMaterial, 2696, 0, "DiffuseMaterial.html"},
+        {materialType::HairMaterial, 2663, 0, "HairMaterial.html"},
+        {materialType::LumoraMixMaterial, 1293, materialType::LumoraMixMaterial},
+        {materialType::LumoraBlendMaterial, 2366, 0, "BlendMaterial.html"},
+        {materialType::LumoraLayeredMaterial, 2366, 0, "LayeredMaterial.html"},
     };
     for (const auto& each : kHelp) {
         BaseList2D* node = make(each.type);

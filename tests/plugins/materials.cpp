@@ -23,6 +23,49 @@ TEST_F(Materials, AreFoundInMixesOfMixes) {
     EXPECT_FALSE(mixUsesMaterial(part, outer));
 }
 
+// The host's renderer sees the mix of the two, and stops where materials mix each other.
+TEST_F(Materials, AreBlendedByTheHostsRenderer) {
+    const auto makePart = [&](const Vector& color) {
+        auto* part = static_cast<BaseMaterial*>(make(materialType::standardMaterial));
+        part->GetDataInstance()->SetVector(standardParam::color, color);
+        return part;
+    };
+    auto* mix = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
+    SampleLights lights;
+    lights.lights.push_back({nullptr, Vector(0, 0, -1), Vector(1)});
+    AutoFree<VolumeData> sample(VolumeData::Alloc());
+    sample->normal = Vector(0, 0, -1);
+    sample->lights = &lights;
+    const auto shade = [&] {
+        mix->GetNodeData<MaterialData>()->InitRender(mix, InitRenderStruct(document));
+        mix->CalcSurface(sample.get());
+        return sample->color;
+    };
+    EXPECT_EQ(shade(), Vector(1));
+    mix->SetParameter(DescID(1277), 0.25);
+    mix->SetParameter(DescID(1271), BaseLink(makePart({1, 0, 0})));
+    mix->SetParameter(DescID(1272), BaseLink(makePart({0, 0, 1})));
+    EXPECT_EQ(shade(), Vector(0.25, 0, 0.75));
+    mix->SetParameter(DescID(1272), BaseLink(mix));
+    EXPECT_EQ(shade(), Vector(1, 0.75, 0.75));
+}
+
+TEST_F(Materials, LayersBearTheirKindAndPlace) {
+    BaseList2D* material = make(materialType::LumoraLayeredMaterial);
+    material->SetParameter(DescID(1200), 4);
+    press(material, 1425); // without a choice nothing is made
+    EXPECT_EQ(getPrmLink(material, 1303), nullptr);
+    answerPopup(1004);
+    press(material, 1425);
+    const BaseList2D* layer = getPrmLink(material, 1303);
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->GetType(), shaderType::MaterialLayer);
+    EXPECT_EQ(layer->GetName(), "Material layer4");
+    EXPECT_EQ(getPrmInt(layer, 1191, 0), 4);
+    EXPECT_TRUE(document->DoUndo());
+    EXPECT_EQ(getPrmLink(material, 1303), nullptr);
+}
+
 TEST_F(Materials, BecomeGlassWhenTheUserChoosesIt) {
     using namespace nodes::universalMaterial;
     const auto look = [](BaseList2D* node) { return getPrmVector(node, transmissionColor, {}); };

@@ -1,0 +1,50 @@
+// The engine's hair material. The host draws no texture of it in its views.
+#include "catalogues/nodes/ids.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/registrations.h"
+#include "core/updates.h"
+#include "materials/materialPreview.h"
+#include "plugins/materials/materialElements.h"
+#include "plugins/materials/previewedMaterial.h"
+
+namespace {
+
+class HairMaterial : public PreviewedMaterial {
+public:
+    HairMaterial()
+        : PreviewedMaterial(materialType::HairMaterial,
+                            {nodes::hairMaterial::preview, nodes::hairMaterial::editorButton}) {}
+
+    Bool Init(BaseList2D* node) override {
+        if (!PreviewedMaterial::Init(node)) return false;
+        node->GetDataInstance()->RemoveData(ids.preview); // made when somebody looks
+        return true;
+    }
+
+protected:
+    // An edit reaches the live render with the first message.
+    std::optional<Bool> noteEdit(BaseMaterial*, Int32 type) override {
+        if (!liveController || type != nodeMessage::MSG_UPDATE || !liveController->acceptChangeMessages)
+            return std::nullopt;
+        ++changes;
+        RequestUpdate(updateOfMaterials);
+        return true;
+    }
+
+    // The first picture comes at once.
+    Bool mayRenderLater(const BaseMaterial& source, const BaseBitmap&) const override {
+        return getPrmBool(&source, nodeEntry::previewThreaded, false);
+    }
+    void followThumbnail(BaseMaterial* material, const BaseBitmap& bitmap) override {
+        if (bitmap.GetBw() == kThumbnailWidth) RequestUpdate(updateOfMaterials);
+        if (BaseMaterial* source = getSourceMaterial(material))
+            source->GetDataInstance()->SetBool(nodeEntry::previewThreaded, true);
+    }
+};
+
+} // namespace
+
+Bool RegisterHairMaterial() {
+    return registerMaterial(materialType::HairMaterial, 0, makeNode<HairMaterial>);
+}
