@@ -31,6 +31,7 @@ struct Tiling {
           offsetX(getPrmFloat(&tag, textureTagParam::offsetX, 0)),
           offsetY(getPrmFloat(&tag, textureTagParam::offsetY, 0)) {}
     Bool isValid() const { return tilesX != 0 && tilesY != 0; }
+    friend Bool operator==(const Tiling&, const Tiling&) = default;
 };
 
 void place(ApiNode& transform, const Vector& angles, const Vector& offset) {
@@ -100,16 +101,29 @@ NodeType projectionNodeOf(Int32 projection) {
     }
 }
 
-void applyTagProjection(ApiNode& texture, const TextureTag& tag, const TextureTag* lowest) {
+// Textures may share a transform, which is to be tiled once: `tiled` lists those that are.
+void tileOnce(ApiNode& texture, const Tiling& tiling, const Tiling& below, std::vector<const ApiNode*>& tiled) {
+    if (tiling == below || !texture.hasPin(Pin::transform)) return;
+    ApiNode* transform = texture.connectedNode(Pin::transform);
+    if (!transform) {
+        transform = texture.createInternal(Pin::transform, NodeType::transformValue);
+        if (transform) setAttribute(*transform, Attribute::scale, Vector(1));
+    }
+    if (!transform || std::ranges::find(tiled, transform) != tiled.end()) return;
+    tiled.push_back(transform);
+    tile(*transform, tiling, below);
+}
+
+void applyTagProjection(ApiNode& texture, const TextureTag& tag, const TextureTag* lowest,
+                        std::vector<const ApiNode*>& tiled) {
     const Int32 kind = projectionOf(&tag);
     if (kind == textureProjection::camera)
         if (const auto* camera =
                 static_cast<const BaseObject*>(getPrmLinkOfType(&tag, textureTagParam::camera, baseType::object)))
             return projectFromCamera(texture, tag, *camera);
 
-    ApiNode* const transform = texture.connectedNode(Pin::transform);
     const Bool bothOnMesh = kind == textureProjection::uvw && projectionOf(lowest) == textureProjection::uvw;
-    if (transform && transform->graphOwned()) tile(*transform, Tiling(tag), bothOnMesh ? Tiling(*lowest) : Tiling());
+    tileOnce(texture, Tiling(tag), bothOnMesh ? Tiling(*lowest) : Tiling(), tiled);
 
     const NodeType type = projectionNodeOf(kind);
     ApiNode* const present = texture.connectedNode(Pin::projection);
@@ -164,9 +178,10 @@ Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const TextureTag* lo
     if (!masked) return layer;
 
     layer.mask = takeMask(*graph, *record.apiMat, tag);
+    std::vector<const ApiNode*> tiled;
     for (const NodeCacheEntry& entry : record.nodes) {
         ApiNode* node = entry.item ? entry.item->toNode() : nullptr;
-        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, lowest);
+        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, lowest, tiled);
     }
     return layer;
 }

@@ -1,5 +1,6 @@
 #include "settings/settings.h"
 
+#include "core/bakeSettings.h"
 #include "core/log.h"
 #include "settings/tables/tables.h"
 

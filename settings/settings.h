@@ -202,9 +202,3 @@ private:
 };
 
 extern std::unique_ptr<Settings> liveSettings; // of the active document
-
-// Read and written with every document's settings, but one for the module.
-extern std::atomic<Bool> rndTexEnable;  // bake the host's shaders that have no translation
-extern std::atomic<Bool> rndTexHdr;     // into float images
-extern std::atomic<Bool> rndTexHdrDisp; // the same for displacement
-extern std::atomic<Int32> shdTextSize;  // edge of such an image, in pixels

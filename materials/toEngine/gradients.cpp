@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
+#include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -27,18 +28,6 @@ std::vector<Knot> sortKnots(const Gradient& gradient) {
     }
     std::ranges::stable_sort(knots, {}, &Knot::position);
     return knots;
-}
-
-template <class T>
-void setInnerValue(ApiNode& node, Int32 index, NodeType type, const T& value) {
-    ApiNode* inner = node.connectedNodeIx(index);
-    if (!inner || inner->type() != type || inner->graphOwned()) inner = node.createInternalIx(index, type);
-    if (inner) setAttribute(*inner, Attribute::value, value);
-}
-
-template <class T>
-void setInnerValue(ApiNode& node, Pin pin, NodeType type, const T& value) {
-    if (ApiNode* inner = getInnerNode(node, pin, type)) setAttribute(*inner, Attribute::value, value);
 }
 
 // `takes`: the knot's colour input has another source.

@@ -29,19 +29,19 @@ Bool usesLayerSelection(const BaseList2D* shader) {
 
 // ---- Pixels from the host
 
-namespace {
-
-// Rows go from the bottom up.
-enum PixelFormat : Int32 { bytePixels = 0, floatPixels = 2 };
-
 template <class T>
 void sendPixels(ApiNode& node, const std::vector<T>& pixels, Int32 width, Int32 height) {
+    enum PixelFormat : Int32 { bytePixels = 0, floatPixels = 2 };
     node.set(Attribute::pixelData,
              Lumora::Elements(reinterpret_cast<const UInt8*>(pixels.data()), pixels.size() * sizeof(T)), false);
     node.set(Attribute::pixelSize, Lumora::Int2{width, height}, false);
     node.set(Attribute::pixelFormat, std::is_same_v<T, UInt8> ? bytePixels : floatPixels, false);
     node.evaluate();
 }
+template void sendPixels(ApiNode& node, const std::vector<UInt8>& pixels, Int32 width, Int32 height);
+template void sendPixels(ApiNode& node, const std::vector<Float32>& pixels, Int32 width, Int32 height);
+
+namespace {
 
 template <class T>
 void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {

@@ -12,3 +12,7 @@ Lumora::ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& 
                                     Lumora::ApiNode* node);
 // The same from the layer that is being painted.
 Lumora::ApiNode* uploadPaintLayer(const MatManager& manager, Lumora::ApiNode* node);
+
+// Four values a pixel, bytes or floats; the bottom row first.
+template <class T>
+void sendPixels(Lumora::ApiNode& node, const std::vector<T>& pixels, Int32 width, Int32 height);

@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
+#include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -74,10 +75,18 @@ static void convertByTable(MatManager& manager, BaseMaterial* material, MatRecor
 // ---- Materials of the host and of other plug-ins
 
 static void convertOther(MatManager& manager, BaseMaterial* material, MatRecord& record) {
-    constexpr Int32 kKnown[] = {standardMaterial, type1017730, type1020295, type1022115, type1022116, type1024192};
-    if (std::ranges::find(kKnown, material->GetType()) != std::end(kKnown))
-        return convertHostMaterial(manager, material, record);
-    record.tellOnce("The type of the material \"" + material->GetName() + "\" is unknown; it stays a plain one.");
+    switch (material->GetType()) {
+    case standardMaterial:
+        return convertStandardMaterial(manager, material, record);
+    case type1017730:
+    case type1020295:
+    case type1022115:
+    case type1022116:
+    case type1024192:
+        return convertForeignMaterial(manager, material, record);
+    default:
+        record.tellOnce("The type of the material \"" + material->GetName() + "\" is unknown; it stays a plain one.");
+    }
 }
 
 // ---- The way in

@@ -1,18 +1,12 @@
 // The inputs of engine nodes, from shaders and from plain values.
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
+#include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
-
-template <class T>
-static ApiNode* setInnerValue(ApiNode& node, Pin pin, NodeType type, const T& value) {
-    ApiNode* inner = getInnerNode(node, pin, type);
-    if (inner) setAttribute(*inner, Attribute::value, value);
-    return inner;
-}
 
 void MatManager::setFloatPinOrLink(ApiNode* node, Pin pin, Int32 value, Int32 link, BaseList2D* source,
                                    MatRecord& record) {

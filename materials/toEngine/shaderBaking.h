@@ -5,7 +5,7 @@
 
 struct ShaderCall;
 
-// One shader, prepared for reading outside a render. Not for several threads at once.
+// One shader, prepared for reading outside a render.
 class ShaderSampler {
 public:
     enum Result : Int32 { ready = 0, badArgument = -1, noChannel = 254, noShader = 253, refused = 251 };
@@ -18,10 +18,17 @@ public:
     // Times are seconds of the document. The object gives the channel its place; none will do.
     Result initChannel(BaseMaterial* material, Int32 channel, BaseDocument* document, BaseObject* object, Float64 time);
     Result initShader(BaseMaterial* material, BaseShader* shader, BaseDocument* document, Float64 time);
-    Vector sample(const Vector& uv, Float64 time); // black before a shader is ready
+    // Black before a shader is ready. From any number of threads.
+    Vector sample(const Vector& uv, Float64 time) const;
 
 private:
+    Result begin(BaseShader* wanted, BaseDocument* document, Float64 time, const char* error);
+
     BaseShader* shader = nullptr; // whose render runs
+    AutoFree<VolumeData> volume{VolumeData::Alloc()};
+    TextureData texture;
+    RayObject place;
+    Float offset = 0; // of the channel
 };
 
 // Four values a pixel, the top row first, where v = 1. Exactly one buffer is there.

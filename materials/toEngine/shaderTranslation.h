@@ -50,6 +50,3 @@ Lumora::ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& tab
 
 // The colours of a gradient, each in a node of this type; the first and the last also stand for what lies beyond.
 void setGradientKnots(Lumora::ApiNode& node, const Gradient* gradient, Lumora::NodeType valueType);
-
-// The materials of the host and of other renderers.
-void convertHostMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);

@@ -1,4 +1,5 @@
 // What belongs to no kernel: the viewer, the export window, and the switches that serve the whole module.
+#include "core/bakeSettings.h"
 #include "core/log.h"
 #include "settings/tables/tables.h"
 

@@ -1,0 +1,262 @@
+#include "materials/toEngine/shaderBaking.h"
+
+#include "catalogues/nodes/boxRows.h"
+#include "core/bakeSettings.h"
+#include "core/elapsedTimer.h"
+#include "core/engine/enginePin.h"
+#include "core/flags.h"
+#include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/pluginPrefs.h"
+#include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+constexpr Int32 kRenderFlags = 0x1000000;
+
+Float64 toSeconds(const BaseTime& time) {
+    return time.GetDenominator() != 0 ? time.GetNumerator() / time.GetDenominator() : 0;
+}
+
+} // namespace
+
+// ---- One shader
+
+ShaderSampler::~ShaderSampler() {
+    if (shader) shader->FreeRender();
+}
+
+ShaderSampler::Result ShaderSampler::begin(BaseShader* wanted, BaseDocument* document, Float64 time,
+                                           const char* error) {
+    if (!wanted) return noShader;
+    volume->texture = &texture;
+    volume->rayObject = &place;
+    InitRenderStruct record(document);
+    record.time = BaseTime(time);
+    record.volumeData = volume.get();
+    record.flags = kRenderFlags;
+    if (texture.material) record.name = texture.material->GetName();
+    if (wanted->InitRender(record) != renderResult::ok) {
+        logPrint(error);
+        wanted->FreeRender();
+        return refused;
+    }
+    shader = wanted;
+    return ready;
+}
+
+ShaderSampler::Result ShaderSampler::initChannel(BaseMaterial* material, Int32 channel, BaseDocument* document,
+                                                 BaseObject* object, Float64 time) {
+    constexpr Int32 kLastChannel = 12;
+    if (!material || !document || !volume || channel < 0 || channel > kLastChannel) return badArgument;
+    const auto found = material->GetChannel(channel);
+    if (!found) return noChannel;
+    texture.material = material;
+    if (object) {
+        place = {object, object->GetMg()};
+        texture.uvw = static_cast<UVWTag*>(object->GetTag(tagType::uvw));
+        texture.boundToObject = true;
+    }
+    offset = found->offset;
+    return begin(found->shader, document, time, "shader error...");
+}
+
+ShaderSampler::Result ShaderSampler::initShader(BaseMaterial* material, BaseShader* wanted, BaseDocument* document,
+                                                Float64 time) {
+    if (!document || !volume) return badArgument;
+    texture.material = material;
+    return begin(wanted, document, time, "Shader error.....");
+}
+
+Vector ShaderSampler::sample(const Vector& uv, Float64 time) const {
+    if (!shader) return {};
+    ChannelData data;
+    data.point = Vector(uv.x, uv.y, 0);
+    data.normal = Vector(0, 1, 0);
+    data.time = time;
+    data.textureFlags = 1;
+    data.offset = offset;
+    return shader->Sample(data);
+}
+
+// ---- Whole pictures
+
+namespace {
+
+// Materials convert side by side, and a shader can be prepared for one picture at a time.
+std::mutex onePicture;
+
+Int32 countThreads(Int32 rows) {
+    constexpr Int32 kFewestRows = 8;
+    const Int32 cores = pluginPrefs && pluginPrefs->bakeCpuCores > 1 ? pluginPrefs->bakeCpuCores
+                                                                     : Int32(std::thread::hardware_concurrency());
+    return std::clamp(rows / kFewestRows, 1, std::max(cores, 1));
+}
+
+template <class Work>
+void forEachRow(Int32 rows, const Work& work) {
+    std::atomic<Int32> next = 0;
+    const auto run = [&] {
+        for (Int32 row = next++; row < rows && !moduleClosing; row = next++) work(row);
+    };
+    std::vector<std::jthread> helpers;
+    try {
+        for (Int32 i = countThreads(rows); --i > 0;) helpers.emplace_back(run);
+    } catch (const std::system_error&) { // no more threads: those that are there do it
+    }
+    run();
+}
+
+template <class Sample>
+void fill(const BakeBuffer& buffer, const Sample& sample) {
+    const Float stepU = buffer.uvScale / buffer.width, stepV = buffer.uvScale / buffer.height;
+    forEachRow(buffer.height, [&](Int32 row) {
+        std::size_t place = std::size_t(row) * std::size_t(buffer.width) * 4;
+        for (Int32 column = 0; column < buffer.width; ++column, place += 4) {
+            const Vector color =
+                TransformColor(sample(Vector(column * stepU, 1 - row * stepV, 0)), buffer.colorTransform);
+            const Float values[] = {color.x, color.y, color.z, 1};
+            for (std::size_t i = 0; i < std::size(values); ++i)
+                if (buffer.bytes)
+                    buffer.bytes[place + i] = UInt8(std::clamp(values[i], 0.0, 1.0) * 255);
+                else
+                    buffer.floats[place + i] = Float32(values[i]);
+        }
+    });
+}
+
+} // namespace
+
+Bool shaderToTexture(const MatManager& manager, BaseMaterial* material, BaseShader* shader, const BakeBuffer& buffer) {
+    BaseDocument* document = shader ? shader->GetDocument() : nullptr;
+    if (!document) return false;
+    const std::lock_guard lock(onePicture);
+    ElapsedTimer timer;
+    timer.restart();
+    if (logMask != 0)
+        writeLog(LOG_MAT, true,
+                 "      render2shader=" + shader->GetName() + " w=" + String::IntToString(buffer.width) +
+                     "  h=" + String::IntToString(buffer.height) + "  flag=1");
+    const Float64 time = toSeconds(manager.time);
+    ShaderSampler sampler;
+    if (sampler.initShader(material, shader, document, time) != ShaderSampler::ready) {
+        writeLog(LOG_MAT, false, " FAILED\n");
+        return false;
+    }
+    fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
+    const String elapsed = elapsedMsText(timer, true);
+    if (logMask != 0)
+        writeLog(LOG_MAT, false, "  res=0  tm:" + elapsed + "\n");
+    else
+        logStatus("Shader to texture:" + shader->GetName() + "  " + elapsed + " " + shader->GetName() +
+                  " w:" + String::IntToString(buffer.width));
+    return true;
+}
+
+Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const BakeBuffer& buffer) {
+    BaseDocument* document = shader ? shader->GetDocument() : nullptr;
+    if (!document) return false;
+    const std::lock_guard lock(onePicture);
+    ElapsedTimer timer;
+    timer.restart();
+    const AutoFree<BaseList2D> copy(shader->GetClone());
+    if (!copy) return false;
+    const Float64 time = toSeconds(manager.time);
+    ShaderSampler sampler;
+    if (sampler.initShader(nullptr, static_cast<BaseShader*>(copy.get()), document, time) != ShaderSampler::ready)
+        return false;
+    fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
+    logStatus("Shader to texture " + elapsedMsText(timer, true) + " " + shader->GetName() + ":" +
+              String::PointerToString(shader) + " size:" + String::IntToString(buffer.width) +
+              " cores:" + String::IntToString(countThreads(buffer.height)));
+    return true;
+}
+
+Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 channel, const BakeBuffer& buffer) {
+    if (!document) return false;
+    const std::lock_guard lock(onePicture);
+    ElapsedTimer timer;
+    timer.restart();
+    const Float64 time = toSeconds(document->GetTime());
+    ShaderSampler sampler;
+    if (sampler.initChannel(material, channel, document, nullptr, time) != ShaderSampler::ready) return false;
+    fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
+    logStatus("Channel to texture:" + String::IntToString(channel) + "  " + elapsedMsText(timer, true) + " " +
+              material->GetName() + " w:" + String::IntToString(buffer.width));
+    return true;
+}
+
+// ---- Shaders without an engine node
+
+namespace {
+
+Int32 getEdge(const ShaderCall& call) {
+    constexpr Int32 kPreview = 128, kSmallest = 3, kSmallestChoice = 128, kLargest = 16384;
+    Int32 edge = call.manager.isPreviewManager       ? kPreview
+                 : call.record.bakeSize >= kSmallest ? call.record.bakeSize
+                                                     : shdTextSize.load();
+    if (const Int32 chosen = getPrmInt(call.shader, nodeEntry::bakeMode, 0); chosen >= kSmallestChoice) edge = chosen;
+    return edge >= 1 && edge <= kLargest ? edge : kPreview;
+}
+
+// Also of the shaders that it uses, wherever they lie.
+Int32 sumChanges(BaseShader* shader) {
+    std::vector<BaseList2D*> parts;
+    collectLinkedNodes(parts, shader, 0);
+    UInt32 sum = UInt32(shader->GetDirty(dirty::dirtyAll));
+    for (const BaseList2D* part : parts) sum += UInt32(part->GetDirty(dirty::dirtyAll));
+    return Int32(sum);
+}
+
+template <class T>
+Bool bake(const ShaderCall& call, ApiNode& node, Int32 edge) {
+    std::vector<T> pixels(std::size_t(edge) * std::size_t(edge) * 4);
+    BakeBuffer buffer{.width = edge,
+                      .height = edge,
+                      .colorTransform =
+                          call.manager.linearWorkflow == 0 ? colorCode::srgbToLinear : colorCode::colorUnchanged};
+    if constexpr (std::is_same_v<T, UInt8>)
+        buffer.bytes = pixels.data();
+    else
+        buffer.floats = pixels.data();
+    // The host's layers work on copies alone while several threads read them.
+    const Bool needsCopy = call.shader->GetType() == shaderType::layerShader && countThreads(edge) > 1;
+    if ((needsCopy || !shaderToTexture(call.manager, call.record.material, call.shader, buffer)) &&
+        !shaderToTextureByClone(call.manager, call.shader, buffer))
+        return false;
+    setPin(node, Pin::gamma, 1.0);
+    sendPixels(node, pixels, edge, edge);
+    return true;
+}
+
+} // namespace
+
+ApiNode* bakeUnknownShader(const ShaderCall& call) {
+    const Int32 type = call.shader->GetType();
+    const nodes::Node* table = nodes::findForBox(type);
+    const Bool isOwn = table && !table->className.empty(); // of the module: it has no picture
+    if (!rndTexEnable || isOwn || type == shaderType::vertexMapShader || call.isDisabled()) return nullptr;
+
+    ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::imageTexture);
+    NodeCacheEntry* entry = node ? call.record.findEntryByItem(node) : nullptr;
+    if (!entry) return nullptr;
+    const Int32 edge = getEdge(call), changes = sumChanges(call.shader);
+    const Bool isAnimated = call.record.flags & MatRecord::animatedImage;
+    if (entry->baked && entry->bakeWidth == edge && entry->shaderDirty == changes && !isAnimated) return node;
+
+    entry->baked = rndTexHdr ? bake<Float32>(call, *node, edge) : bake<UInt8>(call, *node, edge);
+    if (!entry->baked) return nullptr;
+    entry->shaderDirty = changes;
+    entry->bakeWidth = entry->bakeHeight = edge;
+    entry->bakeDepth = rndTexHdr ? 128 : 32;
+    return node;
+}

@@ -1,0 +1,200 @@
+// The host's shaders and materials, as the engine shows them.
+#include "core/bakeSettings.h"
+#include "core/pluginPrefs.h"
+#include "tests/materials/scene.h"
+
+using Lumora::ApiNode, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class HostLooks : public MaterialTest {
+protected:
+    static constexpr UInt32 kEdge = 40;
+
+    // Linear colours; the top row first.
+    struct Picture {
+        std::vector<Float32> pixels = std::vector<Float32>(std::size_t(kEdge) * kEdge * 4);
+        Float3 at(UInt32 x, UInt32 y = kEdge / 2) const {
+            const Float32* pixel = &pixels[(std::size_t(y) * kEdge + x) * 4];
+            return {pixel[0], pixel[1], pixel[2]};
+        }
+    };
+    static Picture draw(ApiNode* node, Int32 type = Lumora::previewType::texture) {
+        Picture picture;
+        EXPECT_TRUE(node && Lumora::ApiRenderEngine::previewMaterial(
+                                node, {kEdge, kEdge}, {0, 0, 1, 1}, 4, 0.1F, type, Lumora::bufferType::floats,
+                                Lumora::namedColorSpace::linearSRgb, picture.pixels.data()));
+        return picture;
+    }
+    static void expectEqual(const Picture& left, const Picture& right, Float tolerance) {
+        Float worst = 0;
+        for (std::size_t i = 0; i < left.pixels.size(); ++i)
+            worst = std::max(worst, std::abs(Float(left.pixels[i] - right.pixels[i])));
+        EXPECT_LT(worst, tolerance);
+    }
+    static void expectColor(const Float3& color, const Vector& expected) {
+        EXPECT_NEAR(color.x, expected.x, 0.02);
+        EXPECT_NEAR(color.y, expected.y, 0.02);
+        EXPECT_NEAR(color.z, expected.z, 0.02);
+    }
+
+    BaseShader* makeColor(const Vector& color) {
+        BaseShader* shader = addShader(shaderType::colorShader);
+        set(shader, colorShaderParam::color, color);
+        return shader;
+    }
+    BaseShader* makeRamp() {
+        BaseShader* shader = addShader(shaderType::gradientShader);
+        Gradient ramp;
+        ramp.FlushKnots();
+        for (const auto& [position, color] :
+             {std::pair(0.0, Vector(1, 0, 0)), {0.3, Vector(0, 1, 0)}, {1.0, Vector(0, 0, 1)}})
+            ramp.InsertKnot({.color = color, .position = position});
+        shader->GetDataInstance()->SetData(gradientShaderParam::gradient, GeData(ramp));
+        return shader;
+    }
+};
+
+TEST_F(HostLooks, GradientsRunFromLeftToRightInEveryMode) {
+    for (const Int32 mode : {512, 2}) {
+        SCOPED_TRACE(mode);
+        BaseShader* ramp = makeRamp();
+        set(ramp, nodeEntry::bakeMode, mode);
+        const Picture picture = draw(translate(ramp));
+        const Float3 start = picture.at(0), middle = picture.at(kEdge * 3 / 10), end = picture.at(kEdge - 1);
+        EXPECT_GT(start.x, 0.8);
+        EXPECT_GT(middle.y, 0.8);
+        EXPECT_GT(end.z, 0.8);
+    }
+}
+
+// A shader without a translation shows the same as the one that it passes on, and follows its edits.
+TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
+    BaseShader* color = makeColor({0.8, 0.4, 0.2});
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    set(wrapper, textureShader1011111Param::inputLink, color);
+    ApiNode* node = translate(wrapper);
+    const Vector linear = TransformColor({0.8, 0.4, 0.2}, manager.linearWorkflow ? 0 : colorCode::srgbToLinear);
+    expectColor(draw(node).at(kEdge / 2), linear);
+    EXPECT_EQ(countChanges([&] { translate(wrapper); }), 0);
+
+    set(color, colorShaderParam::color, Vector(0, 0, 1)); // lies beside it
+    EXPECT_EQ(translate(wrapper), node);
+    expectColor(draw(node).at(kEdge / 2), {0, 0, 1});
+    rndTexEnable = false;
+    EXPECT_EQ(translate(wrapper), nullptr);
+    rndTexEnable = true;
+}
+
+TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {
+    const auto sizeOf = [&](Int32 recordSize, Int32 ownSize) {
+        BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+        set(wrapper, nodeEntry::bakeMode, ownSize);
+        record.bakeSize = recordSize;
+        const ApiNode* node = translate(wrapper);
+        return node ? node->getInt2(Lumora::Attribute::pixelSize).x : 0;
+    };
+    EXPECT_EQ(sizeOf(0, 0), 128);
+    EXPECT_EQ(sizeOf(512, 0), 512);
+    EXPECT_EQ(sizeOf(512, 256), 256);
+    EXPECT_EQ(sizeOf(0, 100), 128);
+    EXPECT_EQ(sizeOf(0, 20000), 128);
+}
+
+TEST_F(HostLooks, FusionsMixTheirShaders) {
+    BaseShader* fusion = addShader(shaderType::fusionShader);
+    set(fusion, fusionShaderParam::baseLink, makeColor({1, 0, 0}));
+    set(fusion, fusionShaderParam::blendLink, makeColor({0, 0, 1}));
+    set(fusion, fusionShaderParam::amount, 0.25);
+    expectColor(draw(translate(fusion)).at(0), {0.75, 0, 0.25});
+    set(fusion, fusionShaderParam::useMask, true);
+    set(fusion, fusionShaderParam::invertMask, true);
+    set(fusion, fusionShaderParam::maskLink, makeColor({1, 1, 1}));
+    set(fusion, fusionShaderParam::amount, 1.0);
+    expectColor(draw(translate(fusion)).at(0), {1, 0, 0});
+    set(fusion, fusionShaderParam::invertOutput, true);
+    expectColor(draw(translate(fusion)).at(0), {0, 1, 1});
+}
+
+// The host's material and the module's own, with the same colours, look the same.
+TEST_F(HostLooks, StandardMaterialsMatchTheModulesOwn) {
+    struct Case {
+        Int32 mode;
+        Float strength;
+        Vector expected; // of the diffuse colour, linear
+    };
+    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
+    manager.readDocument();
+    const Vector color(0.8, 0.4, 0.2), texture(0.5, 1, 0.5);
+    const Vector half = color * 0.5;
+    for (const auto& [mode, strength, expected] :
+         {Case{mixMode::normal, 1, texture}, Case{mixMode::normal, 0.5, half * 0.5 + texture * 0.5},
+          Case{mixMode::add, 0.5, half + texture * 0.5}, Case{mixMode::multiply, 0.5, half * texture * 0.5},
+          Case{mixMode::subtract, 0.5, texture - half * 0.5}}) {
+        SCOPED_TRACE(mode);
+        BaseMaterial* host = addMaterial(materialType::standardMaterial);
+        host->SetChannelState(materialChannel::reflectance, false);
+        BaseShader* shader = addShader(shaderType::colorShader, host);
+        set(shader, colorShaderParam::color, texture);
+        set(host, standardParam::color, color);
+        set(host, standardParam::colorBrightness, 0.5);
+        set(host, standardParam::colorLink, shader);
+        set(host, standardParam::colorMix, strength);
+        set(host, standardParam::colorMixMode, mode);
+        BaseMaterial* own = addMaterial();
+        set(own, 2515, expected);
+        const auto convert = [&](BaseMaterial* each) {
+            MatRecord* made = manager.addMaterialToGraph(nullptr, each);
+            manager.convertMat(each, *made);
+            return draw(made->apiMat, Lumora::previewType::material);
+        };
+        expectEqual(convert(host), convert(own), 0.02);
+    }
+}
+
+TEST_F(HostLooks, AlphaAndTransparencyBothCount) {
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    host->SetChannelState(materialChannel::alpha, true);
+    host->SetChannelState(materialChannel::transparency, true);
+    set(host, standardParam::transparency, Vector(1));
+    set(host, standardParam::transparencyBrightness, 0.5);
+    BaseShader* alpha = addShader(shaderType::colorShader, host);
+    set(alpha, colorShaderParam::color, Vector(1));
+    set(alpha, colorShaderParam::brightness, 0.5);
+    set(host, standardParam::alphaLink, alpha);
+    manager.linearWorkflow = 1;
+    MatRecord* made = manager.addMaterialToGraph(nullptr, host);
+    manager.convertMat(host, *made);
+    expectColor(draw(made->apiMat->connectedNode(Pin::opacity)).at(0), Vector(0.25));
+}
+
+// Reflectance layers lie on top of the colour.
+TEST_F(HostLooks, ReflectionsShowOnMaterials) {
+    const auto convert = [&](BaseMaterial* each) {
+        MatRecord* made = manager.addMaterialToGraph(nullptr, each);
+        manager.convertMat(each, *made);
+        return made->apiMat;
+    };
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    host->SetChannelState(materialChannel::reflectance, true);
+    const Int32 first = host->AddReflectionLayer("first").GetDataID();
+    const Int32 second = host->AddReflectionLayer("second").GetDataID();
+    for (const Int32 layer : {first, second}) {
+        set(host, layer + reflectionLayer::type, 3);
+        set(host, layer + reflectionLayer::color, Vector(1));
+        set(host, layer + reflectionLayer::brightness, 1.0);
+        set(host, layer + reflectionLayer::opacityColor, Vector(1));
+        set(host, layer + reflectionLayer::opacityBrightness, 1.0);
+        set(host, layer + reflectionLayer::roughness, 0.3);
+    }
+    const ApiNode* node = convert(host);
+    const ApiNode* group = node->connectedNode(Pin::materialLayer);
+    ASSERT_TRUE(group);
+    EXPECT_EQ(group->getInt(Lumora::Attribute::inputCount), 2);
+    const ApiNode* top = group->connectedNodeIx(1);
+    ASSERT_TRUE(top);
+    EXPECT_EQ(top->type(), NodeType::specularLayer);
+    EXPECT_NEAR(top->connectedNode(Pin::roughness)->getFloat(Lumora::Attribute::value), 0.3, 1e-6);
+}
+
+} // namespace
