@@ -139,7 +139,10 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     } else if (id == coreMessage::EVMSG_CHANGE) {
         if (canvas->syncBoxesWithHost()) canvas->Redraw();
     } else if (id == privateMessage::redrawCanvas) {
-        canvas->Redraw();
+        if (GetCoreValue(message, 1)) // the options have changed
+            applySettings();
+        else
+            canvas->Redraw();
     } else if (id == privateMessage::updateControls) {
         updateControls();
     }

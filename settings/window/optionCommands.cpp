@@ -56,7 +56,7 @@ void follow(setting::After after) {
         SpecialEventAdd(privateMessage::newImage);
         break;
     case After::nodeEditor:
-        SpecialEventAdd(privateMessage::redrawCanvas);
+        SpecialEventAdd(privateMessage::redrawCanvas, 1); // with its new options
         break;
     default:
         break;

@@ -1,5 +1,6 @@
 // The settings window as a person works in it: every page, with its effect on picture, document, presets and options.
 #include "core/dialogs.h"
+#include "core/log.h"
 #include "core/pluginPrefs.h"
 #include "settings/presets.h"
 #include "settings/settings.h"
@@ -210,6 +211,59 @@ TEST_F(SettingsWindow, WrongValuesAreAnswered) {
         EXPECT_EQ(fault.shown, !answer.empty());
     }
     EXPECT_EQ(pluginPrefs->customLutPath, home.path);
+}
+
+TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
+    const std::string file = home.path + "/config.ocio";
+    std::ofstream(file) << R"(ocio_profile_version: 2
+roles: {default: raw, scene_linear: linear}
+displays:
+  Screen:
+    - !<View> {name: Film, colorspace: raw}
+looks:
+  - !<Look> {name: warm, process_space: linear}
+colorspaces:
+  - !<ColorSpace> {name: linear, family: Input}
+  - !<ColorSpace> {name: raw, isdata: true}
+)";
+    open();
+    show(mainTabs, 13022);
+    show(optionTabs, 13119);
+    ASSERT_TRUE(bench::press(*window, 13170));
+    answerFile(file);
+    ASSERT_TRUE(bench::press(*window, 13174));
+    EXPECT_TRUE(bench::look(*window, 13179).shown); // the intermediate colour space
+    show(mainTabs, 13033);
+    show(imagerTabs, 13036);
+    EXPECT_EQ(bench::look(*window, 13297).choices.size(), 2u);
+    ASSERT_TRUE(bench::choose(*window, 13297, 1));
+    ASSERT_TRUE(bench::choose(*window, 13298, 2));
+    EXPECT_EQ(liveSettings->ocioViewName, "Screen: Film");
+    EXPECT_EQ(liveSettings->ocioLookName, "warm");
+    liveSettings->readPrmsFrScn(false); // as the document has it
+    liveSettings->fillDialog(settingsDlg.get());
+    EXPECT_EQ(shown(13297).GetInt32(), 1);
+    EXPECT_EQ(shown(13298).GetInt32(), 2);
+}
+
+TEST_F(SettingsWindow, ButtonsDoWhatTheySay) {
+    open();
+    show(mainTabs, 13022);
+    show(optionTabs, 13012);
+    ASSERT_TRUE(bench::enter(*window, 13204, Vector(1, 0, 0)));
+    ASSERT_TRUE(bench::press(*window, 13195)); // reset colours
+    EXPECT_EQ(pluginPrefs->materialsColor, Vector(135 / 256.0, 64 / 256.0, 64 / 256.0));
+    EXPECT_EQ(shown(13204).GetVector(), pluginPrefs->materialsColor);
+
+    show(optionTabs, 13007);
+    window->SetString(13230, home.path + "\n\n");
+    ASSERT_TRUE(bench::press(*window, 13231)); // apply the include directories
+    EXPECT_EQ(Lumora::ApiProjectManager::applicationPreferences()->getStringArray(Attribute::oslIncludeDirectories),
+              std::vector<std::string>{home.path});
+
+    show(optionTabs, 13002);
+    ASSERT_TRUE(bench::press(*window, 10590)); // log of the materials
+    EXPECT_EQ(logMask, 4);
 }
 
 TEST_F(SettingsWindow, SwitchesOpenTheirGroups) {
