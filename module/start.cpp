@@ -138,7 +138,6 @@ Bool registerLumoraLive() {
     makeSingletons();
     start(sendThread);
     start(matPreviewThread);
-    sendThread->particleManager.activate();
 
     liveController->LoadOslScripts();
     liveController->LoadCustomLuts();

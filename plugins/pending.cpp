@@ -1,6 +1,5 @@
 // Classes that are not built yet: the host has them by name, without parameters or behaviour.
 #include "core/registrations.h"
-#include "plugins/objects/scatterObject.h"
 #include "plugins/objects/volumeObject.h"
 
 #include <memory>
@@ -26,7 +25,6 @@ Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
 
 Bool RegisterVolumeObject() { return addObject<VolumeObject>(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
-Bool RegisterScatterObject() { return addObject<ScatterObject>(objectType::ScatterObject, "Lumora Scatter", "ScatterObject", "sctrObj.tif"); }
 Bool RegisterIvexLoader() { return addObject(objectType::IvexLoader, "IvexLoader", "IvexLoader", "ivexload.png"); }
 Bool RegisterGeodexObject() { return addObject(objectType::GeodexObject, "Geodex®", "Geodex", "geodex.png"); }
 Bool RegisterGeodexOp() { return addObject(objectType::GeodexOp, "GeodexOp", "GeodexOp", "geodex.png"); }

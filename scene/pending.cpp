@@ -16,13 +16,6 @@ static void skip(const BaseObject* object) {
 // clang-format off
 std::unique_ptr<HairManager> hairManager;
 
-void ParticleManager::activate() {}
-void ParticleManager::clear() {}
-void ParticleManager::addObject(const ObjectSettings& source, Int64) { skip(source.object); }
-Bool ParticleManager::checkChanges(BaseDocument*, Int64) { return false; }
-void ParticleManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Bool, Int64) {}
-const ParticleRecord* ParticleManager::findByObject(const BaseObject*) const { return nullptr; }
-BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem*) { return nullptr; }
 Bool HairObject::prepare(BaseDocument*, Float32) { return false; }
 Bool HairManager::checkChanges(const std::vector<ObjectSettings>&) { return false; }
 void HairManager::clear() {}

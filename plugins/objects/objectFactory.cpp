@@ -8,6 +8,7 @@
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
 #include "plugins/objects/volumeObject.h"
+#include "res/description/ScatterObject.h"
 
 #include <algorithm>
 #include <array>

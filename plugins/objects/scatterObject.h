@@ -1,9 +1,10 @@
 // The scatter object: its clones, placed over a surface.
 #pragma once
 
+#include "plugins/objects/scatterSurface.h"
 #include "plugins/objects/sceneObject.h"
 
-class ScatterObject : public ObjectData {
+class ScatterObject : public SceneObject {
 public:
     // The object's enabled children, in their order; without one there is one clone that stands for no object.
     struct Clone {
@@ -11,5 +12,38 @@ public:
         std::vector<Int32> sampleIds; // their numbers among all samples
     };
     std::vector<Clone> clones;
-    std::vector<Vector> sampleColors; // one for each sample
+    std::vector<Vector> sampleColors; // one for each sample; empty: no effector has run
+    UInt64 generation = 0;            // grows when the samples are made anew
+
+    // False: there are none, and none from before either.
+    Bool generateSamples(BaseObject& object);
+    static std::vector<BaseObject*> collectClones(const BaseObject& object);
+
+    ScatterObject();
+    Bool Init(BaseList2D* node) override;
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
+    Bool AddToExecution(BaseObject* object, PriorityList* list) override;
+    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp* help) override;
+    Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp* help) override;
+    Int32 GetHandleCount(BaseObject*) override { return 0; }
+    SplineObject* GetContour(BaseObject*, BaseDocument*, Float, BaseThread*) override { return nullptr; }
+
+protected:
+    Bool press(BaseObject& object, Int32 button) override;
+
+private:
+    // All that the samples depend on.
+    struct Inputs {
+        std::vector<Int32> counts; // of changes
+        std::vector<const BaseList2D*> nodes;
+        Matrix place; // of the surface
+        Int32 frame = 0;
+        friend Bool operator==(const Inputs&, const Inputs&) = default;
+    };
+    Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;
+    std::vector<ScatterSample> makeSamples(BaseObject& object, BaseObject* surface, PolygonObject* mesh, Int32 kinds);
+    void runEffectors(BaseObject& object, std::vector<ScatterSample>& samples);
+
+    Inputs made;
+    Bool fileWanted = false; // again, though its name is the same
 };

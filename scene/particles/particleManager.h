@@ -1,21 +1,37 @@
-// Particle sources and the engine nodes made from them.
+// Particle sources and the engine nodes made from them: each shows copies of some objects at the places that it says.
+//
+// "Particles" → "SctGroup" of each source → "cloneSct" with a place for every copy → "ObjGroup" → the meshes of the
+// object that is copied.
 #pragma once
 
-#include "c4d.h"
-#include "lumora.h"
+#include "core/objects/objectSettings.h"
+#include "scene/motion/shutterSamples.h"
+#include "scene/objectLinker.h"
 
-struct ObjectSettings;
+#include <memory>
+#include <vector>
 
 // A particle source, as the engine has it.
 struct ParticleRecord {
+    // An object that is copied.
+    struct Source {
+        std::vector<ObjectSettings> parts; // what renders of it, each in its place relative to the object
+        ObjectLinker linker;
+        Lumora::ApiNode *copies = nullptr, *group = nullptr;
+    };
+
     BaseLink link;
+    ObjectSettings settings;
+    Int64 passId = 0;           // of the last look that met it
+    UInt64 builtGeneration = 0; // of the places in the engine
+    Bool changed = true;
+    std::vector<std::unique_ptr<Source>> sources;
     Lumora::ApiNode* outputNode = nullptr; // null: not made yet
 };
 
 class ParticleManager {
 public:
-    void activate();
-    void clear();
+    void clear(); // when the engine's project was reset
 
     // A look at the scene: every source, then whether anything changed; `pass` is the number of the look.
     void addObject(const ObjectSettings& source, Int64 pass);
@@ -24,4 +40,13 @@ public:
 
     const ParticleRecord* findByObject(const BaseObject* object) const;
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
+
+private:
+    void followSources(ParticleRecord& record) const;
+    static void destroy(ParticleRecord& record);
+    void build(ParticleRecord& record, const ShutterSamples& shutter) const;
+
+    BaseDocument* document = nullptr;
+    std::vector<std::unique_ptr<ParticleRecord>> records;
+    Int64 lastPass = -1;
 };

@@ -1,0 +1,334 @@
+#include "plugins/objects/scatterSurface.h"
+
+#include "core/nodes/parameter.h"
+#include "plugins/objects/poissonDisk.h"
+#include "res/description/ScatterObject.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace {
+
+constexpr Float kBelowOne = 0.999; // so that a place drawn from a number up to 1 is one
+
+// Numbers from 0 to 1: those of the library, or the host's.
+class Numbers {
+public:
+    Numbers(Int32 seed, Bool byHost) : engine(std::uint64_t(std::int64_t(seed))) {
+        if (!byHost) return;
+        host.reset(Random::Alloc());
+        host->Init(UInt32(seed), 1);
+    }
+    std::pair<Float, Float> pair() {
+        if (!host) {
+            const Float first = next();
+            return {first, next()};
+        }
+        Float first = 0, second = 0;
+        host->Get(first, second);
+        return {first, second};
+    }
+    Float one() { return host ? host->Get01() : next(); }
+
+private:
+    Float next() {
+        constexpr Float32 kUnit = 0x1p-48F;
+        return Float32(engine()) * kUnit;
+    }
+    std::ranlux48_base engine;
+    AutoFree<Random> host;
+};
+
+std::array<Int32, 4> cornersOf(const Polygon& polygon) {
+    return {polygon.a, polygon.b, polygon.c, polygon.d};
+}
+
+} // namespace
+
+// ---- What is known before the first clone
+
+ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds)
+    : scatter(scatter), surface(surface), mesh(mesh), kinds(kinds) {
+    using namespace scatterParam;
+    up = getPrmVector(&scatter, scatterParam::up, {0, 1, 0});
+    size = getPrmVector(&scatter, scatterParam::scale, Vector(1));
+    if (getPrmBool(&scatter, uniformScale, false)) size = Vector(size.x);
+    normalBlend = getPrmFloat(&scatter, scatterParam::normalBlend, 1);
+    turn = getPrmVector(&scatter, scatterParam::rotation, {}).x;
+    lift = getPrmVector(&scatter, scatterParam::offset, {}).y;
+    leastDistance = getPrmFloat(&scatter, scatterParam::leastDistance, 0);
+    leastWeight = getPrmFloat(&scatter, scatterParam::leastWeight, 0);
+    leastSlope = getPrmFloat(&scatter, slopeMinimum, 0);
+    mostSlope = getPrmFloat(&scatter, slopeMaximum, 0);
+    leastDensity = getPrmFloat(&scatter, densityMinimum, 0);
+    mostDensity = getPrmFloat(&scatter, densityMaximum, 1);
+    sizeByDensity = getPrmBool(&scatter, scaleByDensity, false);
+    const BaseList2D* map = getPrmLinkOfType(&scatter, vertexMap, tagType::vertexMap);
+    if (const auto* values = static_cast<const VertexMapTag*>(map);
+        values && values->GetDataCount() == mesh.GetPointCount())
+        weights = values->GetData();
+    measureFaces();
+    prepareTexture();
+}
+
+ScatterSurface::~ScatterSurface() = default;
+
+void ScatterSurface::measureFaces() {
+    const Vector* points = mesh.GetPoints();
+    faces.resize(std::size_t(mesh.GetPolygonCount()));
+    Float total = 0;
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        const Polygon& p = mesh.GetPolygons()[i];
+        const Vector &a = points[p.a], &b = points[p.b], &c = points[p.c], &d = points[p.d];
+        const Bool isQuad = p.c != p.d;
+        const Vector normal = Cross(isQuad ? b - d : b - a, c - a);
+        const Float length = normal.GetLength();
+        Face& face = faces[i];
+        face.normal = length > 0 ? normal / length : Vector();
+        face.firstArea = Cross(b - a, c - b).GetLength() / 2;
+        face.area = face.firstArea + (isQuad ? Cross(d - c, a - d).GetLength() / 2 : 0);
+        total += face.area;
+    }
+    const Float wanted = getPrmInt(&scatter, scatterParam::count, 0);
+    for (Face& face : faces) face.expected = total > 0 ? face.area * wanted / total : 0;
+
+    normals.assign(std::size_t(mesh.GetPointCount()), Vector());
+    if (!neighbor.Init(mesh.GetPointCount(), mesh.GetPolygons(), mesh.GetPolygonCount())) return;
+    for (std::size_t i = 0; i < normals.size(); ++i) {
+        const Int32* around = nullptr;
+        Int32 count = 0;
+        neighbor.GetPointPolys(Int32(i), around, count);
+        for (Int32 k = 0; k < count; ++k) normals[i] += faces[std::size_t(around[k])].normal / count;
+    }
+}
+
+// A surface without a texture tag counts as if it had one.
+void ScatterSurface::prepareTexture() {
+    auto* tag = static_cast<TextureTag*>(surface.GetTag(tagType::texture));
+    if (!tag) {
+        plainTag.reset(TextureTag::Alloc());
+        tag = plainTag.get();
+        if (!tag) return;
+        setPrmInt(tag, textureTagParam::projection, textureProjection::uvw);
+    }
+    projection.emplace(tag, surface.GetMg());
+    uvws = projection->getUvwTag(&mesh, surface.GetMg());
+    if (!uvws) return;
+    using namespace scatterParam;
+    constexpr Int32 kLinks[] = {densityShader, offsetShader, scaleShader, rotationShader};
+    time = scatter.GetDocument() ? scatter.GetDocument()->GetTime().Get() : 0;
+    for (std::size_t i = 0; i < shaderCount; ++i) {
+        auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&scatter, kLinks[i], baseType::shader));
+        if (!shader) continue;
+        auto sampler = std::make_unique<ShaderSampler>();
+        if (sampler->initShader(nullptr, shader, scatter.GetDocument(), time) == ShaderSampler::ready)
+            shaders[i] = std::move(sampler);
+    }
+}
+
+// ---- One clone
+
+Bool ScatterSurface::isSteepEnough(Float slope) const {
+    const Float angle = std::acos(Float32(slope));
+    return angle >= leastSlope && angle <= mostSlope;
+}
+
+Vector ScatterSurface::blend(const Vector& normal) const {
+    return normal * normalBlend + up * (1 - normalBlend);
+}
+
+Vector ScatterSurface::toTexture(const Vector& uvw) const {
+    constexpr Float kRepeat = 1.0000000001; // a whole tile keeps its far edge
+    Vector at = uvw - projection->offsets;
+    at = {at.x * projection->tiles.x, at.y * projection->tiles.y, at.z * projection->tiles.z};
+    if (projection->seamless) at.x = std::fmod(at.x, kRepeat), at.y = std::fmod(at.y, kRepeat);
+    return at;
+}
+
+Bool ScatterSurface::applyShaders(Candidate& candidate) const {
+    if (!uvws) return true;
+    const Vector at(candidate.uvw.x, candidate.uvw.y, 0);
+    const auto sample = [&](Shader shader) { return shaders[shader]->sample(at, time); };
+    const auto brightness = [](const Vector& color) { return (color.x + color.y + color.z) / 3; };
+    if (shaders[density]) {
+        candidate.density = brightness(sample(density));
+        if (candidate.density < leastDensity || candidate.density > mostDensity) return false;
+        candidate.clone = std::clamp(Int32(kinds * kBelowOne * candidate.density), 0, kinds - 1);
+    }
+    if (shaders[offset]) candidate.lift *= brightness(sample(offset));
+    if (shaders[scale]) {
+        const Vector factors = sample(scale);
+        candidate.size = {candidate.size.x * factors.x, candidate.size.y * factors.y, candidate.size.z * factors.z};
+    }
+    if (shaders[rotation]) candidate.turn *= sample(rotation).x;
+    return true;
+}
+
+ScatterSample ScatterSurface::finish(const Candidate& candidate) const {
+    const Matrix place = surface.GetMg();
+    const Vector angles = VectorToHPB(candidate.direction) - Vector(0, std::numbers::pi / 2, 0);
+    ScatterSample sample;
+    sample.place = place * RotAxisToMatrix(candidate.direction, candidate.turn) *
+                   HPBToMatrix(angles, rotationOrder::orderHpb) * MatrixScale(candidate.size);
+    sample.place.off = place * candidate.position;
+    sample.clone = candidate.clone;
+    sample.uvw = candidate.uvw;
+    return sample;
+}
+
+// ---- At the points
+
+std::optional<ScatterSurface::Candidate> ScatterSurface::placeAtVertex(Int32 point, Int32 clone) const {
+    const auto index = std::size_t(point);
+    if (weights && (weights[index] == 0 || weights[index] < leastWeight)) return std::nullopt;
+    Candidate candidate{.position = mesh.GetPoints()[index],
+                        .direction = blend(normals[index]),
+                        .size = size,
+                        .turn = turn,
+                        .lift = lift,
+                        .clone = clone};
+    if (uvws) {
+        const Int32* around = nullptr;
+        Int32 count = 0;
+        neighbor.GetPointPolys(point, around, count);
+        if (count == 0) return std::nullopt;
+        const auto corners = cornersOf(mesh.GetPolygons()[around[0]]);
+        const UVWStruct uvw = uvws->Get(around[0]);
+        const Vector values[] = {uvw.a, uvw.b, uvw.c, uvw.d};
+        const auto corner = std::size_t(std::ranges::find(corners, point) - corners.begin());
+        candidate.uvw = toTexture(corner < 4 ? values[corner] : Vector());
+    }
+    if (!applyShaders(candidate)) return std::nullopt;
+    candidate.position += candidate.direction * candidate.lift;
+    return candidate;
+}
+
+std::vector<ScatterSample> ScatterSurface::fillVertices() {
+    const Int32 seed = Int32(getPrmFloat(&scatter, scatterParam::seed, 0));
+    Numbers numbers(seed, getPrmInt(&scatter, scatterParam::randomSource, 1) == 0);
+    std::vector<ScatterSample> samples;
+    for (Int32 i = 0; i < mesh.GetPointCount(); ++i) {
+        if (!isSteepEnough(normals[std::size_t(i)].y)) continue;
+        const Int32 clone = Int32(kinds * kBelowOne * numbers.pair().first);
+        if (const auto candidate = placeAtVertex(i, clone)) samples.push_back(finish(*candidate));
+    }
+    return samples;
+}
+
+// ---- Anywhere on the polygons
+
+// As far as clones on this polygon and those around it are concerned.
+Bool ScatterSurface::isFree(Int32 face, const Vector& position, Float distance) const {
+    for (const Int32 corner : cornersOf(mesh.GetPolygons()[face])) {
+        const Int32* around = nullptr;
+        Int32 count = 0;
+        neighbor.GetPointPolys(corner, around, count);
+        for (Int32 i = 0; i < count; ++i)
+            for (const Vector& other : faces[std::size_t(around[i])].placed)
+                if ((other - position).GetLength() < distance) return false;
+    }
+    return true;
+}
+
+std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 index, Float first, Float second,
+                                                                        Float third, Int32 clone) {
+    Face& face = faces[std::size_t(index)];
+    const Polygon& polygon = mesh.GetPolygons()[index];
+    const Bool isInside = first + second < 1;
+    const Float u = isInside ? first : 1 - first, v = isInside ? second : 1 - second, w = 1 - u - v;
+    const Bool takesFirst = polygon.c == polygon.d || face.firstArea / face.area > third;
+    const auto mix = [&](const auto& a, const auto& b, const auto& c, const auto& d) {
+        return takesFirst ? a * u + b * v + c * w : a * u + c * v + d * w;
+    };
+    const auto ofPoints = [&](const auto* values) {
+        return mix(values[polygon.a], values[polygon.b], values[polygon.c], values[polygon.d]);
+    };
+    Candidate candidate{.position = ofPoints(mesh.GetPoints()),
+                        .direction = blend(ofPoints(normals.data())),
+                        .size = size,
+                        .turn = turn,
+                        .lift = lift,
+                        .clone = clone};
+    const Float weight = weights ? ofPoints(weights) : 1;
+    if (weight == 0 || (weights && weight < leastWeight)) return std::nullopt;
+    if (uvws) {
+        const UVWStruct uvw = uvws->Get(index);
+        candidate.uvw = toTexture(mix(uvw.a, uvw.b, uvw.c, uvw.d));
+    }
+    if (!applyShaders(candidate)) return std::nullopt;
+    candidate.position += candidate.direction * candidate.lift;
+    if (sizeByDensity) candidate.size *= candidate.density * weight;
+    if (leastDistance > 0) {
+        const Float distance = leastDistance * std::max(candidate.size.x, candidate.size.z);
+        if (!isFree(index, candidate.position, distance)) return std::nullopt;
+        face.placed.push_back(candidate.position);
+    }
+    return candidate;
+}
+
+// A polygon at random, until there are as many clones as polygons; then one after the other.
+std::vector<ScatterSample> ScatterSurface::fillPolygons() {
+    constexpr Int64 kTries = 5; // for each clone
+    const Int32 seed = Int32(getPrmFloat(&scatter, scatterParam::seed, 0));
+    const Bool byHost = getPrmInt(&scatter, scatterParam::randomSource, 1) == 0;
+    Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
+    std::vector<ScatterSample> samples;
+    Int64 wanted = faces.empty() ? 0 : getPrmInt(&scatter, scatterParam::count, 0);
+    if (wanted > 0) samples.reserve(std::size_t(wanted));
+    for (Int64 tries = 0; std::ssize(samples) < wanted && tries < kTries * wanted; ++tries) {
+        const auto [first, second] = numbers.pair();
+        const std::size_t place = samples.size() < faces.size() ? std::size_t(Float(faces.size()) * kBelowOne * first)
+                                                                : std::size_t(tries) % faces.size();
+        Face& face = faces[place];
+        if (face.expected <= face.tries) continue;
+        const Int32 clone = Int32((Int64(place) + Int64(face.tries)) % kinds);
+        ++face.tries;
+        std::optional<Candidate> candidate;
+        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(Int32(place), first, second, others.one(), clone);
+        if (candidate)
+            samples.push_back(finish(*candidate));
+        else
+            --wanted;
+    }
+    return samples;
+}
+
+// ---- No two closer than a radius
+
+std::vector<ScatterSample> ScatterSurface::fillPoisson() {
+    PoissonSurface points;
+    points.positions.assign(mesh.GetPoints(), mesh.GetPoints() + mesh.GetPointCount());
+    points.uvws.resize(points.positions.size());
+    for (const Vector& normal : normals) points.normals.push_back(blend(normal));
+    for (Int32 i = 0; i < mesh.GetPolygonCount(); ++i) {
+        const Polygon& p = mesh.GetPolygons()[i];
+        points.triangles.insert(points.triangles.end(), {p.a, p.b, p.c});
+        if (p.c != p.d) points.triangles.insert(points.triangles.end(), {p.a, p.c, p.d});
+        if (!uvws) continue;
+        const UVWStruct uvw = uvws->Get(i);
+        const Vector values[] = {uvw.a, uvw.b, uvw.c, uvw.d};
+        const auto corners = cornersOf(p);
+        for (std::size_t k = 0; k < 4; ++k) points.uvws[std::size_t(corners[k])] = toTexture(values[k]);
+    }
+    const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
+    std::vector<ScatterSample> samples;
+    for (const PoissonPoint& point : spreadPoints(points, Int32(getPrmFloat(&scatter, scatterParam::seed, 0)),
+                                                  integer(scatterParam::count), integer(scatterParam::poissonCount),
+                                                  Int32(getPrmFloat(&scatter, scatterParam::poissonRadius, 0)))) {
+        Candidate candidate{.position = point.position,
+                            .direction = point.normal,
+                            .uvw = point.uvw,
+                            .size = size,
+                            .turn = turn,
+                            .lift = lift,
+                            .clone = Int32(samples.size() % std::size_t(kinds))};
+        const Int32 clone = candidate.clone;
+        if (!applyShaders(candidate)) continue;
+        candidate.clone = clone;
+        candidate.position += candidate.direction * candidate.lift;
+        samples.push_back(finish(candidate));
+    }
+    return samples;
+}

@@ -1,0 +1,69 @@
+// The surface under a scatter object: where on it clones may stand, and how.
+#pragma once
+
+#include "core/objects/texProjection.h"
+#include "materials/toEngine/shaderBaking.h"
+
+#include <array>
+#include <optional>
+
+struct ScatterSample {
+    Matrix place; // in the world
+    Int32 clone = 0;
+    Vector uvw;
+};
+
+class ScatterSurface {
+public:
+    ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds);
+    ~ScatterSurface();
+
+    std::vector<ScatterSample> fillVertices();
+    std::vector<ScatterSample> fillPolygons();
+    std::vector<ScatterSample> fillPoisson();
+
+private:
+    struct Face {
+        Vector normal;
+        Float area = 0, firstArea = 0; // of both triangles, and of the first
+        Float expected = 0;            // its share of the clones
+        Float tries = 0;
+        std::vector<Vector> placed; // with a least distance
+    };
+    // A clone on its way.
+    struct Candidate {
+        Vector position, direction, uvw; // in the space of the surface
+        Vector size;
+        Float turn = 0, lift = 0, density = 1;
+        Int32 clone = 0;
+    };
+    enum Shader { density, offset, scale, rotation, shaderCount };
+
+    void measureFaces();
+    void prepareTexture();
+    Bool isSteepEnough(Float slope) const; // the y of a normal
+    Vector blend(const Vector& normal) const;
+    Vector toTexture(const Vector& uvw) const;
+    Bool applyShaders(Candidate& candidate) const; // false: the density leaves it out
+    Bool isFree(Int32 face, const Vector& position, Float distance) const;
+    ScatterSample finish(const Candidate& candidate) const;
+    std::optional<Candidate> placeAtVertex(Int32 point, Int32 clone) const;
+    std::optional<Candidate> placeOnPolygon(Int32 face, Float first, Float second, Float third, Int32 clone);
+
+    BaseObject &scatter, &surface;
+    PolygonObject& mesh;
+    const Int32 kinds;
+    Vector up, size;
+    Float normalBlend = 1, turn = 0, lift = 0, leastDistance = 0, leastWeight = 0;
+    Float leastSlope = 0, mostSlope = 0, leastDensity = 0, mostDensity = 1;
+    Bool sizeByDensity = false;
+    const Float32* weights = nullptr; // of the points
+    std::vector<Vector> normals;      // of the points
+    std::vector<Face> faces;
+    Neighbor neighbor;
+    AutoFree<TextureTag> plainTag; // of a surface without one
+    std::optional<TexProjection> projection;
+    const UVWTag* uvws = nullptr;
+    std::array<std::unique_ptr<ShaderSampler>, shaderCount> shaders;
+    Float64 time = 0;
+};

@@ -1,0 +1,101 @@
+// The scatter object: where its clones stand, and that the engine shows them there.
+#include "core/nodes/parameter.h"
+#include "plugins/objects/scatterObject.h"
+#include "res/description/ScatterObject.h"
+#include "tests/scene/sentScene.h"
+
+#include <fstream>
+
+namespace {
+
+class Scatter : public SentScene {
+protected:
+    void SetUp() override {
+        SentScene::SetUp();
+        scatter = add(BaseObject::Alloc(objectType::ScatterObject), nullptr, "scatter");
+        clone = addQuad(scatter, "clone");
+        ground = add(PolygonObject::Alloc(4, 1), nullptr, "ground");
+        auto& mesh = static_cast<PolygonObject&>(*ground);
+        const Vector corners[] = {{-100, 0, -100}, {-100, 0, 100}, {100, 0, 100}, {100, 0, -100}};
+        std::ranges::copy(corners, mesh.GetPointsW());
+        mesh.GetPolygonsW()[0] = {0, 1, 2, 3};
+        scatter->SetParameter(scatterParam::surface, BaseLink(ground));
+    }
+    const std::vector<ScatterObject::Clone>& samples() {
+        evaluate();
+        return scatter->GetNodeData<ScatterObject>()->clones;
+    }
+    // The clone's corners at each of these places, and those of the ground.
+    Points pointsAt(const std::vector<Matrix>& places) const {
+        Points points = pointsOf({static_cast<const PolygonObject*>(ground)});
+        for (const Matrix& place : places) {
+            const Points each = pointsOf({clone}, place * clone->GetMg().GetInverse());
+            points.insert(points.end(), each.begin(), each.end());
+        }
+        std::ranges::sort(points);
+        return points;
+    }
+    BaseObject *scatter = nullptr, *ground = nullptr;
+    PolygonObject* clone = nullptr;
+};
+
+} // namespace
+
+TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
+    clone->SetRelPos({7, 8, 9}); // its own place does not count
+    send();
+    EXPECT_EQ(samples()[0].matrices.size(), 4U);
+    EXPECT_EQ(shownPoints(), pointsAt(samples()[0].matrices));
+    ground->SetRelPos({10, 20, 30});
+    update();
+    ASSERT_EQ(samples()[0].matrices[0].off, Vector(-90, 20, -70));
+    EXPECT_EQ(shownPoints(), pointsAt(samples()[0].matrices));
+    clone->SetParameter(objectParam::enabled, false);
+    scatter->SetParameter(objectParam::enabled, false);
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({static_cast<const PolygonObject*>(ground)}));
+}
+
+TEST_F(Scatter, EachTypeFillsTheSurface) {
+    using namespace scatterParam;
+    const struct {
+        Int32 type, least, most;
+    } cases[] = {{vertices, 4, 4}, {polygons, 1000, 1000}, {poissonDisk, 5, 40}};
+    for (const auto& each : cases) {
+        scatter->SetParameter(scatterParam::type, each.type);
+        scatter->SetParameter(poissonRadius, each.type == poissonDisk ? 0.0 : 4.0);
+        const std::vector<Matrix> places = samples()[0].matrices;
+        EXPECT_GE(std::ssize(places), each.least) << each.type;
+        EXPECT_LE(std::ssize(places), each.most) << each.type;
+        for (const Matrix& place : places) {
+            EXPECT_LE(std::abs(place.off.x), 100.001);
+            EXPECT_LE(std::abs(place.off.z), 100.001);
+            EXPECT_NEAR(place.off.y, 0, 1e-9);
+            EXPECT_NEAR(std::abs(place.v2.y), 1, 1e-6); // upright
+        }
+        scatter->SetParameter(scatterParam::seed, 1.0);
+        const Bool isRandom = each.type != vertices;
+        EXPECT_EQ(samples()[0].matrices != places, isRandom);
+        scatter->SetParameter(scatterParam::seed, 12345.0);
+        EXPECT_EQ(samples()[0].matrices, places); // the same seed, the same places
+    }
+    // Clones keep their distance.
+    scatter->SetParameter(scatterParam::type, Int32(polygons));
+    scatter->SetParameter(leastDistance, 30.0);
+    const std::vector<Matrix> places = samples()[0].matrices;
+    EXPECT_GT(places.size(), 5U);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        for (std::size_t k = 0; k < i; ++k) EXPECT_GE((places[i].off - places[k].off).GetLength(), 30);
+}
+
+TEST_F(Scatter, AFileSaysWhereClonesStand) {
+    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "places.csv";
+    std::ofstream(path.GetString().ToUtf8()) << "1,0,0,0,0,1,0,0,0,0,1,0,\nnot,a,line\n1,0,0,1,0,1,0,2,0,0,1,5\n";
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::matrixFile));
+    scatter->SetParameter(scatterParam::fileScale, 2.0);
+    scatter->SetParameter(scatterParam::file, path);
+    const std::vector<Matrix> places = samples()[0].matrices;
+    ASSERT_EQ(places.size(), 2U);
+    EXPECT_EQ(places[0], Matrix());
+    EXPECT_EQ(places[1].off, Vector(2, 4, -10));
+}
