@@ -3,10 +3,8 @@
 #include "core/log.h"
 #include "gui/bitmapTools.h"
 
-namespace {
-
 // An image that does not load leaves the button black.
-void setButtonImage(BitmapButtonGui* button, const String& file, Int32 size, Bool secondState) {
+void setBitmapButtonImage(BitmapButtonGui& button, const String& file, Int32 size, Bool pressed) {
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc()), scaled(BaseBitmap::Alloc());
     if (!image || !scaled) return;
     if (!file.IsEmpty() && image->Init(Filename(file)) != imageResult::IMAGERESULT_OK) {
@@ -14,10 +12,8 @@ void setButtonImage(BitmapButtonGui* button, const String& file, Int32 size, Boo
     }
     scaled->Init(size, size, 24);
     scaleBitmap(image.get(), scaled.get());
-    button->SetImage(scaled.get(), secondState);
+    button.SetImage(scaled.get(), pressed);
 }
-
-} // namespace
 
 BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
                                        const String& image, const String& pressedImage, Int32 size, Int32 layoutFlags) {
@@ -31,8 +27,8 @@ BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String&
     auto* button = static_cast<BitmapButtonGui*>(
         dialog->AddCustomGui(id, customGui::CUSTOMGUI_BITMAPBUTTON, name, layoutFlags, size, 0, settings));
     if (!button) return nullptr;
-    setButtonImage(button, image, size, false);
-    if (toggles) setButtonImage(button, pressedImage, size, true);
+    setBitmapButtonImage(*button, image, size);
+    if (toggles) setBitmapButtonImage(*button, pressedImage, size, true);
     return button;
 }
 

@@ -61,6 +61,10 @@ String textOf(lumoraLive& live) {
 
 } // namespace
 
+String exportFlagsText(Int32 flags) {
+    return lettersOf(flags);
+}
+
 void lumoraLive::showExportText(const String& text) {
     exportText = text;
     if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg)) viewer->setStatusText(text);

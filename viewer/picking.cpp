@@ -1,4 +1,6 @@
 // From a point of the engine's image to the host's objects, lights and materials. GUI thread.
+#include "viewer/picking.h"
+
 #include "catalogues/nodes/tags.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
@@ -64,7 +66,6 @@ BaseObject* findSceneObject(const ApiNode* node) {
     return sendThread ? sendThread->findObjectByNode(node) : nullptr;
 }
 
-// What the user sees in the object manager.
 BaseObject* getOwnObject(BaseObject* object) {
     BaseObject* generator = object ? object->GetCacheParent() : nullptr;
     return generator ? generator : object;
@@ -103,6 +104,10 @@ void showInNodeEditor(BaseList2D* node) {
 }
 
 } // namespace
+
+BaseObject* findPickedObject(const ApiNode* node) {
+    return getOwnObject(findSceneObject(node));
+}
 
 // ---- Hits
 
@@ -166,7 +171,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
         }
         BaseDocument* document = GetActiveDocument();
         if (!item.material || item.material->GetDocument() != document) return nullptr;
-        if (BaseObject* object = getOwnObject(findSceneObject(node)); object && object->GetDocument() == document)
+        if (BaseObject* object = findPickedObject(node); object && object->GetDocument() == document)
             document->SetActiveObject(object);
         return item.material;
     }
@@ -219,7 +224,7 @@ BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Flo
         return light;
     }
 
-    BaseObject* object = getOwnObject(findSceneObject(node));
+    BaseObject* object = findPickedObject(node);
     if (object)
         logPrint("mesh:" + String(node->name()) + " tip=" + String::IntToString(Int32(node->type())) +
                  "  selOp:" + object->GetName());

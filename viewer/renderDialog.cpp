@@ -78,7 +78,7 @@ Bool RenderDialog::CreateLayout() {
     if (!liveController || !liveSettings || !pluginPrefs) return true;
     liveSettings->readPrmsFrScn(true);
     const Bool isWindow = !liveController->fullScreen;
-    if (isWindow) buildViewerMenus(*this, pluginPrefs->viewerEngineMenu);
+    if (isWindow) buildViewerMenus(*this);
     if (menuLineStatus && GroupBeginInMenuLine()) {
         AddStaticText(stateText, layoutFlag::fillWidth, kStatusWidth, 0, "...........");
         GroupEnd();
@@ -101,37 +101,38 @@ Bool RenderDialog::InitValues() {
     autosaveArmed = pluginPrefs->autoBackup;
     lastAutosaveTime = GeGetMilliSeconds();
     menuLineStatus = view.windowed = !liveController->fullScreen;
-    SetString(stateText, {});
+    SetString(stateText, " " + liveController->stateName + " ");
     updateViewerToolbar(this);
     return true;
 }
 
 // ---- Messages
 
-// New images and menus.
-static Bool handleUpdateMessage(ViewerWindow& window, Int32 id, const BaseContainer& message) {
-    if (liveController->pvRendering) return false;
+// New images and menus, of both windows.
+static void handleUpdateMessage(Int32 id, const BaseContainer& message) {
+    if (liveController->pvRendering) return;
     if (id == privateMessage::newImage && renderDlg) renderDlg->redrawView(GetCoreValue(message, 1) != 0);
-    if (id == privateMessage::rebuildMenus) {
-        buildViewerMenus(window, pluginPrefs->viewerEngineMenu);
-        updateMenuStates(&window);
-    }
-    return true;
+    if (id != privateMessage::rebuildMenus) return;
+    for (ViewerWindow* window :
+         {static_cast<ViewerWindow*>(renderDlg.get()), static_cast<ViewerWindow*>(toolbarDlg.get())})
+        if (window && window->IsOpen()) {
+            buildViewerMenus(*window);
+            updateMenuStates(window);
+        }
 }
 
 Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (!liveController || toolbarDlg || notInteractive) return true;
-    const Int32 state = liveController->renderState;
-    const Bool showsImages = state == stateRendering || state == stateFinished;
     if (id == privateMessage::showPass) {
-        for (cButton& pass : view.passList)
+        for (cButton& pass : view.infoBar.passList)
             pass.active = UInt64(pass.command) == GetCoreValue(message, 1) && GetCoreValue(message, 2) != 0;
     } else if (id == privateMessage::refreshToolbars) {
         updateViewerToolbar(this);
     } else if (id == coreMessage::EVMSG_CHANGE || id == coreMessage::activeMaterial) {
         if (pluginPrefs->previewMode != 0) redrawView();
     }
-    return showsImages && handleUpdateMessage(*this, id, message);
+    handleUpdateMessage(id, message);
+    return true;
 }
 
 void RenderDialog::followRenderSize() {
@@ -278,7 +279,7 @@ void ToolbarDialog::setExportingState(Bool on) {
 Bool ToolbarDialog::CreateLayout() {
     SetTitle("Lumora X For Cinema 4D " + String(kModuleVersionText));
     if (!liveController || !liveSettings || !pluginPrefs) return true;
-    buildViewerMenus(*this, viewerState.toolbarDlgMenuOn);
+    buildViewerMenus(*this);
     if (viewerState.toolbarDlgIconsOn) buildViewerToolbar(*this);
     updateMenuStates(this);
     return true;
@@ -296,11 +297,12 @@ Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
         updateViewerToolbar(this);
         updateViewerToolbar(renderDlg.get());
     }
-    handleUpdateMessage(*this, id, message);
+    handleUpdateMessage(id, message);
     return true;
 }
 
 Bool ToolbarDialog::AskClose() {
+    if (liveController && !liveController->programEnding && liveController->renderState == stateExporting) return true;
     SetTimer(0);
     SpecialEventAdd(privateMessage::toolbarClosed);
     return false;

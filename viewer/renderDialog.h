@@ -4,10 +4,13 @@
 
 #include "gui/dropDownArea.h"
 #include "viewer/renderView.h"
+#include "viewer/saveImageDialog.h"
 
 class ViewerWindow : public GeDialog {
 public:
     DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
+    Bool showsResolutionScale = false;
+    SaveImageDialog saveDialog;
 
     Bool Command(Int32 id, const BaseContainer& message) override;
     // Every command of the toolbar and the menus. False: refused, or nothing to act on.
@@ -69,10 +72,9 @@ void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChan
 void applyToolbarVisibility(ViewerWindow& window);
 void reloadToolbarIcons(ViewerWindow& window);
 void loadClayButtonIcons(ViewerWindow& window);
-void refreshBufferDropDown(ViewerWindow* window);
 void setViewerTimers(Int32 milliseconds);
 
 // ---- The menus
 
-void buildViewerMenus(ViewerWindow& window, Bool full);
+void buildViewerMenus(ViewerWindow& window); // all of them, or what switches them on again
 void updateMenuStates(ViewerWindow* window);

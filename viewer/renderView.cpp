@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr Vector kFailure{0.8, 0.1, 0}, kDim{0.2, 0.2, 0}, kLabel{0.5, 0.85, 0.65};
+constexpr Vector kFailure{0.8, 0.1, 0}, kDim{0.2, 0.2, 0};
 
 const BaseDraw* getSceneView() {
     BaseDocument* document = liveController->activeDoc;
@@ -43,12 +43,10 @@ Bool RenderView::Init() {
     return true;
 }
 
+// The image may be larger: it is zoomed and panned.
 Bool RenderView::GetMinSize(Int32& width, Int32& height) {
     constexpr Int32 kSmallest = 32;
     width = height = kSmallest;
-    if (!liveController || !liveSettings || !liveSettings->lockRes) return true;
-    width = Int32(liveController->width / GetPixelRatio());
-    height = Int32(liveController->height / GetPixelRatio());
     return true;
 }
 
@@ -107,10 +105,6 @@ BLPoint RenderView::viewToEditor(Float x, Float y) const {
             (safe.top - whole.top) + (safe.bottom - safe.top) * point.y / liveController->height};
 }
 
-void RenderView::centerCompare() {
-    compareSplit = viewToImage(GetWidth() * 0.5, GetHeight() * 0.5);
-}
-
 // What the host's camera sees lies between two bars, unless the resolution is locked.
 RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
     constexpr Float kLeastTint = 0.1;
@@ -147,7 +141,6 @@ RenderView::Placement RenderView::drawImage() {
     if (width > 0 && height > 0)
         DrawBitmap(displayBitmap.get(), std::max(0, place.left), std::max(0, place.top), Int32(width * zoom / ratio),
                    Int32(height * zoom / ratio), place.fromX, place.fromY, width, height, blit::blitScaled);
-    if (!compares && !liveSettings->lockRes && frame.hasLines) drawFrameLines(place);
     return place;
 }
 
@@ -160,35 +153,6 @@ void RenderView::drawFrameLines(const Placement& place) {
     for (const Float y : {place.top + frame.barHeight * zoom, place.top + (height - frame.barHeight) * zoom})
         DrawLine(0, Int32(y), GetWidth(), Int32(y));
     SetOpacity(1);
-}
-
-BaseBitmap* RenderView::loadCompareImage(const RenderBuffer& buffer) {
-    const std::pair wanted(buffer.number, liveController->displayPassId);
-    if (compareLoaded != wanted && showStoredImage(buffer, wanted.second, compareBitmap.get())) compareLoaded = wanted;
-    return compareLoaded == wanted ? compareBitmap.get() : nullptr;
-}
-
-// The stored image shows right of the line.
-void RenderView::drawCompare(const Placement& place) {
-    constexpr Int32 kTop = 32, kLine = 2, kRowHeight = 16, kDetails = 2;
-    const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
-    BaseBitmap* image = buffer ? loadCompareImage(*buffer) : nullptr;
-    if (!image) return;
-    const Float scale = getZoom() / GetPixelRatio();
-    const Int32 split = std::clamp(Int32(compareSplit.x), 0, image->GetBw()), width = image->GetBw() - split;
-    const Int32 x = Int32(place.left + split * scale), height = Int32(image->GetBh() * scale);
-    SetPen(Vector(0.1));
-    FillRect(x - kLine, place.top - kLine, x + Int32(width * scale) + kLine, place.top + height + kLine);
-    if (width > 0)
-        DrawBitmap(image, x, place.top, Int32(width * scale), height, split, 0, width, image->GetBh(),
-                   blit::blitScaled);
-    SetTextColor(kLabel);
-    const String sides = "A  B";
-    DrawText(sides, x - DrawGetTextWidth(sides) / 2 - 2, kTop);
-    if (pluginPrefs->infoBarMode < kDetails) return;
-    SetTextColor(kLabel * 0.7);
-    DrawText(buffer->name, x + kLine, kTop + kRowHeight);
-    DrawText(buffer->description, x + kLine, kTop + 2 * kRowHeight);
 }
 
 // ---- Texts
@@ -210,7 +174,7 @@ String RenderView::SendProgress::getLine() const {
 }
 
 void RenderView::drawStatus() {
-    constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40;
+    constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40, kDetails = 2;
     lumoraLive& live = *liveController;
     const Int32 nodes = itemArraySize(live.rootItems), status = live.exportStatus;
     if (renderFailureFlag) {
@@ -223,6 +187,10 @@ void RenderView::drawStatus() {
         SetTextColor(kFailure);
         DrawText("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine);
         return;
+    }
+    if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails && live.engineStarted) {
+        SetTextColor(Vector(0.9, 0.5, 0.1), Vector(0.1));
+        DrawText(getCheckLine({}), 0, 0);
     }
     if (status >= exportUpdated) return;
     String text = progress.getLine();
@@ -286,63 +254,38 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     frame = findFrame(y1, bottom);
     const Placement place = drawImage();
     if (viewerState.abCompareOn) drawCompare(place);
+    if (!viewerState.abCompareOn && !liveSettings->lockRes && frame.hasLines && displayBitmap->GetBw() > 0)
+        drawFrameLines(place);
     getRenderStats(stats, Lumora::renderPass::beauty);
+    Float32 progress = 0;
+    if (liveController->renderState == stateRendering) getPassProgress(Lumora::renderPass::beauty, progress);
+    infoBar.draw(*this, x1, x2, bottom, progress);
+    if (readoutShown) drawPixelReadout(place);
     drawStatus();
     drawLabels(x1, y1, x2, bottom);
     drawRegions(place);
     drawPan();
 }
 
-// ---- Input
+// ---- The pointer
 
 Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
-    if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
-        Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
-        ScreenToLocal(x, y);
-        MouseState mouse;
-        mouse.position = {Float(x), Float(y)};
-        const auto button = std::ranges::find_if(passList, [&](cButton& pass) { return pass.hitTest(mouse, 0); });
-        if (button != passList.end()) {
-            result.SetString(cursorAnswer::RESULT_BUBBLEHELP, button->label);
-            result.SetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE, button->toolTip);
-            result.SetInt32(cursorAnswer::RESULT_SUPPRESSBUBBLE, 0);
-        }
+    if (message.GetId() != windowMessage::BFM_GETCURSORINFO || !liveController || !liveSettings)
+        return GeUserArea::Message(message, result);
+    Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
+    ScreenToLocal(x, y);
+    hovered = {Float(x), Float(y)};
+    MouseState mouse;
+    mouse.position = hovered;
+    const cButton* button = infoBar.findPassButton(mouse);
+    if (button) {
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP, button->label);
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE, button->toolTip);
+        result.SetInt32(cursorAnswer::RESULT_SUPPRESSBUBBLE, 0);
     }
+    const Bool onSplit = !button && isOnSplit(viewToImage(hovered.x, hovered.y));
+    if (onSplit)
+        result.SetInt32(cursorAnswer::RESULT_CURSOR, compareHorizontal ? pointer::pointerEdgeY : pointer::pointerEdgeX);
+    if (std::exchange(splitHovered, onSplit) != onSplit || readoutShown) Redraw();
     return GeUserArea::Message(message, result);
-}
-
-Bool RenderView::pickMaterialAt(const BLPoint& point) {
-    constexpr Int32 kFirstHit = 2;
-    BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
-    if (!material) return false;
-    if (g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true, false);
-    GetActiveDocument()->SetActiveMaterial(material);
-    EventAdd();
-    return true;
-}
-
-Bool RenderView::InputEvent(const BaseContainer& message) {
-    using namespace inputEntry;
-    constexpr Float kStep = 0.1, kSmallest = 0.1, kLargest = 10;
-    if (!liveController || !liveController->engineStarted || !liveController->interactive ||
-        message.GetInt32(BFM_INPUT_DEVICE) != inputDevice::mouse || message.GetInt32(BFM_INPUT_QUALIFIER) != 0)
-        return false;
-    const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL);
-    if (channel == mouseChannel::mouseWheel) {
-        const Float turned = message.GetInt32(BFM_INPUT_VALUE) < 0 ? -kStep : kStep;
-        liveSettings->setByCode({}, fourCC("CSCL"), false, std::clamp(getZoom() + turned, kSmallest, kLargest));
-        updateViewerToolbar(renderDlg.get());
-        Redraw();
-        return true;
-    }
-    if (channel != mouseChannel::mouseLeft) return false;
-    Int32 x = message.GetInt32(BFM_INPUT_X), y = message.GetInt32(BFM_INPUT_Y);
-    Global2Local(x, y);
-    const BLPoint point = viewToImage(x, y);
-    if (viewerState.pickMode == ViewerState::pickMaterial) return pickMaterialAt(point);
-    if (viewerState.pickMode == ViewerState::pickFocus) {
-        if (liveController->pickFocus(point.x, point.y) && canApiUpdate()) requestApiUpdate(false, "PickDOF");
-        return true;
-    }
-    return dragRegions(message, mouseChannel::mouseCodeLeft);
 }

@@ -2,10 +2,11 @@
 // `GetPixelRatio` times smaller.
 #pragma once
 
-#include "core/engine/renderStats.h"
-#include "gui/canvas/pushButton.h"
+#include "core/nodes/linkTo.h"
+#include "viewer/infoBar.h"
 
 #include <atomic>
+#include <functional>
 #include <mutex>
 
 class RenderBuffer;
@@ -14,9 +15,9 @@ struct RegionRecord;
 class RenderView : public GeUserArea {
 public:
     AutoFree<BaseBitmap> displayBitmap{BaseBitmap::Alloc()};
-    BLPoint pan;                   // 0: centred
-    Bool windowed = true;          // shows the frame of the host's camera
-    std::vector<cButton> passList; // a button for each render pass; its command is the pass
+    BLPoint pan;          // 0: centred
+    Bool windowed = true; // shows the frame of the host's camera
+    InfoBar infoBar;
 
     // What a send says of itself, from the thread that it runs on. While it is busy the view is drawn at once.
     class SendProgress {
@@ -42,8 +43,8 @@ public:
     BLPoint viewToImage(Float x, Float y) const;
     BLPoint viewToEditor(Float x, Float y) const; // the same place in the host's view, 0, 0 without one
     void centerCompare();                         // the line between the two images
+    void resetPan();
 
-    Bool pickMaterialAt(const BLPoint& imagePoint);
     void dropFile(Int32 dragType, const Filename& file, Int32 x, Int32 y);
 
 private:
@@ -66,6 +67,7 @@ private:
     void drawFrameLines(const Placement& place);
     BaseBitmap* loadCompareImage(const RenderBuffer& buffer); // null: there is none
     void drawCompare(const Placement& place);
+    void drawPixelReadout(const Placement& place);
     void drawStatus();
     void drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom);
     void drawMaterialLabel(const String& label, const BaseList2D* node, const Vector& color, Int32 margin);
@@ -73,9 +75,33 @@ private:
     void drawRegions(const Placement& place);
     void drawRegion(const RegionRecord& region, const Vector& color, const String& label, Int32 x0, Int32 y0);
 
-    Bool dragRegions(const BaseContainer& press, Int32 channel);
+    // ---- Input. Points of the view, unless they say otherwise
+    struct Click;
+    BLPoint toLocal(const BaseContainer& message) const;
+    // Calls for each place of the mouse until the button is released.
+    void followDrag(const BaseContainer& press, const std::function<void(const BLPoint&)>& follow);
+    Bool pressKey(Int32 key, const BLPoint& at);
+    Bool turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at);
+    void zoomAt(const BLPoint& at, Float zoom);
+    Bool pressLeft(const Click& click);
+    Bool pressMiddle(const Click& click);
+    Bool pressRight(const Click& click);
+    void dragImage(const Click& click);
+    Bool dragCamera(const Click& click);
+    Bool dragObject(const Click& click);
+    Bool pickMaterialAt(const BLPoint& imagePoint, Bool remember = false);
+    Bool pickFocusAt(const BLPoint& imagePoint);
+    void pasteMaterial(const Click& click);
+    void toggleReadout(const BLPoint& at);
+    void contextMenu(const Click& click);
+    void showPassMenu();
+
+    Bool dragRegions(const BaseContainer& press);
     Bool applyMouseToRegions(const MouseState& mouse);
     Bool updateRegionDrag(RegionRecord& region, const MouseState& mouse) const;
+
+    Bool isOnSplit(const BLPoint& imagePoint) const;
+    void dragSplit(const BaseContainer& press);
 
     void createHdrEnvironment(const Filename& file);
     void dropImage(const Filename& file, const BLPoint& imagePoint, const BLPoint& editorPoint);
@@ -84,8 +110,15 @@ private:
     BLPoint compareSplit; // image pixels
     AutoFree<BaseBitmap> compareBitmap{BaseBitmap::Alloc()};
     std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
+    Bool compareHorizontal = false;        // the stored image lies below the line, else right of it
+    Bool splitHovered = false;
+    Bool readoutShown = false;
+    BLPoint hovered;
+    LinkTo<BaseMaterial> copiedMaterial;
     Frame frame;
 };
+
+String exportFlagsText(Int32 flags); // what an update changed, a letter for each kind, in brackets
 
 // The image texture that a link holds shows the file; another node in the link makes room.
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file);

@@ -9,6 +9,7 @@
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
 #include "settings/settings.h"
+#include "viewer/imageSaving.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
@@ -43,9 +44,13 @@ Bool refreshMenus(Bool save = false) {
     updateMenuStates(renderDlg.get());
     return true;
 }
-Bool refreshAll(const Call& call, Bool save = false) {
+void updateToolbars() {
+    updateViewerToolbar(toolbarDlg.get());
+    updateViewerToolbar(renderDlg.get());
+}
+Bool refreshAll(const Call&, Bool save = false) {
     refreshMenus(save);
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     return true;
 }
 Bool redrawNow() { // before the command returns
@@ -80,24 +85,24 @@ Bool pauseRender(const Call& call) {
     const Bool pauses = !ApiRenderEngine::isRenderingPaused();
     call.live.PauseRender(pauses);
     setViewerTimers(pauses ? 0 : Int32(pluginPrefs->liveRefreshMs));
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     return true;
 }
 Bool stopRender(const Call& call) {
     call.live.StopAndResetRender();
     setViewerTimers(0);
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     return true;
 }
 
 // ---- Image
 
-Bool lockResolution(const Call& call) {
+Bool lockResolution(const Call&) {
     const Bool locks = !liveSettings->lockRes;
     liveSettings->setByCode({}, fourCC("LCKR"), false, locks);
+    if (renderDlg) renderDlg->view.resetPan();
     post(privateMessage::resolutionLock);
-    call.window.HideElement(viewerCommand::resolutionScaleGroup, !locks);
-    call.window.RelayoutGroup(viewerCommand::controls);
+    updateToolbars();
     return true;
 }
 Bool scaleResolution(const Call& call) {
@@ -126,7 +131,7 @@ Bool chooseDisplay(const Call& call) {
         liveSettings->colorSpace = kDisplays[index].space;
     }
     liveSettings->writeToDoc(true, true, true, true);
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     return post(privateMessage::newImage);
 }
 
@@ -147,7 +152,7 @@ Bool switchRegion(const Call& call) {
         call.live.processRegions(renderDlg->GetPixelRatio());
         redrawViewer();
     }
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     if (isFilm) {
         requestApiUpdate(false, "FILM_REGION");
         ApiRenderEngine::restartRendering();
@@ -157,7 +162,7 @@ Bool switchRegion(const Call& call) {
 template <ViewerState::PickMode mode>
 Bool setPickMode(const Call& call) {
     viewerState.pickMode = call.getBool() ? mode : ViewerState::pickNothing;
-    updateViewerToolbar(&call.window);
+    updateToolbars();
     return true;
 }
 
@@ -169,7 +174,7 @@ Bool storeBuffer(const Call&) {
     viewerState.abCompareOn = true;
     if (imageManager->add(getViewerForm())) {
         viewerState.selectedBufferIndex = imageManager->count() - 1;
-        refreshBufferDropDown(renderDlg.get());
+        updateToolbars();
         redrawViewer();
     }
     return refreshMenus();
@@ -181,20 +186,20 @@ Bool selectBuffer(const Call& call) {
 Bool removeBuffer(const Call&) {
     imageManager->remove(viewerState.selectedBufferIndex);
     viewerState.selectedBufferIndex = std::min(viewerState.selectedBufferIndex, imageManager->count() - 1);
-    refreshBufferDropDown(renderDlg.get());
+    updateToolbars();
     return redrawNow();
 }
 Bool removeAllBuffers(const Call&) {
     while (imageManager->count() > 0) imageManager->remove(0);
     viewerState.selectedBufferIndex = -1;
-    refreshBufferDropDown(renderDlg.get());
+    updateToolbars();
     return redrawNow();
 }
 Bool renameBuffer(const Call&) {
     RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
     if (!buffer) return false;
     renameStoredImage(*buffer);
-    refreshBufferDropDown(renderDlg.get());
+    updateToolbars();
     refreshMenus();
     return redrawNow();
 }
@@ -212,6 +217,11 @@ Bool copyImage(const Call& call) {
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     return call.live.copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, call.live.width, call.live.height, resized) &&
            CopyToClipboard(image.get());
+}
+Bool openSaveDialog(const Call& call) {
+    constexpr Int32 kWidth = 400, kHeight = 120;
+    return call.window.saveDialog.Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, -1, -1, kWidth, kHeight,
+                                       kSaveImageWindow);
 }
 Bool importPackage(const Call&) {
     Filename file;
@@ -371,6 +381,9 @@ constexpr Entry kEntries[] = {
     {viewScale, always, scaleView},
 
     {copyToClipboard, whenInteractive, copyImage},
+    {saveImage, whenInteractive, openSaveDialog},
+    {savePassesExr, whenInteractive, [](const Call&) { return saveAllPassesAsExr(); }},
+    {savePassesPsd, whenInteractive, [](const Call&) { return saveAllPassesAsPsd(); }},
     {viewerCommand::importPackage, always, ::importPackage},
     {importStandalone, unlessPictureViewer, [](const Call& call) { return call.live.loadStandaloneScene(), true; }},
     {saveStandalone, unlessPictureViewer,
@@ -435,5 +448,5 @@ Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
     const Group group = entry == std::end(kEntries) ? always : entry->group;
     if (group == whenInteractive && live.notInteractive) return false;
     if (group != always && live.pvRendering) return false;
-    return entry == std::end(kEntries) || entry->run({live, *this, id, message});
+    return entry != std::end(kEntries) && entry->run({live, *this, id, message});
 }

@@ -227,7 +227,9 @@ void showChecks(ViewerWindow& window) {
 
 } // namespace
 
-void buildViewerMenus(ViewerWindow& window, Bool full) {
+void buildViewerMenus(ViewerWindow& window) {
+    const Bool full = &window == static_cast<ViewerWindow*>(toolbarDlg.get()) ? viewerState.toolbarDlgMenuOn
+                                                                              : pluginPrefs->viewerEngineMenu;
     window.ClearMenu();
     if (full) addMenus(window, kMenus);
     addMenus(window, kLookMenu);
@@ -235,7 +237,6 @@ void buildViewerMenus(ViewerWindow& window, Bool full) {
 }
 
 void updateMenuStates(ViewerWindow* window) {
-    constexpr Float kStep = 0.1, kLeastScale = 0.1, kMostScale = 4, kLeastZoom = 0.02, kMostZoom = 8;
     if (!window) return;
     liveSettings->readPrmsFrScn(true);
     showChecks(*window);
@@ -243,7 +244,4 @@ void updateMenuStates(ViewerWindow* window) {
     const ViewerState& state = viewerState;
     window->SetMenuEntryState(showMenu, true, isToolbar ? state.toolbarDlgMenuOn : pluginPrefs->viewerEngineMenu);
     window->SetMenuEntryState(showIcons, true, isToolbar ? state.toolbarDlgIconsOn : pluginPrefs->viewerEngineIcons);
-    if (liveSettings->lockRes)
-        window->SetFloat(resolutionScale, liveController->resolutionScale, kLeastScale, kMostScale, kStep);
-    window->SetFloat(viewScale, liveSettings->viewZoom, kLeastZoom, kMostZoom, kStep);
 }

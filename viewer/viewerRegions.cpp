@@ -100,31 +100,24 @@ Bool RenderView::applyMouseToRegions(const MouseState& mouse) {
     return started;
 }
 
-Bool RenderView::dragRegions(const BaseContainer& press, Int32 channel) {
-    lumoraLive& live = *liveController;
-    if (channel == 0 || (!live.renderRegionOn && !live.filmRegionOn)) return false;
-    MouseState mouse;
-    const auto follow = [&](const BaseContainer& event) {
-        Int32 x = event.GetInt32(inputEntry::BFM_INPUT_X), y = event.GetInt32(inputEntry::BFM_INPUT_Y);
-        Global2Local(x, y);
-        const BLPoint point = viewToImage(x, y);
-        mouse.update(event, point.x, point.y);
-        applyMouseToRegions(mouse);
-    };
+Bool RenderView::dragRegions(const BaseContainer& press) {
     constexpr std::size_t kRegions = 2;
-    if (channel == mouseChannel::mouseCodeLeft && live.regionList.size() != kRegions) {
+    lumoraLive& live = *liveController;
+    if (!live.renderRegionOn && !live.filmRegionOn) return false;
+    if (live.regionList.size() != kRegions) {
         live.regionList.assign(kRegions, {});
         for (RegionRecord& region : live.regionList) region.active = true;
         live.regionList.back().filmRegion = true;
     }
-    follow(press);
+    MouseState mouse;
+    const auto follow = [&](const BaseContainer& event, const BLPoint& at) {
+        const BLPoint point = viewToImage(at.x, at.y);
+        mouse.update(event, point.x, point.y);
+        applyMouseToRegions(mouse);
+    };
+    follow(press, toLocal(press));
     const BLPoint start = mouse.position;
-    BaseContainer state;
-    while (GetInputState(inputDevice::mouse, press.GetInt32(inputEntry::BFM_INPUT_CHANNEL), state) &&
-           state.GetInt32(inputEntry::BFM_INPUT_VALUE)) {
-        follow(state);
-        Redraw();
-    }
+    followDrag(press, [&](const BLPoint& at) { follow(press, at); });
     mouse.left = {.released = true};
     applyMouseToRegions(mouse);
     Redraw();

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr Int32 kIconSize = 32, kButtonFlags = 27;
+constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27;
 
 // ---- What it holds
 
@@ -103,13 +103,29 @@ void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 
     window.AttachUserArea(area, command);
     window.HideElement(command, hidden);
 }
-void addScale(ViewerWindow& window, Int32 group, Int32 field, Float value, Float largest) {
+void addScale(ViewerWindow& window, Int32 group, Int32 field) {
     constexpr Int32 kWidth = 32;
     window.GroupBegin(group, 0, 2, 1);
     window.AddStaticText(0, 0, 0, 0, "Scale");
     window.AddNumberField(field, 0, kWidth);
-    window.SetFloat(field, value, 0.1, largest, 0.1);
     window.GroupEnd();
+}
+
+// The zoom and the stored images always have their place: a toolbar that grows would widen the window, and the render
+// with it.
+void fillBuffers(ViewerWindow& window) {
+    DropDownArea& area = window.bufferArea;
+    area.entries.clear();
+    for (Int32 i = 0; i < imageManager->count(); ++i) area.entries[i] = imageManager->get(i)->name;
+    area.selected = viewerState.selectedBufferIndex;
+    if (area.entries.empty()) area.entries[-1] = "No image";
+    area.Redraw();
+}
+void updateScales(ViewerWindow& window) {
+    constexpr Float kStep = 0.1, kLeast = 0.1, kMostScale = 4, kMostZoom = 10;
+    window.HideElement(viewerCommand::resolutionScaleGroup, !liveSettings->lockRes);
+    window.SetFloat(viewerCommand::resolutionScale, liveController->resolutionScale, kLeast, kMostScale, kStep);
+    window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, kLeast, kMostZoom, kStep);
 }
 
 } // namespace
@@ -117,23 +133,25 @@ void addScale(ViewerWindow& window, Int32 group, Int32 field, Float value, Float
 // ---- Building
 
 void buildViewerToolbar(ViewerWindow& window) {
-    constexpr Int32 kColumns = 24, kCheckSize = 24;
+    constexpr Int32 kColumns = 24;
     window.GroupBegin(viewerCommand::controls, 0, kColumns, 0, "Controls");
     window.GroupSpace(4, 2);
     for (const ToolButtonDef& button : kMainButtons) addButton(window, button);
     loadClayButtonIcons(window);
     fillDisplays(window);
-    addDropDown(window, window.displayArea, viewerCommand::display, 150, !isShown(kDisplayBit));
+    addDropDown(window, window.displayArea, viewerCommand::display, 130, !isShown(kDisplayBit));
     window.kernelArea.entries.clear();
     for (Int32 i = 0; i <= kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
-    addDropDown(window, window.kernelArea, viewerCommand::kernel, 90, !isShown(kKernelBit));
-    addScale(window, viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale,
-             liveController->resolutionScale, 4);
-    addScale(window, viewerCommand::viewScaleGroup, viewerCommand::viewScale, liveSettings->viewZoom, 8);
-    if (isShown(kBufferBit)) addDropDown(window, window.bufferArea, viewerCommand::buffers, 120, true);
+    addDropDown(window, window.kernelArea, viewerCommand::kernel, 75, !isShown(kKernelBit));
+    addScale(window, viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale);
+    addScale(window, viewerCommand::viewScaleGroup, viewerCommand::viewScale);
+    addDropDown(window, window.bufferArea, viewerCommand::buffers, 90, !isShown(kBufferBit));
     if (isShown(kCheckBit))
         for (const ToolButtonDef& button : kCheckButtons) addButton(window, button, kCheckSize);
     window.GroupEnd();
+    updateScales(window);
+    window.showsResolutionScale = liveSettings->lockRes;
+    fillBuffers(window);
 }
 
 void loadClayButtonIcons(ViewerWindow& window) {
@@ -146,14 +164,14 @@ void loadClayButtonIcons(ViewerWindow& window) {
 }
 
 void reloadToolbarIcons(ViewerWindow& window) {
-    const auto reload = [&](const ToolButtonDef& def) {
+    const auto reload = [&](const ToolButtonDef& def, Int32 size) {
         BitmapButtonGui* button = findButton(window, def.command);
         if (!button) return;
-        button->SetImage(Filename(iconPath(def.offIcon)));
-        if (def.onIcon) button->SetImage(Filename(iconPath(def.onIcon)), true);
+        setBitmapButtonImage(*button, iconPath(def.offIcon), size);
+        if (def.onIcon) setBitmapButtonImage(*button, iconPath(def.onIcon), size, true);
     };
-    std::ranges::for_each(kMainButtons, reload);
-    std::ranges::for_each(kCheckButtons, reload);
+    for (const ToolButtonDef& def : kMainButtons) reload(def, kIconSize);
+    for (const ToolButtonDef& def : kCheckButtons) reload(def, kCheckSize);
     loadClayButtonIcons(window);
 }
 
@@ -172,15 +190,13 @@ void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChan
 }
 
 void updateViewerToolbar(ViewerWindow* window) {
-    constexpr Float64 kPause = 100;
-    static Float64 lastLayout = 0; // the group is laid out anew at most ten times a second
     if (!window || !window->IsOpen() || !liveController || !liveSettings) return;
     const lumoraLive& live = *liveController;
-    const Bool locked = liveSettings->lockRes, follows = !live.holdUpdates;
-    window->HideElement(viewerCommand::resolutionScaleGroup, !locked);
-    window->HideElement(viewerCommand::viewScaleGroup, !locked && liveSettings->viewZoom == 1);
+    const Bool follows = !live.holdUpdates;
+    updateScales(*window);
+    fillBuffers(*window);
     const std::pair<Int32, Bool> toggles[] = {
-        {viewerCommand::lockResolution, locked},
+        {viewerCommand::lockResolution, liveSettings->lockRes},
         {viewerCommand::pickMaterial, viewerState.pickMode == ViewerState::pickMaterial},
         {viewerCommand::pickFocus, viewerState.pickMode == ViewerState::pickFocus},
         {viewerCommand::checkGeometry, pluginPrefs->updateGeometry && follows},
@@ -199,10 +215,8 @@ void updateViewerToolbar(ViewerWindow* window) {
     }
     fillDisplays(*window);
     selectDisplay(*window);
-    const Float64 now = GeGetMilliSeconds();
-    if (now - lastLayout < kPause) return;
-    lastLayout = now;
-    window->RelayoutGroup(viewerCommand::controls);
+    if (std::exchange(window->showsResolutionScale, liveSettings->lockRes) != liveSettings->lockRes)
+        window->RelayoutGroup(viewerCommand::controls);
 }
 
 void applyToolbarVisibility(ViewerWindow& window) {
@@ -211,16 +225,8 @@ void applyToolbarVisibility(ViewerWindow& window) {
     for (const ToolButtonDef& button : kCheckButtons) show(button.command, button.maskBit);
     show(viewerCommand::display, kDisplayBit);
     show(viewerCommand::kernel, kKernelBit);
+    show(viewerCommand::buffers, kBufferBit);
     window.RelayoutGroup(viewerCommand::controls);
-}
-
-void refreshBufferDropDown(ViewerWindow* window) {
-    if (!window || !imageManager) return;
-    window->bufferArea.entries.clear();
-    for (Int32 i = 0; i < imageManager->count(); ++i) window->bufferArea.entries[i] = imageManager->get(i)->name;
-    window->bufferArea.selected = viewerState.selectedBufferIndex;
-    window->HideElement(viewerCommand::buffers, imageManager->count() == 0);
-    window->RelayoutGroup(viewerCommand::controls);
 }
 
 void setViewerTimers(Int32 milliseconds) {

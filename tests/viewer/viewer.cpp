@@ -1,70 +1,18 @@
 // The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
-#include "core/dialogs.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
-#include "lumora.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
-#include "settings/settings.h"
-#include "tests/support/host.h"
+#include "tests/viewer/liveViewer.h"
 #include "viewer/images/imageManager.h"
-#include "viewer/renderDialog.h"
-#include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
 
 #include <thread>
-
-using Lumora::ApiRenderEngine;
-
-namespace {
-
-class LiveViewerTest : public ModuleTest {
-protected:
-    void SetUp() override {
-        ModuleTest::SetUp();
-        document = BaseDocument::Alloc();
-        cube = BaseObject::Alloc(objectType::cube);
-        document->InsertObject(cube);
-        InsertDocument(document);
-        SetActiveDocument(document);
-        CallCommand(1029499);
-        bench::settle();
-        ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
-        // A small image: the resolution comes from the document.
-        RenderData* data = RenderData::Alloc();
-        document->InsertRenderData(data);
-        document->SetActiveRenderData(data);
-        BaseContainer& settings = *data->GetDataInstance();
-        settings.SetFloat(renderDataParam::width, 80);
-        settings.SetFloat(renderDataParam::height, 60);
-        liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
-    }
-    void sendScene() {
-        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
-        bench::settle();
-        ASSERT_EQ(liveController->renderState, stateRendering);
-    }
-    static Bool waitForLevel() {
-        return bench::waitUntil([] {
-            return !isLagging() && liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), false, 0, 0,
-                                                                      0, 1, 1, 1, resized);
-        });
-    }
-    static Bool isLagging() {
-        return ApiRenderEngine::getCurrentChangeLevel() != ApiRenderEngine::getRenderImageChangeLevel();
-    }
-    static inline Bool resized = false;
-    BaseDocument* document = nullptr;
-    BaseObject* cube = nullptr;
-};
-
-} // namespace
 
 TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
     liveSettings->setByName("DL", "maxsamples", false, 4);

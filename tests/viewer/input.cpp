@@ -1,0 +1,156 @@
+// Mouse and keys in the live image.
+#include "platform/engine/testing.h"
+#include "plugins/materials/materialFactory.h"
+#include "tests/viewer/liveViewer.h"
+#include "viewer/viewerState.h"
+
+namespace {
+
+class ViewerInput : public LiveViewerTest {
+protected:
+    void SetUp() override {
+        LiveViewerTest::SetUp();
+        camera = BaseObject::Alloc(objectType::camera);
+        camera->SetRelPos({0, 0, -600});
+        document->InsertObject(camera);
+        setSceneCamera(document, camera);
+        red = addMaterial(*cube, {1, 0, 0});
+        second = BaseObject::Alloc(objectType::cube);
+        second->SetRelPos({200, 0, 0});
+        document->InsertObject(second);
+        blue = addMaterial(*second, {0, 0, 1});
+        answerPick({}); // the host's view shows nothing
+        EventAdd();
+        bench::settle();
+        sendScene();
+        ASSERT_TRUE(waitForLevel());
+        middle = {view().GetWidth() / 2, view().GetHeight() / 2};
+        ASSERT_TRUE(bench::waitUntil([&] { return materialAt(middle) == red; }));
+    }
+    BaseMaterial* addMaterial(BaseObject& object, const Vector& color) const {
+        constexpr Int32 kAlbedo = 2515;
+        BaseMaterial* made = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        made->SetParameter(kAlbedo, color);
+        document->InsertMaterial(made);
+        static_cast<TextureTag*>(object.MakeTag(tagType::texture))->SetMaterial(made);
+        return made;
+    }
+    static RenderView& view() { return renderDlg->view; }
+    static BaseMaterial* materialAt(bench::Point at) {
+        const BLPoint image = view().viewToImage(at.x, at.y);
+        return liveController->pickMaterial(2, image.x, image.y);
+    }
+    static BaseMaterial* materialOf(BaseObject& object) {
+        return static_cast<TextureTag*>(object.GetTag(tagType::texture))->GetMaterial();
+    }
+
+    BaseObject *camera = nullptr, *second = nullptr; // right of the first cube
+    BaseMaterial *red = nullptr, *blue = nullptr;
+    bench::Point middle;
+};
+
+} // namespace
+
+TEST_F(ViewerInput, EachMoveOfTheCameraIsOneUndoStep) {
+    const Matrix before = camera->GetMg();
+    const auto drag = [&](Int32 button) {
+        const std::vector<bench::Point> path = {middle, {middle.x + 5, middle.y}, {middle.x + 12, middle.y}};
+        EXPECT_TRUE(bench::drag(view(), path, {.button = button, .qualifier = qualifier::qualifierAlt}));
+        bench::settle();
+        return camera->GetMg();
+    };
+    const auto takeBack = [&] {
+        ASSERT_TRUE(document->DoUndo());
+        EXPECT_EQ(camera->GetMg(), before);
+    };
+    const Matrix orbited = drag(mouseChannel::mouseLeft); // about the front of the cube, which turns with the mouse
+    EXPECT_LT(orbited.off.x, -50);
+    EXPECT_NEAR((orbited.off - Vector(0, 0, -100)).GetLength(), 500, 5);
+    EXPECT_GT(orbited.v3.x, 0.1);
+    takeBack();
+
+    const Matrix panned = drag(mouseChannel::mouseMiddle); // the cube stays under the mouse
+    EXPECT_NEAR(panned.off.x, -12.0 / 80 * 500, 2);
+    EXPECT_EQ(panned.v3, before.v3);
+    takeBack();
+
+    const Matrix nearer = drag(mouseChannel::mouseRight);
+    EXPECT_GT(nearer.off.z, -500);
+    EXPECT_LT(nearer.off.z, -100);
+    takeBack();
+    EXPECT_FALSE(document->DoUndo());
+}
+
+TEST_F(ViewerInput, TheImageIsZoomedAboutTheMouseAndPanned) {
+    const bench::Point corner = {middle.x + 20, middle.y + 10};
+    liveSettings->setByCode({}, fourCC("CSCL"), false, 9);
+    const BLPoint before = view().viewToImage(corner.x, corner.y);
+    EXPECT_TRUE(bench::wheel(view(), corner, 1));
+    EXPECT_FLOAT_EQ(liveSettings->viewZoom, 9.1);
+    EXPECT_NEAR(view().viewToImage(corner.x, corner.y).x, before.x, 0.2);
+    for (Int32 i = 0; i < 12; ++i) bench::wheel(view(), corner, 1);
+    EXPECT_FLOAT_EQ(liveSettings->viewZoom, 10);
+
+    const BLPoint held = view().viewToImage(middle.x, middle.y);
+    EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 9, middle.y}, {middle.x + 30, middle.y - 20}},
+                            {.button = mouseChannel::mouseMiddle}));
+    const BLPoint moved = view().viewToImage(middle.x + 30, middle.y - 20);
+    EXPECT_NEAR(moved.x, held.x, 0.2);
+    EXPECT_NEAR(moved.y, held.y, 0.2);
+}
+
+TEST_F(ViewerInput, AMaterialIsCopiedFromObjectToObject) {
+    const bench::Point right = {middle.x + 28, middle.y};
+    ASSERT_EQ(materialAt(right), blue);
+    EXPECT_TRUE(bench::click(view(), middle, {.qualifier = qualifier::qualifierCtrl}));
+    EXPECT_EQ(document->GetActiveMaterial(), red);
+    EXPECT_TRUE(
+        bench::click(view(), right, {.button = mouseChannel::mouseRight, .qualifier = qualifier::qualifierCtrl}));
+    EXPECT_EQ(materialOf(*second), red);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(materialOf(*second), blue);
+}
+
+TEST_F(ViewerInput, AnObjectIsSelectedAndMoved) {
+    const Vector before = cube->GetMg().off;
+    EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 4, middle.y}, {middle.x + 8, middle.y}},
+                            {.qualifier = qualifier::qualifierShift}));
+    EXPECT_EQ(document->GetActiveObject(), cube);
+    EXPECT_NEAR(cube->GetMg().off.x, 8.0 / 80 * 500, 2);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(cube->GetMg().off, before);
+}
+
+TEST_F(ViewerInput, KeysSwitchWhatIsFollowed) {
+    bench::click(view(), middle); // the keyboard goes to the image
+    const std::pair<Int32, const Bool*> cases[] = {{'C', &viewerState.updateCheckCamera},
+                                                   {'L', &viewerState.updateCheckLights},
+                                                   {'M', &viewerState.updateCheckMaterials}};
+    for (const auto& [key, value] : cases) {
+        EXPECT_TRUE(bench::pressKey(*renderDlg, key));
+        EXPECT_FALSE(*value);
+    }
+    EXPECT_FALSE(bench::findMenuEntry(*renderDlg, viewerCommand::optionCheckCamera).checked);
+    EXPECT_TRUE(bench::pressKey(*renderDlg, 'D'));
+    EXPECT_TRUE(liveController->holdUpdates);
+}
+
+TEST_F(ViewerInput, TheMenuActsOnWhatWasClicked) {
+    enum Entry : Int32 { copyMaterial = 900000, createTag = 900006, removeTag = 900008, metallic = 900018 };
+    const auto choose = [&](Int32 entry) {
+        answerPopup(entry);
+        bench::click(view(), middle, {.button = mouseChannel::mouseRight});
+        const Question asked = askedQuestions().back();
+        bench::settle();
+        ASSERT_TRUE(waitForLevel());
+        EXPECT_EQ(asked.chosen, entry);
+    };
+    choose(createTag);
+    EXPECT_TRUE(cube->GetTag(tagType::LumoraObjectTag));
+    choose(removeTag);
+    EXPECT_FALSE(cube->GetTag(tagType::LumoraObjectTag));
+    choose(metallic);
+    EXPECT_NE(materialOf(*cube), red);
+    bench::click(view(), {2, 2}, {.button = mouseChannel::mouseRight});
+    EXPECT_FALSE(askedQuestions().back().entries.Has(createTag));
+}

@@ -1,0 +1,52 @@
+// The live viewer with a document that shows one cube.
+#pragma once
+
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "lumora.h"
+#include "settings/settings.h"
+#include "tests/support/host.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
+
+using Lumora::ApiRenderEngine;
+
+class LiveViewerTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        document = BaseDocument::Alloc();
+        cube = BaseObject::Alloc(objectType::cube);
+        document->InsertObject(cube);
+        InsertDocument(document);
+        SetActiveDocument(document);
+        CallCommand(1029499);
+        bench::settle();
+        ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+        // A small image: the resolution comes from the document.
+        RenderData* data = RenderData::Alloc();
+        document->InsertRenderData(data);
+        document->SetActiveRenderData(data);
+        BaseContainer& settings = *data->GetDataInstance();
+        settings.SetFloat(renderDataParam::width, 80);
+        settings.SetFloat(renderDataParam::height, 60);
+        liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
+    }
+    void sendScene() {
+        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
+        bench::settle();
+        ASSERT_EQ(liveController->renderState, stateRendering);
+    }
+    static Bool waitForLevel() {
+        return bench::waitUntil([] {
+            return !isLagging() && liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), false, 0, 0,
+                                                                      0, 1, 1, 1, resized);
+        });
+    }
+    static Bool isLagging() {
+        return ApiRenderEngine::getCurrentChangeLevel() != ApiRenderEngine::getRenderImageChangeLevel();
+    }
+    static inline Bool resized = false;
+    BaseDocument* document = nullptr;
+    BaseObject* cube = nullptr;
+};

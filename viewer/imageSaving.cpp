@@ -1,0 +1,55 @@
+#include "viewer/imageSaving.h"
+
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "viewer/images/imageManager.h"
+
+using Lumora::ApiRenderEngine;
+
+Bool reportSaved(Bool saved, const Filename& file) {
+    if (saved) {
+        logPrint("image saved " + file.GetString());
+    } else {
+        logPrint("Image could'nt save!!!!");
+        MessageDialog("The image could not be saved to\n" + file.GetString() +
+                      "\nIs there such a folder, with the right to write and enough room?");
+    }
+    return saved;
+}
+
+Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
+    constexpr Float32 kCompressionLevel = 45;
+    const String suffix = exr ? "exr" : "png", name = Lumora::ApiInfo::renderPassName(passId);
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save the " + name + " pass as *." + suffix, file, suffix,
+                    {}, name))
+        return false;
+    const Int32 space = linear ? Lumora::namedColorSpace::linearSRgb : Lumora::namedColorSpace::sRgb;
+    return reportSaved(ApiRenderEngine::saveImage(passId, file.GetString().ToUtf8().c_str(),
+                                                  exr ? Lumora::saveFormat::exr32 : Lumora::saveFormat::png16, space,
+                                                  liveController->getPremultipliedAlphaType(),
+                                                  Lumora::exrCompression::zip, kCompressionLevel),
+                       file);
+}
+
+Bool saveAllPassesAsExr() {
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save all passes as exr", file, "exr")) return false;
+    PassFile options;
+    if (liveController->ocioOutputSpace && getViewerForm().colorSpace.info)
+        options.colorSpace = liveController->ocioOutputSpace;
+    return reportSaved(saveRenderPasses(liveController->renderTarget, file.GetString(), options), file);
+}
+
+Bool saveAllPassesAsPsd() {
+    RenderBuffer passes;
+    if (!passes.StoreAllRenderPasses(getViewerForm())) {
+        MessageDialog("There is no image yet.");
+        return false;
+    }
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save Image", file, "psd")) return false;
+    return reportSaved(passes.getBitmap()->Save(file, fileFormat::FILTER_PSD, nullptr, saveFlag::SAVEBIT_MULTILAYER) ==
+                           imageResult::IMAGERESULT_OK,
+                       file);
+}

@@ -1,0 +1,7 @@
+// What a hit of the engine's pick is to the user. GUI thread.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+BaseObject* findPickedObject(const Lumora::ApiNode* node); // as the object manager shows it; null: of no object
