@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr Vector kLabel{0.5, 0.85, 0.65};
+static constexpr Vector kLabel{0.5, 0.85, 0.65}, kBehindText{0.1, 0.1, 0.1};
 
 // ---- Comparing
 
@@ -41,7 +41,7 @@ void RenderView::drawCompare(const Placement& place) {
     if (fromX < width && fromY < height)
         DrawBitmap(image, x, y, shownWidth, shownHeight, fromX, fromY, width - fromX, height - fromY, blit::blitScaled);
 
-    SetTextColor(kLabel);
+    SetTextColor(kLabel, kBehindText);
     const Int32 textX = compareHorizontal ? 4 : x + kLine;
     Int32 textY = compareHorizontal ? y : kTop;
     if (compareHorizontal) {
@@ -52,7 +52,7 @@ void RenderView::drawCompare(const Placement& place) {
         DrawText(sides, x - DrawGetTextWidth(sides) / 2 - 2, kTop);
     }
     if (pluginPrefs->infoBarMode < kDetails) return;
-    SetTextColor(kLabel * 0.7);
+    SetTextColor(kLabel * 0.9, kBehindText);
     DrawText(buffer->name, textX, textY += kRowHeight);
     DrawText(buffer->description, textX, textY + kRowHeight);
 }
