@@ -179,8 +179,11 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
 
 // The stored image lies right of the split, at every zoom.
 TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
+    cube->SetRelScale({4, 4, 4}); // it fills the image
+    EventAdd();
+    liveSettings->setByName("DL", "maxsamples", false, 64);
     sendScene();
-    ASSERT_TRUE(waitForLevel());
+    ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
     RenderView& view = renderDlg->view;
     const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
     const auto brightness = [&](Int32 at) {
