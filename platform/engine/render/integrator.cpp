@@ -236,7 +236,7 @@ void Integrator::addEmission(Path& path, const Interaction& i) const {
 void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const {
     path.factsDone = true;
     const float depth = i ? dot(i->point.position - path.ray.origin, camera.forward()) : 0;
-    const FirstHit hit{world, i, camera, bsdf, depth, opacity};
+    const FirstHit hit{world, path.ray, i, camera, bsdf, depth, opacity};
     if (kernel.infoChannel >= 0) {
         Pass pass;
         pass.id = kernel.infoChannel;

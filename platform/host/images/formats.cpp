@@ -108,6 +108,14 @@ std::vector<Float32> interleave(const BaseBitmap& image, Int32 channels) {
     return pixels;
 }
 
+// What is written last does not report a full disk: the list of the layers.
+Bool isComplete(const std::string& path, std::size_t layers) {
+    const auto input = ImageInput::open(path);
+    const Bool found = input && input->seek_subimage(Int32(layers) - 1, 0);
+    if (!found) OIIO::geterror();
+    return found;
+}
+
 Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 format, const BaseContainer* settings,
             Int32 flags) {
     const char* name = formatName(format);
@@ -153,7 +161,7 @@ Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 f
             return imageResult::failed;
         }
     }
-    return output->close() ? imageResult::IMAGERESULT_OK : imageResult::failed;
+    return output->close() && isComplete(path, images.size()) ? imageResult::IMAGERESULT_OK : imageResult::failed;
 }
 
 } // namespace

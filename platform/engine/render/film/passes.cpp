@@ -172,6 +172,13 @@ float openness(const FirstHit& hit, float reach, Sampler& sampler) {
     return hit.world.intersect({from + normal * lift, direction, 0, reach, 0}, kToOthers, found) ? 0 : 1;
 }
 
+// Something of another render layer stands in front.
+bool isCovered(const FirstHit& hit) {
+    const float distance = length(hit.surface->point.position - hit.ray.origin) * (1 - 1e-4F);
+    RTCRayHit found;
+    return hit.world.intersect({hit.ray.origin, hit.ray.direction, 0, distance, hit.ray.time}, kOtherLayer, found);
+}
+
 float wire(const Point& p) {
     const float a = p.barycentric.x, b = p.barycentric.y, edge = std::min({a, b, 1 - a - b});
     return 1 - smoothStep(0.01F, 0.03F, edge);
@@ -228,7 +235,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     case renderPass::renderLayerId:
         return randomColor(std::uint32_t(layer.renderLayer));
     case renderPass::renderLayerMask:
-        return Vec3{layer.visibility & kToCamera ? 1.F : 0.F};
+        return Vec3{isCovered(hit) ? 0.F : 1.F};
     case renderPass::bakingGroupId:
         return randomColor(std::uint32_t(layer.bakingGroup));
     case renderPass::objectLayerColor:

@@ -43,6 +43,7 @@ bool takes(int pass, const Route& route); // light passes
 // What facts are taken from.
 struct FirstHit {
     const World& world;
+    const Ray& ray;
     const Interaction* surface; // null: nothing was hit
     const Camera& camera;
     const Bsdf* bsdf;

@@ -9,7 +9,13 @@
 namespace Lumora::Render {
 
 // Who sees an object.
-enum Visibility : std::uint8_t { kToCamera = 1, kToShadows = 2, kToOthers = 4, kToAll = 7 };
+enum Visibility : std::uint8_t {
+    kToCamera = 1,
+    kToShadows = 2,
+    kToOthers = 4,
+    kToAll = 7,
+    kOtherLayer = 8, // the camera would see it, were its render layer the active one
+};
 
 // What an object layer says.
 struct ObjectLayer {
@@ -150,6 +156,7 @@ private:
     std::shared_ptr<const Shape> shapeOf(const NodeState& node);
     std::shared_ptr<const Material> materialOf(const NodeState* node);
     ObjectLayer layerOf(const NodeState& node) const;
+    void hideOtherLayers(ObjectLayer& layer) const;
     void place(const Leaves& leaves);
     void addLight(const Leaf& leaf, Instance& instance);
     void addEnvironment(const NodeState& target);
@@ -159,7 +166,7 @@ private:
     std::map<std::pair<const NodeState*, const ApiNode*>, std::uint32_t> looks; // of mesh and layer, in this build
     MaterialMap materials, lastMaterials;
     std::unordered_map<const NodeState*, NodeRef> fields, lastFields; // meshes of distance functions
-    NodeRef lastTarget; // keeps the keys of what is left from it alive
+    NodeRef lastTarget;                                               // keeps the keys of what is left from it alive
     const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
     Sky sky, visibleSky;
     std::unique_ptr<TextureCompiler> textures;

@@ -53,7 +53,9 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     lamps.clear();
 
     Leaves leaves;
-    if (const NodeState* geometry = target->input(Pin::mainGeometry)) collect(geometry, {}, leaves, 0);
+    ObjectLayer common; // of what has none of its own
+    hideOtherLayers(common);
+    if (const NodeState* geometry = target->input(Pin::mainGeometry)) collect(geometry, common, leaves, 0);
     if (giveUp()) return nullptr;
     place(leaves);
     addEnvironment(*target);
@@ -149,11 +151,16 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.bakingGroup = integer(node, Pin::bakingGroupId);
     layer.opacity = saturate(number(node, Pin::generalVisibility));
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
-    const bool hidden = frame.activeLayer >= 0 && (layer.renderLayer != frame.activeLayer) != frame.invertLayer;
     layer.visibility = layer.opacity <= 0 ? 0
-                                          : kToOthers | (flag(node, Pin::cameraVisibility) && !hidden ? kToCamera : 0) |
+                                          : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
                                                 (flag(node, Pin::shadowVisibility) ? kToShadows : 0);
+    hideOtherLayers(layer);
     return layer;
+}
+
+void WorldBuilder::hideOtherLayers(ObjectLayer& layer) const {
+    const bool hidden = frame.activeLayer >= 0 && (layer.renderLayer != frame.activeLayer) != frame.invertLayer;
+    if (hidden && layer.visibility & kToCamera) layer.visibility ^= kToCamera | kOtherLayer;
 }
 
 std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) {

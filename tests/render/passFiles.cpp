@@ -1,0 +1,206 @@
+// Files and layers of the render passes, over a short sequence of the example scene.
+#include "core/flags.h"
+#include "core/lumoraLive.h"
+#include "platform/engine/testing.h"
+#include "res/description/LumoraObjectTag.h"
+#include "res/description/VPrenderer.h"
+#include "tests/support/host.h"
+
+#include <csignal>
+#include <map>
+#include <set>
+#include <sys/resource.h>
+
+namespace {
+
+class PassFilesThreadsTest : public ModuleTest {
+protected:
+    void SetUp() override {
+        ModuleTest::SetUp();
+        String error;
+        ASSERT_TRUE(LoadFile(Filename(LUMORA_EXAMPLES "/passes.c4d"), &error)) << error.ToUtf8();
+        document = GetActiveDocument();
+        BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
+        settings.SetFloat(renderDataParam::width, kWidth);
+        settings.SetFloat(renderDataParam::height, kHeight);
+        useFrames(0, 1);
+        setSamples(2);
+        options().SetFilename(videoPostParam::passFile, Filename(home.path + "/passes/shot"));
+    }
+    BaseContainer& options() const { return *document->GetActiveRenderData()->GetFirstVideoPost()->GetDataInstance(); }
+    void setSamples(Int32 samples) const {
+        constexpr Int32 kPathTracingSamples = 3063;
+        BaseContainer own = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
+        own.SetInt32(kPathTracingSamples, samples);
+        document->GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+    }
+    void useFrames(Int32 from, Int32 to) const {
+        BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
+        settings.SetTime(renderDataParam::from, BaseTime(from, kFps));
+        settings.SetTime(renderDataParam::to, BaseTime(to, kFps));
+    }
+    void begin() const {
+        String error;
+        ASSERT_TRUE(startPictureViewerRender(document, &error)) << error.ToUtf8();
+    }
+    static Int32 finish() {
+        EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
+        bench::settle();
+        return viewerStatus().result;
+    }
+    Int32 render() const {
+        begin();
+        return finish();
+    }
+    std::set<std::string> files() const {
+        std::set<std::string> names;
+        const std::filesystem::path folder = home.path + "/passes";
+        if (std::filesystem::exists(folder))
+            for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+                if (file.is_regular_file()) names.insert(file.path().lexically_relative(folder).string());
+        return names;
+    }
+    using Colors = std::vector<std::array<Float32, 3>>;
+    static Colors read(const BaseBitmap& image) {
+        EXPECT_EQ(image.GetBw(), kWidth);
+        Colors colors(kWidth * kHeight, {0, 0, 0});
+        for (Int32 y = 0; y < kHeight; ++y)
+            image.GetPixelCnt(0, y, kWidth, &colors[std::size_t(y) * kWidth], 12, colorMode::RGBFloat);
+        return colors;
+    }
+    Colors read(const std::string& name) const {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        EXPECT_EQ(image->Init(Filename(home.path + "/passes/" + name)), imageResult::IMAGERESULT_OK) << name;
+        return read(*image);
+    }
+    static Colors add(const std::vector<Colors>& passes) {
+        Colors sum = passes.at(0);
+        for (std::size_t i = 1; i < passes.size(); ++i)
+            for (std::size_t p = 0; p < sum.size(); ++p)
+                for (std::size_t c = 0; c < 3; ++c) sum[p][c] += passes[i][p][c];
+        return sum;
+    }
+    static Float32 difference(const Colors& a, const Colors& b) {
+        Float32 most = 0;
+        for (std::size_t p = 0; p < a.size(); ++p)
+            for (std::size_t c = 0; c < 3; ++c) most = std::max(most, std::abs(a[p][c] - b[p][c]));
+        return most;
+    }
+    static Float32 brightest(const Colors& colors) { return difference(colors, Colors(colors.size(), {0, 0, 0})); }
+
+    static constexpr Int32 kWidth = 48, kHeight = 27, kFps = 25;
+    BaseDocument* document = nullptr;
+};
+
+} // namespace
+
+TEST_F(PassFilesThreadsTest, PassesAddUpToThePictureInFilesAndLayers) {
+    enum : Int32 { hostExr = 3, engineExr = 8 };
+    options().SetBool(videoPostParam::multiLayerFile, false);
+    for (const Int32 format : {hostExr, engineExr}) {
+        SCOPED_TRACE(format);
+        clearPictureViewer();
+        std::filesystem::remove_all(home.path + "/passes");
+        options().SetInt32(videoPostParam::passFormat, format);
+        ASSERT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
+        EXPECT_EQ(files().size(), 2 * 7u);
+        ASSERT_EQ(viewerPictures().size(), 2u);
+        std::vector<Colors> pictures;
+        for (const ViewerPicture& picture : viewerPictures()) {
+            const std::string ending = "_000" + std::to_string(picture.frame) + ".exr";
+            std::vector<Colors> passes, layers;
+            for (const std::string& name : files())
+                if (name.ends_with(ending)) passes.push_back(read(name));
+            ASSERT_EQ(passes.size(), 7u);
+            const Colors beauty = read(*picture.image);
+            // The picture is among the files.
+            EXPECT_LT(difference(add(passes), add({beauty, beauty})), 1e-3);
+            ASSERT_EQ(picture.image->GetLayerCount(), 7);
+            for (Int32 i = 1; i < 7; ++i) layers.push_back(read(*picture.image->GetLayerNum(i)));
+            EXPECT_LT(difference(add(layers), beauty), 1e-3);
+            EXPECT_GT(brightest(beauty), 0.1);
+            pictures.push_back(beauty);
+        }
+        EXPECT_GT(difference(pictures[0], pictures[1]), 0.05); // the lamp has moved
+    }
+}
+
+TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
+    constexpr Int32 kPng = 6;
+    Int32 layer = 0;
+    for (const char* name : {"Glass ball", "Mirror ball", "Box"}) {
+        BaseTag* tag = document->SearchObject(name)->MakeTag(tagType::LumoraObjectTag);
+        tag->SetParameter(objectTagParam::renderLayer, ++layer + 1);
+        options().SetBool(videoPostParam::firstLayerMask + layer, true); // the first layer is everything else
+    }
+    options().SetInt32(videoPostParam::passFormat, kPng);
+    options().SetInt32(videoPostParam::aovCount, 1);
+    options().SetLink(videoPostParam::firstAov, options().GetLink(videoPostParam::firstAov + 2, document)); // diffuse
+    options().SetBool(videoPostParam::includeBeauty, false);
+    ASSERT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
+    for (const char* frame : {"0000", "0001"}) {
+        std::vector<Colors> masks;
+        for (const std::string& name : files())
+            if (name.find("mask") != std::string::npos && name.ends_with(std::string(frame) + ".png")) {
+                masks.push_back(read(name));
+                EXPECT_GT(brightest(masks.back()), 0.9) << name;
+            }
+        ASSERT_EQ(masks.size(), 3u);
+        EXPECT_LT(brightest(add(masks)), 1.01);
+    }
+    EXPECT_EQ(files().size(), 2 * 4u);
+    const auto pictures = viewerPictures();
+    ASSERT_EQ(pictures.size(), 2u);
+    const Colors whole = read(*pictures[1].image);
+    const auto black = std::size_t(std::ranges::count(whole, Colors::value_type{}));
+    EXPECT_LT(black, whole.size() / 10); // the second frame shows everything again
+}
+
+TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
+    useFrames(0, 0);
+    setSamples(1000000);
+    options().SetFloat(videoPostParam::timeLimit, 0.3);
+    EXPECT_EQ(render(), renderResult::ok); // and not after a week
+    EXPECT_EQ(files(), std::set<std::string>{"shot0000.exr"});
+}
+
+// ---- What goes wrong
+
+TEST_F(PassFilesThreadsTest, AFullDiskEndsTheRenderWithoutHalfFiles) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{4096, RLIM_INFINITY};
+    for (const Int32 format : {1, 2, 3, 8}) {
+        SCOPED_TRACE(format);
+        options().SetInt32(videoPostParam::passFormat, format);
+        ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
+        EXPECT_NE(render(), renderResult::ok);
+        const rlimit none{RLIM_INFINITY, RLIM_INFINITY};
+        ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &none), 0);
+        EXPECT_TRUE(viewerStatus().text.Contains("couldn't be saved")) << viewerStatus().text.ToUtf8();
+        EXPECT_EQ(files(), std::set<std::string>{});
+    }
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_EQ(files().size(), 2u);
+}
+
+TEST_F(PassFilesThreadsTest, AFailureKeepsTheFramesBefore) {
+    useFrames(0, 100);
+    begin();
+    ASSERT_TRUE(bench::waitUntil([] { return viewerStatus().frames >= 2; }));
+    Lumora::Testing::failNextRender();
+    EXPECT_EQ(finish(), renderResult::userBreak);
+    const Int32 frames = viewerStatus().frames;
+    EXPECT_EQ(viewerStatus().text, "Render failure in frame:" + String::IntToString(frames));
+    EXPECT_EQ(files().size(), std::size_t(frames));
+    EXPECT_FALSE(liveController->pvRendering);
+}
+
+TEST_F(PassFilesThreadsTest, TheDocumentMayBeClosedMeanwhile) {
+    begin();
+    ASSERT_TRUE(bench::waitUntil([] { return viewerStatus().texts.size() > 1; }));
+    CloseDocument(document);
+    bench::settle();
+    EXPECT_EQ(finish(), renderResult::ok);
+    EXPECT_EQ(files().size(), 2u);
+    EXPECT_FALSE(liveController->pvRendering);
+}
