@@ -112,8 +112,10 @@ Bool SettingsDialog::editOption(const setting::Row<PluginPrefs>& row, const Edit
         liveSettings->setVectorByName("Other", "envClr", false, edit.color());
         if (liveController->engineStarted) RequestUpdate(updateOfLights);
     }
-    if (!edit.inDrag()) setting::showValue(*this, row.gadget, row.look, field);
-    keepOptions();
+    if (!edit.inDrag()) { // the last action of a drag is none
+        setting::showValue(*this, row.gadget, row.look, field);
+        keepOptions();
+    }
     follow(row.after);
     return true;
 }

@@ -213,6 +213,23 @@ TEST_F(SettingsWindow, WrongValuesAreAnswered) {
     EXPECT_EQ(pluginPrefs->customLutPath, home.path);
 }
 
+TEST_F(SettingsWindow, TheDefaultEnvironmentLightsThePictureAtOnce) {
+    startLive();
+    const auto red = [] { // of the cube in the middle
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        Bool resized = false;
+        Int32 r = 0, g = 0, b = 0;
+        live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized);
+        image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
+        return r;
+    };
+    ASSERT_TRUE(bench::waitUntil([&] { return red() > 50; }, 15000));
+    open();
+    ASSERT_TRUE(bench::choose(*window, mainTabs, 13022) && bench::choose(*window, optionTabs, 13010));
+    ASSERT_TRUE(bench::enter(*window, 13130, Vector(0, 0, 1)));
+    EXPECT_TRUE(bench::waitUntil([&] { return red() < 10; }, 15000));
+}
+
 TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
     const std::string file = home.path + "/config.ocio";
     std::ofstream(file) << R"(ocio_profile_version: 2
