@@ -7,7 +7,6 @@
 
 // clang-format off
 std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
-std::shared_ptr<OslCodeDialog> oslCodeDlg;
 
 Bool installConnectLibrary() {
     alignas(16) static std::array<char, 96> table{};

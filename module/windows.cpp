@@ -5,6 +5,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
+#include "materials/osl/codeEditor.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
 #include "scene/sendThread.h"
@@ -30,6 +31,7 @@ std::shared_ptr<ExportDialog> exportDlg;
 std::shared_ptr<LightManagerDialog> lightMngrDlg;
 std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 std::shared_ptr<VersionDialog> versionDlg;
+std::shared_ptr<OslCodeDialog> oslCodeDlg;
 
 namespace {
 
@@ -84,6 +86,7 @@ constexpr Window kWindows[] = {
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
     {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, make<g_nodeEditorDialog>,
      close<g_nodeEditorDialog>},
+    {oslEditorWindow, "closeOslCodeDialog", hostsPlace, 560, 600, make<oslCodeDlg>, close<oslCodeDlg>, true},
 };
 
 const Window* findWindow(Int32 id) {

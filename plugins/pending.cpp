@@ -7,9 +7,6 @@
 template <class Data>
 static NodeData* make() { return new Data; }
 
-static Bool addShader(Int32 id, const String& name, const String& description, Int32 info = 0) {
-    return RegisterShaderPlugin(id, name, info, make<ShaderData>, description, 0);
-}
 template <class Data = ObjectData>
 static Bool addObject(Int32 id, const char* name, const char* description, const char* icon) {
     return RegisterObjectPlugin(id, name, pluginFlag::generator, make<Data>, description, AutoFree(LoadIcon(icon)).get(), 0);
@@ -21,8 +18,6 @@ Bool VolumeObject::hasFileName(const BaseObject*) { return false; }
 String VolumeObject::getFrameFileName(const BaseObject*, Int32) { return {}; }
 Int32 VolumeObject::getImportUnit(const BaseObject*) { return 4; }
 Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
-
-Bool RegisterOslTexture() { return addShader(shaderType::OslTexture, GeLoadString(10048), "OslTexture"); }
 
 Bool RegisterVolumeObject() { return addObject<VolumeObject>(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
 Bool RegisterIvexLoader() { return addObject(objectType::IvexLoader, "IvexLoader", "IvexLoader", "ivexload.png"); }

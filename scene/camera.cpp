@@ -243,13 +243,7 @@ private:
     }
 
     void compileScript() const {
-        BaseTag* owner = const_cast<BaseTag*>(tag);
-        const Bool gate =
-            getPrmBool(tag, oslSlot::compileRequest, false) || getPrmBool(tag, oslSlot::autoCompile, true);
-        compileOslNode(*matMngr, state.inputs, owner, node, getPrmString(tag, oslSlot::code), gate,
-                       getPrmBool(tag, oslSlot::reset, false));
-        owner->GetDataInstance()->SetBool(oslSlot::compileRequest, false);
-        owner->GetDataInstance()->SetBool(oslSlot::reset, false);
+        sendOslScript(*matMngr, state.inputs, const_cast<BaseTag&>(*tag), *node);
     }
 
     // ---- Time and pose

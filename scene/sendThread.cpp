@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/objects/particleNode.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 
@@ -136,4 +137,10 @@ Int32 SendThread::countTriangles() const {
     for (Int32 group = 0; group < kGroups; ++group)
         for (const auto& link : linkers[std::size_t(group)].links) sum += link->triangles;
     return sum;
+}
+
+Bool findParticleNode(const BaseObject* object, Lumora::ApiNode*& node) {
+    const ParticleRecord* record = sendThread ? sendThread->particleManager.findByObject(object) : nullptr;
+    if (record) node = record->outputNode;
+    return record != nullptr;
 }

@@ -1,6 +1,8 @@
-// How a texture is laid on a surface: fourteen engine nodes behind one class, with a transform of their own.
+// How a texture is laid on a surface: fourteen engine nodes behind one class, with a transform of their own. One of them,
+// and the OSL texture, run a script.
 #include "catalogues/nodes/families.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/oslTexture.h"
 
 namespace nodes {
 
@@ -83,11 +85,34 @@ constexpr auto kTextureProjection = rows({
     {.kind = stored, .value = 1907, .init = Val::emptyFile()},
 });
 
+constexpr auto kOslTexture = rows({
+    {.kind = group, .label = "Scripts", .open = true, .element = oslTexture::scriptGroup},
+    {.kind = group, .label = "Code", .open = true, .element = oslTexture::codeGroup},
+    {.kind = stored, .label = "Code", .value = 1901, .init = ""},
+    {.kind = button, .label = "GLSL to OSL", .add = {oslTexture::convertGlsl}},
+    {.kind = stored, .label = "Use a file", .value = 1899, .init = false, .group = kNoGroup},
+    {.kind = stored, .label = "File", .value = 1907, .init = Val::emptyFile(), .group = kNoGroup},
+    {.kind = button, .label = "Edit code", .add = {oslTexture::editCode}, .group = kNoGroup},
+    {.kind = button, .label = "Compile", .add = {oslTexture::compile}, .group = kNoGroup},
+    {.kind = button, .label = "Compile and reset", .add = {oslTexture::compileAndReset}, .group = kNoGroup},
+    {.kind = stored, .label = "Compile when sent", .value = 1905, .init = true, .group = kNoGroup},
+    {.kind = stored, .label = "Compiler", .value = oslTexture::result, .missing = "", .group = kNoGroup},
+    {.kind = stored, .label = "Messages", .value = 1903, .missing = "", .group = kNoGroup},
+    {.kind = group, .label = "Inputs", .open = true, .element = oslTexture::inputGroup},
+    {.kind = stored, .value = 1898, .init = Val::emptyFile()},
+    {.kind = stored, .value = 1900, .init = true},
+    {.kind = stored, .value = 1906, .init = false},
+});
+
 constexpr Node kNodes[] = {
     {.host = shaderType::TextureProjection, .className = "TextureProjection", .nameString = 10056,
      .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .boxWidth = 100,
      .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::icon1056201,
      .textId = 10318, .rows = kTextureProjection},
+    {.host = shaderType::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
+     .helpButton = oslTexture::help, .type = NodeType::oslTexture, .boxWidth = 90, .boxHeight = 120,
+     .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::icon1055062, .textId = 10274,
+     .rows = kOslTexture},
 };
 
 // clang-format on

@@ -1,6 +1,323 @@
 #include "materials/osl/osl.h"
 
+#include "core/engine/enginePin.h"
 #include "core/files/textFile.h"
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/particleNode.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <map>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin, Lumora::PinInfo, Lumora::PinType;
+
+namespace {
+
+// ---- The inputs of a compiled script
+
+struct Kind {
+    const char* name; // as the records of the inputs have it
+    Int32 firstSlot, room;
+    Int32 dataType;
+    NodeType holder; // of the value, on the engine's side
+    Bool isLink = false;
+};
+// The room ends where another parameter of a node with a script begins.
+constexpr Kind kBool{"Bool", oslSlot::bools, 100, dataType::typeBool, NodeType::boolValue},
+    kInt{"Int", oslSlot::integers, 25, dataType::typeInt32, NodeType::intValue},
+    kEnum{"Enum", oslSlot::integers, 25, dataType::typeInt32, NodeType::enumValue},
+    kFloat{"Float", oslSlot::floats, 100, dataType::typeFloat, NodeType::floatValue},
+    kFloat3{"Float3", oslSlot::vectors, 100, dataType::typeVector, NodeType::floatValue},
+    kString{"String", oslSlot::strings, 100, dataType::typeString, NodeType::stringValue},
+    kFile{"File", oslSlot::files, 100, dataType::typeFilename, NodeType::fileValue},
+    kTexture{"ShaderLink", oslSlot::textures, 100, dataType::typeLink, NodeType::rgbSpectrum, true},
+    kProjection{"Projection", oslSlot::projections, 7, dataType::typeLink, NodeType::boxProjection, true},
+    kGeometry{"Geometry", oslSlot::geometries, 100, dataType::typeLink, NodeType::anyType, true};
+
+struct Input {
+    Int32 index; // of the engine's pin
+    const Kind* kind;
+    String name;
+    PinInfo info;
+};
+
+const Kind* findKind(const ApiNode& node, Int32 index, const PinInfo& info) {
+    switch (info.type) {
+    case PinType::boolean:
+        return &kBool;
+    case PinType::integer:
+        return &kInt;
+    case PinType::choice:
+        return &kEnum;
+    case PinType::real:
+        return info.components == 1 ? &kFloat : info.components == 3 ? &kFloat3 : nullptr;
+    case PinType::texture:
+        return &kTexture;
+    case PinType::projection:
+        return &kProjection;
+    case PinType::geometry:
+        return &kGeometry;
+    case PinType::text: {
+        const ApiNode* holder = node.connectedNodeIx(index);
+        if (!holder) return nullptr;
+        return holder->type() == kString.holder ? &kString : holder->type() == kFile.holder ? &kFile : nullptr;
+    }
+    default:
+        return nullptr;
+    }
+}
+
+std::vector<Input> readInputs(const ApiNode& node) {
+    std::vector<Input> inputs;
+    for (Int32 i = 0; i < node.pinCount(); ++i) {
+        if (i < node.staticPinCount() && node.pinTypeIx(i) != PinType::geometry) continue;
+        PinInfo info = node.pinInfoIx(i);
+        if (const Kind* kind = findKind(node, i, info))
+            inputs.push_back({i, kind, String(node.pinNameIx(i)), std::move(info)});
+    }
+    return inputs;
+}
+
+Vector toVector(const double (&numbers)[3]) {
+    return {numbers[0], numbers[1], numbers[2]};
+}
+
+GeData getDefault(const Input& input) {
+    const PinInfo& info = input.info;
+    if (input.kind == &kBool) return info.defaultValue[0] != 0;
+    if (input.kind == &kInt || input.kind == &kEnum) return Int32(info.defaultValue[0]);
+    if (input.kind == &kFloat) return Float(info.defaultValue[0]);
+    if (input.kind == &kFloat3) return toVector(info.defaultValue);
+    if (input.kind == &kString) return String(info.defaultText);
+    if (input.kind == &kFile) return Filename(String(info.defaultText));
+    return BaseLink();
+}
+
+// What the description needs to know of the input.
+BaseContainer describe(const Input& input) {
+    const auto& [index, kind, name, info] = input;
+    BaseContainer record;
+    record.SetString(descKey::kindTag, kind->name);
+    record.SetString(descKey::name, name);
+    if (kind == &kEnum) {
+        BaseContainer choices;
+        for (const auto& [value, label] : info.choices) choices.SetString(value, label);
+        record.SetContainer(descKey::shortName, choices);
+    }
+    if (kind == &kBool || kind == &kFloat3 || kind == &kString)
+        record.SetData(descKey::defaultValue, getDefault(input));
+    if (kind == &kFile) record.SetString(descKey::defaultValue, info.defaultText);
+    if (kind == &kFloat || kind == &kInt) record.SetFloat(descKey::defaultValue, info.defaultValue[0]);
+    if (kind == &kFloat3) {
+        record.SetVector(descKey::minimum, Vector(info.minimum));
+        record.SetVector(descKey::maximum, Vector(info.maximum));
+    } else if (kind == &kFloat || kind == &kInt) {
+        record.SetFloat(descKey::minimum, info.minimum);
+        record.SetFloat(descKey::maximum, info.maximum);
+    }
+    if (kind == &kFloat || kind == &kFloat3 || kind == &kInt) {
+        record.SetFloat(descKey::step, info.step);
+        record.SetFloat(descKey::sliderMinimum, info.sliderMinimum);
+        record.SetFloat(descKey::sliderMaximum, info.sliderMaximum);
+    }
+    return record;
+}
+
+// The parameter of the input with this name and kind, or 0.
+Int32 findSlot(const BaseContainer* records, const Input& input) {
+    for (Int32 i = 0; records && i < records->GetCount(); ++i) {
+        const BaseContainer* record = records->GetIndexData(i)->GetContainer();
+        if (record && record->GetString(descKey::name) == input.name &&
+            record->GetString(descKey::kindTag) == String(input.kind->name))
+            return records->GetIndexId(i);
+    }
+    return 0;
+}
+
+// The parameters follow the inputs. One that remains, by name and kind, takes its value and link along to its new
+// place. Answers with the names of those that found no room.
+String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Bool reset) {
+    const BaseContainer before = values;
+    const BaseContainer* former = before.GetContainerInstance(oslSlot::inputs);
+    BaseContainer records;
+    std::map<Int32, Int32> counts;
+    String leftOut;
+    for (const Input& input : inputs) {
+        const Kind& kind = *input.kind;
+        Int32& count = counts[kind.firstSlot];
+        if (count == kind.room) {
+            leftOut += (leftOut.IsEmpty() ? "" : ", ") + input.name;
+            continue;
+        }
+        const Int32 slot = kind.firstSlot + count++;
+        records.SetContainer(slot, describe(input));
+        // Before the first compile a parameter may have been set by number.
+        const Int32 from = former ? findSlot(former, input) : slot;
+        const GeData& value = before.GetData(from);
+        const Bool keeps = from && !value.IsEmpty() && (former || !(value == GeData::GetDefault(kind.dataType)));
+        values.SetData(slot, keeps && (kind.isLink || !reset) ? value : getDefault(input));
+    }
+    values.SetContainer(oslSlot::inputs, records);
+    return leftOut;
+}
+
+// ---- Compiling
+
+enum class Outcome { none, compiled, failed };
+
+Outcome compile(BaseContainer& values, ApiNode& node, const String& code, Bool& reset) {
+    const Bool fromFile = values.GetBool(oslSlot::fileMode);
+    const Filename file = fromFile ? values.GetFilename(oslSlot::file) : Filename();
+    reset |= !fromFile && !values.GetFilename(oslSlot::loadedFile).IsEmpty(); // another script altogether
+    values.SetFilename(oslSlot::loadedFile, file);
+
+    Bool changed = setAttribute(node, Attribute::sourceText, fromFile ? String() : code, false);
+    changed |= setAttribute(node, Attribute::fileName, file.GetString(), false);
+    if (fromFile) changed |= values.GetInt32(oslSlot::compileRequest) != oslRequest::none;
+    if (!changed) return Outcome::none;
+    if (fromFile) node.set(Attribute::reload, true, false);
+    node.set(Attribute::compileResult, Lumora::compileResult::requested, false);
+    node.evaluate();
+    switch (node.getInt(Attribute::compileResult)) {
+    case Lumora::compileResult::compiled:
+        values.SetString(oslSlot::status, "COMPILE SUCCES");
+        return Outcome::compiled;
+    case Lumora::compileResult::failed:
+        values.SetString(oslSlot::status, "COMPILE FAILED");
+        return Outcome::failed;
+    default:
+        return Outcome::none;
+    }
+}
+
+// Compiles when asked, and brings the parameters in line. False: the script is broken, and all stays as it was.
+Bool update(BaseContainer& values, ApiNode& node, const String& code, Bool gate, Bool reset) {
+    const Outcome outcome = gate && !code.IsEmpty() ? compile(values, node, code, reset) : Outcome::none;
+    String messages = String(node.getString(Attribute::compilerMessages)) + "\n";
+    if (outcome == Outcome::compiled) messages += "Compilation OK";
+    if (outcome == Outcome::failed) messages += "Compilation failed";
+    if (outcome == Outcome::compiled || (reset && outcome != Outcome::failed)) {
+        const String leftOut = mirrorInputs(values, readInputs(node), reset);
+        if (!leftOut.IsEmpty()) messages += "\nToo many inputs of one kind; these keep the script's values: " + leftOut;
+    }
+    for (const Int32 slot : {oslSlot::messages, oslSlot::shownMessages}) values.SetString(slot, messages);
+    return outcome != Outcome::failed;
+}
+
+// ---- Values on their way to the engine
+
+struct InputSender {
+    MatManager& manager;
+    MatRecord& record;
+    BaseList2D& source;
+    ApiNode& node;
+
+    void send(const Input& input, Int32 slot) const {
+        const Kind* kind = input.kind;
+        if (kind == &kTexture || kind == &kProjection) return sendShader(input, slot);
+        if (kind == &kGeometry) return sendGeometry(input, slot);
+        const BaseContainer& values = *source.GetDataInstance();
+        if (kind == &kBool) return sendValue(input, values.GetBool(slot));
+        if (kind == &kFloat) return sendValue(input, values.GetFloat(slot));
+        if (kind == &kString) return sendValue(input, values.GetString(slot));
+        if (kind == &kFile)
+            return sendValue(input, resolveTexturePath(source.GetDocument(), values.GetFilename(slot), {}, true));
+        if (kind != &kFloat3) return sendValue(input, values.GetInt32(slot));
+        const Vector vector = values.GetVector(slot);
+        sendValue(input, Vector(vector.x, vector.y, -vector.z)); // the host's z axis points the other way
+    }
+
+private:
+    ApiNode* getHolder(const Input& input) const {
+        ApiNode* holder = node.connectedNodeIx(input.index);
+        return holder && holder->type() == input.kind->holder ? holder
+                                                              : node.createInternalIx(input.index, input.kind->holder);
+    }
+
+    template <class T>
+    void sendValue(const Input& input, const T& value) const {
+        if (ApiNode* holder = getHolder(input)) setAttribute(*holder, Attribute::value, value);
+    }
+
+    void sendShader(const Input& input, Int32 slot) const {
+        const Bool isTexture = input.kind == &kTexture;
+        if (BaseShader* shader = getShader(&source, slot)) {
+            const Pin pin = isTexture ? Pin(input.index - 1000) : Pin::none;
+            return connectNode(node, input.index, convertLumoraNodes(manager, nullptr, pin, shader, &record));
+        }
+        // What the user has unlinked gives way to the script's own value.
+        const ApiNode* present = node.connectedNodeIx(input.index);
+        if (!present || !present->graphOwned()) return;
+        ApiNode* own = node.createInternalIx(input.index, isTexture ? NodeType::rgbSpectrum : NodeType::boxProjection);
+        if (own && isTexture) setAttribute(*own, Attribute::value, toVector(input.info.defaultValue));
+    }
+
+    void sendGeometry(const Input& input, Int32 slot) const {
+        const BaseList2D* object = getPrmLinkOfType(&source, slot, baseType::object);
+        if (!object) return;
+        ApiNode* particles = nullptr;
+        const Bool found = findParticleNode(static_cast<const BaseObject*>(object), particles);
+        if (!found || particles)
+            logPrint("**  inputLink:" + object->GetName() + "  part:" + (particles ? particles->name() : "NULL"));
+        if (found) connectNode(node, input.index, particles);
+    }
+};
+
+} // namespace
+
+void initOslSlots(BaseContainer& values) {
+    constexpr Int32 kInitial = 16;
+    for (const Kind* kind : {&kTexture, &kFloat, &kInt, &kFloat3, &kString, &kFile, &kProjection})
+        for (Int32 i = 0; i < std::min(kInitial, kind->room); ++i)
+            values.SetData(kind->firstSlot + i, GeData::GetDefault(kind->dataType));
+}
+
+void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, ApiNode* oslNode, const String& code,
+                    Bool gate, Bool force) {
+    if (!node || !oslNode || !update(*node->GetDataInstance(), *oslNode, code, gate, force)) return;
+    const InputSender sender{manager, record, *node, *oslNode};
+    for (const Input& input : readInputs(*oslNode))
+        if (const Int32 slot = findSlot(node->GetDataInstance()->GetContainerInstance(oslSlot::inputs), input))
+            sender.send(input, slot);
+}
+
+void sendOslScript(MatManager& manager, MatRecord& record, BaseList2D& source, ApiNode& oslNode) {
+    const Bool isNew = oslNode.getInt(Attribute::compileResult) == Lumora::compileResult::requested;
+    const Bool gate =
+        isNew || getPrmBool(&source, oslSlot::autoCompile, true) || getPrmBool(&source, oslSlot::compileRequest, false);
+    compileOslNode(manager, record, &source, &oslNode, getPrmString(&source, oslSlot::code), gate,
+                   getPrmBool(&source, oslSlot::reset, false));
+    if (manager.isPreviewManager) return; // the scene has not seen the script yet
+    for (const Int32 request : {oslSlot::reset, oslSlot::compileRequest})
+        source.GetDataInstance()->SetBool(request, false);
+}
+
+static NodeType getScriptType(const BaseList2D& node) {
+    if (node.IsInstanceOf(shaderType::OslTexture)) return NodeType::oslTexture;
+    if (node.IsInstanceOf(shaderType::TextureProjection)) return NodeType::oslProjection;
+    return node.IsInstanceOf(tagType::LumoraCameraTag) ? NodeType::oslCamera : NodeType::anyType;
+}
+
+Bool hasOslScript(const BaseList2D& node) {
+    return getScriptType(node) != NodeType::anyType;
+}
+
+void learnOslInputs(BaseList2D* node) {
+    BaseContainer& values = *node->GetDataInstance();
+    const String code = values.GetString(oslSlot::code);
+    if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || code.IsEmpty() || !liveController ||
+        !liveController->engineStarted)
+        return;
+    auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+    if (!graph) return;
+    if (ApiNode* scratch = ApiNode::create(getScriptType(*node), graph, true)) {
+        if (update(values, *scratch, code, true, values.GetBool(oslSlot::reset))) values.SetBool(oslSlot::reset, false);
+        values.SetInt32(oslSlot::compileRequest, oslRequest::inputsKnown);
+    }
+    graph->destroy();
+}
 
 Bool loadOslScript(BaseList2D* node, const Filename& script) {
     String code;
@@ -11,3 +328,15 @@ Bool loadOslScript(BaseList2D* node, const Filename& script) {
     values->SetBool(oslSlot::compileRequest, true);
     return true;
 }
+
+// ---- The OSL texture
+
+static ApiNode* translateOslTexture(const ShaderCall& call) {
+    if (call.isDisabled()) return nullptr;
+    ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::oslTexture);
+    if (node) sendOslScript(call.manager, call.record, *call.shader, *node);
+    return node;
+}
+
+static constexpr ShaderCase kCases[] = {{shaderType::OslTexture, translateOslTexture}};
+constinit const std::span<const ShaderCase> oslCases = kCases;

@@ -34,10 +34,22 @@ enum : Int32 {
 };
 }
 
+// Of `compileRequest`: the engine's node clears it, and the description notes that it has met the script already.
+namespace oslRequest {
+enum : Int32 { none, compile, inputsKnown };
+}
+
+void initOslSlots(BaseContainer& values); // empty values for the first inputs of each kind
+
 // Compiles when the gate is open and the script has changed, then brings inputs and parameters in line. `force` gives
 // all parameters the script's own values.
 void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, Lumora::ApiNode* oslNode,
                     const String& code, Bool gate, Bool force);
+// The same as the node's own settings ask for it, which are served then.
+void sendOslScript(MatManager& manager, MatRecord& record, BaseList2D& source, Lumora::ApiNode& oslNode);
+// Compiles a requested script for the node's description alone, in an engine node that nobody sees.
+void learnOslInputs(BaseList2D* node);
+Bool hasOslScript(const BaseList2D& node); // its class can have one
 
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
 Bool loadOslScript(BaseList2D* node, const Filename& script);

@@ -150,19 +150,9 @@ void placeProjection(const NodeTranslation& t) {
     sendPlacement(*transform, placement, getPrmInt(&source, order, 0));
 }
 
-void compileScript(const NodeTranslation& t) {
-    const BaseList2D& source = t.source;
-    const Bool gate =
-        getPrmBool(&source, oslSlot::autoCompile, true) || getPrmBool(&source, oslSlot::compileRequest, false);
-    compileOslNode(t.manager, t.record, &t.source, &t.node, getPrmString(&source, oslSlot::code), gate,
-                   getPrmBool(&source, oslSlot::reset, false));
-    for (const Int32 request : {oslSlot::reset, oslSlot::compileRequest})
-        t.source.GetDataInstance()->SetBool(request, false);
-}
-
 Bool placeProjectionRow(const NodeTranslation& t, const nodes::Row& row) {
     if (row.link != nodes::projectionNode::transformLink) return false;
-    if (t.node.type() == NodeType::oslProjection) compileScript(t);
+    if (t.node.type() == NodeType::oslProjection) sendOslScript(t.manager, t.record, t.source, t.node);
     placeProjection(t);
     return true;
 }

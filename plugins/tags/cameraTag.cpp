@@ -5,14 +5,13 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
-#include "materials/matManager.h"
 #include "materials/materialPreview.h"
 #include "materials/osl/osl.h"
+#include "plugins/scriptLists.h"
 #include "plugins/tags/renderTag.h"
 #include "settings/cameraResponse.h"
 
 using namespace nodes::cameraTagParam;
-using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
 
 namespace {
 
@@ -48,14 +47,12 @@ public:
     }
 
     Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
-        if (id.GetId() == scriptCategory && std::exchange(categoryPicked, false)) readCategory(node);
-        if (id.GetId() == script && std::exchange(scriptPicked, false)) loadScript(node);
+        scripts.serveChoice(node, id);
         return RenderTag::GetDParameter(node, id, value, flags);
     }
 
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
-        categoryPicked |= id.GetId() == scriptCategory;
-        scriptPicked |= id.GetId() == script;
+        scripts.noteChoice(id);
         return RenderTag::SetDParameter(node, id, value, flags);
     }
 
@@ -140,9 +137,7 @@ protected:
     }
 
 private:
-    Bool categoryPicked = false, scriptPicked = false; // by the user, until the host reads the value back
-    Bool compilePending = true;                        // the script's inputs are not known yet
-    String category;
+    ScriptLists scripts{scriptCategory, script};
     Int32 lutPreset = 0; // as last seen
 
     // ---- LUTs and lens
@@ -170,19 +165,6 @@ private:
 
     // ---- The camera as a script
 
-    void readCategory(const BaseList2D* node) {
-        const auto& categories = liveController->oslScriptCategories;
-        const Int32 index = getPrmInt(node, scriptCategory, -1);
-        if (index >= 0 && index < std::ssize(categories)) category = categories[index];
-    }
-
-    static void loadScript(BaseList2D* node) {
-        const auto& scripts = liveController->oslScripts;
-        const Int32 index = getPrmInt(node, script, -1);
-        if (index >= 0 && index < std::ssize(scripts))
-            loadOslScript(node, Filename(liveController->oslFolder) + Filename(scripts[index]));
-    }
-
     static void requestCompile(BaseList2D* node, Bool reset) {
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
         node->GetDataInstance()->SetBool(oslSlot::reset, reset);
@@ -191,36 +173,12 @@ private:
 
     // False: the engine is not ready, and the inputs have to wait.
     Bool describeScript(BaseList2D* node, Description* description, const DescID* singleId) {
-        readCategory(node);
-        addScriptCategoryParam(scriptGroup, scriptCategory, description, singleId);
-        addScriptPresetsParam(scriptGroup, script, category, description, singleId);
-        BaseContainer& values = *node->GetDataInstance();
-        values.SetString(oslSlot::shownMessages, values.GetString(oslSlot::messages));
+        scripts.describe(node, scriptGroup, description, singleId);
+        if (!isEngineReady()) return false;
+        learnOslInputs(node);
         showInOslEditor(node);
-        if (compilePending) {
-            if (!isEngineReady()) return false;
-            learnInputs(node);
-            compilePending = false;
-        }
-        if (const BaseContainer* inputs = values.GetContainerInstance(oslSlot::inputs))
-            for (Int32 i = 0; i < inputs->GetCount(); ++i) {
-                const Int32 id = inputs->GetIndexId(i);
-                addOslParams(oslInputGroup, description, singleId, inputs->GetContainer(id), id);
-            }
+        addScriptInputs(node, oslInputGroup, description, singleId);
         return true;
-    }
-
-    // Compiles into a camera that nobody sees: only the inputs count.
-    static void learnInputs(BaseList2D* node) {
-        ApiNodeGraph* graph = ApiNodeGraph::create(Lumora::graphType::standard, ApiProjectManager::rootNodeGraph());
-        if (!graph) return;
-        MatManager manager;
-        MatRecord record;
-        record.graph = graph;
-        if (Lumora::ApiNode* camera = Lumora::ApiNode::create(Lumora::NodeType::oslCamera, graph, true))
-            compileOslNode(manager, record, node, camera, getPrmString(node, oslSlot::code),
-                           getPrmBool(node, oslSlot::compileRequest, false), false);
-        graph->destroy();
     }
 };
 

@@ -1,6 +1,7 @@
 #include "catalogues/nodes/boxRows.h"
 #include "core/registrations.h"
 #include "plugins/textures/imageTexture.h"
+#include "plugins/textures/oslTexture.h"
 #include "plugins/textures/textureProjection.h"
 
 namespace {
@@ -14,6 +15,8 @@ DataAllocator* classOf(Int32 type) {
     switch (type) {
     case shaderType::ImageTexture:
         return make<ImageTexture>;
+    case shaderType::OslTexture:
+        return make<OslTexture>;
     case shaderType::TextureProjection:
         return make<TextureProjection>;
     default:
@@ -31,6 +34,9 @@ Bool registerNodeShader(Int32 type, DataAllocator* allocator) {
                                 allocator ? allocator : classOf(type), table->className, 0);
 }
 
+Bool RegisterOslTexture() {
+    return registerNodeShader(shaderType::OslTexture, nullptr);
+}
 Bool RegisterTextureProjection() {
     return registerNodeShader(shaderType::TextureProjection, nullptr);
 }

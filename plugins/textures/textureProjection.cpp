@@ -1,11 +1,8 @@
 #include "plugins/textures/textureProjection.h"
 
-#include "catalogues/nodes/ids.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
-#include "materials/matManager.h"
 #include "materials/osl/osl.h"
 
 using namespace nodes::projectionNode;
@@ -35,22 +32,6 @@ void resetValues(BaseContainer& values) {
     for (Int32 id : {scaleX, scaleY, scaleZ}) values.SetFloat(id, 1);
     for (Int32 id = distorted; id <= distortedEnd; ++id)
         values.SetFloat(id, id == distortedScaleX || id == distortedScaleY ? 1 : 0);
-}
-
-// The script's inputs are known once the engine has compiled it, which takes a node of its own.
-void compileScript(BaseList2D* node, BaseContainer& values) {
-    if (!values.GetBool(oslSlot::compileRequest) || !liveController || !liveController->engineStarted || !matMngr)
-        return;
-    auto* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
-    if (!graph) return;
-    MatRecord record;
-    record.graph = graph;
-    if (auto* oslNode = Lumora::ApiNode::create(Lumora::NodeType::oslTexture, graph, true))
-        compileOslNode(*matMngr, record, node, oslNode, values.GetString(oslSlot::code), true,
-                       values.GetBool(oslSlot::reset));
-    values.SetBool(oslSlot::reset, false);
-    values.SetBool(oslSlot::compileRequest, false);
-    graph->destroy();
 }
 
 void hideUnusedTransform(const BaseList2D* node, Description* description, const DescID* singleId) {
@@ -93,7 +74,7 @@ Bool TextureProjection::Message(BaseList2D* node, Int32 type, void* data) {
 Bool TextureProjection::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
     if (!node) return false;
     const Int32 kind = getPrmInt(node, nodes::projectionNode::kind, meshUv);
-    if (kind == oslProjection) compileScript(node, *node->GetDataInstance());
+    if (kind == oslProjection) learnOslInputs(node);
     const Bool result = NodeShader::GetDDescription(node, description, flags);
     if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
 
@@ -112,41 +93,18 @@ Bool TextureProjection::GetDDescription(BaseList2D* node, Description* descripti
 }
 
 void TextureProjection::addScriptElements(BaseList2D* node, Description* description, const DescID* singleId) {
-    BaseContainer& values = *node->GetDataInstance();
-    values.SetString(oslSlot::shownMessages, values.GetString(oslSlot::messages));
-    values.SetString(result, "result");
+    node->GetDataInstance()->SetString(result, "result");
     showInOslEditor(node);
-
-    const BaseContainer inputs = values.GetContainer(oslSlot::inputs);
-    for (Int32 i = 0; i < inputs.GetCount(); ++i)
-        if (const BaseContainer* input = inputs.GetIndexData(i)->GetContainer())
-            addOslParams(oslGroup, description, singleId, *input, inputs.GetIndexId(i));
-
-    chooseCategory(node);
-    addScriptCategoryParam(scriptGroup, scriptCategory, description, singleId);
-    addScriptPresetsParam(scriptGroup, scriptPreset, category, description, singleId);
-}
-
-void TextureProjection::chooseCategory(const BaseList2D* node) {
-    if (!liveController) return;
-    const auto& categories = liveController->oslScriptCategories;
-    const Int32 chosen = getPrmInt(node, scriptCategory, 0);
-    if (chosen >= 0 && chosen < std::ssize(categories)) category = categories[chosen];
+    addScriptInputs(node, oslGroup, description, singleId);
+    scripts.describe(node, scriptGroup, description, singleId);
 }
 
 Bool TextureProjection::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    categoryChanged |= id.GetId() == scriptCategory;
-    presetChanged |= id.GetId() == scriptPreset;
+    scripts.noteChoice(id);
     return NodeShader::SetDParameter(node, id, value, flags);
 }
 
 Bool TextureProjection::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    if (id.GetId() == scriptCategory && std::exchange(categoryChanged, false)) chooseCategory(node);
-    if (id.GetId() == scriptPreset && std::exchange(presetChanged, false) && liveController) {
-        const auto& scripts = liveController->oslScripts;
-        const Int32 chosen = getPrmInt(node, scriptPreset, -1);
-        if (chosen >= 0 && chosen < std::ssize(scripts))
-            loadOslScript(node, Filename(liveController->oslFolder) + scripts[chosen]);
-    }
+    scripts.serveChoice(node, id);
     return NodeShader::GetDParameter(node, id, value, flags);
 }

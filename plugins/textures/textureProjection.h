@@ -1,6 +1,8 @@
 // Lays a texture on a surface. One of its kinds runs a script, whose inputs the node shows as parameters.
 #pragma once
 
+#include "catalogues/nodes/ids.h"
+#include "plugins/scriptLists.h"
 #include "plugins/textures/nodeShader.h"
 
 class TextureProjection : public NodeShader {
@@ -11,9 +13,7 @@ public:
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
 
 private:
-    String category;                                     // of scripts, as chosen
-    Bool categoryChanged = false, presetChanged = false; // until the list's value is read again
+    ScriptLists scripts{nodes::projectionNode::scriptCategory, nodes::projectionNode::scriptPreset};
 
-    void chooseCategory(const BaseList2D* node);
     void addScriptElements(BaseList2D* node, Description* description, const DescID* singleId);
 };

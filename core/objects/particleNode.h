@@ -1,0 +1,8 @@
+// Particle sources for those who translate what refers to them.
+#pragma once
+
+#include "c4d.h"
+#include "lumora.h"
+
+// False: the object is none. The node is missing until the source was sent.
+Bool findParticleNode(const BaseObject* object, Lumora::ApiNode*& node);

@@ -1,0 +1,215 @@
+#include "materials/osl/glsl.h"
+
+#include "core/log.h"
+#include "core/numberText.h"
+
+#include <cstdio>
+
+namespace {
+
+// What the notation has and OSL lacks.
+constexpr char kPrelude[] = R"(#include "lumora-oslintrin.h"
+#define mat4 matrix
+#define inout output
+struct vec2{ float x, y; };
+struct vec3{ float x, y, z; };
+struct vec4{ float x, y, z, w; };
+struct mat3{ float m00, m01, m02, m10, m11, m12, m20, m21, m22; };
+vector xyz(vec4 v) { return vector(v.x, v.y, v.z); }
+vector yzw(vec4 v) { return vector(v.y, v.z, v.w); }
+vec2 xy(vec2 a) { return vec2(a.x, a.y); }
+vec2 __operator__add__(vec2 a, vec2 b)  { return vec2(a.x+b.x, a.y+b.y); }
+vec2 __operator__add__(vec2 a, float b)  { return vec2(a.x+b, a.y+b); }
+vec2 __operator__mul__(vec2 a, float b)  { return vec2(a.x*b, a.y*b); }
+vec2 __operator__mul__(float a, vec2 b)  { return vec2(a*b.x, a*b.y); }
+vec2 __operator__div__(vec2 a, float b)  { return vec2(a.x/b, a.y/b); }
+vec2 __operator__sub__(vec2 a, vec2 b)  { return vec2(a.x-b.x, a.y-b.y); }
+vec3 __operator__mul__(float a, vec3 b)  { return vec3(a*b.x, a*b.y, a*b.z); }
+vec3 __operator__mul__(vec3 a, float b)  { return vec3(a.x*b, a.y*b, a.z*b); }
+vec3 __operator__div__(vec3 a, float b)  { return vec3(a.x/b, a.y/b, a.z/b); }
+vec3 __operator__add__(vec3 a, vec3 b)  { return vec3(a.x+b.x, a.y+b.y, a.z+b.z); }
+vec3 __operator__sub__(vec3 a, vec3 b)  { return vec3(a.x-b.x, a.y-b.y, a.z-b.z); }
+vec3 __operator__add__(vec3 a, vector b)  { return vec3(a.x+b[0], a.y+b[1], a.z+b[2]); }
+vec3 __operator__add__(vector a, vec3 b)  { return vec3(a[0]+b.x, a[1]+b.y, a[2]+b.z); }
+vec4 __operator__add__(vec4 v, float val)  { return vec4(val+v.x, val+v.y, val+v.z, val+v.w); }
+vec4 __operator__add__(vec4 a, vec4 b)  { return vec4(a.x+b.x, a.y+b.y, a.z+b.z, a.w+b.w); }
+vec4 __operator__sub__(vec4 a, vec4 b)  { return vec4(a.x-b.x, a.y-b.y, a.z-b.z, a.w-b.w); }
+vec4 __operator__mul__(vec4 v, float val)  { return vec4(val*v.x, val*v.y, val*v.z, val*v.w); }
+vec4 __operator__mul__(float val, vec4 v)  { return vec4(val*v.x, val*v.y, val*v.z, val*v.w); }
+vector __operator__mul__(vector v, mat3 m)  { return vector(v[0]*m.m00+v[1]*m.m10+v[2]*m.m20, v[0]*m.m01+v[1]*m.m11+v[2]*m.m21, v[0]*m.m02+v[1]*m.m12+v[2]*m.m22); }
+mat3 __operator__mul__(mat3 A, mat3 B)  { return mat3(A.m00*B.m00+A.m01*B.m10+A.m02*B.m20, A.m00*B.m01+A.m01*B.m11+A.m02*B.m21, A.m00*B.m02+A.m01*B.m12+A.m02*B.m22, A.m10*B.m00+A.m11*B.m10+A.m12*B.m20, A.m10*B.m01+A.m11*B.m11+A.m12*B.m21, A.m10*B.m02+A.m11*B.m12+A.m12*B.m22, A.m20*B.m00+A.m21*B.m10+A.m22*B.m20, A.m20*B.m01+A.m21*B.m11+A.m22*B.m21, A.m20*B.m02+A.m21*B.m12+A.m22*B.m22); }
+vec3 __operator__mul__(vec3 v, mat3 m)  { return vec3(v.x*m.m00+v.y*m.m10+v.z*m.m20, v.x*m.m01+v.y*m.m11+v.z*m.m21, v.x*m.m02+v.y*m.m12+v.z*m.m22); }
+mat3  rotationMatrix3(vec3 v, float angle) { float c = cos(radians(angle)); float s = sin(radians(angle)); return mat3(c+(1.0-c)*v.x*v.x, (1.0-c)*v.x*v.y-s*v.z, (1.0-c)*v.x*v.z+s*v.y, (1.0-c)*v.x*v.y+s*v.z, c+(1.0-c)*v.y*v.y, (1.0-c)*v.y*v.z-s*v.x, (1.0-c)*v.x*v.z-s*v.y, (1.0-c)*v.y*v.z+s*v.x, c+(1.0-c)*v.z*v.z); }
+matrix toMatrix(mat3 m) { return matrix(m.m00, m.m01, m.m02, 0, m.m10, m.m11, m.m12, 0, m.m20, m.m21, m.m22, 0, 0, 0, 0, 1); }
+vec3 toVec3(vector v) { return vec3(v[0], v[1], v[2]); }
+vec2 abs(vec2 v) { return vec2(abs(v.x), abs(v.y)); }
+float length(vec2 v) { return length(vector(v.x,v.y,0)); }
+vec2 ceil(vec2 v) { return vec2( ceil(v.x), ceil(v.y) ); }
+float length(vec3 v) { return length(vector(v.x,v.y,v.z)); }
+float length(vec4 a) { return sqrt(a.x*a.x + a.y*a.y + a.z*a.z + a.w*a.w); }
+vec3 normalize(vec3 a) { return a/length(a); }
+float dot(vec2 a, vec2 b) { return a.x*b.x + a.y*b.y; }
+float dot(vec3 a, vec3 b) { return a.x*b.x + a.y*b.y + a.z*b.z; }
+float dot(vec4 a, vec4 b) { return a.x*b.x + a.y*b.y + a.z*b.z + a.w*b.w; }
+float fract(float v) {	return v-floor(v);	}
+vec2 fract(vec2 v) {	return vec2(v.x-floor(v.x), v.y-floor(v.y));	}
+float opS( float d1, float d2 ){ return max(-d2,d1); }
+vector opU( vector d1, vector d2 ){ return (d1[0]<d2[0]) ? d1 : d2; }
+vector opRep( vector p, vector c ){ return mod(p,c)-0.5*c; }
+)";
+
+Bool isLetterOrDigit(char32_t c) {
+    return (c >= U'a' && c <= U'z') || (c >= U'A' && c <= U'Z') || (c >= U'0' && c <= U'9');
+}
+Bool isWordPart(char32_t c) {
+    return isLetterOrDigit(c) || c == U'.' || c == U'_';
+}
+Bool isLineEnd(char32_t c) {
+    return c == U'\n' || c == 0;
+}
+
+// ---- Inputs
+
+Vector readNumbers(const String& text) {
+    constexpr Int32 kMost = 256;
+    float x = 0, y = 0, z = 0;
+    if (std::sscanf(text.Left(kMost).ToUtf8().c_str(), "%f,%f,%f", &x, &y, &z) < 1) return {};
+    return {x, y, z};
+}
+
+String declareNumber(const String& type, const String& name, const String& range) {
+    const Vector numbers = readNumbers(range); // minimum, default, maximum
+    return type + " " + name + " = " + String::FloatToString(numbers.y) + " [[" + type +
+           " min=" + String::FloatToString(numbers.x) + ", " + type + " max=" + String::FloatToString(numbers.z) + "]]";
+}
+
+String declareVector(const String& name, const String& range) {
+    Vector parts[3]; // minimum, default, maximum
+    Int32 end = -1;
+    for (Vector& part : parts) part = readNumbers(extractEnclosed(range, end + 1, U'(', U')', end));
+    return "vector " + name + " = vector(" + vectorToString(parts[1]) + ") [[vector min=(" + vectorToString(parts[0]) +
+           "), vector max=(" + vectorToString(parts[2]) + ")]]";
+}
+
+// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text.
+std::vector<String> readInputs(const String& line) {
+    std::vector<String> inputs;
+    Int32 place = 0;
+    for (String token = nextToken(line, 0, place); !token.IsEmpty(); token = nextToken(line, place, place)) {
+        if (token != String("uniform")) continue;
+        const String type = nextToken(line, place, place), name = nextToken(line, place, place);
+        nextToken(line, place, place); // the control
+        Int32 end = place;
+        const String range = extractEnclosed(line, place, U'[', U']', end);
+        place = std::max(place, end);
+        if (type == String("vec3"))
+            inputs.push_back(declareVector(name, range));
+        else
+            inputs.push_back(type == String("int") || type == String("float") ? declareNumber(type, name, range)
+                                                                              : String());
+    }
+    return inputs;
+}
+
+// ---- The function that becomes the shader
+
+Int32 findEntry(const String& text, Bool geometry) {
+    if (!geometry) return text.FindFirst("vec3 color(");
+    const Int32 distance = text.FindFirst("float DE(");
+    return distance >= 0 ? distance : text.FindFirst("shader OslGeometry(");
+}
+
+// A point among its arguments becomes the place that is shaded.
+String declarePoint(const String& arguments, String body) {
+    const Int32 brace = body.FindFirst("{");
+    if (brace < 0) return body;
+    Int32 place = 0;
+    const String type = nextToken(arguments, 0, place), name = nextToken(arguments, place, place);
+    logMsg(LOG_NODES, type + " " + name + "]");
+    if (type == String("vec3")) body.Insert(brace + 1, "\n    " + type + " " + name + " = toVec3(P);\n");
+    return body;
+}
+
+String makeShader(const String& text, Int32 entry, const String& inputs, Bool geometry) {
+    const String output = geometry ? "output _sdf out = _SDFDEF" : "output color out = 0";
+    Int32 end = entry;
+    const String arguments = extractEnclosed(text, entry, U'(', U')', end);
+    const String body = text.SubStr(end + 1);
+    return text.Left(entry) + (geometry ? "shader OslGeometry(\n" : "shader oslTexture(\n") + inputs +
+           (body.Contains(output) ? String() : output + ")\n") + declarePoint(arguments, body);
+}
+
+} // namespace
+
+String extractEnclosed(const String& text, Int32 start, char32_t open, char32_t close, Int32& end) {
+    Int32 first = -1, depth = 0;
+    for (Int32 i = std::max(0, start); i < text.GetLength(); ++i) {
+        if (text[i] == open) {
+            if (first < 0) first = i;
+            ++depth;
+        } else if (text[i] == close && first >= 0 && --depth == 0) {
+            end = i;
+            return text.SubStr(first + 1, i - first - 1);
+        }
+    }
+    return {};
+}
+
+String nextToken(const String& text, Int32 start, Int32& next) {
+    const Int32 length = text.GetLength();
+    Int32 place = start;
+    if (place > 0 && isWordPart(text[place - 1]))
+        while (place < length && isWordPart(text[place])) ++place;
+    Int32 first = -1;
+    for (; place < length; ++place) {
+        const char32_t c = text[place];
+        if (c == U'<' || c == U'=' || c == U'>') {
+            next = place + 1;
+            return text.SubStr(place, 1);
+        }
+        if (isWordPart(c)) {
+            if (first < 0) first = place;
+        } else if (first >= 0) {
+            break;
+        }
+    }
+    next = place;
+    return first < 0 ? String() : text.SubStr(first, place - first);
+}
+
+String nextLine(const String& text, Int32 start, Int32& next) {
+    const Int32 length = text.GetLength();
+    Int32 place = start;
+    while (place < length && !isLineEnd(text[place])) ++place;
+    while (place < length && isLineEnd(text[place])) ++place;
+    next = place;
+    return text.SubStr(start, place - start);
+}
+
+Int32 findWholeWord(const String& text, const String& word, Int32 start) {
+    const Int32 found = text.FindFirst(word, start);
+    return found >= 0 && !isLetterOrDigit(text[found + word.GetLength()]) ? found : -1;
+}
+
+String replaceWholeWords(const String& text, const String& word, const String& replacement) {
+    if (word.IsEmpty()) return text;
+    String result;
+    Int32 place = 0;
+    for (Int32 found; (found = findWholeWord(text, word, place)) >= 0; place = found + word.GetLength())
+        result += text.SubStr(place, found - place) + replacement;
+    return result + text.SubStr(place);
+}
+
+String convertGlslToOsl(const String& source, Bool geometry) {
+    const Bool hasEntry = findEntry(source, geometry) >= 0;
+    String inputs, text = kPrelude;
+    for (Int32 place = 0; place < source.GetLength();) {
+        const String line = nextLine(source, place, place);
+        const std::vector<String> declared = hasEntry ? readInputs(line) : std::vector<String>();
+        for (const String& input : declared)
+            if (!input.IsEmpty()) inputs += input + ",\n";
+        if (declared.empty()) text += line;
+    }
+    const Int32 entry = findEntry(text, geometry);
+    return entry < 0 ? text : makeShader(text, entry, inputs, geometry);
+}

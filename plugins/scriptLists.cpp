@@ -1,0 +1,33 @@
+#include "plugins/scriptLists.h"
+
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "materials/osl/osl.h"
+
+void ScriptLists::describe(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {
+    String category;
+    const Int32 chosen = getPrmInt(node, categoryId, 0);
+    if (liveController && chosen >= 0 && chosen < std::ssize(liveController->oslScriptCategories))
+        category = liveController->oslScriptCategories[chosen];
+    addScriptCategoryParam(group, categoryId, description, singleId);
+    addScriptPresetsParam(group, scriptId, category, description, singleId);
+}
+
+void ScriptLists::noteChoice(const DescID& id) {
+    scriptChosen |= id.GetId() == scriptId;
+}
+
+void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {
+    if (id.GetId() != scriptId || !std::exchange(scriptChosen, false) || !liveController) return;
+    const auto& scripts = liveController->oslScripts;
+    const Int32 chosen = getPrmInt(node, scriptId, -1);
+    if (chosen >= 0 && chosen < std::ssize(scripts))
+        loadOslScript(node, Filename(liveController->oslFolder) + scripts[chosen]);
+}
+
+void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {
+    const BaseContainer* inputs = node->GetDataInstance()->GetContainerInstance(oslSlot::inputs);
+    for (Int32 i = 0; inputs && i < inputs->GetCount(); ++i)
+        if (const BaseContainer* input = inputs->GetIndexData(i)->GetContainer())
+            addOslParams(group, description, singleId, *input, inputs->GetIndexId(i));
+}

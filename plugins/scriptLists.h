@@ -1,0 +1,22 @@
+// The two lists that a node with an OSL script begins with: a category, and the scripts in it, of which the chosen one
+// becomes the node's code. With them the inputs that the present script has.
+#pragma once
+
+#include "c4d.h"
+
+class ScriptLists {
+public:
+    ScriptLists(Int32 category, Int32 script) : categoryId(category), scriptId(script) {} // the parameters
+
+    void describe(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId);
+
+    // A choice is served when the host reads it back, as it is stored by then.
+    void noteChoice(const DescID& id);
+    void serveChoice(BaseList2D* node, const DescID& id);
+
+private:
+    Int32 categoryId, scriptId;
+    Bool scriptChosen = false;
+};
+
+void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId);

@@ -1,0 +1,157 @@
+#include "plugins/textures/oslTexture.h"
+
+#include "core/lumoraLive.h"
+#include "core/nodes/description.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
+#include "materials/materialPreview.h"
+#include "materials/osl/glsl.h"
+#include "materials/osl/osl.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace nodes::oslTexture;
+
+namespace {
+
+void requestCompile(BaseList2D* node, Bool reset) {
+    BaseContainer& values = *node->GetDataInstance();
+    values.SetBool(oslSlot::compileRequest, true);
+    values.SetBool(oslSlot::reset, reset);
+    node->SetDirty(dirty::dirtyAll);
+}
+
+void convertCode(BaseList2D* node) {
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    String code = getPrmString(node, oslSlot::code);
+    code.ReplaceAll("\t", "    ");
+    node->GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, false));
+    node->SetDirty(dirty::dirtyAll);
+    EventAdd();
+}
+
+// A scene from somebody else may name any file: only texts are opened.
+void openScriptFile(const Filename& file) {
+    constexpr const char* kSuffixes[] = {"osl", "h", "txt"};
+    if (GeFExist(file) && std::ranges::any_of(kSuffixes, [&](const char* suffix) { return file.CheckSuffix(suffix); }))
+        GeExecuteFile(file);
+}
+
+void press(BaseList2D* node, Int32 button) {
+    switch (button) {
+    case compile:
+    case compileAndReset:
+        return requestCompile(node, button == compileAndReset);
+    case convertGlsl:
+        return convertCode(node);
+    case editCode:
+        if (getPrmBool(node, oslSlot::fileMode, false)) return openScriptFile(getPrmFilename(node, oslSlot::file, {}));
+        return editOslCode(node);
+    default:
+        return;
+    }
+}
+
+// Each of the script's file inputs that names a file.
+template <class Use>
+void eachFile(BaseList2D* node, const Use& use) {
+    constexpr Int32 kCount = 16;
+    for (Int32 id = oslSlot::files; id < oslSlot::files + kCount; ++id)
+        if (const Filename file = node->GetDataInstance()->GetFilename(id); !file.IsEmpty()) use(id, file);
+}
+
+constexpr Int32 kPictureSize = 128;
+
+Bool render(BaseShader* shader, BaseBitmap& picture) {
+    picture.Init(kPictureSize, kPictureSize, 32);
+    auto* graph = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    if (!graph) return false;
+    Bool rendered = false;
+    {
+        MatManager manager;
+        manager.isPreviewManager = true;
+        MatRecord record;
+        record.graph = graph;
+        Lumora::ApiNode* node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
+        rendered = node && MakePreview(node, &picture, 1, 32, 0, PreviewBadge::None);
+    }
+    graph->destroy();
+    return rendered;
+}
+
+} // namespace
+
+Bool OslTexture::Init(BaseList2D* node) {
+    if (!NodeShader::Init(node)) return false;
+    initOslSlots(*node->GetDataInstance());
+    return true;
+}
+
+Bool OslTexture::Read(BaseList2D* node, HyperFile*, Int32) {
+    node->GetDataInstance()->SetFilename(oslSlot::loadedFile, {});
+    return true;
+}
+
+Bool OslTexture::Message(BaseList2D* node, Int32 type, void* data) {
+    if (!node) return false;
+    if (type == nodeMessage::dropFolders)
+        eachFile(node, [&](Int32 id, const Filename& file) {
+            node->GetDataInstance()->SetFilename(id, file.GetFileString());
+        });
+    if (!data) return false;
+    if (type == nodeMessage::MSG_DESCRIPTION_COMMAND) press(node, getDescCommandId(data));
+    if (type == nodeMessage::collectAssets)
+        eachFile(node, [&](Int32 id, const Filename& file) { static_cast<AssetData*>(data)->Add(file, node, id); });
+    return NodeShader::Message(node, type, data);
+}
+
+Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
+    if (!node) return false;
+    learnOslInputs(node);
+    const Bool result = NodeShader::GetDDescription(node, description, flags);
+    if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
+
+    const DescID* singleId = description->GetSingleDescID();
+    const Bool fromFile = getPrmBool(node, oslSlot::fileMode, false);
+    for (const Int32 id : {Int32(scriptGroup), Int32(codeGroup)}) hideDescElement(description, singleId, id, fromFile);
+    hideDescElement(description, singleId, oslSlot::file, !fromFile);
+
+    showInOslEditor(node);
+    node->GetDataInstance()->SetString(nodes::oslTexture::result, "result");
+    addScriptInputs(node, inputGroup, description, singleId);
+    scripts.describe(node, scriptGroup, description, singleId);
+    return result;
+}
+
+Bool OslTexture::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    scripts.serveChoice(node, id);
+    return NodeShader::GetDParameter(node, id, value, flags);
+}
+
+Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
+    scripts.noteChoice(id);
+    // Another script altogether, from now on.
+    if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file)
+        node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
+    return NodeShader::SetDParameter(node, id, value, flags);
+}
+
+// The host samples pictures from their first corner on, where the engine's picture is made anew.
+Vector OslTexture::Output(BaseShader* shader, ChannelData* data) {
+    const Vector grey(0.7);
+    if (!liveController || !liveController->engineStarted) return grey;
+    const std::scoped_lock lock(pictureMutex);
+    if (data->point.x == 0 && data->point.y == 0 && !render(shader, *picture)) picture->Flush();
+    if (picture->GetBw() == 0) return grey;
+
+    const auto toPixel = [](Float coordinate) {
+        const Float place = (coordinate - std::floor(coordinate)) * kPictureSize;
+        return place >= 0 && place < kPictureSize ? Int32(place) : 0; // also for what is no number
+    };
+    Int32 red = 0, green = 0, blue = 0;
+    picture->GetPixel(toPixel(data->point.x), toPixel(data->point.y), red, green, blue);
+    return Vector(red, green, blue) / 256.0;
+}

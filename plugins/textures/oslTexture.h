@@ -1,0 +1,27 @@
+// A texture that the user writes as a script, with the script's inputs as parameters.
+#pragma once
+
+#include "catalogues/nodes/oslTexture.h"
+#include "plugins/scriptLists.h"
+#include "plugins/textures/nodeShader.h"
+
+#include <mutex>
+
+class OslTexture : public NodeShader {
+public:
+    Bool Init(BaseList2D* node) override;
+    Bool Read(BaseList2D* node, HyperFile* file, Int32 level) override;
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+
+    Vector Output(BaseShader* shader, ChannelData* data) override;
+
+private:
+    ScriptLists scripts{nodes::oslTexture::scriptCategory, nodes::oslTexture::script};
+
+    // The engine's picture of the texture, for the host's previews, which sample from several threads.
+    std::mutex pictureMutex;
+    AutoFree<BaseBitmap> picture{BaseBitmap::Alloc()};
+};

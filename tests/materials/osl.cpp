@@ -1,0 +1,161 @@
+// Scripts on their way into the engine, and their inputs as parameters of the host's node.
+#include "materials/osl/osl.h"
+#include "core/nodes/parameter.h"
+#include "materials/materialPreview.h"
+#include "materials/osl/glsl.h"
+#include "tests/materials/scene.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType;
+
+namespace {
+
+class OslScripts : public MaterialTest {
+protected:
+    void SetUp() override {
+        MaterialTest::SetUp();
+        shader = addShader(shaderType::OslTexture);
+        ASSERT_TRUE(shader);
+    }
+
+    ApiNode* compile(const String& code) {
+        set(shader, 1901, code);
+        return translate(shader);
+    }
+    String messages() const { return getPrmString(shader, 1903); }
+    // What the engine holds for an input of the script.
+    static const ApiNode* input(const ApiNode* node, const char* name) {
+        for (Int32 i = 0; i < node->pinCount(); ++i)
+            if (node->pinNameIx(i) == name) return node->connectedNodeIx(i);
+        return nullptr;
+    }
+    static Vector look(ApiNode* node) {
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(16, 16, 32);
+        EXPECT_TRUE(MakePreview(node, picture.get(), Lumora::previewType::texture, 8, 0, PreviewBadge::None));
+        Int32 red = 0, green = 0, blue = 0;
+        picture->GetPixel(8, 8, red, green, blue);
+        return Vector(red, green, blue) / 255.0;
+    }
+
+    BaseShader* shader = nullptr;
+};
+
+} // namespace
+
+TEST_F(OslScripts, InputsBecomeParameters) {
+    const ApiNode* node = compile(R"(shader s(
+        int flag = 1 [[string widget = "boolean"]], float size = 2 [[float min = 0, float max = 10]],
+        int count = -3, int mode = 7 [[string widget = "mapper", string options = "Soft:3|Hard:7"]],
+        string label = "x", string picture = "a.png" [[string widget = "filename"]], color tint = color(0.1, 0.2, 0.3),
+        point where = point(u, v, 0), vector offset = vector(1, 2, 3), output color out = 0) { out = tint; })");
+    const struct {
+        Int32 id;
+        const char *kind, *name;
+    } kInputs[] = {
+        {3100, "Bool", "flag"},       {3300, "Float", "size"},       {3200, "Int", "count"},
+        {3201, "Enum", "mode"},       {3500, "String", "label"},     {3600, "File", "picture"},
+        {2000, "ShaderLink", "tint"}, {3700, "Projection", "where"}, {3400, "Float3", "offset"},
+    };
+    const BaseContainer inputs = shader->GetDataInstance()->GetContainer(1902);
+    ASSERT_EQ(inputs.GetCount(), Int32(std::size(kInputs))) << messages().ToUtf8();
+    for (const auto& [id, kind, name] : kInputs) {
+        EXPECT_EQ(inputs.GetContainer(id).GetString(0), String(kind));
+        EXPECT_EQ(inputs.GetContainer(id).GetString(1), String(name));
+    }
+    EXPECT_EQ(getPrmFloat(shader, 3300, 0), 2);
+    EXPECT_EQ(getPrmInt(shader, 3200, 0), -3);
+    EXPECT_EQ(getPrmInt(shader, 3201, 0), 7);
+    EXPECT_EQ(inputs.GetContainer(3201).GetContainer(2).GetString(3), String("Soft"));
+    EXPECT_EQ(inputs.GetContainer(3300).GetFloat(6), 10);
+    EXPECT_EQ(getPrmVector(shader, 3400, {}), Vector(1, 2, 3));
+    EXPECT_EQ(input(node, "offset")->getFloat3(Attribute::value), (Lumora::Float3{1, 2, -3}));
+
+    set(shader, 3300, 4.5);
+    translate(shader);
+    EXPECT_EQ(input(node, "size")->getFloat(Attribute::value), 4.5F);
+    EXPECT_EQ(countChanges([&] { translate(shader); }), 0U);
+}
+
+TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {
+    compile("shader s(float size = 1, float gain = 2, color tint = 0.5, output color out = 0) { out = tint; }");
+    set(shader, 3300, 5.0);
+    set(shader, 3301, 6.0);
+    BaseShader* number = linkNumber(shader, 2000);
+    const ApiNode* node = compile("shader s(float first = 9, color base = 0.2, float gain = 2, int size = 3, "
+                                  "color tint = 0.5, output color out = 0) { out = tint * gain; }");
+    EXPECT_EQ(getPrmFloat(shader, 3300, 0), 9);
+    EXPECT_EQ(getPrmFloat(shader, 3301, 0), 6);
+    EXPECT_EQ(getPrmInt(shader, 3200, 0), 3); // of another type now
+    EXPECT_EQ(getPrmLink(shader, 2000), nullptr);
+    EXPECT_EQ(getPrmLink(shader, 2001), number);
+    EXPECT_EQ(input(node, "gain")->getFloat(Attribute::value), 6);
+    EXPECT_EQ(input(node, "tint")->type(), NodeType::floatTexture);
+
+    set(shader, 2001, static_cast<BaseShader*>(nullptr));
+    translate(shader);
+    EXPECT_EQ(input(node, "tint")->getFloat3(Attribute::value), (Lumora::Float3{0.5F, 0.5F, 0.5F}));
+
+    set(shader, 1906, true);
+    compile("shader s(float gain = 2, output color out = 0) { out = gain; }");
+    EXPECT_EQ(getPrmFloat(shader, 3300, 0), 2);
+    EXPECT_FALSE(getPrmBool(shader, 1906, true));
+}
+
+TEST_F(OslScripts, ABrokenScriptKeepsTheLastGoodPicture) {
+    ApiNode* node = compile("shader s(color tint = color(0, 1, 0), float gain = 1, output color out = 0)\n"
+                            "{ out = tint * gain; }");
+    const Vector before = look(node);
+    EXPECT_GT(before.y, before.x + 0.2);
+    set(shader, 3300, 0.5);
+    EXPECT_EQ(compile("shader s(float other = 1, output color out = 0)\n{\n    out = nobody;\n}"), node);
+    EXPECT_TRUE(messages().Contains(":3: error: 'nobody'")) << messages().ToUtf8();
+    EXPECT_TRUE(messages().Contains("Compilation failed"));
+    EXPECT_EQ(getPrmFloat(shader, 3300, 0), 0.5);
+    EXPECT_EQ(shader->GetDataInstance()->GetContainer(1902).GetCount(), 2);
+    translate(shader);
+    EXPECT_EQ(input(node, "gain")->getFloat(Attribute::value), 0.5F);
+    const Vector after = look(node);
+    EXPECT_GT(after.y, after.x + 0.1);
+    EXPECT_LT(after.y, before.y);
+}
+
+TEST_F(OslScripts, InputsWithoutRoomLeaveOtherParametersAlone) {
+    String code = "shader s(";
+    for (Int32 i = 0; i < 9; ++i) code += "point p" + String::IntToString(i) + " = point(u, v, 0), ";
+    set(shader, 3707, 12.0);
+    compile(code + "output color out = 0) { out = 1; }");
+    EXPECT_EQ(shader->GetDataInstance()->GetContainer(1902).GetCount(), 7);
+    EXPECT_EQ(getPrmFloat(shader, 3707, 0), 12);
+    EXPECT_TRUE(messages().Contains("p7, p8")) << messages().ToUtf8();
+}
+
+TEST_F(OslScripts, ConvertedCodeCompiles) {
+    const String code = convertGlslToOsl("uniform float gain; slider[0,0.25,2]\n"
+                                         "uniform int my_count; slider[1,3,9]\n"
+                                         "uniform vec3 tint; color[(0,0,0),(0.1,0.2,0.3),(1,1,1)]\n"
+                                         "uniform vec2 lost; slider[(0,0),(1,1),(2,2)]\n"
+                                         "float half(float x) { return x * 0.5; }\n"
+                                         "vec3 color(vec3 pos) {\n  out = half(gain) * length(pos) * fract(1.5);\n}",
+                                         false);
+    const ApiNode* node = compile(code);
+    EXPECT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8() << code.ToUtf8();
+    EXPECT_EQ(getPrmFloat(shader, 3300, 0), 0.25);
+    EXPECT_EQ(getPrmInt(shader, 3200, 0), 3);
+    EXPECT_TRUE(input(node, "my_count"));
+    EXPECT_TRUE(input(node, "tint"));
+    EXPECT_EQ(shader->GetDataInstance()->GetContainer(1902).GetCount(), 3);
+
+    const String shape = convertGlslToOsl("uniform float r; slider[0,1,2]\nfloat DE(vec3 pos) {\n"
+                                          "  out.dist = length(pos) - r;\n}",
+                                          true);
+    EXPECT_TRUE(shape.Contains("shader OslGeometry(\nfloat r = 1 [[float min=0, float max=2]],\n"
+                               "output _sdf out = _SDFDEF)\n {\n    vec3 pos = toVec3(P);\n"))
+        << shape.ToUtf8();
+    EXPECT_TRUE(compile(shape));
+    EXPECT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8();
+}
+
+TEST(Glsl, ReplacesWordsUntilOneGoesOn) {
+    EXPECT_EQ(replaceWholeWords("a.x + b.xy + c.x", ".x", "[0]"), String("a[0] + b.xy + c.x"));
+    EXPECT_EQ(replaceWholeWords("vec3 a; vec3(1)", "vec3", "vector"), String("vector a; vector(1)"));
+}

@@ -1,0 +1,117 @@
+// The OSL texture and its code editor, as the user meets them.
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
+#include "materials/materialPreview.h"
+#include "tests/plugins/nodeTest.h"
+
+namespace {
+
+constexpr const char* kTwoInputs = "shader s(float size = 3 [[float min = 1, float max = 8]], int mode = 1 [[string "
+                                   "widget = \"mapper\", string options = \"Soft:1|Hard:2\"]], "
+                                   "output color out = 0) { out = size; }";
+
+class OslTexture : public NodeTest {
+protected:
+    void SetUp() override {
+        NodeTest::SetUp();
+        ASSERT_TRUE(isEngineReady());
+        node = make(shaderType::OslTexture);
+        ASSERT_TRUE(node);
+    }
+    void set(Int32 id, const GeData& value) const { AttributeView({node}).edit(DescID(id), value); }
+    String code() const { return getPrmString(node, 1901); }
+
+    BaseList2D* node = nullptr;
+};
+
+} // namespace
+
+TEST_F(OslTexture, ShowsTheInputsOfItsScript) {
+    EXPECT_FALSE(shows(node, 3300));
+    set(1901, kTwoInputs);
+    press(node, 3709);
+    EXPECT_TRUE(shows(node, 3300));
+    EXPECT_EQ(labelOf(node, 3300), String("size"));
+    EXPECT_EQ(settingsOf(node, 3300).GetFloat(descKey::minimum), 1);
+    EXPECT_EQ(settingsOf(node, 3300).GetFloat(descKey::maximum), 8);
+    EXPECT_EQ(choicesOf(node, 3200), (std::vector<Int32>{1, 2}));
+    EXPECT_EQ(getPrmFloat(node, 3300, 0), 3);
+    EXPECT_TRUE(getPrmBool(node, 1900, false)) << "the rendered node has not seen the script yet";
+
+    set(3300, 5.0);
+    set(1901, "shader s(output color out = 0) { out = nobody; }");
+    press(node, 3709);
+    EXPECT_TRUE(shows(node, 3300));
+    EXPECT_EQ(getPrmFloat(node, 3300, 0), 5);
+    EXPECT_TRUE(getPrmString(node, 1903).Contains("'nobody'"));
+}
+
+TEST_F(OslTexture, ShowsWhatItsSourceNeeds) {
+    for (const Bool fromFile : {false, true, false}) {
+        set(1899, fromFile);
+        EXPECT_EQ(shows(node, 1907), fromFile);
+        EXPECT_EQ(shows(node, 1901), !fromFile);
+        EXPECT_EQ(shows(node, 3717), !fromFile);
+    }
+}
+
+TEST_F(OslTexture, TakesAScriptThatCanBeRead) {
+    auto& scripts = liveController->oslScripts;
+    const auto bricks = std::ranges::find(scripts, String("pattern/bricks.osl"));
+    ASSERT_NE(bricks, scripts.end());
+    const auto& categories = liveController->oslScriptCategories;
+    set(3716, Int32(std::ranges::find(categories, String("pattern")) - categories.begin()));
+    const std::vector<Int32> shown = choicesOf(node, 3717);
+    EXPECT_EQ(shown.size(), std::size_t(std::ranges::count_if(
+                                scripts, [](const String& script) { return script.StartsWith("pattern/"); })));
+    set(3717, Int32(bricks - scripts.begin()));
+    EXPECT_TRUE(shows(node, 3300));
+    const String loaded = code();
+    EXPECT_TRUE(loaded.Contains("shader"));
+
+    scripts.push_back("pattern/gone.osl");
+    set(3717, Int32(scripts.size()) - 1);
+    bench::settle();
+    EXPECT_EQ(code(), loaded);
+}
+
+TEST_F(OslTexture, ConvertsItsCodeInOneUndoStep) {
+    const String glsl = "vec3 color(vec3 p) {\n\tout = 0.5;\n}";
+    set(1901, glsl);
+    press(node, 3710);
+    EXPECT_TRUE(code().Contains("shader oslTexture("));
+    EXPECT_TRUE(code().Contains("\n    out = 0.5;"));
+    document->DoUndo();
+    EXPECT_EQ(code(), glsl);
+}
+
+TEST_F(OslTexture, IsWrittenInTheCodeEditor) {
+    press(node, 3715);
+    GeDialog* editor = bench::findWindow(oslEditorWindow);
+    ASSERT_TRUE(editor);
+    EXPECT_TRUE(bench::type(*editor, 1001, "shader s(float size = 3, output color out = 0) { out = size; }"));
+    bench::settle();
+    EXPECT_TRUE(code().Contains("float size"));
+    EXPECT_TRUE(bench::look(*editor, 1005).text.Contains("Compilation OK") ||
+                bench::look(*editor, 1005).value.GetString().Contains("Compilation OK"));
+
+    // Another node's messages stay out.
+    BaseList2D* other = make(shaderType::OslTexture);
+    AttributeView({other}).edit(DescID(1901), "shader s(output color out = 0) { out = nobody; }");
+    press(other, 3709);
+    EXPECT_FALSE(shows(other, 3300));
+    EXPECT_TRUE(getPrmString(other, 1903).Contains("nobody"));
+    EXPECT_FALSE(bench::look(*editor, 1005).value.GetString().Contains("nobody"));
+
+    EXPECT_FALSE(bench::dropOnLinkBox(*editor, 1002, make(shaderType::ImageTexture)));
+    EXPECT_TRUE(bench::dropOnLinkBox(*editor, 1002, other));
+    EXPECT_TRUE(bench::look(*editor, 1001).value.GetString().Contains("nobody"));
+    EXPECT_TRUE(bench::type(*editor, 1008, "nobody"));
+    EXPECT_TRUE(bench::type(*editor, 1009, "1"));
+    EXPECT_TRUE(bench::press(*editor, 1010));
+    EXPECT_TRUE(bench::press(*editor, 1003));
+    EXPECT_TRUE(getPrmString(other, 1901).Contains("out = 1;"));
+    EXPECT_TRUE(bench::closeWindow(*editor));
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(oslEditorWindow));
+}
