@@ -15,6 +15,7 @@
 namespace {
 
 constexpr Float kRounding = 8, kMargin = 14, kPin = 3.2;
+constexpr Float kReadable = 0.25; // the zoom below which texts are no more than dots
 
 const BLRgba32 kSelected(244, 170, 24), kSelectedHover(255, 180, 32), kIdle(55, 55, 55), kIdleHover(80, 80, 80),
     kNoEngineNode(197, 44, 0), kSolo(0, 222, 24), kConnected(248, 169, 0);
@@ -119,7 +120,7 @@ struct Painter {
                 right = placeWidget(row, *row.widget);
                 drawWidget(*row.widget);
             }
-            drawLabel(row, right);
+            if (zoom >= kReadable) drawLabel(row, right);
         }
     }
 
@@ -141,6 +142,7 @@ struct Painter {
         const Float height = GuiBox::kTitleHeight * zoom;
         context.setFillStyle(toBL(getCategoryColor(box.category)));
         context.fillRoundRect(at.x, at.y, size.x, height, kRounding * zoom);
+        if (zoom < kReadable) return;
         context.save();
         context.clipToRect(at.x, at.y, std::max(0.0, size.x - (view.showsDetails() ? 44 : 16) * zoom), size.y);
         context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));

@@ -59,17 +59,23 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     showImage(width, height);
 }
 
+// Row by row, so that nothing as large as the canvas is made for each frame.
 void NodeGraphArea::showImage(Int32 width, Int32 height) {
-    const BLImage pixels = blHelper::toHostPixels(canvasImage);
     BLImageData data;
-    if (pixels.getData(&data) != BL_SUCCESS) return;
+    if (canvasImage.getData(&data) != BL_SUCCESS) return;
     if (!screen) screen.reset(BaseBitmap::Alloc());
     if ((screen->GetBw() != width || screen->GetBh() != height) &&
         screen->Init(width, height) != imageResult::IMAGERESULT_OK)
         return;
-    for (Int32 y = 0; y < height; ++y)
-        screen->SetPixelCnt(0, y, width, static_cast<const UInt8*>(data.pixelData) + y * data.stride, 4,
-                            colorMode::RGB8);
+    std::vector<UInt32> row(static_cast<std::size_t>(width));
+    for (Int32 y = 0; y < height; ++y) {
+        const auto* pixels =
+            reinterpret_cast<const UInt32*>(static_cast<const UInt8*>(data.pixelData) + y * data.stride);
+        std::transform(pixels, pixels + width, row.begin(), [](UInt32 argb) { // the host begins with red
+            return (argb & 0xFF00FF00) | (argb >> 16 & 0xFF) | (argb & 0xFF) << 16;
+        });
+        screen->SetPixelCnt(0, y, width, row.data(), 4, colorMode::RGB8);
+    }
     DrawBitmap(screen.get(), 0, 0, GetWidth(), GetHeight(), 0, 0, width, height, 0);
 }
 
@@ -84,18 +90,17 @@ void NodeGraphArea::drawGrid() {
         {200, 0.125, 0.875, 0.75}, {400, 0, 0, 0.9},
     };
     BLContext& context = mainContext.context;
-    context.setStrokeWidth(1);
     const Float width = GetWidth(), height = GetHeight();
-    const auto lineAt = [&](Float place, Bool vertical) {
-        const Float pixel = std::floor(place) + 0.5;
-        vertical ? context.strokeLine(pixel, 0, pixel, height) : context.strokeLine(0, pixel, width, pixel);
+    const auto lineAt = [&](Float place, Bool vertical) { // whole pixels are quicker to fill than to stroke
+        const Float pixel = std::floor(place);
+        vertical ? context.fillRect(pixel, 0, 1, height) : context.fillRect(0, pixel, width, 1);
     };
     for (const Level& level : kLevels) {
         if (view.zoom < level.from) continue;
         const Float shown = level.span > 0 ? std::clamp((view.zoom - level.from) / level.span, 0.0, 1.0) : 1;
         const Float strength = shown * level.strength * pluginPrefs->gridVisibility;
         if (strength <= 0) continue;
-        context.setStrokeStyle(toBL(pluginPrefs->nodeBackgroundColor * (1 - strength)));
+        context.setFillStyle(toBL(pluginPrefs->nodeBackgroundColor * (1 - strength)));
         const Float step = level.spacing * view.zoom;
         for (const Bool vertical : {true, false}) {
             const Float start = vertical ? view.offset.x : view.offset.y, end = vertical ? width : height;
@@ -103,7 +108,7 @@ void NodeGraphArea::drawGrid() {
                 lineAt(place, vertical);
         }
     }
-    context.setStrokeStyle(BLRgba(0.1f, 0.1f, 0.1f));
+    context.setFillStyle(BLRgba(0.1f, 0.1f, 0.1f));
     lineAt(view.offset.x, true);
     lineAt(view.offset.y, false);
 }
