@@ -78,6 +78,7 @@ BLResult BLImage::makeMutable(BLImageData* out) {
         cairo_surface_mark_dirty(copy.impl->surface);
         impl = copy.impl;
     }
+    if (impl) cairo_surface_mark_dirty(impl->surface); // else a new image counts as empty, whatever is written
     return getData(out);
 }
 
