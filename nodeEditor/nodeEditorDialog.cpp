@@ -124,8 +124,7 @@ void NodeEditorDialog::resume() {
 }
 
 void NodeEditorDialog::stopPreviews() {
-    canvas->iconThread->clearQueue();
-    canvas->iconThread->wait();
+    canvas->iconThread->stop();
 }
 
 // ---- Messages
@@ -151,4 +150,5 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 
 void NodeEditorDialog::Timer(const BaseContainer&) {
     if (animManagerRef) animManagerRef->update();
+    if (!suspended && canvas->iconThread->work()) canvas->Redraw();
 }

@@ -1,6 +1,5 @@
 // Services that are declared but not built yet: each answers so that its callers go on.
-#include "nodeEditor/host/iconPreviewThread.h"
-#include "nodeEditor/nodeEditorDialog.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
 
 // clang-format off
 
@@ -33,10 +32,3 @@ Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result
 void NodeGraphArea::buildToolStrip() {}
 void NodeGraphArea::layoutToolStrip(Bool) {}
 void NodeGraphArea::scrollToolStrip(Float) {}
-
-// ---- host/iconPreviewThread.cpp
-void IconPreviewThread::addToPQ(const GuiBox&) {}
-Int32 IconPreviewThread::queueCount() const { return 0; }
-void IconPreviewThread::clearQueue() {}
-void IconPreviewThread::wait() {}
-void IconPreviewThread::stop() {}

@@ -6,7 +6,6 @@
 #include "core/nodes/linkTo.h"
 #include "gui/canvas/canvas.h"
 
-#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -126,9 +125,8 @@ public:
     Int32 lastDirty = -1;                 // of the node, as read last
     Int32 shaderKind = -1, bakeSize = -1; // how a host shader is translated, for the title
 
-    // The picture. The thread that renders writes it; see host/iconPreviewThread.h.
-    BLImage previewImage;
-    std::atomic<Bool> previewDirty = true, previewRendering = false;
+    BLImage previewImage;     // empty: not rendered yet
+    Bool previewDirty = true; // it was laid out anew
 
     // ---- Layout: canvas/guiBox.cpp
     void updateLayout(Height height);

@@ -143,6 +143,8 @@ void NodeGraphArea::endGesture() {
     frameMembers.clear();
     gestureMode = noGesture;
     writeBoxValuesToC4D();
+    for (const auto& box : boxes)
+        if (box->previewDirty) assignToPreview(box.get());
     if (mouse.right.released && pressPos.x == pointerPos.x && pressPos.y == pointerPos.y) {
         const BLPoint point = view.toCanvas(pointerPos);
         menuBox = boxAtPoint(point.x, point.y, kNodeMargin);

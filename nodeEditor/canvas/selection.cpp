@@ -3,7 +3,6 @@
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
-#include "nodeEditor/host/iconPreviewThread.h"
 
 #include <algorithm>
 
@@ -77,8 +76,6 @@ void NodeGraphArea::renameSelectedBoxes() {
 
 void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
-    iconThread->clearQueue();
-    iconThread->wait();
     for (GuiBox* box : list) {
         if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) == boxes.end() || !box->deletable) continue;
         for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {

@@ -169,7 +169,7 @@ struct Painter {
         const BLRect rect = toScreen(box.getPreview());
         context.setFillStyle(BLRgba(0.3f, 0.3f, 0.3f));
         context.fillRoundRect({rect.x, rect.y, rect.w, rect.h, 2});
-        if (!box.previewImage.empty() && !box.previewRendering) context.blitImage(rect, box.previewImage);
+        if (!box.previewImage.empty()) context.blitImage(rect, box.previewImage);
     }
 
     // ---- Pins

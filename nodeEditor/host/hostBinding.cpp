@@ -29,7 +29,6 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     if (node != shownNode.get()) reset = true;
     if (reset) {
         iconThread->clearQueue();
-        iconThread->wait();
         writeBoxValuesToC4D();
         if (node != shownNode.get()) removeTempMaterial();
         resetNodes();
@@ -150,7 +149,7 @@ void NodeGraphArea::writeBoxValuesToC4D() {
 
 void NodeGraphArea::assignToPreview(GuiBox* box) {
     if (!box || !box->previewShown) return;
-    box->previewDirty = true;
+    box->previewDirty = false;
     iconThread->addToPQ(*box);
 }
 

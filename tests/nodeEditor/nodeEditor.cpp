@@ -199,6 +199,15 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
+    const auto hasPictures = [&] { return !box(material).previewImage.empty() && !box(noise).previewImage.empty(); };
+    ASSERT_TRUE(bench::waitUntil(hasPictures));
+    BLImageData data;
+    ASSERT_EQ(box(noise).previewImage.getData(&data), BL_SUCCESS);
+    const auto* first = static_cast<const UInt32*>(data.pixelData);
+    EXPECT_TRUE(std::any_of(first, first + data.size.w, [&](UInt32 pixel) { return pixel != *first; }));
+}
+
 // ---- A box alone
 
 TEST_F(NodeEditorTest, BoxesMeasureThemselves) {

@@ -1,0 +1,98 @@
+#include "nodeEditor/host/iconPreviewThread.h"
+
+#include "core/engine/engineGraph.h"
+#include "core/lumoraLive.h"
+#include "materials/materialPreview.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+
+using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
+
+IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
+    manager.name = "iconMngr";
+    manager.isPreviewManager = true;
+}
+
+void IconPreviewThread::addToPQ(const GuiBox& box) {
+    constexpr Float64 kPause = 200;
+    settleTime = GeGetMilliSeconds() + kPause;
+    if (std::ranges::find(queue, box.boxId) == queue.end()) queue.push_back(box.boxId);
+}
+
+void IconPreviewThread::stop() {
+    End();
+    destroyGraph();
+    if (boxId != -1) queue.insert(queue.begin(), boxId);
+    boxId = -1;
+}
+
+// The engine's project may have been reset meanwhile.
+void IconPreviewThread::destroyGraph() {
+    if (graph && isItemInGraph(nullptr, graph)) graph->destroy();
+    graph = nullptr;
+    node = nullptr;
+}
+
+Bool IconPreviewThread::work() {
+    if (IsRunning()) return false;
+    Bool changed = false;
+    if (boxId != -1) {
+        GuiBox* box = canvas.findBoxById(boxId);
+        if (box && rendered) {
+            blHelper::fromBitmap(*bitmap, box->previewImage);
+            changed = true;
+        }
+        destroyGraph();
+        boxId = -1;
+    }
+    const Bool isBusy = !liveController || liveController->pvRendering ||
+                        liveController->renderState == stateExporting || (matMngr && matMngr->busy);
+    while (!isBusy && !queue.empty() && GeGetMilliSeconds() >= settleTime) {
+        const GuiBox* next = canvas.findBoxById(queue.front());
+        queue.erase(queue.begin());
+        if (!next || !next->hasPreview() || !order(*next)) continue;
+        boxId = next->boxId;
+        Start(threadMode::asynchronous, threadPriority::lowestPriority);
+        break;
+    }
+    return changed;
+}
+
+Bool IconPreviewThread::order(const GuiBox& box) {
+    constexpr Int32 kMost = 512;
+    BaseList2D* source = box.getObject();
+    BaseDocument* document = source ? source->GetDocument() : nullptr;
+    const Int32 size = std::clamp(Int32(box.previewSize * canvas.getZoom()), 16, kMost);
+    if (!document || !isEngineReady()) return false;
+    bitmap.reset(BaseBitmap::Alloc());
+    if (!bitmap || bitmap->Init(size, size) != imageResult::IMAGERESULT_OK) return false;
+    manager.setDocument(document, document);
+    graph = ApiNodeGraph::create(1, ApiProjectManager::rootNodeGraph());
+    if (!graph) return false;
+
+    if (BaseMaterial* material = box.getMaterial()) {
+        previewType = Lumora::previewType::material;
+        std::vector<BaseMaterial*> parts;
+        manager.collectSubMaterials(material, parts);
+        for (BaseMaterial* part : parts) {
+            const Int64 key = getUniqueIdWord(part, wordLinkID);
+            MatRecord* record = manager.addMaterialToGraph(graph, part);
+            setUniqueIdWord(part, wordLinkID, key); // by which the scene's record finds its copies
+            manager.convertMat(part, *record);
+            node = record->apiMat;
+        }
+    } else if (source->IsInstanceOf(baseType::shader)) {
+        previewType = Lumora::previewType::texture;
+        MatRecord record;
+        record.graph = graph;
+        node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, static_cast<BaseShader*>(source), &record);
+    }
+    manager.clear();
+    if (!node) destroyGraph();
+    return node != nullptr;
+}
+
+void IconPreviewThread::Main() {
+    rendered = MakePreview(node, bitmap.get(), previewType, 0, 0, PreviewBadge::None);
+}
