@@ -281,16 +281,10 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
 
 // ---- Scene
 
-Bool reloadPackage(lumoraLive& live, Value address, Value) {
-    constexpr Int32 kFile = 10001, kLoader = 1050418;
-    auto* loader = reinterpret_cast<BaseObject*>(std::uintptr_t(address));
-    if (!loader) return true;
-    if (Lumora::ApiRootNodeGraph* graph = live.loadIvexGraph(loader, getPrmFilename(loader, kFile, {}))) {
-        std::erase(live.ivexRootGraphs, graph);
-        graph->destroy();
-    }
+Bool reloadPackage(lumoraLive& live, Value, Value) {
+    for (Lumora::ApiRootNodeGraph* graph : std::exchange(live.ivexRootGraphs, {})) graph->destroy();
     std::vector<ObjectSettings> objects;
-    collectObjectSettings(GetActiveDocument(), objects, kLoader);
+    collectObjectSettings(GetActiveDocument(), objects, objectType::IvexLoader);
     for (const ObjectSettings& record : objects)
         if (record.object) record.object->SetDirty(dirty::dirtyAll);
     RequestUpdate(updateOfObjects);

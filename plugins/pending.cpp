@@ -20,6 +20,5 @@ Int32 VolumeObject::getImportUnit(const BaseObject*) { return 4; }
 Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
 Bool RegisterVolumeObject() { return addObject<VolumeObject>(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
-Bool RegisterIvexLoader() { return addObject(objectType::IvexLoader, "IvexLoader", "IvexLoader", "ivexload.png"); }
 Bool RegisterGeodexObject() { return addObject(objectType::GeodexObject, "Geodex®", "Geodex", "geodex.png"); }
 Bool RegisterGeodexOp() { return addObject(objectType::GeodexOp, "GeodexOp", "GeodexOp", "geodex.png"); }

@@ -21,5 +21,3 @@ Bool HairManager::checkChanges(const std::vector<ObjectSettings>&) { return fals
 void HairManager::clear() {}
 Lumora::ApiNode* HairManager::generate(BaseDocument*, Lumora::ApiNode*, Int32, Float32, const std::vector<ObjectSettings>& sources, Bool) { return skip(sources.front().object), nullptr; }
 void buildGeodexNodes(ObjectLink& link) { skip(link.settings->object); }
-void buildIvexLoaderNodes(ObjectLink& link) { skip(link.settings->object); }
-Lumora::ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject*, const Filename&) { return nullptr; }

@@ -102,6 +102,9 @@ private:
         case Lumora::NodeType::objectLayerMap:
             collect(node->connectedNode(Lumora::Pin::geometry), place, points);
             break;
+        case Lumora::NodeType::geometryOutput:
+            collect(node->connectedNode(Lumora::Pin::input), place, points);
+            break;
         case Lumora::NodeType::mesh:
             for (const Lumora::Float3& point : node->getFloat3Array(Lumora::Attribute::points)) {
                 const Lumora::Float3 p = apply(place, point);

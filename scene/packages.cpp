@@ -1,0 +1,59 @@
+#include "scene/packages.h"
+
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "res/description/IvexLoader.h"
+#include "scene/geometry/ownGeometry.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::ApiRootNodeGraph, Lumora::NodeType, Lumora::Pin;
+
+static std::mutex packageLock; // objects are evaluated side by side
+
+ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& name) {
+    if (name.IsEmpty() || !engineStarted) return nullptr;
+    const BaseDocument* document = object ? object->GetDocument() : nullptr;
+    Filename file = makeAbsolutePath(document, name);
+    if (!GeFExist(file) && document) file = document->GetDocumentPath() + name.GetFileString();
+    const std::string path = file.GetString().ToUtf8();
+
+    const std::lock_guard lock(packageLock);
+    const auto known = std::ranges::find(ivexRootGraphs, path, &ApiRootNodeGraph::pluginDataStr);
+    if (known != ivexRootGraphs.end()) return *known;
+    ApiRootNodeGraph* graph = ApiRootNodeGraph::create(Lumora::kVersion);
+    if (!graph) return nullptr;
+    if (!graph->importFromFile(path.c_str(), Lumora::kVersion)) {
+        logPrint("Failed to load ivex:" + name.GetString());
+        graph->destroy();
+        return nullptr;
+    }
+    graph->setPluginDataStr(path);
+    graph->convertAndEvaluate();
+    return ivexRootGraphs.emplace_back(graph);
+}
+
+ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
+    if (ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry)) return output;
+    const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
+    ApiNode* output = target ? ApiNode::create(NodeType::geometryOutput, &package, true) : nullptr;
+    if (output) output->connectTo(Pin::input, target->connectedNode(Pin::mainGeometry));
+    return output;
+}
+
+// The scene has a copy of its own: the package may move on.
+void buildIvexLoaderNodes(ObjectLink& link) {
+    BaseObject* object = link.settings->object;
+    dropGeometry(link);
+    ApiRootNodeGraph* package = liveController->loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));
+    ApiNode* output = package ? getPackageOutput(*package) : nullptr;
+    if (!output) return;
+    auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+    Lumora::ApiItem* copy = graph ? graph->copyItemTree(output) : nullptr;
+    if (!copy) return;
+    graph->setName(object->GetName().ToUtf8());
+    link.geometryNode = copy->toNode();
+    link.loadedGraph = true;
+}

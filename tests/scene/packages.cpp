@@ -1,0 +1,61 @@
+// Packages in a scene: they show what they were made from, and move with the document's time.
+#include "res/description/IvexLoader.h"
+#include "tests/scene/sentScene.h"
+
+#include <map>
+
+namespace {
+
+class PackageScene : public SentScene {
+protected:
+    // The scene as a package, and an empty document instead of it.
+    Filename store(Int32 first, Int32 last) {
+        const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "scene.ivex";
+        liveController->noGui = true;
+        liveController->ivexExportStart = first;
+        liveController->ivexExportEnd = last;
+        EXPECT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", true, true, false));
+        CloseDocument(document);
+        open();
+        return file;
+    }
+};
+
+} // namespace
+
+TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
+    PolygonObject* still = addQuad(nullptr, "still");
+    still->SetRelPos({10, 20, 30});
+    still->SetRelRot({0.5, 0, 0});
+    PolygonObject* mover = addQuad(nullptr, "mover");
+    const Int32 fps = document->GetFps();
+    animationTrack(mover, animatedMember::position).SetKey(BaseTime(0, fps), Vector());
+    animationTrack(mover, animatedMember::position).SetKey(BaseTime(10, fps), Vector(1000, 0, 0));
+    std::map<Int32, Points> expected;
+    for (const Int32 frame : {0, 2}) {
+        document->SetTime(BaseTime(frame, fps));
+        evaluate();
+        expected[frame] = pointsOf({still, mover});
+    }
+    const Filename file = store(0, 2);
+
+    BaseObject* loader = add(BaseObject::Alloc(objectType::IvexLoader), nullptr, "package");
+    loader->SetParameter(ivexParam::file, file);
+    send();
+    EXPECT_EQ(shownPoints(), expected[0]);
+    document->SetTime(BaseTime(2, fps));
+    update();
+    EXPECT_EQ(shownPoints(), expected[2]);
+
+    DrawViews(drawFlag::redrawAll);
+    std::vector<Vector> boxes; // their middles
+    for (const DrawnCall& call : drawnCalls(document))
+        if (std::string(call.operation) == "box") boxes.push_back(call.matrix.off);
+    ASSERT_EQ(boxes.size(), 2U);
+    EXPECT_LT(std::min((boxes[0] - Vector(201.5, 1, 0.5)).GetLength(), (boxes[1] - Vector(201.5, 1, 0.5)).GetLength()),
+              0.01);
+
+    loader->SetParameter(ivexParam::file, Filename("gone.ivex"));
+    update();
+    EXPECT_TRUE(shownPoints().empty());
+}
