@@ -32,21 +32,25 @@ void showValues(SubDialog& dialog, Rows<Record> rows, Record& record) {
 template <class Record>
 void addPage(SubDialog& dialog, const Page& page, Rows<Record> rows, Record& record,
              const std::function<void(Int32 group)>& atEnd = nullptr) {
-    std::vector<Int32> open;
+    constexpr Int32 kFrame = 10; // that much a frame takes from the labels in it, so that the fields line up
+    Page look = page;
+    std::vector<std::pair<Int32, Int32>> open; // groups and their frames
     for (const PageItem<Record>& item : itemsOf(page, rows)) {
         switch (item.kind) {
         case PageWord::Kind::row:
-            if (item.row) addRow(dialog, page, item.row->gadget, item.row->look, item.row->field(record));
+            if (item.row) addRow(dialog, look, item.row->gadget, item.row->look, item.row->field(record));
             break;
         case PageWord::Kind::line:
             dialog.AddSeparator(0);
             break;
         case PageWord::Kind::open:
             beginGroup(dialog, item.group, item.columns, String(item.text));
-            open.push_back(item.group);
+            open.emplace_back(item.group, item.text.empty() ? 0 : kFrame);
+            look.labelWidth -= open.back().second;
             break;
         case PageWord::Kind::close:
-            if (atEnd) atEnd(open.back());
+            if (atEnd) atEnd(open.back().first);
+            look.labelWidth += open.back().second;
             open.pop_back();
             dialog.GroupEnd();
             break;
