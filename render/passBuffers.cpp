@@ -14,7 +14,7 @@ using namespace videoPostParam;
 
 namespace {
 
-constexpr Int32 kLayerMasks = 24, kAovInputs = 16;
+constexpr Int32 kAovInputs = 16;
 
 String getOcioLook(const BaseContainer& options) {
     const Int32 choice = options.GetInt32(ocioLook);
@@ -41,7 +41,7 @@ void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render,
     if (options.GetBool(denoise) || (hasLayers && options.GetBool(denoisedBeautyPass)))
         addPassBuffer(*render, Lumora::renderPass::denoisedBeauty, "Denoised beauty");
     const Bool hasMasks = hasLayers && options.GetInt32(passFormat) != byEngine;
-    for (Int32 i = 0; hasMasks && i < kLayerMasks; ++i)
+    for (Int32 i = 0; hasMasks && i < layerMaskCount; ++i)
         if (options.GetBool(firstLayerMask + i))
             addPassBuffer(*render, Lumora::renderPass::renderLayerMask, "RLMask" + String::IntToString(i + 1), i + 1);
 }

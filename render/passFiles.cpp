@@ -14,7 +14,6 @@ using Lumora::ApiRenderEngine;
 namespace {
 
 constexpr Int32 kTurn = 10; // milliseconds between two looks at the engine
-constexpr Int32 kLayerMasks = 24;
 constexpr Int32 kMaskPass = Lumora::renderPass::renderLayerMask;
 
 struct Format {
@@ -206,7 +205,7 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files) const {
 // One after the other, each with a single layer in the picture. A mask needs few samples once the time is over.
 void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes) {
     constexpr UInt32 kHurried = 4;
-    for (Int32 mask = 1; mask <= kLayerMasks && !isOver(call); ++mask) {
+    for (Int32 mask = 1; mask <= videoPostParam::layerMaskCount && !isOver(call); ++mask) {
         if (!options.GetBool(videoPostParam::firstLayerMask + mask - 1)) continue;
         logStatus("Activate render layer mask:" + String::IntToString(mask));
         settings->applyRenderLayerMask(true, mask, false);

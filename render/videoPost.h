@@ -18,6 +18,7 @@ public:
     ~LumoraVpRenderer() override;
 
     Bool Init(BaseList2D* node) override;
+    Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override; // description.cpp
     void AllocateBuffers(BaseVideoPost* videoPost, Render* render, BaseDocument* document) override;
     Int32 GetRenderInfo(BaseVideoPost* videoPost) override;
     Int32 Execute(BaseVideoPost* videoPost, VideoPostStruct* call) override;

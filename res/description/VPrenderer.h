@@ -49,7 +49,8 @@ enum : int {
     deepFile = 3296,
     denoisedBeautyPass = 3391,
     passSeparator = 3392,
-    firstLayerMask = 3411, // 24 switches
+    firstLayerMask = 3411, // switches
+    layerMaskCount = 24,
 
     // One package of all frames
     packageOn = 3536,
@@ -61,5 +62,16 @@ enum : int {
     firstAovInput = 3600, // 16 links
     aovCount = 3700,      // render AOVs
     firstAov = 3740,      // their links
+    kernelType = 3001,
+
+    kernelGroup = 1004,
+    ownKernelGroup = 1106,
+    renderGroup = 1102,
+    outputGroup = 1103,
+    fileGroup = 1132,
+    passGroup = 1166,
+    aovGroup = 1167,
+    maskGroup = 1170,
+    aovOutputGroup = 1156,
 };
 }

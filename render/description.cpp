@@ -1,0 +1,130 @@
+// What the video post shows in the attribute view beyond its resource: choices that depend on others, its AOVs, and the
+// settings of its own kernel.
+#include "core/nodes/description.h"
+#include "catalogues/choices.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/dynamicGui.h"
+#include "render/videoPost.h"
+#include "res/description/VPrenderer.h"
+#include "settings/tables/tables.h"
+
+#include <algorithm>
+
+using namespace videoPostParam;
+using choices::toContainer, table::Choice;
+
+namespace {
+
+constexpr Choice kMotionBlur[] = {{0, "Disabled"}, {1, "Camera motion blur"}, {2, "Full motion blur"}};
+constexpr Choice kBufferTypes[] = {{0, "LDR (8-bit)"}, {1, "HDR (Float 32-bit)"}};
+constexpr Choice kAlphaTypes[] = {{0, "None"}, {1, "Linearized"}, {2, "Encoded"}};
+constexpr Choice kColorSpaces[] = {{0, "sRGB"}, {1, "Linear sRGB"}, {2, "ACES2065-1"}, {3, "ACEScg"}};
+constexpr Choice kDepths[] = {{0, "8 Bit/Channel"}, {1, "16 Bit/Channel"}, {2, "32 Bit/Channel"}};
+constexpr Choice kFormats[] = {{1, "TIF"}, {2, "PSD"}, {3, "EXR"}, {4, "JPG"},
+                               {5, "TGA"}, {6, "PNG"}, {7, "PSB"}, {byEngine, "EXR(Lumora)"}};
+constexpr Choice kCompressions[] = {{0, "None"},  {1, "RLE"}, {2, "ZIPS"}, {3, "ZIP"},  {4, "PIZ"},
+                                    {5, "PXR24"}, {6, "B44"}, {7, "B44A"}, {8, "DWAA"}, {9, "DWAB"}};
+constexpr Choice kKernels[] = {
+    {0, "Info channels"}, {1, "Direct lighting"}, {2, "Path tracing"}, {4, "Photon tracing"}, {3, "PMC"}};
+
+// The depths that a format has.
+table::Choices getDepths(Int32 format) {
+    const table::Choices all = kDepths;
+    switch (format) {
+    case 3:
+    case byEngine:
+        return all.subspan(1);
+    case 4:
+    case 5:
+        return all.first(1);
+    case 6:
+        return all.first(2);
+    default:
+        return all;
+    }
+}
+
+void addKernel(DynamicGui& gui, Int32 type) {
+    const setting::Rows<Settings> kernels[] = {setting::infoChannels, setting::directLight, setting::pathTracing,
+                                               setting::pmc, setting::photonTracing};
+    if (type < 0 || type >= Int32(std::size(kernels)) || !liveSettings) return;
+    gui.addGroup(ownKernelGroup, kernelGroup, String(std::ranges::find(kKernels, type, &Choice::id)->text), 1, true);
+    for (const setting::Row<Settings>& row : kernels[type]) {
+        if (!row.id || row.look.label.empty()) continue;
+        const String label(row.look.label);
+        const table::Range& range = row.look.range;
+        const setting::Field field = row.field(*liveSettings);
+        if (!row.look.choices.empty())
+            gui.addCycle(row.id, ownKernelGroup, label, toContainer(row.look.choices), true);
+        else if (std::holds_alternative<Bool*>(field))
+            gui.addBool(row.id, ownKernelGroup, label, 1);
+        else if (std::holds_alternative<Int32*>(field))
+            gui.addInt(row.id, ownKernelGroup, label, Int32(range.min), Int32(range.max),
+                       std::max(Int32(range.step), 1));
+        else if (std::holds_alternative<Float32*>(field))
+            gui.addReal(row.id, ownKernelGroup, label, range.min, range.max, range.step);
+    }
+}
+
+void addLinks(DynamicGui& gui, Int32 first, Int32 count, Int32 group, Int32 type) {
+    BaseContainer accepted;
+    accepted.SetString(type, "Layer");
+    for (Int32 i = 0; i < count; ++i)
+        gui.addInputLink(first + i, group, "Input" + String::IntToString(i + 1), accepted);
+}
+
+} // namespace
+
+Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
+    constexpr Int32 kMostOutputs = 16;
+    if (!node || !description->LoadDescription(node->GetType())) return false;
+    BaseContainer& options = *node->GetDataInstance();
+    const DescID* singleId = description->GetSingleDescID();
+    DynamicGui gui(description, singleId);
+    const auto addCycle = [&](Int32 id, Int32 group, const char* label, table::Choices choices) {
+        gui.addCycle(id, group, label, toContainer(choices), true);
+    };
+    const Bool updates = options.GetInt32(sendMode) == updateFrames;
+    hideDescElement(description, singleId, analysisMode, !updates);
+    addCycle(motionBlurMode, renderGroup, "Motion blur", table::Choices(kMotionBlur).first(updates ? 3 : 2));
+
+    const Bool hasFloats = options.GetInt32(videoPostParam::bufferType) != 0;
+    addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", kBufferTypes);
+    BaseContainer spaces = toContainer(table::Choices(kColorSpaces).first(hasFloats ? 4 : 1));
+    const String space = options.GetString(ocioSpace);
+    spaces.SetString(colorOcio, "OCIO:" + (space.IsEmpty() ? String("<>") : space));
+    gui.addCycle(colorChoice, outputGroup, "Color space", spaces, true);
+    BaseContainer looks;
+    looks.SetString(1, "None");
+    for (std::size_t i = 0; liveController && i < liveController->ocioLooks.size(); ++i)
+        looks.SetString(Int32(i) + 2, liveController->ocioLooks[i]);
+    options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
+    gui.addCycle(ocioLook, outputGroup, "OCIO look", looks, true);
+    addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", kAlphaTypes);
+    hideDescElement(description, singleId, tonemapFlag, !hasFloats);
+
+    const Int32 format = options.GetInt32(passFormat);
+    const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;
+    const table::Choices depths = getDepths(format);
+    options.SetInt32(passDepth, std::clamp(options.GetInt32(passDepth), depths.front().id, depths.back().id));
+    addCycle(passFormat, fileGroup, "Format", kFormats);
+    addCycle(passDepth, fileGroup, "Depth", depths);
+    if (isExr) addCycle(videoPostParam::exrCompression, fileGroup, "Compression", kCompressions);
+    hideDescElement(description, singleId, multiLayerFile, !hasLayers);
+    hideDescElement(description, singleId, passSubfolders, hasLayers && options.GetBool(multiLayerFile));
+
+    if (format != byEngine) {
+        gui.addGroup(maskGroup, passGroup, "Render layer masks", 6, false);
+        for (Int32 i = 0; i < layerMaskCount; ++i)
+            gui.addBool(firstLayerMask + i, maskGroup, String::IntToString(i + 1), 1);
+    }
+    addLinks(gui, firstAov, options.GetInt32(aovCount), aovGroup, shaderType::RenderPassAOV);
+    addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), kMostOutputs), aovOutputGroup,
+             shaderType::AOVNode);
+    if (options.GetBool(useOwnKernel)) {
+        addCycle(kernelType, kernelGroup, "Kernel type", kKernels);
+        addKernel(gui, options.GetInt32(kernelType));
+    }
+    flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
+    return true;
+}

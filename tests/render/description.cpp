@@ -1,0 +1,60 @@
+// What the render settings show of the video post.
+#include "res/description/VPrenderer.h"
+#include "tests/support/host.h"
+
+#include <set>
+
+class VideoPostViewTest : public ModuleTest {};
+
+TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
+    using namespace videoPostParam;
+    const AutoFree<BaseVideoPost> videoPost(BaseVideoPost::Alloc(videoPostType::VPrenderer));
+    ASSERT_TRUE(videoPost);
+    AttributeView view({videoPost.get()});
+    AutoFree<Description> description;
+    const auto find = [&](Int32 id) -> const BaseContainer* {
+        description.reset(Description::Alloc());
+        EXPECT_TRUE(describeNode(videoPost.get(), *description));
+        return description->GetParameterI(DescID(id));
+    };
+    const auto isShown = [&](Int32 id) {
+        const BaseContainer* element = find(id);
+        return element && !element->GetBool(descKey::hide);
+    };
+    const auto choices = [&](Int32 id) {
+        std::set<Int32> values;
+        const BaseContainer list = find(id)->GetContainer(descKey::choices);
+        for (Int32 value = 0; value <= 1000; ++value)
+            if (list.Has(value)) values.insert(value);
+        return values;
+    };
+    constexpr Int32 kPathTracingSamples = 3063, kDirectSamples = 3024;
+    EXPECT_FALSE(isShown(kernelType));
+    view.edit(DescID(useOwnKernel), true);
+    EXPECT_TRUE(isShown(kernelType));
+    view.edit(DescID(kernelType), 2);
+    EXPECT_TRUE(isShown(kPathTracingSamples));
+    EXPECT_FALSE(isShown(kDirectSamples));
+
+    EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
+    view.edit(DescID(bufferType), 0);
+    EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1000}));
+    EXPECT_FALSE(isShown(tonemapFlag));
+
+    const struct {
+        Int32 format;
+        std::set<Int32> depths;
+        Bool hasCompression, hasLayers;
+    } formats[] = {
+        {1, {0, 1, 2}, false, true}, {3, {1, 2}, true, true}, {4, {0}, false, false}, {6, {0, 1}, false, false}};
+    for (const auto& one : formats) {
+        SCOPED_TRACE(one.format);
+        view.edit(DescID(passFormat), one.format);
+        EXPECT_EQ(choices(passDepth), one.depths);
+        EXPECT_TRUE(one.depths.contains(view.read(DescID(passDepth)).GetInt32()));
+        EXPECT_EQ(isShown(exrCompression), one.hasCompression);
+        EXPECT_EQ(isShown(multiLayerFile), one.hasLayers);
+        EXPECT_EQ(isShown(passSubfolders), !one.hasLayers);
+        EXPECT_TRUE(isShown(firstLayerMask));
+    }
+}
