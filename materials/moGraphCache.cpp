@@ -12,21 +12,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
 std::unique_ptr<MoGraphCache> moGraphCache;
 
-namespace {
-
-Bool areClonesColored(const BaseObject* cloner) {
-    if (cloner->GetType() == objectType::xParticles) return true;
-    const Int32 list =
-        cloner->GetType() == objectType::type1019268 ? clonerParam::otherEffectors : clonerParam::clonerEffectors;
-    return std::ranges::any_of(getInExcludeObjects(cloner->GetDocument(), cloner, list),
-                               [](const BaseList2D* effector) {
-                                   return getPrmBool(effector, objectParam::enabled, true) &&
-                                          getPrmInt(effector, effectorParam::effectorColors, 0) != 0;
-                               });
-}
-
-// Black for clones that are hidden.
-std::vector<Vector> readColors(BaseObject* cloner) {
+std::vector<Vector> readCloneColors(BaseObject* cloner) {
     BaseTag* tag = cloner->GetTag(tagType::ID_MOTAGDATA);
     GetMoDataMessage message;
     if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &message) || !message.data) return {};
@@ -38,6 +24,19 @@ std::vector<Vector> readColors(BaseObject* cloner) {
     for (Int32 i = 0; i < message.data->GetCount(); ++i)
         if ((flags[i] & kHidden) != kHidden) result[std::size_t(i)] = colors[i];
     return result;
+}
+
+namespace {
+
+Bool areClonesColored(const BaseObject* cloner) {
+    if (cloner->GetType() == objectType::xParticles) return true;
+    const Int32 list =
+        cloner->GetType() == objectType::type1019268 ? clonerParam::otherEffectors : clonerParam::clonerEffectors;
+    return std::ranges::any_of(getInExcludeObjects(cloner->GetDocument(), cloner, list),
+                               [](const BaseList2D* effector) {
+                                   return getPrmBool(effector, objectParam::enabled, true) &&
+                                          getPrmInt(effector, effectorParam::effectorColors, 0) != 0;
+                               });
 }
 
 // ---- Which images show the colours
@@ -87,7 +86,7 @@ const MoGraphCache::Cloner* MoGraphCache::addCloner(ObjectSettings& record) {
     Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
     cloner.object = record.object;
     cloner.offset = totalClones;
-    cloner.colors = readColors(record.object);
+    cloner.colors = readCloneColors(record.object);
     totalClones += Int32(cloner.colors.size());
     record.idOffsetSource = &cloner.offset;
     return &cloner;

@@ -38,4 +38,6 @@ private:
     std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
 };
 
+std::vector<Vector> readCloneColors(BaseObject* cloner); // black for clones that are hidden
+
 extern std::unique_ptr<MoGraphCache> moGraphCache;

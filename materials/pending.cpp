@@ -4,4 +4,4 @@
 
 // clang-format off
 
-constinit const std::span<const ShaderCase> tileCases, instanceColorCases;
+constinit const std::span<const ShaderCase> tileCases;

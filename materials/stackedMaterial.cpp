@@ -69,7 +69,7 @@ void projectFromCamera(ApiNode& texture, const BaseTag& tag, const BaseObject& c
         Vector(-0.25 / tilesX + offsetX * width + 0.25, (0.25 / tilesY - 0.25) / scaleX - offsetY * height, 0));
 }
 
-// The mesh's coordinates follow the lowest tag; the others lie relative to it.
+// The mesh's coordinates follow one of the tags; the others lie relative to it.
 void tile(ApiNode& transform, const Tiling& tiling, const Tiling& below) {
     if (!tiling.isValid()) return;
     const Float scaleX = below.tilesX / tiling.tilesX, scaleY = below.tilesY / tiling.tilesY;
@@ -114,7 +114,7 @@ void tileOnce(ApiNode& texture, const Tiling& tiling, const Tiling& below, std::
     tile(*transform, tiling, below);
 }
 
-void applyTagProjection(ApiNode& texture, const TextureTag& tag, const TextureTag* lowest,
+void applyTagProjection(ApiNode& texture, const TextureTag& tag, const BaseTag* onMesh,
                         std::vector<const ApiNode*>& tiled) {
     const Int32 kind = projectionOf(&tag);
     if (kind == textureProjection::camera)
@@ -122,8 +122,8 @@ void applyTagProjection(ApiNode& texture, const TextureTag& tag, const TextureTa
                 static_cast<const BaseObject*>(getPrmLinkOfType(&tag, textureTagParam::camera, baseType::object)))
             return projectFromCamera(texture, tag, *camera);
 
-    const Bool bothOnMesh = kind == textureProjection::uvw && projectionOf(lowest) == textureProjection::uvw;
-    tileOnce(texture, Tiling(tag), bothOnMesh ? Tiling(*lowest) : Tiling(), tiled);
+    const Bool bothOnMesh = kind == textureProjection::uvw && projectionOf(onMesh) == textureProjection::uvw;
+    tileOnce(texture, Tiling(tag), bothOnMesh ? Tiling(*onMesh) : Tiling(), tiled);
 
     const NodeType type = projectionNodeOf(kind);
     ApiNode* const present = texture.connectedNode(Pin::projection);
@@ -160,7 +160,7 @@ ApiNode* takeMask(ApiNodeGraph& graph, ApiNode& material, const BaseTag& tag) {
     return mask;
 }
 
-Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const TextureTag* lowest, Bool masked) {
+Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const BaseTag* onMesh, Bool masked) {
     Layer layer;
     ApiNodeGraph* graph = ApiNodeGraph::create(Lumora::graphType::standard, &stack);
     if (!graph) return layer;
@@ -175,13 +175,12 @@ Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const TextureTag* lo
     record.outputNode = layer.output;
     matMngr->convertMat(source, record);
     layer.output->connectTo(Pin::input, record.apiMat);
-    if (!masked) return layer;
-
-    layer.mask = takeMask(*graph, *record.apiMat, tag);
+    if (masked) layer.mask = takeMask(*graph, *record.apiMat, tag);
+    if (!masked && &tag == onMesh) return layer;
     std::vector<const ApiNode*> tiled;
     for (const NodeCacheEntry& entry : record.nodes) {
         ApiNode* node = entry.item ? entry.item->toNode() : nullptr;
-        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, lowest, tiled);
+        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, onMesh, tiled);
     }
     return layer;
 }
@@ -203,6 +202,12 @@ ApiNode* openStack(ApiNode& mesh, Int32 pin) {
 
 } // namespace
 
+BaseTag* getMeshTag(const TextureSelection& selection) {
+    const auto isOnMesh = [](const BaseTag* tag) { return projectionOf(tag) == textureProjection::uvw; };
+    const auto found = std::ranges::find_if(selection.tags, isOnMesh);
+    return found != selection.tags.end() ? *found : selection.tags.empty() ? nullptr : selection.tags.front();
+}
+
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, ApiNode& mesh, Int32 pin) {
     if (pin >= mesh.pinCount()) {
         const auto number = [](Int32 value) { return String::IntToString(value); };
@@ -213,15 +218,14 @@ void createStackedMaterial(const ObjectSettings& record, const TextureSelection&
     if (!output) return;
     ApiNodeGraph& stack = *output->graphOwner();
     ApiNode* top = nullptr;
-    const TextureTag* lowest = nullptr;
+    const BaseTag* const onMesh = getMeshTag(selection);
     for (std::size_t i = 0; i < selection.tags.size(); ++i) {
         const auto& tag = *static_cast<const TextureTag*>(selection.tags[i]);
         BaseMaterial* material = tag.GetMaterial();
         if (!material) continue;
         if (MatRecord* known = matMngr->findRecord(material)) known->stacked = true;
         const Bool masked = selection.tagLayered[i] || projectionOf(&tag) == textureProjection::camera;
-        if (!lowest && !masked) lowest = &tag;
-        const Layer layer = makeLayer(stack, tag, lowest, masked);
+        const Layer layer = makeLayer(stack, tag, onMesh, masked);
         if (!layer.output) continue;
         ApiNode* mix = layer.mask && top ? ApiNode::create(NodeType::mixMaterial, &stack, true) : nullptr;
         if (mix) {

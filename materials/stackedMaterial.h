@@ -9,6 +9,10 @@ struct TextureSelection;
 
 constexpr std::uintptr_t kStackedGraphMark = 101; // plug-in data of the graphs made here
 
+// The tag whose coordinates the mesh gets: the lowest one that wants those of the mesh, else the lowest of all. The
+// textures of the others bring their projection along.
+BaseTag* getMeshTag(const TextureSelection& selection);
+
 // Puts the tags of the selection on the mesh's input at `pin`, the first one below.
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, Lumora::ApiNode& mesh,
                            Int32 pin);

@@ -2,11 +2,11 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/files/imageSequence.h"
-#include "core/log.h"
-#include "gui/bitmapTools.h"
-
 #include "core/files/texturePath.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "gui/bitmapTools.h"
+#include "materials/toEngine/shaderBaking.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ const BaseMaterial* getMaterial(const BaseObject* object) {
     return static_cast<BaseMaterial*>(getPrmLinkOfType(tag, textureTagParam::material, baseType::material));
 }
 
-const BaseList2D* getShader(const BaseMaterial* material) {
+BaseList2D* getShader(const BaseMaterial* material) {
     if (!material) return nullptr;
     return getPrmLink(material, material->GetType() == materialType::standardMaterial
                                     ? standardParam::colorLink
@@ -27,6 +27,19 @@ Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
                               ? getPrmFilename(shader, bitmapShaderParam::file, {})
                               : Filename(getPrmString(shader, nodes::imageTexture::fileText));
     return getSequenceFrameFile(document, shader, resolveTexturePath(document, name, {}, true));
+}
+
+// What is no picture file is drawn point by point.
+Bool drawShader(BaseShader* shader, BaseBitmap& bitmap) {
+    const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
+    std::vector<UInt8> pixels(std::size_t(width) * std::size_t(height) * 4);
+    if (!matMngr ||
+        !shaderToTexture(*matMngr, nullptr, shader, {.bytes = pixels.data(), .width = width, .height = height}))
+        return false;
+    const UInt8* pixel = pixels.data();
+    for (Int32 y = height; y-- > 0;)
+        for (Int32 x = 0; x < width; ++x, pixel += 4) bitmap.SetPixel(x, y, pixel[0], pixel[1], pixel[2]);
+    return true;
 }
 
 } // namespace
@@ -53,19 +66,21 @@ void ImageObject::reload(const BaseDocument* document) {
     if (!document) return;
     loaded = readSource(document);
     if (!loaded.object || loaded.object->GetRenderMode() == BaseObject::renderOff) return;
-    const BaseList2D* shader = getShader(loaded.material);
+    BaseList2D* shader = getShader(loaded.material);
+    if (!shader || !shader->IsInstanceOf(baseType::shader)) return;
     const Bool showsFile =
-        shader && (shader->GetType() == shaderType::bitmapShader || shader->GetType() == shaderType::ImageTexture);
-    if (!showsFile) return;
-
+        shader->GetType() == shaderType::bitmapShader || shader->GetType() == shaderType::ImageTexture;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    if (image->Init(getImageFile(document, shader)) != imageResult::IMAGERESULT_OK) return;
+    if (showsFile && image->Init(getImageFile(document, shader)) != imageResult::IMAGERESULT_OK) return;
     if (bitmap->Init(targetWidth, targetHeight, 32) != imageResult::IMAGERESULT_OK) {
         logPrint("Image scaling error for size:" + String::IntToString(targetWidth) + "*" +
                  String::IntToString(targetHeight));
         return;
     }
-    scaleBitmap(image.get(), bitmap.get());
+    if (showsFile)
+        scaleBitmap(image.get(), bitmap.get());
+    else if (!drawShader(static_cast<BaseShader*>(shader), *bitmap))
+        bitmap->Flush();
 }
 
 void ImageObject::reset() {

@@ -8,6 +8,7 @@
 #include "core/objects/texProjection.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
+#include "materials/stackedMaterial.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/motion/motionProcessor.h"
 
@@ -91,9 +92,9 @@ struct MeshCollector::Coverage {
     std::vector<UvwLayer> layers;
 
 private:
-    // The coordinates follow the lowest of several texture tags. -1: it brings none.
+    // -1: the texture tag brings no coordinates.
     Int32 addLayer(const TextureSelection& selection) {
-        auto* tag = static_cast<TextureTag*>(selection.tags.front());
+        auto* tag = static_cast<TextureTag*>(getMeshTag(selection));
         TexProjection& projection = projections.emplace_back(tag, selection.place);
         const UVWTag* uvws = projection.getUvwTag(&mesh, record.globalMatrix);
         if (!uvws) return -1;

@@ -1,6 +1,7 @@
 // The host's shaders and materials, as the engine shows them.
 #include "core/bakeSettings.h"
 #include "core/pluginPrefs.h"
+#include "scene/imageObject.h"
 #include "tests/materials/scene.h"
 
 using Lumora::ApiNode, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
@@ -84,6 +85,32 @@ TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
     rndTexEnable = false;
     EXPECT_EQ(translate(wrapper), nullptr);
     rndTexEnable = true;
+}
+
+// Behind the scene stands whatever the background's material shows.
+TEST_F(HostLooks, BackgroundsShowAnyShader) {
+    matMngr = std::make_unique<MatManager>();
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    BaseShader* ramp = makeRamp();
+    ramp->Remove();
+    host->InsertShader(ramp);
+    set(host, standardParam::colorLink, ramp);
+    BaseObject* background = BaseObject::Alloc(objectType::background);
+    document->InsertObject(background);
+    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(host);
+    ImageObject picture;
+    picture.link = BaseLink(background);
+    picture.targetWidth = picture.targetHeight = 20;
+    picture.reload(document);
+    ASSERT_TRUE(picture.hasPicture());
+    const auto colorAt = [&](Int32 x) {
+        Int32 red, green, blue;
+        picture.getBitmap()->GetPixel(x, 10, red, green, blue);
+        return Vector(red, green, blue);
+    };
+    EXPECT_GT(colorAt(0).x, 200);
+    EXPECT_GT(colorAt(6).y, 200);
+    EXPECT_GT(colorAt(19).z, 200);
 }
 
 TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {
