@@ -2,6 +2,7 @@
 #include "platform/engine/testing.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
+#include "viewer/connectLibrary.h"
 #include "viewer/viewerState.h"
 
 namespace {
@@ -22,6 +23,7 @@ protected:
         answerPick({}); // the host's view shows nothing
         EventAdd();
         bench::settle();
+        liveSettings->setByName("DL", "maxsamples", false, 8);
         sendScene();
         ASSERT_TRUE(waitForLevel());
         middle = {view().GetWidth() / 2, view().GetHeight() / 2};
@@ -153,4 +155,24 @@ TEST_F(ViewerInput, TheMenuActsOnWhatWasClicked) {
     EXPECT_NE(materialOf(*cube), red);
     bench::click(view(), {2, 2}, {.button = mouseChannel::mouseRight});
     EXPECT_FALSE(askedQuestions().back().entries.Has(createTag));
+}
+
+TEST_F(ViewerInput, OtherPluginsPickInTheLiveImage) {
+    const auto* table = static_cast<const ConnectLibrary*>(CheckLib(hostLibrary::connectLibrary));
+    ASSERT_TRUE(table);
+    EXPECT_EQ(std::pair(table->version, table->size), std::pair(12000007, 96));
+    PickRecord record;
+    EXPECT_EQ(table->pickIntersection(&record, middle.x, middle.y), 1);
+    EXPECT_NEAR(record.distance, 5, 0.1); // metres
+    EXPECT_EQ(record.geometricNormal[2], 1);
+    EXPECT_EQ(table->pickMaterial(middle.x, middle.y), red);
+    EXPECT_EQ(table->pickIntersection(&record, 0, 0), 0);
+    Int32 x = middle.x, y = middle.y;
+    table->viewToImage(x, y);
+    EXPECT_EQ(std::pair(x, y), std::pair(40, 30));
+
+    bench::closeWindow(*renderDlg);
+    bench::settle();
+    EXPECT_EQ(table->getRenderState(), 1);
+    EXPECT_EQ(table->pickMaterial(middle.x, middle.y), nullptr);
 }
