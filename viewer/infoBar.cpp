@@ -187,7 +187,7 @@ void InfoBar::drawDevices(Frame& frame) {
 // ---- Passes
 
 void InfoBar::buildPassButtons(GeUserArea& view, Float x, Float y, Float scale) {
-    constexpr Float kWidth = 32, kHeight = 16;
+    constexpr Float kWidth = 38, kHeight = 13, kTextSize = 11;
     const std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
     if (passes.size() < 2) return passList.clear();
     const Float width = std::trunc(kWidth * scale), height = std::trunc(kHeight * scale);
@@ -197,11 +197,18 @@ void InfoBar::buildPassButtons(GeUserArea& view, Float x, Float y, Float scale) 
             const Lumora::RenderPassInfo info = Lumora::ApiInfo::renderPassInfo(pass.passId);
             cButton& button = passList.emplace_back(String(info.name), pass.passId, x, y, width, height);
             button.toolTip = String(info.description);
+            button.sizeFromHeight = false;
+            button.textSize = kTextSize;
             button.active = pass.passId == liveController->displayPassId;
         }
     }
+    const Float start = x;
     for (std::size_t i = 0; i < passList.size(); ++i) {
         cButton& button = passList[i];
+        if (x > start && x + width > view.GetWidth()) { // a further row above
+            x = start;
+            y -= height + 1;
+        }
         button.progress = std::min(passes[i].progress, 1.0F);
         button.x = x, button.y = y, button.w = width, button.h = height;
         button.draw(view, 1, 0, 0);

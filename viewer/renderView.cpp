@@ -133,14 +133,17 @@ RenderView::Placement RenderView::drawImage() {
     const Bool compares = viewerState.abCompareOn;
     Bool resized = false;
     liveController->copyRenderToBitmap(displayBitmap.get(), false, compares ? 0 : Int32(frame.barHeight * ratio),
-                                       place.fromX, place.fromY, compares ? 1 : 1 - frame.tint, place.toX, place.toY,
-                                       resized);
+                                       place.fromX, place.fromY, compares ? 1 : 1 - frame.tint, place.toX + 1,
+                                       place.toY + 1, resized);
     if (resized) place = placeImage();
-    const Int32 width = std::clamp(place.toX - place.fromX, 0, displayBitmap->GetBw()),
-                height = std::clamp(place.toY - place.fromY, 0, displayBitmap->GetBh());
+    // Whole pixels: the first and the last one may reach over the edge of the view.
+    const Int32 width = std::clamp(place.toX + 1 - place.fromX, 0, std::max(0, displayBitmap->GetBw() - place.fromX)),
+                height = std::clamp(place.toY + 1 - place.fromY, 0, std::max(0, displayBitmap->GetBh() - place.fromY));
+    const Float scale = zoom / ratio;
     if (width > 0 && height > 0)
-        DrawBitmap(displayBitmap.get(), std::max(0, place.left), std::max(0, place.top), Int32(width * zoom / ratio),
-                   Int32(height * zoom / ratio), place.fromX, place.fromY, width, height, blit::blitScaled);
+        DrawBitmap(displayBitmap.get(), place.left + Int32(place.fromX * scale), place.top + Int32(place.fromY * scale),
+                   Int32(width * scale), Int32(height * scale), place.fromX, place.fromY, width, height,
+                   blit::blitScaled);
     return place;
 }
 
