@@ -101,7 +101,8 @@ Bool RenderDialog::InitValues() {
     autosaveArmed = pluginPrefs->autoBackup;
     lastAutosaveTime = GeGetMilliSeconds();
     menuLineStatus = view.windowed = !liveController->fullScreen;
-    SetString(stateText, " " + liveController->stateName + " ");
+    const String& state = liveController->stateName;
+    SetString(stateText, state.IsEmpty() ? state : " " + state + " ");
     updateViewerToolbar(this);
     return true;
 }
