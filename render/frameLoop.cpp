@@ -8,6 +8,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/objects/tag.h"
+#include "render/packageExport.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -78,7 +79,7 @@ Int32 LumoraVpRenderer::Execute(BaseVideoPost* videoPost, VideoPostStruct* call)
     switch (call->type) {
     case videoPostCall::frameSequence:
         if (call->open) return beginSequence(options, *call);
-        endSequence();
+        endSequence(options, *call);
         return renderResult::ok;
     case videoPostCall::frame:
         if (call->open) cancelExport = newImageFlag = frameRendered = timeIsOver = false;
@@ -116,7 +117,11 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
     const Bool started = liveController->initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
                                                       rgbaBuffer->GetInfo(bufferInfo::height),
                                                       options.GetInt32(videoPostParam::analysisMode));
-    return started ? renderResult::ok : renderResult::userBreak;
+    if (!started) return renderResult::userBreak;
+    const Filename file = options.GetFilename(videoPostParam::packageFile);
+    if (options.GetBool(videoPostParam::packageOn) && !file.GetFileString().IsEmpty())
+        package = std::make_unique<PackageExport>(resolvePathTokens(call.document, file.GetString()));
+    return renderResult::ok;
 }
 
 // Kernel, passes and denoiser may be the video post's own. They go into the document, which is the render's copy.
@@ -136,8 +141,14 @@ void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruc
     denoiseCamera(call.document);
 }
 
-void LumoraVpRenderer::endSequence() {
+void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPostStruct& call) {
     outputSpace.reset();
+    if (package) {
+        const Bool written = !isOver(call) && package->finish(call.frameRate);
+        const String file = package->getFile().GetString();
+        package.reset();
+        if (written && options.GetBool(videoPostParam::openInStandalone)) liveController->editInStandalone(file);
+    }
     liveController->VpRenderFinished();
     settings = nullptr;
 }
@@ -161,6 +172,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
                             time, options.GetFloat(videoPostParam::motionSamples), false))
         return breakOff();
+    if (package && !package->addFrame(call.frameRate)) package.reset(); // the pictures come all the same
     timeIsOver = !renderSamples(options, call);
     if (isOver(call)) return breakOff();
     if (timeIsOver) endSamples();

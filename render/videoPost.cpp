@@ -1,6 +1,7 @@
 #include "render/videoPost.h"
 
 #include "core/registrations.h"
+#include "render/packageExport.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 class Settings;
+class PackageExport;
 class RenderBuffer;
 
 class LumoraVpRenderer : public VideoPostData {
@@ -44,7 +45,7 @@ private:
     Int32 beginSequence(const BaseContainer& options, VideoPostStruct& call);
     Int32 renderFrame(const BaseContainer& options, VideoPostStruct& call);
     Int32 finishFrame(const BaseContainer& options, VideoPostStruct& call);
-    void endSequence();
+    void endSequence(const BaseContainer& options, const VideoPostStruct& call);
 
     void readSettings(const BaseContainer& options, VideoPostStruct& call);
     Bool renderSamples(const BaseContainer& options, VideoPostStruct& call); // false: the time was over
@@ -67,7 +68,8 @@ private:
     Int32 colorSpace = Lumora::namedColorSpace::sRgb;
     std::unique_ptr<Lumora::ApiOutputColorSpaceInfo, DestroySpace> outputSpace; // null: the named one
     VPBuffer* rgbaBuffer = nullptr;
-    std::unique_ptr<Settings> settings; // while a sequence renders
+    std::unique_ptr<Settings> settings;     // while a sequence renders
+    std::unique_ptr<PackageExport> package; // null: none is asked for
     Int32 frameNumber = 0;
     Bool frameRendered = false, timeIsOver = false; // of the present frame
 };

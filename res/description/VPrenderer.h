@@ -55,7 +55,6 @@ enum : int {
     // One package of all frames
     packageOn = 3536,
     packageFile = 3537,
-    packageOnly = 3538, // nothing is rendered
     openInStandalone = 3539,
 
     aovInputCount = 1800, // of the AOV output group
@@ -72,6 +71,7 @@ enum : int {
     passGroup = 1166,
     aovGroup = 1167,
     maskGroup = 1170,
+    packageGroup = 1171,
     aovOutputGroup = 1156,
 };
 }

@@ -164,6 +164,17 @@ TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
     EXPECT_EQ(files(), std::set<std::string>{"shot0000.exr"});
 }
 
+TEST_F(PassFilesThreadsTest, FramesBecomeOnePackage) {
+    const std::string file = home.path + "/film.ivex";
+    options().SetBool(videoPostParam::packageOn, true);
+    options().SetFilename(videoPostParam::packageFile, Filename(file));
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_TRUE(std::filesystem::exists(file));
+    options().SetFilename(videoPostParam::packageFile, Filename(home.path + "/missing/film"));
+    EXPECT_EQ(render(), renderResult::ok); // the pictures come all the same
+    EXPECT_EQ(viewerStatus().frames, 2);
+}
+
 // ---- What goes wrong
 
 TEST_F(PassFilesThreadsTest, AFullDiskEndsTheRenderWithoutHalfFiles) {

@@ -1,0 +1,38 @@
+#include "render/packageExport.h"
+
+#include "core/log.h"
+#include "scene/geometry/instanceCollector.h"
+#include "scene/particles/hairManager.h"
+#include "scene/sendThread.h"
+
+static void setExportMode(Bool on) {
+    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = on;
+}
+
+PackageExport::PackageExport(const Filename& name) : file(name) {
+    file.SetSuffix("ivex");
+    setExportMode(true);
+}
+
+PackageExport::~PackageExport() {
+    setExportMode(false);
+}
+
+Bool PackageExport::addFrame(Int32 frameRate) {
+    constexpr Int32 kGeometryFormat = 1;
+    if (!exporter) {
+        Lumora::ApiNode* target = Lumora::ApiRenderEngine::getRenderTargetNode();
+        exporter.reset(Lumora::ApiSceneExporter::create(file.GetString().ToUtf8().c_str(), &target, 1,
+                                                        1.0F / Float32(frameRate), nullptr, 0, kGeometryFormat));
+        logPrint(exporter ? "Created Ivex:" + file.GetString() + " to write."
+                          : "Can't write Ivex:" + file.GetString() + " file...");
+    }
+    if (exporter) exporter->exportSample(0, 0);
+    return exporter != nullptr;
+}
+
+Bool PackageExport::finish(Int32 frameRate) {
+    const Bool written = exporter && exporter->finish(Float32(frameRate), true, false);
+    logPrint(written ? "Export completed." : "Export error!");
+    return written;
+}
