@@ -1,0 +1,69 @@
+// Grids of image files.
+#include "tests/materials/drawn.h"
+
+#include <filesystem>
+
+namespace {
+
+class ImageTiles : public DrawnMaterials {
+protected:
+    std::string save(const std::string& name, const Vector& color) const {
+        const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+        bitmap->Init(4, 4);
+        bitmap->Clear(Int32(color.x * 255), Int32(color.y * 255), Int32(color.z * 255));
+        const std::string path = home.path + "/" + name;
+        EXPECT_EQ(bitmap->Save(Filename(path), fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+        return path;
+    }
+    BaseShader* addTiles(const std::string& first, Int32 columns, Int32 rows) {
+        BaseShader* tiles = addShader(shaderType::ImageTiles);
+        set(tiles, 1100, String(first));
+        set(tiles, 1114, columns);
+        set(tiles, 1115, rows);
+        return tiles;
+    }
+    std::vector<std::string> namesOf(BaseShader* tiles) {
+        const ApiNode* node = translate(tiles);
+        std::vector<std::string> names;
+        if (node)
+            for (const std::string& file : node->getStringArray(Lumora::Attribute::fileName))
+                names.push_back(std::filesystem::path(file).filename().string());
+        return names;
+    }
+};
+
+TEST_F(ImageTiles, LieSideBySide) {
+    const std::string first = save("wall_1.png", {1, 0, 0});
+    save("wall_2.png", {0, 1, 0});
+    save("wall_3.png", {0, 0, 1});
+    save("wall_4.png", {1, 1, 1});
+    BaseShader* tiles = addTiles(first, 2, 2);
+    ApiNode* node = translate(tiles);
+    ASSERT_TRUE(node);
+    ApiNode* moved = node->createInternal(Lumora::Pin::transform, Lumora::NodeType::transformValue);
+    moved->set(Lumora::Attribute::scale, Float3{1, 1, 1}, true);
+    std::string shown; // each tile lies in a unit of its own
+    for (const Float3& to : {Float3{0, 0, 0}, {-1, 0, 0}, {0, -1, 0}, {-1, -1, 0}}) {
+        moved->set(Lumora::Attribute::translation, to, true);
+        const Float3 c = draw(node).at(kEdge / 2);
+        shown += c.x > 0.9F && c.y > 0.9F ? 'w' : c.x > 0.9F ? 'r' : c.y > 0.9F ? 'g' : c.z > 0.9F ? 'b' : '-';
+    }
+    EXPECT_EQ(shown, "rgbw");
+    translate(tiles);
+    EXPECT_EQ(countChanges([&] { translate(tiles); }), 0);
+}
+
+TEST_F(ImageTiles, AreNamedByTheirNumbers) {
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(namesOf(addTiles("/x/tile_5.png", 3, 1)), (Names{"tile_5.png", "tile_6.png", "tile_7.png"}));
+    BaseShader* grid = addTiles("/x/image_01_01.jpg", 2, 2);
+    const Names all{"image_01_01.jpg", "image_02_01.jpg", "image_01_02.jpg", "image_02_02.jpg"};
+    EXPECT_EQ(namesOf(grid), all);
+    set(grid, 1116, String("image_%02d_%02d.jpg"));
+    EXPECT_EQ(namesOf(grid), all);
+    set(grid, 1116, String("%s%n_%02d%%.jpg")); // from a document of somebody else
+    EXPECT_EQ(namesOf(grid).front(), "%s%n_01%.jpg");
+    EXPECT_TRUE(namesOf(addTiles("/x/tile_5.png", 0, 1)).empty());
+}
+
+} // namespace
