@@ -21,7 +21,7 @@ void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     std::istringstream text(getPluginDataTag(item, "GuiBox="));
     Float x = 0, y = 0, width = 0, height = 0;
     Int32 mode = 0, previewSize = 0, controls = 0, preview = 0, id = 0, group = 0;
-    if (!(text >> x >> y >> width >> height >> mode >> previewSize >> controls >> preview >> id >> group)) return;
+    if (!(text >> x >> y >> width >> height >> mode >> previewSize >> controls >> preview)) return;
     BaseContainer& data = *node.GetDataInstance();
     BaseContainer layout = data.GetContainer(nodeEntry::boxLayout);
     layout.SetVector(boxPosition, {x, y, 0});
@@ -30,8 +30,8 @@ void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     layout.SetInt32(boxPreviewSize, previewSize);
     layout.SetBool(boxControlsShown, controls != 0);
     layout.SetBool(boxPreviewShown, preview != 0);
-    layout.SetInt32(boxId, id);
-    layout.SetInt32(boxGroup, group);
+    if (text >> id) layout.SetInt32(boxId, id); // older texts end before
+    if (text >> group) layout.SetInt32(boxGroup, group);
     data.SetContainer(nodeEntry::boxLayout, layout);
 }
 
