@@ -2,9 +2,12 @@
 
 #include "core/messages.h"
 #include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -129,6 +132,19 @@ void NodeEditorDialog::stopPreviews() {
 
 // ---- Messages
 
+// The box may have gone since the message was posted.
+static void toggleNode(NodeGraphArea& canvas, UInt64 address) {
+    const auto found = std::ranges::find_if(
+        canvas.boxes, [&](const auto& box) { return UInt64(reinterpret_cast<std::uintptr_t>(box.get())) == address; });
+    BaseList2D* node = found != canvas.boxes.end() ? (*found)->getObject() : nullptr;
+    if (!node) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    node->SetParameter(nodeEntry::nodeDisabled, !(*found)->nodeDisabled);
+    node->Message(nodeMessage::changed);
+    EventAdd();
+}
+
 Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (suspended) return false;
     if (id == coreMessage::activeMaterial) {
@@ -142,6 +158,8 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
             applySettings();
         else
             canvas->Redraw();
+    } else if (id == privateMessage::toggleNode) {
+        toggleNode(*canvas, GetCoreValue(message, 1));
     } else if (id == privateMessage::updateControls) {
         updateControls();
     }

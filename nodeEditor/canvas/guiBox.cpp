@@ -156,6 +156,14 @@ BoxPin* GuiBox::pinAt(BoxPin::Kind kind, Float px, Float py, Float scale) {
     return nullptr;
 }
 
+BoxPin* GuiBox::headerAt(Float px, Float py) {
+    if (mode != full || px < x || px > x + w) return nullptr;
+    for (BoxPin& row : rows)
+        if (row.kind == BoxPin::section && isVisible(row) && std::abs(pinPosition(row).y - py) < getRowHeight() / 2)
+            return &row;
+    return nullptr;
+}
+
 BLRect GuiBox::getResizeHandle() const {
     constexpr Float kSize = 14;
     const Float size = std::min(kSize, h - kTitleHeight + 3);

@@ -37,7 +37,7 @@ struct RowWidget : std::unique_ptr<GuiWidget> {
 
 // An output, or a row: an input, a control alone, or the header of a section.
 struct BoxPin {
-    enum Kind : Int32 { input = 1, output, control, section };
+    enum Kind : Int32 { input = 1, output, control, section = 6 };
     using Control = nodes::BoxRow::Control;
 
     String label;
@@ -148,6 +148,7 @@ public:
     // ---- What lies at a place of the canvas
     Int32 hitTest(Float px, Float py, Float margin) const;
     BoxPin* pinAt(BoxPin::Kind kind, Float px, Float py, Float scale = 1); // an output, or a visible row of the kind
+    BoxPin* headerAt(Float px, Float py);                                  // of a section, along its whole row
     Bool overInputPin(Float px, Float py, Float scale = 1) { return pinAt(BoxPin::input, px, py, scale) != nullptr; }
     Bool overResizeHandle(Float px, Float py, const CanvasView& view) const;
     Bool overModeButton(Float px, Float py, const CanvasView& view) const;

@@ -95,7 +95,7 @@ void NodeGraphArea::beginGesture() {
     }
     if (!box) return pressEmptyCanvas();
     if (BoxPin* pin = box->pinAt(BoxPin::input, point.x, point.y, kPinScale)) return beginWire(*box, *pin);
-    if (BoxPin* header = box->pinAt(BoxPin::section, point.x, point.y, kPinScale)) {
+    if (BoxPin* header = box->headerAt(point.x, point.y)) {
         header->collapsed = !header->collapsed;
         box->updateLayout(GuiBox::Height::followRows);
         return;

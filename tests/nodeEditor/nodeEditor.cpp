@@ -1,6 +1,7 @@
 // The node editor as a user works in it: what the canvas shows is what the document says, before and after each edit.
 #include "catalogues/nodes/ids.h"
 #include "core/dialogs.h"
+#include "core/engine/boxLayout.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -206,6 +207,49 @@ TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
     ASSERT_EQ(box(noise).previewImage.getData(&data), BL_SUCCESS);
     const auto* first = static_cast<const UInt32*>(data.pixelData);
     EXPECT_TRUE(std::any_of(first, first + data.size.w, [&](UInt32 pixel) { return pixel != *first; }));
+}
+
+TEST_F(NodeEditorTest, ANodeIsSwitchedOffInItsTitle) {
+    canvas->view.zoom = 1;
+    const BLRect toggle = box(mix).getToggle(GuiBox::enableToggle);
+    bench::click(*canvas, pixel({toggle.x + toggle.w / 2, toggle.y + toggle.h / 2}));
+    bench::settle();
+    EXPECT_TRUE(getPrmBool(mix, 991, false));
+    EXPECT_TRUE(box(mix).nodeDisabled);
+    undo();
+    EXPECT_FALSE(box(mix).nodeDisabled);
+}
+
+TEST_F(NodeEditorTest, SectionsUnfoldWhereTheyAreClicked) {
+    GuiBox& shown = box(material);
+    const auto header = std::ranges::find(shown.rows, String("Sheen layer"), &BoxPin::label);
+    ASSERT_TRUE(header != shown.rows.end());
+    const Int32 before = shown.countVisibleRows();
+    bench::click(*canvas, pixel({shown.x + 50, shown.pinPosition(*header).y}));
+    EXPECT_GT(shown.countVisibleRows(), before);
+}
+
+TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    Lumora::ApiNode* node =
+        Lumora::ApiNode::create(Lumora::NodeType::rgbSpectrum, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    const auto read = [&](const char* text) {
+        node->setPluginDataStr(text);
+        noise->GetDataInstance()->RemoveData(99000);
+        readBoxLayout(*node, *noise);
+        return noise->GetDataInstance()->GetContainer(99000);
+    };
+    const BaseContainer layout = read("<single><GuiBox=1.500 2.500 120.000 80.000 1 64 1 0 105 0>");
+    EXPECT_EQ(layout.GetVector(700), Vector(1.5, 2.5, 0));
+    EXPECT_EQ(layout.GetVector(701), Vector(120, 80, 0));
+    EXPECT_EQ(layout.GetInt32(702), 64);
+    EXPECT_FALSE(layout.GetBool(705));
+    EXPECT_TRUE(layout.GetBool(708));
+    EXPECT_EQ(layout.GetInt32(710), 105);
+    const BaseContainer older = read("<GuiBox=1 2 120 80 1 64 1 0>");
+    EXPECT_EQ(older.GetVector(701), Vector(120, 80, 0));
+    EXPECT_FALSE(older.Has(710));
+    EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
 }
 
 // ---- A box alone
