@@ -1,5 +1,6 @@
 // What the right mouse button offers in the live image.
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
@@ -60,6 +61,7 @@ void showInNodeEditor(BaseMaterial* material) {
 void switchPreview(BaseMaterial* material) { // null: off
     matMngr->setPreviewMaterial(material);
     liveController->setMaterialPreviewMode(material != nullptr, material);
+    requestApiUpdate(false, "PreviewMode");
 }
 
 void switchObjectTag(BaseObject& object) {
