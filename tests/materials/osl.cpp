@@ -119,6 +119,38 @@ TEST_F(OslScripts, ABrokenScriptKeepsTheLastGoodPicture) {
     EXPECT_LT(after.y, before.y);
 }
 
+TEST_F(OslScripts, OnlyTheSceneServesARequest) {
+    set(shader, 1905, false); // compiles on request only
+    compile("shader s(output color out = color(1, 0, 0)) { out = color(1, 0, 0); }");
+    EXPECT_FALSE(getPrmBool(shader, 1900, true));
+    const String other = "shader s(output color out = 0) { out = color(0, 0, 1); }";
+    EXPECT_NE(compile(other)->getString(Attribute::sourceText), other.ToUtf8());
+
+    set(shader, 1900, true);
+    {
+        MatManager previews;
+        previews.isPreviewManager = true;
+        MatRecord ownRecord;
+        convertLumoraNodes(previews, nullptr, Lumora::Pin::none, shader, &ownRecord);
+    }
+    EXPECT_TRUE(getPrmBool(shader, 1900, false));
+    EXPECT_EQ(translate(shader)->getString(Attribute::sourceText), other.ToUtf8());
+    EXPECT_FALSE(getPrmBool(shader, 1900, true));
+}
+
+TEST_F(OslScripts, ProjectionsRunThemToo) {
+    BaseShader* projection = addShader(shaderType::TextureProjection);
+    set(projection, 1360, 7);
+    set(projection, 1901, "shader s(float turns = 3, output point uvw = 0) { uvw = point(u * turns, v, 0); }");
+    const ApiNode* node = translate(projection);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->type(), NodeType::oslProjection);
+    EXPECT_EQ(getPrmFloat(projection, 3300, 0), 3);
+    set(projection, 3300, 4.0);
+    translate(projection);
+    EXPECT_EQ(input(node, "turns")->getFloat(Attribute::value), 4);
+}
+
 TEST_F(OslScripts, InputsWithoutRoomLeaveOtherParametersAlone) {
     String code = "shader s(";
     for (Int32 i = 0; i < 9; ++i) code += "point p" + String::IntToString(i) + " = point(u, v, 0), ";

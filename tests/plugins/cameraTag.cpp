@@ -73,3 +73,12 @@ TEST_F(CameraTag, NamesTheFileOfALutPreset) {
     copy->Message(nodeMessage::parameterCheck, this);
     EXPECT_EQ(copy->GetDataInstance()->GetFilename(1490).GetString(), String("kept"));
 }
+
+TEST_F(CameraTag, ShowsTheInputsOfItsScript) {
+    set(1439, 3);
+    set(1901, "shader lens(float bend = 2, output point pos = 0, output vector dir = 0, output float tMax = 1) "
+              "{ pos = P; dir = vector(u * bend, v, 1); tMax = 1e9; }");
+    tag->GetDataInstance()->SetBool(1900, true);
+    EXPECT_TRUE(isShown(3300));
+    EXPECT_DOUBLE_EQ(get(3300).GetFloat(), 2);
+}
