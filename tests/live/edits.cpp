@@ -4,6 +4,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
+#include "materials/osl/osl.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
@@ -156,6 +157,30 @@ TEST_F(EditsTest, AShaderOfAStackedMaterialIsFollowedAtOnce) {
         EXPECT_TRUE(shows(shown)) << shown;
         edited();
     }
+}
+
+TEST_F(EditsTest, ThePictureFollowsTheCodeEditor) {
+    BaseList2D* texture = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::OslTexture);
+    texture->SetParameter(1901, "shader s(float green = 1, output color out = 0) { out = color(1, 0, 0); }");
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    editOslCode(texture);
+    GeDialog* editor = bench::findWindow(oslEditorWindow);
+    ASSERT_TRUE(editor);
+    const auto replace = [&](const char* text, const char* with) {
+        EXPECT_TRUE(bench::type(*editor, 1008, text) && bench::type(*editor, 1009, with));
+        EXPECT_TRUE(bench::press(*editor, 1010) && bench::press(*editor, 1003));
+        bench::settle();
+    };
+    replace("1, 0, 0", "0, green, 1 - green");
+    EXPECT_TRUE(shows('g'));
+    AttributeView({texture}).edit(3300, 0.0);
+    EXPECT_TRUE(shows('b'));
+    replace("0, green, 1", "0, nothing, 1");
+    EXPECT_TRUE(keepsShowing('b'));
+    EXPECT_TRUE(bench::look(*editor, 1005).value.GetString().Contains("'nothing'"));
+    replace("0, nothing, 1 - green", "1 - green, 0, 0");
+    EXPECT_TRUE(shows('r')); // the input has kept its value
 }
 
 TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
