@@ -1,4 +1,6 @@
-// One texture from a grid of image files that are numbered in their names.
+#include "materials/toEngine/imageTiles.h"
+
+#include "catalogues/nodes/ids.h"
 #include "core/engine/enginePin.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
@@ -58,46 +60,33 @@ String fillPattern(const String& pattern, const Numbers& numbers) {
     return name;
 }
 
-std::vector<std::string> getTileFiles(const ShaderCall& call, Int32 width, Int32 height) {
+String findFile(const ShaderCall& call) {
     String path = getImageTexturePath(call.manager.document, call.shader);
     if (path.IsEmpty()) path = getPrmString(call.shader, fileText);
-    if (isBitmapSequence(call.shader)) {
-        call.record.flags |= MatRecord::animatedImage;
-        if (!isMovieFile(path)) path = getSequenceFileName(call.manager, call.shader, path);
-    }
-    Int32 digits = 0, runs = 0;
-    const String own = makeSequencePattern(path, digits, runs);
-    const String chosen = getPrmString(call.shader, pattern);
-    const Int32 first = getPrmInt(call.shader, start, 1);
-    const Numbers from = chosen.IsEmpty() ? readNumbers(Filename(path).GetFileString(), runs) : Numbers{first, first};
-    const String folder = Filename(path).GetDirectory().GetString();
-    std::vector<std::string> files;
-    for (Int32 row = 0; row < height; ++row)
-        for (Int32 column = 0; column < width; ++column) {
-            const Numbers numbers =
-                runs < 2 ? Numbers{from[0] + row * width + column, 0} : Numbers{from[0] + column, from[1] + row};
-            const String name = fillPattern(chosen.IsEmpty() ? own : chosen, numbers);
-            files.push_back((folder.IsEmpty() ? name : folder + "/" + name).ToUtf8());
-        }
-    return files;
+    if (!isBitmapSequence(call.shader)) return path;
+    call.record.flags |= MatRecord::animatedImage;
+    return isMovieFile(path) ? path : getSequenceFileName(call.manager, call.shader, path);
 }
 
 ApiNode* translateTiles(const ShaderCall& call) {
-    constexpr Int32 kMost = 100;
-    const Int32 width = std::min(getPrmInt(call.shader, columns, 1), kMost);
-    const Int32 height = std::min(getPrmInt(call.shader, rows, 1), kMost);
-    if (width <= 0 || height <= 0) return nullptr;
+    const std::vector<std::string> files = getTileFiles(call.shader, findFile(call));
+    if (files.empty()) return nullptr;
     ApiNode* node = translateByTable(call, *nodes::findByHost(call.shader->GetType()), nullptr);
     if (!node) return nullptr;
     if (ApiNode* space = node->connectedNode(Pin::colorSpace)) {
         setAttribute(*space, Attribute::colorSpace, getPrmInt(call.shader, colorSpace, 0));
         setAttribute(*space, Attribute::ocioColorSpaceName, getPrmString(call.shader, ocioName));
     }
-    const std::vector<std::string> files = getTileFiles(call, width, height);
-    if (node->getStringArray(Attribute::fileName) == files) return node;
+    const Bool again = getPrmBool(call.shader, nodes::imageTexture::reload, false);
+    if (node->getStringArray(Attribute::fileName) == files && !again) return node;
     node->set(Attribute::fileName, Lumora::Elements(files), false);
     node->set(Attribute::reload, true, true);
     node->evaluate();
+    if (again) {
+        const DescID button(nodes::imageTexture::reloadDone);
+        DescriptionCommand done{button};
+        call.shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
+    }
     return node;
 }
 
@@ -106,3 +95,33 @@ constexpr ShaderCase kCases[] = {{shaderType::ImageTiles, translateTiles}};
 } // namespace
 
 constinit const std::span<const ShaderCase> tileCases = kCases;
+
+TilePattern getTilePattern(const String& file) {
+    TilePattern own;
+    Int32 digits = 0;
+    own.name = makeSequencePattern(file, digits, own.numbers);
+    own.first = readNumbers(Filename(file).GetFileString(), own.numbers);
+    return own;
+}
+
+std::vector<std::string> getTileFiles(const BaseShader* tiles, const String& file) {
+    constexpr Int32 kMost = 100;
+    const Int32 width = std::min(getPrmInt(tiles, columns, 1), kMost);
+    const Int32 height = std::min(getPrmInt(tiles, rows, 1), kMost);
+    TilePattern used = getTilePattern(file);
+    if (const String chosen = getPrmString(tiles, pattern); !chosen.IsEmpty()) {
+        const Int32 first = getPrmInt(tiles, start, 1);
+        used.name = chosen;
+        used.first = {first, first};
+    }
+    const String folder = Filename(file).GetDirectory().GetString();
+    std::vector<std::string> files;
+    for (Int32 row = 0; row < height; ++row)
+        for (Int32 column = 0; column < width; ++column) {
+            const Numbers numbers = used.numbers < 2 ? Numbers{used.first[0] + row * width + column, 0}
+                                                     : Numbers{used.first[0] + column, used.first[1] + row};
+            const String name = fillPattern(used.name, numbers);
+            files.push_back((folder.IsEmpty() ? name : folder + "/" + name).ToUtf8());
+        }
+    return files;
+}

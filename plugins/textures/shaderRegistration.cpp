@@ -1,6 +1,7 @@
 #include "catalogues/nodes/boxRows.h"
 #include "core/registrations.h"
 #include "plugins/textures/imageTexture.h"
+#include "plugins/textures/imageTiles.h"
 #include "plugins/textures/instanceColor.h"
 #include "plugins/textures/oslTexture.h"
 #include "plugins/textures/textureProjection.h"
@@ -18,6 +19,8 @@ DataAllocator* classOf(Int32 type) {
         return make<ImageTexture>;
     case shaderType::OslTexture:
         return make<OslTexture>;
+    case shaderType::ImageTiles:
+        return make<ImageTiles>;
     case shaderType::InstanceColor:
         return make<InstanceColor>;
     case shaderType::TextureProjection:

@@ -64,6 +64,12 @@ TEST_F(ImageTiles, AreNamedByTheirNumbers) {
     set(grid, 1116, String("%s%n_%02d%%.jpg")); // from a document of somebody else
     EXPECT_EQ(namesOf(grid).front(), "%s%n_01%.jpg");
     EXPECT_TRUE(namesOf(addTiles("/x/tile_5.png", 0, 1)).empty());
+
+    BaseShader* tiles = addTiles("/x/tile_5.png", 2, 2);
+    AttributeView({tiles}).press(DescID(1128)); // takes the pattern from the file
+    EXPECT_EQ(tiles->GetDataInstance()->GetString(1116), "tile_%01d.png");
+    EXPECT_EQ(tiles->GetDataInstance()->GetString(1119), "tile_5.png, tile_6.png,\ntile_7.png, tile_8.png");
+    EXPECT_EQ(namesOf(tiles).back(), "tile_8.png");
 }
 
 } // namespace

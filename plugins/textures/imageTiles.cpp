@@ -1,0 +1,63 @@
+#include "plugins/textures/imageTiles.h"
+
+#include "catalogues/nodes/ids.h"
+#include "core/files/texturePath.h"
+#include "core/nodes/parameter.h"
+#include "materials/toEngine/imageTiles.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Parameter : Int32 { columns = 1114, pattern = 1116, start, list = 1119 };
+enum Button : Int32 { reload = 1127, patternFromFile, listFiles };
+
+String getFile(BaseList2D* node) {
+    const String path = getImageTexturePath(node->GetDocument(), node);
+    return path.IsEmpty() ? getPrmString(node, nodes::imageTexture::fileText) : path;
+}
+
+// As the user reads them: a line for each row.
+void listNames(BaseList2D* node) {
+    const Int32 width = std::max(getPrmInt(node, columns, 1), 1);
+    String text;
+    Int32 place = 0;
+    for (const std::string& file : getTileFiles(static_cast<const BaseShader*>(node), getFile(node))) {
+        if (place > 0) text += place % width == 0 ? ",\n" : ", ";
+        text += Filename(file).GetFileString();
+        ++place;
+    }
+    node->SetParameter(DescID(list), GeData(text));
+}
+
+} // namespace
+
+void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
+    BaseContainer& values = *node->GetDataInstance();
+    switch (button) {
+    case reload:
+        values.SetBool(nodes::imageTexture::reload, true);
+        forgetPath(values);
+        node->SetDirty(dirty::dirtyAll);
+        return listNames(node);
+    case patternFromFile: {
+        const TilePattern own = getTilePattern(getFile(node));
+        values.SetString(pattern, own.name);
+        values.SetInt32(start, own.first[0]);
+        node->SetDirty(dirty::dirtyAll);
+        return listNames(node);
+    }
+    case listFiles:
+        return listNames(node);
+    case nodes::imageTexture::reloadDone:
+        values.SetBool(nodes::imageTexture::reload, false);
+        return;
+    default:
+        return;
+    }
+}
+
+void ImageTiles::collectFiles(BaseList2D* node, AssetData& assets) {
+    for (const std::string& file : getTileFiles(static_cast<const BaseShader*>(node), getFile(node)))
+        assets.Add(file, node, nodes::imageTexture::file);
+}

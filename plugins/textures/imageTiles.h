@@ -1,0 +1,10 @@
+// One texture from a grid of numbered image files.
+#pragma once
+
+#include "plugins/textures/imageFileNode.h"
+
+class ImageTiles : public ImageFileNode {
+protected:
+    void press(BaseList2D* node, Int32 button, const String& formerFile) override;
+    void collectFiles(BaseList2D* node, AssetData& assets) override;
+};
