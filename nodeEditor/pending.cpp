@@ -24,9 +24,8 @@ void NodeGraphArea::enterGroup(Int32) {}
 Bool NodeGraphArea::groupPortMouse(const MouseState&) { return false; }
 void NodeGraphArea::drawGroupPorts(blHelper&, Float, Float) {}
 
-// ---- canvas/wireGestures.cpp, canvas/pointerHelp.cpp
+// ---- canvas/wireGestures.cpp
 Bool NodeGraphArea::dropBoxOnTarget(GuiBox&, Float, Float, Float) { return false; }
-Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result) { return GeUserArea::Message(message, result); }
 
 // ---- canvas/toolStrip.cpp
 void NodeGraphArea::buildToolStrip() {}
