@@ -66,7 +66,8 @@ int main(int count, char** arguments) {
     ApiNode* target = ApiNode::create(NodeType::renderTarget, scene, true);
     target->connectTo(Pin::mainGeometry, group);
     target->createInternal(Pin::kernel, NodeType::pathTracingKernel);
-    target->createInternal(Pin::environment, NodeType::textureEnvironment);
+    ApiNode* sky = target->createInternal(Pin::environment, NodeType::textureEnvironment);
+    sky->createInternal(Pin::texture, NodeType::floatTexture)->set(Attribute::value, 0.7F, true);
     ApiNode* camera = target->createInternal(Pin::camera, NodeType::thinLensCamera);
     camera->setPinValue(Pin::position, Float3{0, 1.2F, 5});
     camera->setPinValue(Pin::target, Float3{0, 0, 0});
