@@ -51,6 +51,7 @@ void layUnder(const ImageObject& image, const PictureForm& form, Int32 y, std::v
         const Float32 opacity = pixel[3];
         for (std::size_t i = 0; i < 3; ++i)
             pixel[i] = under[i] * (1 - opacity) + pixel[i] * (form.isPremultiplied ? 1 : opacity);
+        pixel[3] = 1;
     }
 }
 
