@@ -201,9 +201,8 @@ namespace {
 
 Int32 getEdge(const ShaderCall& call) {
     constexpr Int32 kPreview = 128, kSmallest = 3, kSmallestChoice = 128, kLargest = 16384;
-    Int32 edge = call.manager.isPreviewManager       ? kPreview
-                 : call.record.bakeSize >= kSmallest ? call.record.bakeSize
-                                                     : shdTextSize.load();
+    if (call.manager.isPreviewManager) return kPreview; // quick, whatever the scene needs
+    Int32 edge = call.record.bakeSize >= kSmallest ? call.record.bakeSize : shdTextSize.load();
     if (const Int32 chosen = getPrmInt(call.shader, nodeEntry::bakeMode, 0); chosen >= kSmallestChoice) edge = chosen;
     return edge >= 1 && edge <= kLargest ? edge : kPreview;
 }
