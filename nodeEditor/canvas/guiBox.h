@@ -100,8 +100,6 @@ public:
     Kind boxKind;
     Bool ownsShaders = false; // a material, tag, object or video post; else a shader
     Bool deletable = true;
-    Bool dynamicRows = false; // they follow parameters of the node
-    Bool recheckWires = false;
     Bool hasEngineNode = true; // as the last look at the materials found
     Lumora::NodeType engineType = {};
     String title;

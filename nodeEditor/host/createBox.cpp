@@ -72,8 +72,6 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     auto box = std::make_unique<GuiBox>(hostPluginId, makeBoxId(), category, place);
     const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
     box->previewShown = flags & nodes::preview;
-    box->dynamicRows = flags & nodes::changingRows;
-    box->recheckWires = flags & nodes::wireRecheck;
     box->ownsShaders = !node->IsInstanceOf(baseType::shader);
     box->deletable = !box->ownsShaders && hostPluginId != shaderType::LumoraSubMaterial;
     box->rows = makeBoxRows(node, hostPluginId);
