@@ -2,7 +2,6 @@
 #include "benchmarks/figures.h"
 #include "core/updates.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/sceneChange.h"
 #include "tests/support/home.h"
 #include "tests/support/sentDocument.h"
 
@@ -100,10 +99,7 @@ void measureMovingOne(Float64 timeOfSendingAll) {
         object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
         const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
         Bool followed = false;
-        const auto follow = [&] {
-            const Int32 changes = getSceneChangeFlags(*liveController->sceneChanges, sent.document);
-            followed = RequestUpdate(changes | updateOfCamera, true, true);
-        };
+        const auto follow = [&] { followed = RequestUpdate(updateOfScene, true, true); };
         const Float64 time = timeOf(follow, 1);
         if (!followed) { // the engine still takes in the move before
             GeSleep(1);

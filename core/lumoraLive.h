@@ -271,8 +271,8 @@ public:
 
     // ======== Render control: live/renderControl.cpp
     void setRenderState(Int32 state);
-    void SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool renderMode, Bool fullSend,
-                            Settings* settings); // null: the live settings
+    void SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool mergeAll,
+                            Settings* settings); // mergeAll: movable objects too. Settings null: the live ones
     void StopRender();
     void PauseRender(Bool pause);
     void endPause();
@@ -336,8 +336,8 @@ public:
     void VpRenderFinished();
 
     // ======== Scene transfer: scene/sceneSend.cpp, materialSend.cpp
-    void sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings);
-    void exportObjectToSingleMesh(Bool fullSend);
+    void sendSceneToLumoraRender(Bool mergeAll, Settings& settings);
+    void exportObjectToSingleMesh(Bool mergeAll);
     void updateLightMeshes();
     void createMaterials();
 

@@ -18,26 +18,40 @@ PluginPrefs::PluginPrefs() {
     ocioOptions.SetInt32(ocioAutomatic, 1);
 }
 
+static Filename preferenceFile() {
+    return GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat";
+}
+
+// The host's store; when that is lost or damaged, the module's own file, which holds the same.
+static Bool readStored(BaseContainer& data) {
+    if (GetWorldPluginData(worldData::pluginPreferences, data)) return true;
+    HyperFile file;
+    return GeFExist(preferenceFile()) &&
+           file.Open(fileFlag::fileIdent, preferenceFile(), FILEOPEN_READ, fileFlag::FILEDIALOG_IGNOREOPEN) &&
+           file.ReadContainer(data);
+}
+
 Bool readPluginPrefs(PluginPrefs* prefs) {
     BaseContainer data;
-    if (!prefs || !GetWorldPluginData(worldData::pluginPreferences, data)) return false;
+    if (!prefs || !readStored(data)) return false;
     setting::read(optionRows(), *prefs, data);
     for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
         prefs->texturePaths[i] = data.GetString(firstTexturePath + i);
     prefs->nodeSearchOptions = data.GetContainer(searchOptionsEntry);
     prefs->ocioOptions = data.GetContainer(ocioOptionsEntry);
 
-    constexpr Int32 kBrighterIcons = 2, kSamples = 32;
+    constexpr Int32 kBrighterIcons = 2, kSamples = 32, kRefreshMs = 50;
     prefs->compareView = false;
     prefs->previewMode = 0;
     if (prefs->iconStyle == 0) prefs->iconStyle = kBrighterIcons;
     if (prefs->previewSamples <= 0) prefs->previewSamples = kSamples;
     if (prefs->glSamples <= 0) prefs->glSamples = kSamples;
+    if (prefs->liveRefreshMs <= 0) prefs->liveRefreshMs = kRefreshMs; // without a timer the viewer shows nothing
     return true;
 }
 
 static Bool writePreferenceFile(const BaseContainer& data) {
-    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat";
+    const Filename path = preferenceFile();
     HyperFile file;
     if (file.Open(fileFlag::fileIdent, path, FILEOPEN_WRITE, fileFlag::FILEDIALOG_IGNOREOPEN)) {
         const Bool written = file.WriteContainer(data);

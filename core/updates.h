@@ -14,6 +14,20 @@ enum UpdateFlag : Int32 {
 };
 String updateFlagsText(Int32 flags); // a letter for each
 
+// What an update changed in the engine; the viewer shows a letter for each.
+enum EngineChange : Int32 {
+    materialsConverted = 1,
+    lightsChanged = 2,
+    objectsChanged = 4,
+    othersChanged = 8,
+    cameraMoved = 16,
+    instancesReplaced = 32, // others than before, or other objects behind them
+    instancesMoved = 64,
+    imagesReloaded = 128, // background and foreground
+    environmentChanged = 256,
+    particlesChanged = 512,
+};
+
 // Adds the flags to what is due, and serves all of it when the engine can follow now; else it waits. `asyncPath`: the
 // viewer draws when its timer comes. `dragTimed`: a slow check begins the quick mode. True: something had changed.
 Bool RequestUpdate(Int32 flags, Bool asyncPath = false, Bool dragTimed = false);

@@ -177,8 +177,10 @@ Bool keepOtherScene(const BaseDocument* document, const Filename& scene) {
 
 } // namespace
 
-Bool saveProjectWithTextures(BaseDocument* document, const Filename& path) {
-    if (!document || path.IsEmpty()) return false;
+Bool saveProjectWithTextures(BaseDocument* document, const Filename& folderPath) {
+    if (!document || folderPath.IsEmpty()) return false;
+    const Filename path =
+        folderPath.GetFileString().IsEmpty() ? folderPath.GetDirectory() : folderPath; // ends with "/"
     const Filename scene = path + (path.GetFileString() + ".c4d"), textures = path + "tex";
     GeFCreateDirRec(path);
     if (!GeFExist(textures, true)) {

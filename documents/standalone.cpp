@@ -48,7 +48,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
         setRenderState(stateExporting);
         hairManager->clear();
         deviceManager->restoreDeviceStates(renderState);
-        SendAndStartRender(GetActiveDocument(), GetActiveDocument(), true, false, nullptr);
+        SendAndStartRender(GetActiveDocument(), GetActiveDocument(), false, nullptr);
     }
     if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))

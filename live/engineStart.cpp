@@ -2,6 +2,7 @@
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -128,20 +129,11 @@ void lumoraLive::bindNetSlaves() {
 
 // ---- Start
 
-// After a crash the engine's texture cache may be damaged. Only a folder that can be nothing else is deleted.
-static void deleteTextureCache() {
-    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
-    const Bool isCache = !folder.GetDirectory().IsEmpty() && folder.GetFileString().ToLower().Contains("cache");
-    if (!isCache || !GeFExist(folder, true)) return;
-    GeFDelete(folder);
-    GePrint("Deleting texCache folder... " + folder.GetString());
-}
-
 static Bool startEngine(lumoraLive& live) {
     logStatus("Init LumoraLive...");
     if (!Lumora::apiMode_Shared_start()) return false;
     live.loadOcioConfig();
-    if (lastSessionCrashed.exchange(false)) deleteTextureCache();
+    if (lastSessionCrashed.exchange(false)) deleteTextureCache(); // it may be damaged
     DeviceManager& devices = *live.deviceManager;
     if (!devices.readDone) {
         devices.useRtx = getAppPreference352();

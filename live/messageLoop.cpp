@@ -91,7 +91,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
     live.deviceManager->restoreDeviceStates(live.renderState);
 
-    live.SendAndStartRender(document, document, true, false, nullptr);
+    live.SendAndStartRender(document, document, false, nullptr);
     if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
     const Float64 start = GeGetMilliSeconds();
     ApiUpdate(false, "STARTRENDER");
@@ -129,6 +129,7 @@ Bool resizeImage(lumoraLive& live, Value width, Value height) {
 }
 
 Bool lockResolution(lumoraLive& live, Value, Value) {
+    if (renderDlg) renderDlg->view.pan = {};
     if (liveSettings->lockRes) {
         live.setResFromRndSettings(GetActiveDocument());
         live.setResolution(live.width, live.height);

@@ -81,8 +81,7 @@ void loadImages(lumoraLive& live, BaseDocument* document) {
 
 } // namespace
 
-void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool renderMode, Bool fullSend,
-                                    Settings* settings) {
+void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool mergeAll, Settings* settings) {
     if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
     if (fumeFxState < 0) {
         fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
@@ -123,7 +122,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     if (sent) sceneScale = Float32(getDocUnitScale(sent));
     docLinearWorkflow = getDocLinearWorkflow(sent);
     SpecialEventAdd(privateMessage::refreshToolbars);
-    sendSceneToLumoraRender(renderMode, fullSend, *settings);
+    sendSceneToLumoraRender(mergeAll, *settings);
     if (sendAborted) {
         logStatus("Render Breaked....");
         setInteractive(true);

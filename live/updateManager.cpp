@@ -24,9 +24,7 @@ struct {
     SharedFlag checking = false;
 } pipeline;
 
-// ---- The steps of a check. Each answers what it changed in the engine, in the bits that the viewer shows as letters.
-
-enum Change : Int32 { materialsConverted = 1, cameraMoved = 16 };
+// ---- The steps of a check. Each answers what it changed in the engine, in bits of EngineChange.
 
 Int32 findChanges(lumoraLive& live, BaseDocument* sent) {
     Int32 changes = getSceneChangeFlags(*live.sceneChanges, sent) | updateOfCamera;

@@ -60,7 +60,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     if (live.pvAnalyse) analyze(analysisMode);
     sendThread->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    live.SendAndStartRender(live.pvDocument, live.pvDocument, true, fullSend, &settings);
+    live.SendAndStartRender(live.pvDocument, live.pvDocument, fullSend, &settings);
     if (isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
@@ -324,6 +324,7 @@ void lumoraLive::VpRenderFinished() {
     setRenderState(stateClosed);
     apiUpdateRunning = false;
     if (std::exchange(pvEndsPaused, false)) enginePause(engineLock);
+    if (std::exchange(pvEnableAllDevices, false)) deviceManager->restoreDeviceStates(renderState);
     pvRendering = false;
     SpecialEventAdd(privateMessage::viewerSized, UInt64(savedWidth), UInt64(savedHeight));
 }

@@ -2,6 +2,7 @@
 #include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
@@ -13,8 +14,6 @@
 using Lumora::ApiNode;
 
 namespace {
-
-enum Change : Int32 { lightsReconnected = 0x2, imagesReloaded = 0x80, environmentChanged = 0x100 };
 
 Int32 updateEnvironments(lumoraLive& live, const Surroundings& around) {
     EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
@@ -36,7 +35,7 @@ Int32 updateLights(lumoraLive& live) {
     ApiNode* const group = lightCollector->createLightMeshes(live.activeDoc, present, live.lights, changes, sceneScale);
     if (group == present) return changes;
     mainGroup->connectToIx(mainGroupInput::lights, group);
-    return changes | lightsReconnected;
+    return changes | lightsChanged;
 }
 
 Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocument* document) {

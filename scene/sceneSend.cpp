@@ -76,9 +76,8 @@ Int32 getTriangleCount() {
     return (sendThread ? sendThread->countTriangles() : 0) + (instanceCollector ? instanceCollector->triangleCount : 0);
 }
 
-void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Settings& settings) {
-    logTrace(LOG_RENDER, true, "sendSceneToLumoraRender(renderMode=%d, fullSend=%d, settings=%x)\n", renderMode,
-             fullSend, &settings);
+void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
+    logTrace(LOG_RENDER, true, "sendSceneToLumoraRender(mergeAll=%d, settings=%x)\n", mergeAll, &settings);
     if (!engineStarted || !activeDoc || !sendDoc) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
@@ -116,15 +115,15 @@ void lumoraLive::sendSceneToLumoraRender(Bool renderMode, Bool fullSend, Setting
     setExportStatus(exportGeometry, 0, threaded);
     {
         const TimedStep step("Mesh creation time = ");
-        exportObjectToSingleMesh(fullSend);
+        exportObjectToSingleMesh(mergeAll);
     }
     if (sendAborted) return;
     setExportStatus(exportLights, 0, threaded);
     updateEnvironments(*this, around);
 }
 
-void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
-    logTrace(LOG_GEO, true, "lumoraLive::exportObjectToSingleMesh(fullSend=%d)\n", fullSend);
+void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
+    logTrace(LOG_GEO, true, "lumoraLive::exportObjectToSingleMesh(mergeAll=%d)\n", mergeAll);
     ApiNode* group = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
     if (!group) return;
     group->setName("Main Group");
@@ -140,7 +139,7 @@ void lumoraLive::exportObjectToSingleMesh(Bool fullSend) {
     group->connectToIx(mainGroupInput::firstGroup,
                        buildMergedGroup(*meshCollector, sendThread->records.groups[0],
                                         ShutterSamples(sendDoc, objectMotionBlur), sendThread->mergedTriangles));
-    sendThread->GenerateObjectsNEW(sendDoc, !fullSend, objectMotionBlur, false);
+    sendThread->GenerateObjectsNEW(sendDoc, !mergeAll, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }
 

@@ -6,7 +6,6 @@
 #include "core/messages.h"
 #include "core/objects/particleNode.h"
 #include "core/pluginPrefs.h"
-#include "core/updates.h"
 
 #include <algorithm>
 
@@ -48,10 +47,9 @@ SendThread::~SendThread() {
     End();
 }
 
-void SendThread::requestSend(BaseDocument* active, BaseDocument* sent, Bool renderMode) {
+void SendThread::requestSend(BaseDocument* active, BaseDocument* sent) {
     requestedActive = active;
     requestedDocument = sent;
-    requestedMode = renderMode;
     sendRequested = true; // last: the thread reads the others once it sees this
 }
 
@@ -90,7 +88,7 @@ void SendThread::Main() {
 void SendThread::serveSend() {
     sending = true;
     sendRequested = false;
-    liveController->SendAndStartRender(requestedActive, requestedDocument, requestedMode, false, nullptr);
+    liveController->SendAndStartRender(requestedActive, requestedDocument, false, nullptr);
     sending = false;
     if (!isCancelled()) {
         if (!Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget)) logPrint("renderTarget FALSE");

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/elapsedTimer.h"
+#include "core/updates.h"
 #include "scene/objectLinker.h"
 #include "scene/particles/particleManager.h"
 #include "scene/sceneRecords.h"
@@ -11,14 +12,6 @@
 #include <atomic>
 #include <memory>
 #include <vector>
-
-// What a check found changed.
-enum ObjectChange : Int32 {
-    objectsChanged = 4,
-    instancesReplaced = 32, // others than before, or other objects behind them
-    instancesMoved = 64,
-    particlesChanged = 512,
-};
 
 class SendThread : public C4DThread {
 public:
@@ -45,11 +38,11 @@ public:
     ~SendThread() override;
     void Main() override;
     const char* GetThreadName() override { return "SendThread"; }
-    virtual void requestSend(BaseDocument* active, BaseDocument* sent, Bool renderMode);
+    virtual void requestSend(BaseDocument* active, BaseDocument* sent);
     virtual Bool isIdle() const; // no send, update or check is under way or asked for
     virtual void stop() { running = false; }
 
-    // Bits of ObjectChange; 0 also when refused. Both run on the caller's thread.
+    // Bits of EngineChange; 0 also when refused. Both run on the caller's thread.
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);
     // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
     // engine's scene changed.
@@ -74,7 +67,7 @@ private:
     void reportCheck();
 
     std::atomic<BaseDocument*> requestedActive = nullptr, requestedDocument = nullptr;
-    std::atomic<Bool> requestedMode = false, sending = false;
+    std::atomic<Bool> sending = false;
 
     SceneRecords former;                        // of the look before the last one
     Int64 passId = 0;                           // of the last check

@@ -141,7 +141,7 @@ Bool ExportJob::sendScene() {
     setTime();
     hairManager->clear();
     live.deviceManager->restoreDeviceStates(live.renderState);
-    live.SendAndStartRender(document, document, true, false, nullptr);
+    live.SendAndStartRender(document, document, false, nullptr);
     live.setInteractive(false);
     if (isCancelled() || !live.renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();

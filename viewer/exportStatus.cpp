@@ -2,6 +2,7 @@
 #include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/updates.h"
 #include "viewer/renderDialog.h"
 
 #include <mutex>
@@ -13,15 +14,9 @@ struct FlagLetter {
     char letter;
 };
 constexpr FlagLetter kLetters[] = {
-    {0x10, 'C'},  // camera
-    {0x1, 'M'},   // materials
-    {0x8, 'O'},   // objects
-    {0x4, 'G'},   // geometry
-    {0x2, 'L'},   // lights
-    {0x100, 'E'}, // environment
-    {0x20, 'I'},  // instances
-    {0x40, 'i'},  // places of instances
-    {0x80, 'B'},  // background and foreground
+    {cameraMoved, 'C'},    {materialsConverted, 'M'}, {othersChanged, 'O'},       {objectsChanged, 'G'},
+    {lightsChanged, 'L'},  {environmentChanged, 'E'}, {instancesReplaced, 'I'}, {instancesMoved, 'i'},
+    {imagesReloaded, 'B'}, {particlesChanged, 'P'},
 };
 
 String lettersOf(Int32 flags) {

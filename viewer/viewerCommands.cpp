@@ -1,6 +1,7 @@
 // What the viewer's buttons, fields and menu entries do.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -253,7 +254,7 @@ Bool emptyTextureCache(const Call& call) {
     const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
     if (folder.IsEmpty()) return true;
     if (!QuestionDialog("Do you want to delete texture cache folder?")) return GeExecuteFile(folder);
-    GeFDelete(folder);
+    deleteTextureCache();
     call.live.clearGraphCache();
     return true;
 }
@@ -315,8 +316,9 @@ Bool switchFullScreen(const Call& call) {
     call.live.fullScreen = !call.live.fullScreen;
     refreshMenus();
     MessageDialog("Live Viewer will be closed.\nYou should re-open the Live Viewer.");
-    if (renderDlg) call.live.closeRenderDialog();
-    return true;
+    if (!renderDlg) return true;
+    renderDlg->Close();
+    return post(privateMessage::viewerClosed); // ends the render too
 }
 
 // ---- Look: each window has its own switches

@@ -69,8 +69,7 @@ void DeviceManager::enableAllRenderDevices() {
     denoiseList = renderList;
     priorityList.clear();
     tonemapList.clear();
-    setDevicesActivity(renderList, priorityList, tonemapList, denoiseList);
-    ApiRenderEngine::saveRenderDeviceConfig();
+    setDevicesActivity(renderList, priorityList, tonemapList, denoiseList); // for one render, so nothing is stored
 }
 
 void DeviceManager::restoreDeviceStates(Int32 renderState) {

@@ -129,7 +129,8 @@ void createBugReport(const Filename& zipFile) {
     ZipFile zip;
     zip.Open(zipFile);
     for (const Filename& name : listFolder(places.reports.GetString(), false))
-        if (name.GetSuffix() == "zip") zip.AddFile(places.reports + name, name.GetString());
+        if (name.GetSuffix() == "zip" && places.reports + name != zipFile)
+            zip.AddFile(places.reports + name, name.GetString());
     if (!GeFExist(places.preferences)) logPrint("datFn:" + places.preferences.GetString());
     if (!GeFExist(places.log)) logPrint("logFn:" + places.log.GetString());
     zip.AddFile(places.preferences, "lmr.dat");

@@ -177,3 +177,11 @@ void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, In
         }
     }
 }
+
+void deleteTextureCache() {
+    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
+    const Bool isCache = !folder.GetDirectory().IsEmpty() && folder.GetFileString().ToLower().Contains("cache");
+    if (!isCache || !GeFExist(folder, true)) return;
+    GeFDelete(folder);
+    GePrint("Deleting texCache folder... " + folder.GetString());
+}

@@ -110,6 +110,20 @@ TEST_F(PreferencesTest, UselessValuesAreCorrected) {
     }
 }
 
+TEST_F(PreferencesTest, WhatTheHostHasLostComesFromTheModulesFile) {
+    BaseContainer data;
+    data.SetInt32(27, 77);
+    data.SetInt32(25, 0); // a timer that never comes
+    HyperFile file;
+    ASSERT_TRUE(file.Open(fileFlag::fileIdent, GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat", FILEOPEN_WRITE,
+                          fileFlag::FILEDIALOG_IGNOREOPEN));
+    ASSERT_TRUE(file.WriteContainer(data) && file.Close());
+    PluginPrefs prefs;
+    EXPECT_TRUE(readPluginPrefs(&prefs));
+    EXPECT_EQ(prefs.backupSeconds, 77);
+    EXPECT_EQ(prefs.liveRefreshMs, 50);
+}
+
 TEST_F(PreferencesTest, OptionsSurviveAFileThatCannotBeWritten) {
     std::filesystem::create_directories((GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat").GetString().ToUtf8());
     PluginPrefs prefs;

@@ -81,7 +81,7 @@ TEST_F(SessionLogTest, FilesOfTheRunArePacked) {
     if (GetFreeSpace("c:") <= 5'000'000'000) std::erase(expected, "e.c4d");
     EXPECT_EQ(packed(archives / made[0]), expected);
 
-    const fs::path report = base / "report.zip";
+    const fs::path report = reports / "z.zip"; // which is not packed itself
     createBugReport(report.c_str());
     EXPECT_EQ(packed(report), (std::vector<std::string>{"c.zip", "c4dlumoralog.txt", "lumora/" + made[0]}));
     EXPECT_TRUE(consoleLines().back().StartsWith("datFn:"));

@@ -68,7 +68,7 @@ TEST_F(ProjectSaveTest, SceneAndTexturesMoveIntoTheFolder) {
     EXPECT_EQ(GetActiveDocument()->GetFilePath().GetString(), project + "/MyScene.c4d");
     EXPECT_EQ(GetFirstDocument()->GetNext(), nullptr); // the old one is closed
 
-    ASSERT_TRUE(save()); // again, from there
+    ASSERT_TRUE(saveProjectWithTextures(GetActiveDocument(), Filename(project + "/"))); // again, from there
     EXPECT_EQ(listProject(), (std::set<std::string>{"MyScene.c4d", "tex/wood.png"}));
 }
 

@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
 #include "res/description/VPrenderer.h"
@@ -138,6 +139,23 @@ TEST_F(EditsTest, TheFirstEditsAfterOpeningTheViewerShow) {
         paint(color);
         EXPECT_TRUE(shows(shown)) << shown;
     }
+}
+
+// A tag asks in the midst of an edit, and messages come at any time.
+TEST_F(EditsTest, WhoAsksBeforeTheHostHasEvaluatedAnEditLosesNothing) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    for (const Float size : {0.5, 2000.0, 200.0}) {
+        SCOPED_TRACE(size);
+        cube->SetParameter(primitiveParam::cubeSize, Vector(size));
+        RequestUpdate(updateOfAll);
+        edited();
+        EXPECT_TRUE(shows(size < 1 ? '-' : 'r'));
+    }
+    cube->SetRelPos({5000, 0, 0});
+    RequestUpdate(updateOfAll);
+    edited();
+    EXPECT_TRUE(shows('-'));
 }
 
 TEST_F(EditsTest, AShaderOfAStackedMaterialIsFollowedAtOnce) {

@@ -23,7 +23,7 @@ TEST_P(LiveClosingThreads, AnyMomentOfASendIsGoodForClosing) {
     liveController->initLumoraLive();
     ASSERT_TRUE(liveController->engineStarted);
 
-    sendThread->requestSend(document, document, true);
+    sendThread->requestSend(document, document);
     std::mt19937 random{UInt32(GetParam())};
     GeSleep(Int32(std::uniform_real_distribution<Float64>(0, kLongestSend)(random)));
     const Float64 start = GeGetMilliSeconds();

@@ -53,7 +53,7 @@ TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
     liveSettings->setDoc(document, true);
     liveSettings->readPrmsFrScn(true); // as the viewer does when it opens: sends only read the document
     bench::settle();                   // the controller follows the new document before
-    sendThread->requestSend(document, document, true);
+    sendThread->requestSend(document, document);
     EXPECT_FALSE(sendThread->isIdle());
     ASSERT_TRUE(bench::waitUntil([] { return liveController->interactive && sendThread->isIdle(); }));
     EXPECT_EQ(shownPoints(), pointsOf({quad}));
@@ -78,7 +78,7 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
 
 // Nothing that was asked for may hold up the end of the module.
 TEST_F(SendThreads, TheEndOfTheModuleFindsTheThreadIdle) {
-    sendThread->requestSend(document, nullptr, true); // never served: there is nothing to send
+    sendThread->requestSend(document, nullptr); // never served: there is nothing to send
     sendThread->restartPending = true;
     EXPECT_FALSE(sendThread->isIdle());
     moduleClosing = true;

@@ -21,7 +21,7 @@ public:
     }
     void send(Bool fullSend = false) {
         prepare();
-        liveController->SendAndStartRender(document, document, true, fullSend, nullptr);
+        liveController->SendAndStartRender(document, document, fullSend, nullptr);
     }
     Int32 check() {
         ++liveController->updateCount;
