@@ -10,7 +10,6 @@
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 #include "scene/lights/lightCollector.h"
-#include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 
 using namespace Lumora;
@@ -46,7 +45,6 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
         return;
     if (sendThread->isIdle() && !pvRendering && engineStarted) {
         setRenderState(stateExporting);
-        hairManager->clear();
         deviceManager->restoreDeviceStates(renderState);
         SendAndStartRender(GetActiveDocument(), GetActiveDocument(), false, nullptr);
     }

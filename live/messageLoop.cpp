@@ -22,7 +22,6 @@
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
@@ -87,7 +86,6 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
         live.setResFromRndSettings(document);
     live.setDocuments(document, document);
     forgetHookView();
-    hairManager->clear();
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
     live.deviceManager->restoreDeviceStates(live.renderState);
 

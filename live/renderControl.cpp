@@ -18,7 +18,6 @@
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/region.h"

@@ -86,17 +86,7 @@ public:
     }
 
     Bool buildHair() {
-        const std::vector<ObjectSettings>& hairs = thread.records.hairs;
-        const Bool hadHair = std::exchange(thread.hadHair, !hairs.empty());
-        if (hairs.empty() && !hadHair) return false;
-        ApiNode* const present = mainGroup.connectedNodeIx(mainGroupInput::hair);
-        ApiNode* const hair = hairs.empty() ? nullptr
-                                            : hairManager->generate(document, &mainGroup, mainGroupInput::hair,
-                                                                    sceneScale, hairs, motionBlur);
-        if (hair) hair->setName("Hair Group");
-        if (hair != present) replaceInput(mainGroupInput::hair, hair);
-        hairManager->clear();
-        return true;
+        return hairManager->generate(document, mainGroup, mainGroupInput::hair, motionBlur, live);
     }
 
 private:

@@ -44,7 +44,7 @@ ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
 }
 
 // The scene has a copy of its own: the package may move on.
-void buildIvexLoaderNodes(ObjectLink& link) {
+void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples&) {
     BaseObject* object = link.settings->object;
     dropGeometry(link);
     ApiRootNodeGraph* package = liveController->loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));

@@ -19,6 +19,9 @@ void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
     known.textures = 0;
     known.isMapped = false;
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        if (tag->GetType() == tagType::hairMaterial)
+            if (const BaseList2D* hair = getPrmLink(tag, hairMaterialParam::material))
+                known.textures += hair->GetDirty(dirty::dirtyData);
         if (tag->GetType() != tagType::texture) continue;
         if (getPrmLink(tag, textureTagParam::material)) ++known.textures;
         if (getPrmInt(tag, textureTagParam::projection, 0) != textureProjection::camera) continue;

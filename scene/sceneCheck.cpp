@@ -23,7 +23,7 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     if (isCancelled()) return 0; // what was known stays
     for (const ObjectSettings& source : records.particles) particleManager.addObject(source, passId);
     if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
-    if (hairManager->checkChanges(records.hairs)) pendingChanges |= objectsChanged;
+    if (hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();
     reportCheck();

@@ -154,9 +154,14 @@ private:
 
     void addHair(const ObjectSettings& record, std::size_t place) {
         ObjectSettings& hair = add(SceneRecords::hairList, record, place);
-        if (const BaseTag* tag = record.object->GetTag(tagType::hairMaterial))
-            hair.material =
-                static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
+        found.met[place].isRestless = true; // its material has no say in the object's counts
+        if (hair.objectTag) hair.dataDirty += hair.objectTag->GetDirty(dirty::dirtyData);
+        const BaseTag* tag = record.object->GetTag(tagType::hairMaterial);
+        if (!tag) return;
+        hair.material =
+            static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
+        hair.dataDirty += tag->GetDirty(dirty::dirtyData);
+        if (hair.material) hair.dataDirty += hair.material->GetDirty(dirty::dirtyData);
     }
 
     SceneRecords& found;

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/objects/particleNode.h"
 #include "core/pluginPrefs.h"
+#include "scene/particles/hairManager.h"
 
 #include <algorithm>
 
@@ -121,13 +122,14 @@ void SendThread::resetGroups() {
 
 void SendThread::unlinkObjects() {
     for (ObjectLinker& linker : linkers) linker.clear();
+    hairManager->clear();
     records.forget();
 }
 
 BaseObject* SendThread::findObjectByNode(const Lumora::ApiItem* node) {
     for (Int32 group = 0; group < kGroups; ++group)
         if (BaseObject* object = linkers[std::size_t(group)].findObjectOfNode(node)) return object;
-    return nullptr;
+    return hairManager->findObjectOfNode(node);
 }
 
 Int32 SendThread::countTriangles() const {

@@ -72,7 +72,7 @@ private:
     SceneRecords former;                        // of the look before the last one
     Int64 passId = 0;                           // of the last check
     Int32 pendingChanges = 0;                   // found and not generated yet
-    Bool hadHair = false, groupsMerged = false; // at the last generation
+    Bool groupsMerged = false; // at the last generation
 };
 
 extern std::unique_ptr<SendThread> sendThread;

@@ -139,7 +139,6 @@ Bool ExportJob::sendScene() {
     lumoraLive& live = *liveController;
     live.setResFromRndSettings(document);
     setTime();
-    hairManager->clear();
     live.deviceManager->restoreDeviceStates(live.renderState);
     live.SendAndStartRender(document, document, false, nullptr);
     live.setInteractive(false);

@@ -160,7 +160,7 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     std::vector<ObjectLink*> meshes;
     for (ObjectLink* link : links) {
         if (const ObjectRole* kind = findBuilder(link->settings->object->GetType())) {
-            kind->build(*link);
+            kind->build(*link, shutter);
         } else if (!takeSharedMesh(*link)) {
             if (link->sharesMesh) dropGeometry(*link);
             if (!link->geometryNode) link->geometryNode = ApiNode::create(NodeType::mesh, rootGraph(), true);

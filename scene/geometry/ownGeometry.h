@@ -2,10 +2,14 @@
 // show. Place, layer, name and material follow by themselves.
 #pragma once
 
+#include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
 
-void buildFloorNode(ObjectLink& link);
-void buildGeodexNodes(ObjectLink& link);     // a shape, or an operator with all below it
-void buildIvexLoaderNodes(ObjectLink& link); // in a graph of its own
+void buildFloorNode(ObjectLink& link, const ShutterSamples& shutter);
+void buildHairNode(ObjectLink& link, const ShutterSamples& shutter);
+void buildGeodexNodes(ObjectLink& link, const ShutterSamples& shutter);     // a shape, or an operator with all below it
+void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples& shutter); // in a graph of its own
+
+void reportLeftOut(const BaseObject* object); // that has no geometry for the engine
 
 void dropGeometry(ObjectLink& link); // unless it belongs to another link

@@ -38,7 +38,6 @@ void MotionData::addSample(const Matrix& matrix, Bool withVertices, Float64 fram
 
 void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 frame) {
     Sample& sample = sampleAt(frame);
-    sample.matrix = Matrix();
     sample.vertices.clear();
     for (Int32 i = 0; positions && i < count; ++i)
         sample.vertices.emplace_back(positions[i].x, positions[i].y, -positions[i].z);

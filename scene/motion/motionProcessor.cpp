@@ -153,19 +153,7 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale, Bool las
 void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                                    const BaseTag* cameraTag) {
     const Bool withVertices = record.group >= 1 && record.motionBlurMode == objectTagParam::blurByVertices;
-    const auto sampleHair = [&] {
-        if (withVertices)
-            motion.addHairSample(evalDocument, Float32(sceneScale), frame);
-        else
-            motion.addVertexSample(nullptr, 0, frame);
-    };
     switch (motion.objectType) {
-    case objectType::hairObject:
-        sampleHair();
-        break;
-    case objectType::line:
-        if (record.renderLines) sampleHair();
-        break;
     case objectType::camera: {
         Matrix axes;
         axes.v3 = {0, 0, 1};
@@ -175,6 +163,8 @@ void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& rec
     }
     default:
         motion.addSample(record.globalMatrix, withVertices, frame);
+        if (withVertices && (motion.objectType == objectType::hairObject || record.renderLines))
+            motion.addHairSample(evalDocument, Float32(sceneScale), frame);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "plugins/objects/scatterObject.h"
 #include "scene/geometry/objectGroup.h"
+#include "scene/geometry/ownGeometry.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
@@ -43,7 +44,7 @@ ScatterObject* getScatter(const BaseObject* object) {
 
 void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
     if (!getScatter(source.object)) {
-        logPrint(source.object->GetName() + ": the scene is sent without this " + source.object->GetTypeName());
+        reportLeftOut(source.object);
         return;
     }
     auto known = std::ranges::find_if(

@@ -64,7 +64,11 @@ TEST_F(CommandTest, ObjectsAndMaterialsAreMade) {
 TEST_F(CommandTest, WindowsAndRendersAreAskedFor) {
     const std::pair<Int32, Int32> messages[] = {{1033872, 18029}, {1035275, 18030}, {1033873, 18018}, {1033896, 18010},
                                                 {1050447, 18038}, {1056716, 18034}, {1056475, 18040}, {1058335, 18041}};
-    for (const auto& [id, message] : messages) EXPECT_EQ(call(id), std::vector{message}) << id;
+    for (const auto& [id, message] : messages) {
+        const std::vector<Int32> posted = call(id); // some ask for their help page too
+        ASSERT_FALSE(posted.empty()) << id;
+        EXPECT_EQ(posted.front(), message) << id;
+    }
     for (const Int32 id : {1050462, 1031194, 1033954}) EXPECT_TRUE(call(id).empty()) << id;
 }
 

@@ -124,8 +124,10 @@ std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, Vec2 shutter) {
     shape->rayScene = rtcNewScene(rayDevice());
     const AttributeData* points = node.attribute(Attribute::points);
     if (points && points->times.size() > 1) shape->pointSamples = points->times.size();
+    const AttributeData* hair = node.attribute(Attribute::hairPoints);
+    if (hair && hair->times.size() > 1) shape->hairTimes = hair->times;
     shape->addTriangles(shutter);
-    shape->addHair();
+    shape->addHair(shutter);
     shape->commit();
     return shape;
 }
@@ -174,9 +176,14 @@ void Shape::addTriangles(Vec2 shutter) {
     attach(geometry, kTriangles);
 }
 
-void Shape::addHair() {
-    const std::size_t samples = !held.empty() && hairPoints.size() && !strandSizes.empty() ? 1 : 0;
-    if (!samples) return;
+void Shape::addHair(Vec2 shutter) {
+    if (hairPoints.empty()) return;
+    std::vector<float> atEnd;
+    if (!hairTimes.empty()) {
+        atEnd = moment(hairPoints, hairTimes, shutter.y);
+        ownHairPoints = moment(hairPoints, hairTimes, shutter.x);
+        hairPoints = ownHairPoints;
+    }
     std::vector<std::uint32_t> segments;
     std::size_t first = 0;
     const std::size_t count = hairPoints.size() / 3;
@@ -195,12 +202,19 @@ void Shape::addHair() {
     void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
                                             segments.size());
     std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
-    auto* vertices = static_cast<float*>(
-        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
-    for (std::size_t i = 0; i < count; ++i) {
-        std::copy_n(hairPoints.data() + 3 * i, 3, vertices + 4 * i);
-        vertices[4 * i + 3] = (i < hairWidths.size() ? hairWidths[i] : kDefaultHairWidth) / 2;
+    const auto copied = [&](unsigned step, std::span<const float> values) {
+        auto* vertices = static_cast<float*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step,
+                                                                     RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
+        for (std::size_t i = 0; i < count; ++i) {
+            std::copy_n(values.data() + 3 * i, 3, vertices + 4 * i);
+            vertices[4 * i + 3] = (i < hairWidths.size() ? hairWidths[i] : kDefaultHairWidth) / 2;
+        }
+    };
+    if (!atEnd.empty()) {
+        rtcSetGeometryTimeStepCount(geometry, 2);
+        copied(1, atEnd);
     }
+    copied(0, hairPoints);
     attach(geometry, kHair);
 }
 

@@ -58,7 +58,7 @@ private:
     };
 
     void addTriangles(Vec2 shutter);
-    void addHair();
+    void addHair(Vec2 shutter);
     void attach(RTCGeometry geometry, unsigned id);
     void commit();
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
@@ -67,14 +67,14 @@ private:
     const std::vector<float>& areas() const;
 
     std::vector<AttributeRef> held; // keeps the spans alive
-    std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths;
+    std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairTimes, hairUvs, hairWidths;
     std::span<const std::int32_t> pointIndices, normalIndices, uvwIndices, cloneUvIndices, materialSlots, hairSlots;
     std::span<const std::int32_t> polygonSizes, strandSizes;
     std::size_t pointSamples = 1;
     std::vector<Triangle> triangles;
     std::vector<std::uint32_t> strandOf; // by curve segment
     std::vector<VertexAttribute> attributes;
-    std::vector<float> ownPoints;
+    std::vector<float> ownPoints, ownHairPoints;
     std::size_t strands = 0;
     bool round = false;
     RTCScene rayScene = nullptr;
