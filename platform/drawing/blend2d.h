@@ -48,6 +48,9 @@ enum BLFormatFlags : std::uint32_t {
 struct BLPoint {
     double x = 0, y = 0;
 };
+struct BLPointI {
+    int x = 0, y = 0;
+};
 struct BLSizeI {
     int w = 0, h = 0;
 };
@@ -288,6 +291,7 @@ public:
     BLResult fillTriangle(const BLTriangle& triangle);
     BLResult fillPath(const BLPath& path);
     BLResult fillUtf8Text(const BLPoint& baseline, const BLFont& font, const char* text, std::size_t size = SIZE_MAX);
+    BLResult fillUtf8Text(const BLPointI& baseline, const BLFont& font, const char* text, std::size_t size = SIZE_MAX);
 
     BLResult strokeRect(const BLRect& rect);
     BLResult strokeRect(double x, double y, double w, double h) { return strokeRect(BLRect{x, y, w, h}); }

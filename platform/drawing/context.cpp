@@ -416,6 +416,10 @@ BLResult BLContext::fillUtf8Text(const BLPoint& baseline, const BLFont& font, co
     });
 }
 
+BLResult BLContext::fillUtf8Text(const BLPointI& baseline, const BLFont& font, const char* text, std::size_t size) {
+    return fillUtf8Text(BLPoint(baseline.x, baseline.y), font, text, size);
+}
+
 // ---- Stroking
 
 BLResult BLContext::strokeRect(const BLRect& rect) {

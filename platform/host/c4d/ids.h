@@ -326,7 +326,7 @@ namespace machineInfo { enum : std::int32_t {
     threadsPerCore = 2012, pluginList = 3000,
 }; }
 namespace operatingSystem { enum : std::int32_t { macOS = 2, linuxOS = 3 }; }
-namespace runningCheck { enum : std::int32_t { editorRendering = 2 }; }
+namespace runningCheck { enum : std::int32_t { externalRendering = 1, editorRendering = 2 }; }
 namespace threadMode { enum : std::int32_t { asynchronous = 1 }; }
 namespace threadPriority { enum : std::int32_t { lowestPriority = 1002 }; }
 namespace fileFlag { enum : std::int32_t { copyFlag1 = 1, FILEDIALOG_IGNOREOPEN = 2, fileIdent = fourCC("temp") }; }
