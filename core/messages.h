@@ -86,9 +86,6 @@ namespace privateMessage { enum : Int32 {
     insertFoundNode = 18092,
 
     // Light and AOV manager
-    lightRowChanged = 18103,
-    lightPassSelected = 18104,
-    refreshLights = 18105,
     refreshAovs = 18107,
     copyAovs = 18110,
     pasteAovs = 18111,

@@ -163,10 +163,6 @@ MatRecord* MatManager::getRecord(Int32 index) const {
     return index >= 0 && index < getCount() ? records[std::size_t(index)].get() : nullptr;
 }
 
-Bool MatManager::isRecord(const MatRecord* record) const {
-    return record && std::ranges::any_of(records, [&](auto& own) { return own.get() == record; });
-}
-
 template <class Test>
 static Int32 findIndex(const MatManager& manager, const Test& test) {
     const auto found = std::ranges::find_if(manager.records, [&](auto& record) { return test(*record); });
@@ -196,6 +192,11 @@ ApiNode* MatManager::getApiMat(const BaseMaterial* material) const {
     return index < 0 ? nullptr : records[std::size_t(index)]->apiMat;
 }
 
+ApiNode* MatManager::getShownNode(const BaseMaterial* material) const {
+    const MatRecord* record = material ? findRecord(material) : nullptr;
+    return record ? record->shownNode() : defaultMat;
+}
+
 MatRecord* MatManager::findRecordByPtr(const BaseMaterial* material) const {
     if (!material) return nullptr;
     return getRecord(findIndex(*this, [&](const MatRecord& record) { return record.material == material; }));
@@ -206,12 +207,6 @@ MatRecord* MatManager::findRecordByNode(const ApiItem* node) const {
     Int32 index = findIndex(*this, [&](const MatRecord& record) { return record.apiMat == node; });
     if (index < 0) index = findIndex(*this, [&](MatRecord& record) { return record.findEntryByItem(node) != nullptr; });
     return getRecord(index);
-}
-
-MatRecord* MatManager::findRecordByShader(const BaseShader* shader) const {
-    if (!shader) return nullptr;
-    return getRecord(
-        findIndex(*this, [&](const MatRecord& record) { return record.getNodeOfShader(shader) != nullptr; }));
 }
 
 // ---- What the viewer shows alone

@@ -53,7 +53,6 @@ public:
     // ---- Records
     Int32 getCount() const { return Int32(records.size()); }
     MatRecord* getRecord(Int32 index) const;
-    Bool isRecord(const MatRecord* record) const;
     MatRecord* addMaterial(BaseMaterial* material);
     MatRecord* addMaterialToGraph(Lumora::ApiNodeGraph* graph, BaseMaterial* material); // null: the root graph
     Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Lumora::NodeType& type);
@@ -63,9 +62,9 @@ public:
     MatRecord* findRecord(const BaseMaterial* material) const;
     Int32 indexOfRecord(const BaseMaterial* material) const;
     Lumora::ApiNode* getApiMat(const BaseMaterial* material) const;
+    Lumora::ApiNode* getShownNode(const BaseMaterial* material) const; // for geometry; without one the default
     MatRecord* findRecordByPtr(const BaseMaterial* material) const;
     MatRecord* findRecordByNode(const Lumora::ApiItem* node) const;
-    MatRecord* findRecordByShader(const BaseShader* shader) const;
 
     // ---- What the viewer shows alone
     void setPreviewMaterial(BaseMaterial* material);
@@ -89,15 +88,10 @@ public:
     // holds the parameters. Without an engine node nothing happens.
     void setFloatPinOrLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 value, Int32 link, BaseList2D* source,
                            MatRecord& record);
-    void setColorPinOrLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 color, Int32 link, BaseList2D* source,
-                           MatRecord& record);
-    void setColorPinFromVector(Lumora::ApiNode* node, Lumora::Pin pin, Int32 color, Int32 link, BaseList2D* source,
-                               MatRecord& record); // made linear where the document says so
     Lumora::ApiNode* setPinLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 link, BaseList2D* source,
                                 MatRecord& record);                                          // what the pin holds then
     void setProjectionPin(Lumora::ApiNode* node, BaseShader* projection, MatRecord& record); // none: the mesh's own UVs
-    static Lumora::ApiNode* setMatColorPin(MatRecord& record, Lumora::Pin pin, const Vector& color);
-    static void setColorPin(Lumora::ApiNode* node, Lumora::Pin pin, const Vector& color); // into any node on the pin
+    static void setColorPin(Lumora::ApiNode* node, Lumora::Pin pin, const Vector& color);    // into any node on the pin
 
     // A mix with a colour or a number; an amount of 1 leaves the input as it is.
     Lumora::ApiNode* mixColorOver(BaseList2D* source, MatRecord& record, Int32 color, Int32 amount,

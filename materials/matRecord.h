@@ -51,6 +51,7 @@ struct MatRecord {
     BaseLink baseLink;
     Lumora::ApiNodeGraph* graph = nullptr; // null: the project's root graph
     Lumora::ApiNode* outputNode = nullptr; // of the record's own graph
+    Lumora::ApiNode* shownNode() const { return outputNode ? outputNode : apiMat; }
 
     UInt64 checksum = 0;                 // of the parameters
     std::vector<BaseLink> linkedObjects; // their changes convert the material again

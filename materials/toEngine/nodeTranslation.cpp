@@ -211,8 +211,7 @@ void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
         material = nullptr;
     }
     if (!material) return connectNode(node, pin, nullptr);
-    if (const MatRecord* other = manager.findRecord(material))
-        connectNode(node, pin, other->outputNode ? other->outputNode : other->apiMat);
+    if (const MatRecord* other = manager.findRecord(material)) connectNode(node, pin, other->shownNode());
 }
 
 // ---- Rows

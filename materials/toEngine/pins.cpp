@@ -18,24 +18,6 @@ void MatManager::setFloatPinOrLink(ApiNode* node, Pin pin, Int32 value, Int32 li
     }
 }
 
-void MatManager::setColorPinOrLink(ApiNode* node, Pin pin, Int32 color, Int32 link, BaseList2D* source,
-                                   MatRecord& record) {
-    if (!node) return;
-    if (BaseShader* shader = getShader(source, link))
-        connectNode(*node, pin, convertLumoraNodes(*this, nullptr, pin, shader, &record));
-    else
-        setInnerValue(*node, pin, NodeType::rgbSpectrum, getPrmVector(source, color, Vector()));
-}
-
-void MatManager::setColorPinFromVector(ApiNode* node, Pin pin, Int32 color, Int32 link, BaseList2D* source,
-                                       MatRecord& record) {
-    if (!node) return;
-    if (BaseShader* shader = getShader(source, link))
-        connectNode(*node, pin, convertLumoraNodes(*this, nullptr, pin, shader, &record));
-    else
-        setInnerValue(*node, pin, NodeType::rgbSpectrum, toLinear(getPrmVector(source, color, Vector(1))));
-}
-
 Vector MatManager::toLinear(const Vector& color) const {
     return TransformColor(color, linearWorkflow == 0 ? colorCode::srgbToLinear : colorCode::colorUnchanged);
 }
@@ -57,10 +39,6 @@ void MatManager::setProjectionPin(ApiNode* node, BaseShader* projection, MatReco
         connectNode(*node, Pin::projection, convertLumoraNodes(*this, node, Pin::projection, projection, &record));
     else
         getInnerNode(*node, Pin::projection, NodeType::meshUvProjection);
-}
-
-ApiNode* MatManager::setMatColorPin(MatRecord& record, Pin pin, const Vector& color) {
-    return record.apiMat ? setInnerValue(*record.apiMat, pin, NodeType::rgbSpectrum, color) : nullptr;
 }
 
 void MatManager::setColorPin(ApiNode* node, Pin pin, const Vector& color) {

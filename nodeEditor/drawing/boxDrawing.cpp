@@ -107,7 +107,7 @@ struct Painter {
         context.save();
         context.clipToRect(at.x, at.y, std::max(0.0, right - 2 * zoom), size.y);
         context.setFillStyle(BLRgba32(UInt32(shown.x), UInt32(shown.y), UInt32(shown.z)));
-        context.fillUtf8Text({x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
+        context.fillUtf8Text(BLPoint{x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
                              row.label.ToUtf8().c_str());
         context.restore();
     }
@@ -146,7 +146,8 @@ struct Painter {
         context.save();
         context.clipToRect(at.x, at.y, std::max(0.0, size.x - (view.showsDetails() ? 44 : 16) * zoom), size.y);
         context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
-        context.fillUtf8Text({at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font, getTitle().ToUtf8().c_str());
+        context.fillUtf8Text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
+                             getTitle().ToUtf8().c_str());
         context.restore();
     }
 

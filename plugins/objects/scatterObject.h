@@ -10,6 +10,7 @@ public:
     struct Clone {
         std::vector<Matrix> matrices; // of its samples, in the world
         std::vector<Int32> sampleIds; // their numbers among all samples
+        friend Bool operator==(const Clone&, const Clone&) = default;
     };
     std::vector<Clone> clones;
     std::vector<Vector> sampleColors; // one for each sample; empty: no effector has run

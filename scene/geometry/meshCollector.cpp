@@ -376,7 +376,7 @@ void MeshCollector::connectSlots() {
             meshNode->connectToIx(first + Int32(slot), nullptr); // what an earlier mesh of the node had there
             continue;
         }
-        ApiNode* material = record->outputNode ? record->outputNode : record->apiMat;
+        ApiNode* material = record->shownNode();
         materialNodes.push_back(material);
         const Int32 input = first + Int32(slot);
         ApiNode* present = meshNode->connectedNodeIx(input);

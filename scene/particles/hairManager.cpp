@@ -45,14 +45,16 @@ void HairObject::readHair(BaseDocument* document) {
     const Matrix toObject = object->GetMg().GetInverse();
     Float64 tilesX = 1, tilesY = 1, offsetX = 0, offsetY = 0;
     if (const BaseTag* texture = object->GetTag(tagType::texture)) {
-        tilesX = getPrmFloat(texture, textureTagParam::tilesX, 1), tilesY = getPrmFloat(texture, textureTagParam::tilesY, 1);
+        tilesX = getPrmFloat(texture, textureTagParam::tilesX, 1),
+        tilesY = getPrmFloat(texture, textureTagParam::tilesY, 1);
         offsetX = getPrmFloat(texture, textureTagParam::offsetX, 0);
         offsetY = getPrmFloat(texture, textureTagParam::offsetY, 0) + (tilesY != 0 ? 1 / tilesY : 0);
     }
     const Int32 segments = strands ? strands->GetSegmentCount() : 0;
     for (Int32 strand = 0; segments > 0 && strand < strands->GetCount(); ++strand) {
         const Vector* points = strands->GetPoints() + std::ptrdiff_t(strand) * (segments + 1);
-        if (std::all_of(points, points + segments + 1, [&](const Vector& point) { return point == points[0]; })) continue;
+        if (std::all_of(points, points + segments + 1, [&](const Vector& point) { return point == points[0]; }))
+            continue;
         for (Int32 k = 0; k <= segments; ++k) {
             const Float64 along = Float64(k) / segments;
             addPoint(toObject * points[k], handle ? strands->GetThickness(handle, strand, -1, along)
@@ -133,10 +135,7 @@ void buildHairNode(ObjectLink& link, const ShutterSamples& shutter) {
     node.set(Attribute::objectNames, std::vector<std::string>{"obje0"}, false);
     node.set(Attribute::materialNames, std::vector<std::string>{"mat"}, true);
 
-    const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr;
-    node.connectToIx(node.staticPinCount(), !material             ? matMngr->defaultMat
-                                            : material->outputNode ? material->outputNode
-                                                                   : material->apiMat);
+    node.connectToIx(node.staticPinCount(), matMngr->getShownNode(record.material));
 }
 
 Bool HairManager::checkChanges(std::vector<ObjectSettings>& sources, Int64 pass) {

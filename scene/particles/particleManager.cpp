@@ -1,12 +1,17 @@
 #include "scene/particles/particleManager.h"
 
-#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/objects/xParticles.h"
+#include "materials/matManager.h"
 #include "plugins/objects/scatterObject.h"
+#include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
+#include "scene/motion/motionProcessor.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -34,19 +39,41 @@ void collectParts(BaseDocument* document, BaseObject* object, BaseObject* genera
     });
 }
 
+// A sphere that stands for what nobody named.
+void fillPlaceholder(ApiNode*& mesh, const ObjectSettings& settings) {
+    constexpr Float32 kSize = 4;
+    MeshData sphere;
+    if (!mesh && sphere.fromPrimitive(objectType::sphere, kSize * sceneScale)) {
+        mesh = createNode(NodeType::mesh, "Placeholder");
+        if (mesh) sphere.setMeshAttributes(*mesh, nullptr);
+    }
+    if (mesh) mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(settings.material));
+}
+
 ScatterObject* getScatter(const BaseObject* object) {
     return object && object->GetType() == objectType::ScatterObject ? object->GetNodeData<ScatterObject>() : nullptr;
 }
 
 } // namespace
 
+const std::vector<ParticlePlaces>& ParticleRecord::places() const {
+    const ScatterObject* scatter = getScatter(settings.object);
+    return scatter ? scatter->clones : copies.places;
+}
+
+UInt64 ParticleRecord::generation() const {
+    const ScatterObject* scatter = getScatter(settings.object);
+    return scatter ? scatter->generation : copiesRead;
+}
+
 // ---- Looks at the scene
 
 void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
-    if (!getScatter(source.object)) {
-        reportLeftOut(source.object);
-        return;
-    }
+    ParticleCopies copies;
+    if (getScatter(source.object))
+        copies.objects = ScatterObject::collectClones(*source.object);
+    else if (!readParticles(source, copies))
+        return reportLeftOut(source.object);
     auto known = std::ranges::find_if(
         records, [&](const auto& record) { return record->link.GetLink(nullptr) == source.object; });
     if (known == records.end()) {
@@ -56,12 +83,16 @@ void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
     ParticleRecord& record = **known;
     record.settings = source;
     record.passId = pass;
+    if (record.copies == copies) return;
+    record.copies = std::move(copies);
+    ++record.copiesRead;
 }
 
 void ParticleManager::followSources(ParticleRecord& record) const {
-    const std::vector<BaseObject*> objects = ScatterObject::collectClones(*record.settings.object);
-    record.changed |= objects.size() != record.sources.size();
-    while (record.sources.size() < objects.size()) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
+    const std::vector<BaseObject*>& objects = record.objects();
+    const std::size_t count = std::max<std::size_t>(objects.size(), 1);
+    record.changed |= count != record.sources.size() || objects.empty() != !!record.sources.front()->placeholder;
+    while (record.sources.size() < count) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
     for (std::size_t i = 0; i < objects.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
         source.parts.clear();
@@ -81,7 +112,7 @@ Bool ParticleManager::checkChanges(BaseDocument* scene, Int64 pass) {
     for (const auto& record : records) {
         if (record->passId == pass) {
             followSources(*record);
-            record->changed |= getScatter(record->settings.object)->generation != record->builtGeneration;
+            record->changed |= record->generation() != record->builtGeneration;
         }
         changed |= record->changed || record->passId != pass;
     }
@@ -96,23 +127,43 @@ void ParticleManager::destroy(ParticleRecord& record) {
         for (auto& link : source->linker.links) source->linker.removed.push_back(std::move(link));
         source->linker.links.clear();
         ObjectGroup::destroyRemoved(source->linker, nodes);
-        for (ApiNode* node : {source->group, source->copies}) destroyNodeInList(nodes, node);
+        for (ApiNode* node : {source->group, source->copies, source->placeholder}) destroyNodeInList(nodes, node);
     }
     destroyNodeInList(nodes, record.outputNode);
     record.sources.clear();
     record.outputNode = nullptr;
 }
 
+// Where the copies stand at each moment that the shutter is open, place after place.
+static std::vector<EngineMatrix> sample(const ParticleRecord& record, const ParticlePlaces& places,
+                                        const ShutterSamples& shutter) {
+    std::vector<EngineMatrix> samples;
+    const BaseObject* system = record.settings.object;
+    for (std::size_t i = 0; i < places.matrices.size(); ++i) {
+        const XpParticle* particle = xpGetParticle(system, places.sampleIds[i]);
+        const MotionData* motion = liveController->motionProcessor->findMotionDataforXP(
+            UInt64(xpGetParticleId(particle)), record.settings.pathName);
+        for (const Float64 frame : shutter.frames) {
+            Matrix place;
+            const Bool isKnown = motion && motion->getMatrixAt(place, frame);
+            samples.push_back(
+                toEnginePlace(isKnown ? resize(place, xpGetParticleRadius(particle)) : places.matrices[i]));
+        }
+    }
+    return samples;
+}
+
 void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutter) const {
-    const ScatterObject& scatter = *getScatter(record.settings.object);
-    const std::vector<BaseObject*> objects = ScatterObject::collectClones(*record.settings.object);
-    if (objects.size() < record.sources.size()) { // rarely: all is made anew
+    const std::vector<BaseObject*>& objects = record.objects();
+    if (std::max<std::size_t>(objects.size(), 1) < record.sources.size()) { // rarely: all is made anew
         destroy(record);
         followSources(record);
     }
     if (!record.outputNode) record.outputNode = createNode(NodeType::geometryGroup, "SctGroup");
     if (!record.outputNode) return;
     record.outputNode->set(Attribute::inputCount, Int32(record.sources.size()), true);
+    const std::vector<ParticlePlaces>& places = record.places();
+    const Bool moves = shutter.isOn() && record.settings.object->GetType() == objectType::xParticles;
     ObjectGroup parts(shutter, false);
     for (std::size_t i = 0; i < record.sources.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
@@ -120,18 +171,24 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
         if (!source.copies) source.copies = createNode(NodeType::placement, "cloneSct");
         if (!source.group || !source.copies) continue;
         parts.build(*source.group, source.linker);
-        source.copies->connectTo(Pin::geometry, source.group);
-        const Bool hasCopies = i < scatter.clones.size() && !scatter.clones[i].matrices.empty();
-        if (hasCopies) {
-            std::vector<EngineMatrix> places;
-            places.reserve(scatter.clones[i].matrices.size());
-            for (const Matrix& place : scatter.clones[i].matrices) places.push_back(toEnginePlace(place));
-            source.copies->set(Attribute::transforms, places, false);
-            source.copies->set(Attribute::instanceIds, scatter.clones[i].sampleIds, true);
+        if (!objects.empty() && source.placeholder)
+            std::exchange(source.placeholder, nullptr)->destroy();
+        else if (objects.empty())
+            fillPlaceholder(source.placeholder, record.settings);
+        source.copies->connectTo(Pin::geometry, objects.empty() ? source.placeholder : source.group);
+        const Bool hasCopies = i < places.size() && !places[i].matrices.empty();
+        if (hasCopies && moves) {
+            source.copies->setAnim(Attribute::transforms, sample(record, places[i], shutter), shutter.getSampling());
+        } else if (hasCopies) {
+            std::vector<EngineMatrix> still;
+            still.reserve(places[i].matrices.size());
+            for (const Matrix& place : places[i].matrices) still.push_back(toEnginePlace(place));
+            source.copies->set(Attribute::transforms, still, false);
         }
+        if (hasCopies) source.copies->set(Attribute::instanceIds, places[i].sampleIds, true);
         record.outputNode->connectToIx(Int32(i), hasCopies ? source.copies : nullptr);
     }
-    record.builtGeneration = scatter.generation;
+    record.builtGeneration = record.generation();
     record.changed = false;
 }
 

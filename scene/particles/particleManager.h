@@ -7,6 +7,7 @@
 #include "core/objects/objectSettings.h"
 #include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
+#include "scene/particles/particlePlaces.h"
 
 #include <memory>
 #include <vector>
@@ -18,10 +19,17 @@ struct ParticleRecord {
         std::vector<ObjectSettings> parts; // what renders of it, each in its place relative to the object
         ObjectLinker linker;
         Lumora::ApiNode *copies = nullptr, *group = nullptr;
+        Lumora::ApiNode* placeholder = nullptr; // a small sphere, where there is no object
     };
+
+    const std::vector<BaseObject*>& objects() const { return copies.objects; }
+    const std::vector<ParticlePlaces>& places() const; // of each object, or of the placeholder
+    UInt64 generation() const;                         // of the places
 
     BaseLink link;
     ObjectSettings settings;
+    ParticleCopies copies;      // scatter objects keep their places themselves
+    UInt64 copiesRead = 0;      // grows with each change
     Int64 passId = 0;           // of the last look that met it
     UInt64 builtGeneration = 0; // of the places in the engine
     Bool changed = true;

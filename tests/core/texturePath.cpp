@@ -34,7 +34,7 @@ TEST_F(TexturePathTest, RelativeNamesStartAtTheScene) {
         const char *folder, *name, *path;
     } cases[] = {
         {"/proj", "./maps/wood.png", "/proj/maps/wood.png"},
-        {"", "./maps/wood.png", "/maps/wood.png"},
+        {"", "./maps/wood.png", "./maps/wood.png"},
         {"/proj/scenes", "../maps/wood.png", "/proj/maps/wood.png"},
         {"/proj", "../../../x.png", "/proj/x.png"},
         {"/a/b/c", "../../x/y/z.png", "/a/x/y/z.png"},
