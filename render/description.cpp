@@ -4,6 +4,8 @@
 #include "catalogues/choices.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/dynamicGui.h"
+#include "core/objects/document.h"
+#include "plugins/pictureButtons.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/tables/tables.h"
@@ -73,14 +75,39 @@ void addLinks(DynamicGui& gui, Int32 first, Int32 count, Int32 group, Int32 type
         gui.addInputLink(first + i, group, "Input" + String::IntToString(i + 1), accepted);
 }
 
+// The host keeps the layers of the passes for a multi-pass entry of its own. That one follows the switch of the passes,
+// also through undo and redo, and so is no undo step itself.
+void syncHostMultipass(const BaseList2D* videoPost, Bool on) {
+    const BaseDocument* document = videoPost->GetDocument();
+    if (!document || findRenderVideoPost(document) != videoPost) return; // that of other render settings
+    RenderData* renderData = document->GetActiveRenderData();
+    MultipassObject* entry = renderData->GetFirstMultipass();
+    while (entry && entry->GetDataInstance()->GetInt32(multipassObject::type) != multipassObject::keptType)
+        entry = entry->GetNext();
+    renderData->SetParameter(renderDataParam::multipass, Int32(on));
+    if (on == (entry != nullptr)) return;
+    if (on) {
+        entry = MultipassObject::Alloc();
+        if (!entry) return;
+        entry->GetDataInstance()->SetInt32(multipassObject::type, multipassObject::keptType);
+        renderData->InsertMultipass(entry);
+    } else {
+        BaseList2D* old = entry;
+        BaseList2D::Free(old);
+    }
+    renderData->Message(nodeMessage::MSG_UPDATE);
+    EventAdd();
+}
+
 } // namespace
 
 Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
-    constexpr Int32 kMostOutputs = 16;
     if (!node || !description->LoadDescription(node->GetType())) return false;
     BaseContainer& options = *node->GetDataInstance();
+    syncHostMultipass(node, options.GetBool(passesOn));
     const DescID* singleId = description->GetSingleDescID();
     DynamicGui gui(description, singleId);
+    addDescBitmapButton(helpButton, description, ButtonPictures::kLarge);
     const auto addCycle = [&](Int32 id, Int32 group, const char* label, table::Choices choices) {
         gui.addCycle(id, group, label, toContainer(choices), true);
     };
@@ -92,7 +119,9 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", kBufferTypes);
     BaseContainer spaces = toContainer(table::Choices(kColorSpaces).first(hasFloats ? 4 : 1));
     const String space = options.GetString(ocioSpace);
-    spaces.SetString(colorOcio, "OCIO:" + (space.IsEmpty() ? String("<>") : space));
+    spaces.SetString(colorOcio,
+                     space.IsEmpty() ? "OCIO:<>" : "OCIO:" + options.GetString(ocioLabel) + "(" + space + ")");
+    hideDescElement(description, singleId, ocioSpaceButton, options.GetInt32(colorChoice) != colorOcio);
     gui.addCycle(colorChoice, outputGroup, "Color space", spaces, true);
     BaseContainer looks;
     looks.SetString(1, "None");
@@ -119,7 +148,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
             gui.addBool(firstLayerMask + i, maskGroup, String::IntToString(i + 1), 1);
     }
     addLinks(gui, firstAov, options.GetInt32(aovCount), aovGroup, shaderType::RenderPassAOV);
-    addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), kMostOutputs), aovOutputGroup,
+    addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)), aovOutputGroup,
              shaderType::AOVNode);
     if (options.GetBool(useOwnKernel)) {
         addCycle(kernelType, kernelGroup, "Kernel type", kKernels);

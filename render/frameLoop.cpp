@@ -8,6 +8,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/objects/tag.h"
+#include "render/infoStamp.h"
 #include "render/packageExport.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -118,10 +119,23 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
                                                       rgbaBuffer->GetInfo(bufferInfo::height),
                                                       options.GetInt32(videoPostParam::analysisMode));
     if (!started) return renderResult::userBreak;
-    const Filename file = options.GetFilename(videoPostParam::packageFile);
-    if (options.GetBool(videoPostParam::packageOn) && !file.GetFileString().IsEmpty())
-        package = std::make_unique<PackageExport>(resolvePathTokens(call.document, file.GetString()));
+    beginPackage(options, call);
     return renderResult::ok;
+}
+
+void LumoraVpRenderer::beginPackage(const BaseContainer& options, const VideoPostStruct& call) {
+    exportOnly = false;
+    const Filename file = options.GetFilename(videoPostParam::packageFile);
+    if (!options.GetBool(videoPostParam::packageOn) || file.GetFileString().IsEmpty()) return;
+    exportOnly = options.GetBool(videoPostParam::packageOnly);
+    const RenderData* renderData = call.document->GetActiveRenderData();
+    if (exportOnly && getPrmBool(renderData, renderDataParam::saveImage, false)) {
+        exportOnly = false; // the frames are rendered, so that no empty pictures replace saved ones
+        MessageDialog("Saving the render output is enabled! It's not allowed for Ivex exporting. Please disable the "
+                      "and try again.");
+        return;
+    }
+    package = std::make_unique<PackageExport>(resolvePathTokens(call.document, file.GetString()));
 }
 
 // Kernel, passes and denoiser may be the video post's own. They go into the document, which is the render's copy.
@@ -170,9 +184,17 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     live.setDisplayPass(Lumora::renderPass::beauty, Pin::none);
     const Float time = call.denominator != 0 ? call.frameRate * call.numerator / call.denominator : 0;
     if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
-                            time, options.GetFloat(videoPostParam::motionSamples), false))
+                            time, options.GetFloat(videoPostParam::motionSamples), exportOnly))
         return breakOff();
-    if (package && !package->addFrame(call.frameRate)) package.reset(); // the pictures come all the same
+    if (package && !package->addFrame(call.frameRate)) {
+        package.reset();
+        if (exportOnly) return renderResult::outOfMemory;
+        // The pictures come all the same.
+    }
+    if (exportOnly) {
+        drawExportNotice(*rgbaBuffer, frameNumber);
+        return renderResult::ok;
+    }
     timeIsOver = !renderSamples(options, call);
     if (isOver(call)) return breakOff();
     if (timeIsOver) endSamples();

@@ -102,3 +102,19 @@ AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height) {
     map->EndDraw();
     return map;
 }
+
+void drawExportNotice(BaseBitmap& picture, Int32 frame) {
+    constexpr Int32 kFontSize = 16;
+    const AutoFree<GeClipMap> map(GeClipMap::Alloc());
+    if (!map || map->Init(&picture) != imageResult::IMAGERESULT_OK) return;
+    map->BeginDraw();
+    BaseContainer font;
+    GeClipMap::GetDefaultFont(font);
+    map->SetFont(&font, kFontSize);
+    map->SetColor(0, 0, 0, 255);
+    map->FillRect(0, 0, map->GetBw(), map->GetBh());
+    map->SetColor(212, 212, 128, 255);
+    map->TextAt(0, 0, "Ivex exporting in progress");
+    map->TextAt(0, kHeight, "Frame:" + String::IntToString(frame));
+    map->EndDraw();
+}

@@ -7,3 +7,4 @@
 AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progress);
 // Null: network rendering is off.
 AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height);
+void drawExportNotice(BaseBitmap& picture, Int32 frame); // in place of a rendered one

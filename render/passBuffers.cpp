@@ -14,8 +14,6 @@ using namespace videoPostParam;
 
 namespace {
 
-constexpr Int32 kAovInputs = 16;
-
 String getOcioLook(const BaseContainer& options) {
     const Int32 choice = options.GetInt32(ocioLook);
     const std::vector<String>& looks = liveController->ocioLooks;
@@ -33,7 +31,7 @@ void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render,
     const Bool hasLayers = options.GetBool(passesOn) && options.GetBool(passesToLayers);
     if (hasLayers) {
         addAovBuffers(*render, document);
-        for (Int32 i = 0; i < std::min(options.GetInt32(aovInputCount), kAovInputs); ++i)
+        for (Int32 i = 0; i < std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)); ++i)
             if (getPrmLink(videoPost, firstAovInput + i))
                 addPassBuffer(*render, Lumora::renderPass::aovOutput0 + i, "Out" + String::IntToString(i + 1));
     }
@@ -89,7 +87,8 @@ void LumoraVpRenderer::addAovBuffers(Render& render, BaseDocument* document) {
 void LumoraVpRenderer::addOutputBuffers(Render& render, const BaseVideoPost* videoPost) {
     constexpr Int32 kPass = 1808;
     std::vector<BaseList2D*> nodes;
-    for (Int32 i = 0; i < kAovInputs; ++i) collectLinkedNodes(nodes, getPrmLink(videoPost, firstAovInput + i), 0);
+    for (Int32 i = 0; i < Int32(mostAovInputs); ++i)
+        collectLinkedNodes(nodes, getPrmLink(videoPost, firstAovInput + i), 0);
     for (const BaseList2D* node : nodes)
         if (const Int32 pass = getPrmInt(node, kPass, 0); pass != 0)
             addPassBuffer(render, pass, getRenderPassName(pass));

@@ -20,6 +20,11 @@ public:
 
     Bool Init(BaseList2D* node) override;
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override; // description.cpp
+    // Its buttons: buttons.cpp
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+
     void AllocateBuffers(BaseVideoPost* videoPost, Render* render, BaseDocument* document) override;
     Int32 GetRenderInfo(BaseVideoPost* videoPost) override;
     Int32 Execute(BaseVideoPost* videoPost, VideoPostStruct* call) override;
@@ -43,6 +48,7 @@ private:
 
     // ---- The stages of a render: frameLoop.cpp
     Int32 beginSequence(const BaseContainer& options, VideoPostStruct& call);
+    void beginPackage(const BaseContainer& options, const VideoPostStruct& call);
     Int32 renderFrame(const BaseContainer& options, VideoPostStruct& call);
     Int32 finishFrame(const BaseContainer& options, VideoPostStruct& call);
     void endSequence(const BaseContainer& options, const VideoPostStruct& call);
@@ -70,6 +76,7 @@ private:
     VPBuffer* rgbaBuffer = nullptr;
     std::unique_ptr<Settings> settings;     // while a sequence renders
     std::unique_ptr<PackageExport> package; // null: none is asked for
+    Bool exportOnly = false;                // the package, no pictures
     Int32 frameNumber = 0;
     Bool frameRendered = false, timeIsOver = false; // of the present frame
 };

@@ -17,3 +17,7 @@ void removeRenderAov(BaseVideoPost* videoPost, const BaseList2D* aov); // and cl
 void clearRenderAovs(BaseVideoPost* videoPost);
 
 void noteAovChange(BaseVideoPost* videoPost); // after the last change of a step
+
+// The whole list in a file of the user's, for other scenes. Loading replaces the list in one step.
+Bool saveRenderAovs(const BaseVideoPost* videoPost);
+Bool loadRenderAovs(BaseVideoPost* videoPost); // false, and nothing changed: there is no whole file

@@ -17,6 +17,11 @@ enum : int {
     motionSamples = 1014, // a frame
     netRendering = 1015,
     clayMode = 1016,
+    regionOn = 1017,
+    leftBorder = 1018, // each as a share of the picture
+    topBorder,
+    rightBorder,
+    bottomBorder,
     analysisMode = 1023,
     leaveOutUnused = 1024, // materials
     netBindAll = 1025,
@@ -28,6 +33,7 @@ enum : int {
     denoise = 1036,
     ocioLookName = 1038,
     forceToneMapping = 1039,
+    ocioLabel = 1041, // of the colour space, in menus
     ocioLook = 1040, // 1 none, from 2 on those of the configuration
     premultipliedAlpha = 1050,
     tonemapFlag = 1114,
@@ -55,10 +61,17 @@ enum : int {
     // One package of all frames
     packageOn = 3536,
     packageFile = 3537,
+    packageOnly = 3538, // no pictures
     openInStandalone = 3539,
 
     aovInputCount = 1800, // of the AOV output group
-    firstAovInput = 3600, // 16 links
+    firstAovInput = 3600, // their links
+    mostAovInputs = 16,
+    outputTemplate = 1157, // for the next output
+    lightMixTemplate = 1,
+    postShadowOcclusionTemplate,
+    wireframeTemplate,
+    renderLayerTemplate,
     aovCount = 3700,      // render AOVs
     firstAov = 3740,      // their links
     kernelType = 3001,
@@ -70,8 +83,30 @@ enum : int {
     fileGroup = 1132,
     passGroup = 1166,
     aovGroup = 1167,
-    maskGroup = 1170,
-    packageGroup = 1171,
     aovOutputGroup = 1156,
+    maskGroup = 1190,
+    packageGroup,
+    regionGroup,
+    oldPassGroup,
+
+    regionButton = 1100, // takes the live viewer's
+    netButton = 1129,
+    helpButton = 1130,
+    oldPassesOffButton = 1144,
+    oldPassesOnButton = 1145,
+    ocioSpaceButton = 1146,
+    exportButton = 1150,
+    templateButton = 1158,
+    addOutputButton = 1160,
+    removeOutputButton = 1161,
+    outputGraphButton = 1162,
+    showOutputButton = 1163,
+    addAovButton = 1168,
+    removeAovButton = 1169,
+    aovGraphButton = 1170,
+    aovManagerButton = 1171,
+    convertPassesButton = 1172,
+    loadAovsButton = 1173,
+    saveAovsButton = 1174,
 };
 }

@@ -5,8 +5,11 @@
 #include "core/nodes/undo.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/outputAov.h"
+#include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+
+#include <filesystem>
 
 using Lumora::NodeType;
 
@@ -113,6 +116,70 @@ TEST_F(AovTest, OutputsGrowByTheirButtons) {
     EXPECT_EQ(getPrmInt(group, 1800, 1), 0);
     document->DoUndo();
     EXPECT_EQ(getPrmLink(group, firstInput), layer);
+}
+
+// ---- The buttons of the video post
+
+TEST_F(AovTest, TemplatesFillTheOutputs) {
+    using namespace videoPostParam;
+    enum : Int32 { kindOf = 1900, layers = 1800, firstLayer = 1904, invert = 1824 };
+    const auto apply = [&](Int32 choice, Int32 place) { // 0: the menu is dismissed
+        setPrmInt(videoPost, outputTemplate, choice);
+        if (place) answerPopup(9 + place);
+        press(videoPost, templateButton);
+    };
+    const auto output = [&](Int32 place) { return getPrmLink(videoPost, firstAovInput + place - 1); };
+    const auto count = [&] { return getPrmInt(videoPost, aovInputCount, -1); };
+    apply(wireframeTemplate, 0); // the first one asks for no place
+    ASSERT_TRUE(output(1));
+    EXPECT_EQ(count(), 1);
+    EXPECT_EQ(getPrmInt(output(1), layers, 0), 2);
+    EXPECT_TRUE(getPrmBool(getPrmLink(output(1), firstLayer + 1), invert, false));
+
+    apply(lightMixTemplate, 0);
+    EXPECT_EQ(count(), 1);
+    apply(lightMixTemplate, 2);
+    EXPECT_EQ(count(), 2);
+    EXPECT_EQ(getPrmInt(output(2), kindOf, 0), aovOutput::lightMixer);
+    apply(postShadowOcclusionTemplate, 1);
+    EXPECT_EQ(count(), 2);
+    EXPECT_EQ(getPrmInt(output(1), layers, 0), 4);
+    document->DoUndo();
+    EXPECT_EQ(getPrmInt(output(1), layers, 0), 2);
+
+    for (Int32 i = 0; i < 20; ++i) press(videoPost, addOutputButton);
+    EXPECT_EQ(count(), mostAovInputs);
+    for (Int32 i = 0; i < 15; ++i) press(videoPost, removeOutputButton);
+    EXPECT_EQ(count(), 1);
+    EXPECT_TRUE(output(1));
+    EXPECT_FALSE(output(2));
+}
+
+TEST_F(AovTest, TheListIsKeptInAFile) {
+    using namespace videoPostParam;
+    for (const NodeType type : {NodeType::wireframeAov, NodeType::diffuseAov}) {
+        answerPopup(Int32(type));
+        press(videoPost, addAovButton);
+    }
+    EXPECT_EQ(names(), "Wireframe,Diffuse");
+    getAov(videoPost, 0)->SetParameter(3399, false);
+    press(videoPost, saveAovsButton);
+    press(videoPost, removeAovButton);
+    press(videoPost, removeAovButton);
+    EXPECT_EQ(names(), "");
+    press(videoPost, loadAovsButton);
+    EXPECT_EQ(names(), "Wireframe,Diffuse");
+    EXPECT_FALSE(getPrmBool(getAov(videoPost, 0), 3399, true));
+    document->DoUndo();
+    EXPECT_EQ(names(), "");
+    document->DoRedo();
+
+    press(videoPost, removeAovButton);
+    const std::filesystem::path file =
+        (GeGetC4DPath(hostFolder::preferencesFolder) + "renderAovPresets.dat").GetString().ToUtf8();
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    press(videoPost, loadAovsButton);
+    EXPECT_EQ(names(), "Wireframe"); // a damaged file changes nothing
 }
 
 TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {

@@ -58,3 +58,33 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
         EXPECT_TRUE(isShown(firstLayerMask));
     }
 }
+
+TEST_F(VideoPostViewTest, TheHostsMultiPassFollowsTheSwitch) {
+    BaseDocument* document = BaseDocument::Alloc();
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    data->InsertVideoPost(videoPost);
+    data->InsertMultipass(MultipassObject::Alloc()); // the user's own
+    InsertDocument(document);
+    SetActiveDocument(document);
+    AttributeView view({videoPost});
+    const auto entries = [&] {
+        view.describe();
+        Int32 count = 0;
+        for (const MultipassObject* entry = data->GetFirstMultipass(); entry; entry = entry->GetNext()) ++count;
+        return count;
+    };
+    const auto isOn = [&] { return data->GetDataInstance()->GetInt32(renderDataParam::multipass) == 1; };
+    EXPECT_EQ(entries(), 1);
+    view.edit(DescID(videoPostParam::passesOn), true);
+    EXPECT_EQ(entries(), 2);
+    EXPECT_EQ(entries(), 2);
+    EXPECT_TRUE(isOn());
+    document->DoUndo();
+    EXPECT_EQ(entries(), 1);
+    EXPECT_FALSE(isOn());
+    document->DoRedo();
+    EXPECT_EQ(entries(), 2);
+}

@@ -175,6 +175,32 @@ TEST_F(PassFilesThreadsTest, FramesBecomeOnePackage) {
     EXPECT_EQ(viewerStatus().frames, 2);
 }
 
+TEST_F(PassFilesThreadsTest, APackageNeedsNoPictures) {
+    const std::string file = home.path + "/film.ivex";
+    BaseVideoPost* videoPost = document->GetActiveRenderData()->GetFirstVideoPost();
+    options().SetFilename(videoPostParam::packageFile, Filename(file));
+    options().SetBool(videoPostParam::packageOnly, true);
+    document->GetActiveRenderData()->GetDataInstance()->SetBool(renderDataParam::saveImage, true);
+    setSamples(100000000);
+    AttributeView view({videoPost});
+    view.press(DescID(videoPostParam::exportButton)); // the export is off
+    EXPECT_FALSE(pictureViewerBusy());
+    options().SetBool(videoPostParam::packageOn, true);
+    view.press(DescID(videoPostParam::exportButton));
+    EXPECT_EQ(finish(), renderResult::ok);
+    EXPECT_EQ(viewerStatus().frames, 2);
+    EXPECT_TRUE(files().empty());
+
+    Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    ASSERT_TRUE(package->importFromFile(file.c_str(), Lumora::kVersion));
+    EXPECT_TRUE(package->findFirstNode(Lumora::NodeType::mesh));
+    Float32 start = -1, end = -1;
+    package->animationTimeSpan(start, end);
+    EXPECT_EQ(start, 0);
+    EXPECT_FLOAT_EQ(end, 1.0F / kFps);
+    package->destroy();
+}
+
 // ---- What goes wrong
 
 TEST_F(PassFilesThreadsTest, AFullDiskEndsTheRenderWithoutHalfFiles) {

@@ -1,0 +1,279 @@
+// The buttons of the video post in the render settings.
+#include "core/log.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/nodes/description.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
+#include "gui/popupMenu.h"
+#include "plugins/pictureButtons.h"
+#include "render/aovs/aovList.h"
+#include "render/aovs/outputAov.h"
+#include "render/videoPost.h"
+#include "res/description/VPrenderer.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+
+using namespace videoPostParam;
+
+namespace {
+
+const PictureButtons kPictures = {{helpButton, ButtonPictures::kHelp, ButtonPictures::kLarge}};
+
+// One undo step; the live render follows it.
+template <class Edit>
+void change(BaseVideoPost* videoPost, const Edit& edit) {
+    {
+        const UndoStep step(videoPost->GetDocument());
+        recordChange(videoPost);
+        edit();
+    }
+    noteAovChange(videoPost);
+}
+
+// ---- AOV outputs
+
+struct Layer {
+    Int32 place, passId, blendMode;
+    Bool invert = false;
+    Float scale = 1;
+};
+enum BlendMode : Int32 { add = 0, multiply = 14, normal = 16 };
+
+// clang-format off
+constexpr Layer kPostShadowOcclusion[] = {
+    {0, Lumora::renderPass::beauty, normal}, {1, Lumora::renderPass::ambientOcclusion, multiply},
+    {2, Lumora::renderPass::shadow, multiply}, {3, Lumora::renderPass::postProcessing, add},
+};
+constexpr Layer kWireframe[] = {
+    {1, Lumora::renderPass::wireframe, multiply, true}, {0, Lumora::renderPass::beauty, normal},
+};
+constexpr Layer kRenderLayer[] = {
+    {0, Lumora::renderPass::layerReflections, multiply, true}, {1, Lumora::renderPass::layerShadows, multiply, true},
+    {2, Lumora::renderPass::beauty, normal, false, 0.8}, {3, Lumora::renderPass::postProcessing, add, false, 2},
+};
+// clang-format on
+
+struct Template {
+    Int32 choice, kind;
+    std::span<const Layer> layers;
+};
+constexpr Template kTemplates[] = {
+    {lightMixTemplate, aovOutput::lightMixer, {}},
+    {postShadowOcclusionTemplate, aovOutput::composite, kPostShadowOcclusion},
+    {wireframeTemplate, aovOutput::composite, kWireframe},
+    {renderLayerTemplate, aovOutput::composite, kRenderLayer},
+};
+
+// The place for a new output; none when the user chooses none.
+std::optional<Int32> chooseOutput(const BaseVideoPost* videoPost) {
+    constexpr Int32 kFirstEntry = 10;
+    const Int32 count = std::min(getPrmInt(videoPost, aovInputCount, 0), Int32(mostAovInputs));
+    if (count <= 0) return 0;
+    BaseContainer menu;
+    for (Int32 i = 0; i < std::min(count + 1, Int32(mostAovInputs)); ++i) {
+        const char* text = i == count                                 ? "Add to slot"
+                           : getPrmLink(videoPost, firstAovInput + i) ? "Replace slot"
+                                                                      : "Create in slot";
+        menu.SetString(kFirstEntry + i, text + String::IntToString(i + 1));
+    }
+    const Int32 chosen = showMenuAtMouse(menu);
+    return chosen < kFirstEntry ? std::nullopt : std::optional(chosen - kFirstEntry);
+}
+
+void applyTemplate(BaseVideoPost* videoPost) {
+    const auto* wanted = std::ranges::find(kTemplates, getPrmInt(videoPost, outputTemplate, 0), &Template::choice);
+    if (wanted == std::end(kTemplates)) return;
+    const std::optional<Int32> place = chooseOutput(videoPost);
+    if (!place) return;
+    change(videoPost, [&] {
+        const Bool isFurther = *place >= getPrmInt(videoPost, aovInputCount, 0);
+        BaseShader* output = addAovOutputNode(videoPost, firstAovInput + *place, wanted->kind, 0, isFurther);
+        for (const Layer& layer : wanted->layers)
+            addCompositeAovLayer(output, layer.place, layer.passId, layer.blendMode, layer.invert, true, layer.scale);
+    });
+}
+
+void addOutput(BaseVideoPost* videoPost) {
+    Int32 place = 0;
+    while (place < mostAovInputs && getPrmLink(videoPost, firstAovInput + place)) ++place;
+    if (place == mostAovInputs) return;
+    change(videoPost, [&] {
+        const Int32 count = getPrmInt(videoPost, aovInputCount, 0);
+        addAovOutputNode(videoPost, firstAovInput + place, aovOutput::composite, 0, count < mostAovInputs);
+    });
+}
+
+void removeOutput(BaseVideoPost* videoPost) {
+    Int32 last = std::min(getPrmInt(videoPost, aovInputCount, 0), Int32(mostAovInputs)) - 1;
+    while (last >= 0 && !getPrmLink(videoPost, firstAovInput + last)) --last;
+    if (last < 0) return;
+    change(videoPost, [&] {
+        replaceShader(videoPost, firstAovInput + last, nullptr);
+        setPrmInt(videoPost, aovInputCount, last);
+    });
+}
+
+void showOutput() {
+    constexpr Int32 kPass = Lumora::renderPass::aovOutput0;
+    SpecialEventAdd(privateMessage::showPass, kPass, 1);
+    liveController->setDisplayPass(kPass, Lumora::Pin::none);
+    liveSettings->applyRenderPasses(true);
+}
+
+// ---- Render AOVs
+
+void addAov(BaseVideoPost* videoPost) {
+    const Lumora::NodeType type = liveController->showAovMenu();
+    if (type != Lumora::NodeType::anyType) change(videoPost, [&] { addRenderAov(videoPost, type); });
+}
+
+void removeLastAov(BaseVideoPost* videoPost) {
+    const BaseList2D* last = nullptr;
+    for (Int32 i = 0; i < getAovCount(videoPost); ++i)
+        if (const BaseList2D* aov = getAov(videoPost, i)) last = aov;
+    change(videoPost, [&] { last ? removeRenderAov(videoPost, last) : clearRenderAovs(videoPost); });
+}
+
+// The switches of older documents, for beauty and light passes. They count once they are converted.
+void switchOldPasses(BaseVideoPost* videoPost, Bool on) {
+    change(videoPost, [&] {
+        for (const RenderPassEntry& pass : liveSettings->passes) {
+            const Int32 id = pass.renderPassId;
+            if (id <= Lumora::renderPass::postProcessing || (id >= Lumora::renderPass::shadow && id < 40))
+                videoPost->GetDataInstance()->SetBool(pass.containerId, on);
+        }
+    });
+}
+
+void convertOldPasses(BaseVideoPost* videoPost) {
+    if (QuestionDialog("It will convert the old render passes(if available in old scenes) to the new render AOVs, and "
+                       "delete the current Render AOVS. You can undo this if desired. Proceed?"))
+        liveController->convertOldRenderPasses(videoPost);
+}
+
+// ---- Picture and package
+
+void takeViewerRegion(BaseVideoPost* videoPost) {
+    const auto& borders = liveController->regionBorders;
+    const std::pair<Int32, Float> values[] = {{leftBorder, borders.left},
+                                              {topBorder, borders.top},
+                                              {rightBorder, borders.right},
+                                              {bottomBorder, borders.bottom}};
+    change(videoPost, [&] {
+        for (const auto& [id, value] : values)
+            if (value >= 0 && value <= 1) setPrmFloat(videoPost, id, value);
+    });
+}
+
+void chooseOcioSpace(BaseVideoPost* videoPost) {
+    String label;
+    const String name = liveController->showColorSpaceMenu(label);
+    if (name.IsEmpty()) return;
+    change(videoPost, [&] {
+        videoPost->SetParameter(ocioSpace, name);
+        videoPost->SetParameter(ocioLabel, label);
+    });
+}
+
+// A package without pictures has none to save.
+Bool exportPackage(const BaseVideoPost* videoPost) {
+    if (!getPrmBool(videoPost, packageOn, false)) return false;
+    const BaseDocument* document = videoPost->GetDocument();
+    RenderData* renderData = document ? document->GetActiveRenderData() : nullptr;
+    if (!renderData) return true;
+    if (getPrmBool(videoPost, packageOnly, false)) {
+        renderData->SetParameter(renderDataParam::saveImage, false);
+        EventAdd();
+    }
+    CallCommand(hostCommand::renderToPictureViewer);
+    return true;
+}
+
+void openNetPreferences(const BaseVideoPost* videoPost) {
+    Lumora::ApiNetRenderManager::enable(getPrmBool(videoPost, netRendering, false));
+    Lumora::ApiNetRenderManager::openLumoraPreferences();
+    Lumora::ApiNetRenderManager::saveConfiguration();
+}
+
+Bool press(BaseVideoPost* videoPost, Int32 button) {
+    const auto node = UInt64(reinterpret_cast<std::uintptr_t>(videoPost));
+    switch (button) {
+    case regionButton:
+        takeViewerRegion(videoPost);
+        break;
+    case netButton:
+        openNetPreferences(videoPost);
+        break;
+    case helpButton:
+        SpecialEventAdd(privateMessage::helpById, videoPostType::VPrenderer);
+        break;
+    case oldPassesOffButton:
+    case oldPassesOnButton:
+        switchOldPasses(videoPost, button == oldPassesOnButton);
+        break;
+    case ocioSpaceButton:
+        chooseOcioSpace(videoPost);
+        break;
+    case exportButton:
+        return exportPackage(videoPost);
+    case templateButton:
+        applyTemplate(videoPost);
+        break;
+    case addOutputButton:
+        addOutput(videoPost);
+        break;
+    case removeOutputButton:
+        removeOutput(videoPost);
+        break;
+    case outputGraphButton:
+    case aovGraphButton:
+        SpecialEventAdd(privateMessage::showGraph, node);
+        break;
+    case showOutputButton:
+        showOutput();
+        break;
+    case addAovButton:
+        addAov(videoPost);
+        break;
+    case removeAovButton:
+        removeLastAov(videoPost);
+        break;
+    case aovManagerButton:
+        SpecialEventAdd(privateMessage::openAovManager, node);
+        break;
+    case convertPassesButton:
+        convertOldPasses(videoPost);
+        break;
+    case loadAovsButton:
+        loadRenderAovs(videoPost);
+        break;
+    case saveAovsButton:
+        saveRenderAovs(videoPost);
+        break;
+    }
+    return true;
+}
+
+} // namespace
+
+Bool LumoraVpRenderer::Message(BaseList2D* node, Int32 type, void* data) {
+    if (!node || !liveController || !liveSettings) return false;
+    kPictures.answerMessage(type, data);
+    if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return true;
+    return press(static_cast<BaseVideoPost*>(node), getDescCommandId(data));
+}
+
+Bool LumoraVpRenderer::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    kPictures.getParameter(node, id, value, flags);
+    return VideoPostData::GetDParameter(node, id, value, flags);
+}
+
+Bool LumoraVpRenderer::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
+    kPictures.setParameter(id, flags);
+    return VideoPostData::SetDParameter(node, id, value, flags);
+}
