@@ -15,9 +15,9 @@ Int32 showMenuAtMouse(const BaseContainer& menu) {
 }
 
 // The kinds of a node and the OSL scripts share one plug-in and make one entry.
-Int32 showShaderTypeMenu(UInt32 categories) {
-    if (!liveController) return 0;
-    BaseContainer menu, section;
+void addShaderTypes(BaseContainer& menu, UInt32 categories) {
+    if (!liveController) return;
+    BaseContainer section;
     Int32 nextSubMenu = kFirstSubMenu;
     const auto close = [&] {
         if (section.GetCount() > 1) menu.SetContainer(nextSubMenu++, section);
@@ -32,6 +32,11 @@ Int32 showShaderTypeMenu(UInt32 categories) {
         }
     }
     close();
+}
+
+Int32 showShaderTypeMenu(UInt32 categories) {
+    BaseContainer menu;
+    addShaderTypes(menu, categories);
     return showMenuAtMouse(menu);
 }
 

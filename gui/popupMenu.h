@@ -3,6 +3,7 @@
 
 #include "c4d.h"
 
-Int32 showMenuAtMouse(const BaseContainer& menu); // the id of the chosen entry, 0: none
-Int32 showShaderTypeMenu(UInt32 categories);      // the plug-in id of the shader type, below 1: none
-Int32 showAddLayerMenu();                         // 1 diffuse, 2 group, 4 metallic, 8 sheen, 16 specular, -1 none
+Int32 showMenuAtMouse(const BaseContainer& menu);            // the id of the chosen entry, 0: none
+void addShaderTypes(BaseContainer& menu, UInt32 categories); // sub-menus, entries have the plug-in ids
+Int32 showShaderTypeMenu(UInt32 categories);                 // the plug-in id of the shader type, below 1: none
+Int32 showAddLayerMenu(); // 1 diffuse, 2 group, 4 metallic, 8 sheen, 16 specular, -1 none

@@ -1,11 +1,15 @@
 #include "nodeEditor/nodeEditorDialog.h"
 
+#include "core/dialogs.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
+#include "nodeEditor/menus/insertNode.h"
+#include "nodeEditor/menus/nodeSearch.h"
 
 #include <algorithm>
 
@@ -64,12 +68,15 @@ Bool NodeEditorDialog::CreateLayout() {
     if (animManagerRef) animManagerRef->owner = this;
     SetTimer(kRestingTimer);
     if (!canvas->getShownNode())
-        if (const BaseDocument* document = GetActiveDocument())
+        if (BaseDocument* document = GetActiveDocument()) {
+            canvas->setDocument(document); // nodes can be added without a material, too
             showObjectGraph(document->GetActiveMaterial(), true, false);
+        }
     return true;
 }
 
 void NodeEditorDialog::DestroyWindow() {
+    closeNodeSearch();
     canvas->writeBoxValuesToC4D();
     attributePanel = nullptr;
 }
@@ -130,6 +137,26 @@ void NodeEditorDialog::stopPreviews() {
     canvas->iconThread->stop();
 }
 
+// ---- Node search
+
+// Beside the pointer, with the nodes that the wire can take.
+void NodeEditorDialog::openNodeSearch() {
+    constexpr Int32 kDistance = 64, kWidth = 320;
+    if (!nodeSearch) nodeSearch = std::make_unique<NodeSearchDialog>();
+    GuiBox* target = canvas->findBoxById(canvas->insertPopup.toBoxId);
+    const BoxPin* row = target ? target->rowAt(canvas->insertPopup.toPin) : nullptr;
+    nodeSearch->categories = row ? row->typeMask : kAnyCategory;
+    Int32 x = Int32(canvas->pointerPos.x), y = Int32(canvas->pointerPos.y);
+    canvas->LocalToScreen(x, y);
+    nodeSearch->Open(dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE, kWindowPlugin, x + kDistance,
+                     std::max(0, y - kDistance), kWidth, 0, nodeSearchWindow);
+}
+
+void NodeEditorDialog::closeNodeSearch() {
+    canvas->closeInsertPopup();
+    if (nodeSearch && nodeSearch->IsOpen()) nodeSearch->Close();
+}
+
 // ---- Messages
 
 // The box may have gone since the message was posted.
@@ -158,6 +185,18 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
             applySettings();
         else
             canvas->Redraw();
+    } else if (id == privateMessage::canvasMenu) {
+        showContextMenu(canvas->menuBox);
+    } else if (id == privateMessage::openNodeSearch) {
+        openNodeSearch();
+    } else if (id == privateMessage::nodeSearchDone || id == privateMessage::nodeSearchLostFocus) {
+        closeNodeSearch();
+        if (id == privateMessage::nodeSearchDone) Activate(kCanvas);
+    } else if (id == privateMessage::insertFoundNode) {
+        Activate(kCanvas);
+        const auto& catalog = liveController->nodeCatalog;
+        if (const UInt64 entry = GetCoreValue(message, 1); entry < catalog.size())
+            insertFoundNode(*canvas, catalog[std::size_t(entry)]);
     } else if (id == privateMessage::toggleNode) {
         toggleNode(*canvas, GetCoreValue(message, 1));
     } else if (id == privateMessage::updateControls) {

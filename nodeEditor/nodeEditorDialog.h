@@ -5,7 +5,9 @@
 
 #include <memory>
 
+class GuiBox;
 class NodeGraphArea;
+class NodeSearchDialog;
 
 class NodeEditorDialog : public GeDialog {
 public:
@@ -33,6 +35,11 @@ public:
     void DestroyWindow() override;
 
 private:
-    DescriptionGui* attributePanel = nullptr; // the host's
+    void showContextMenu(GuiBox* box); // none: of the empty canvas. menus/contextMenu.cpp
+    void openNodeSearch();
+    void closeNodeSearch();
+
+    std::unique_ptr<NodeSearchDialog> nodeSearch; // keeps its text; none: it was never used
+    DescriptionGui* attributePanel = nullptr;     // the host's
     Bool suspended = false;
 };

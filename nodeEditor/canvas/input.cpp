@@ -231,6 +231,8 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         copySelBoxes();
     else if (code == 'V' && control)
         pasteTempBoxes();
+    else if (code == keyTab || code == keySpace || (code == 'C' && qualifiers == 0))
+        openInsertPopup();
     else if (code == keyDelete || code == keyBackspace)
         deleteBoxes(collectSelectedBoxes());
     else

@@ -172,6 +172,7 @@ public:
     InsertPopup insertPopup;
     Bool connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin); // when the row takes it
     Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);       // into the row or wire there
+    void openInsertPopup(const WireDrag& wire = {}); // at the pointer, and the search with it
     void closeInsertPopup();
 
     // ---- Tool strip at the left edge: canvas/toolStrip.cpp

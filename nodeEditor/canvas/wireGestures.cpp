@@ -86,6 +86,8 @@ void NodeGraphArea::dropWire() {
         connectPinTo(*box, index, wireDrag.fromBoxId, wireDrag.fromPin);
     } else if (pin && wireDrag.fromBoxId == -1 && isOutput) {
         if (GuiBox* target = findBoxById(wireDrag.toBoxId)) connectPinTo(*target, wireDrag.toPin, box->boxId, index);
+    } else if (!box) {
+        openInsertPopup(wireDrag);
     }
 }
 

@@ -1,5 +1,6 @@
 // How the canvas looks: grid, wires, boxes over them, and on top what a gesture is about to do.
 #include "core/lumoraLive.h"
+#include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "gui/canvas/comboBox.h"
@@ -235,6 +236,22 @@ void NodeGraphArea::drawSnapGuide(const SnapGuide& guide) {
     context.setStrokeWidth(std::max(1.0, view.zoom));
     context.strokeLine(start.x, start.y, start.x + std::cos(guide.angle) * guide.length * view.zoom,
                        start.y + std::sin(guide.angle) * guide.length * view.zoom);
+}
+
+void NodeGraphArea::openInsertPopup(const WireDrag& wire) {
+    constexpr Float kWidth = 100, kSeconds = 0.4;
+    const BLPoint place = view.toCanvas(pointerPos);
+    insertPopup = {.shown = true,
+                   .fromBoxId = wire.fromBoxId,
+                   .fromPin = wire.fromPin,
+                   .toBoxId = wire.toBoxId,
+                   .toPin = wire.toPin};
+    insertPopup.rect.x = place.x, insertPopup.rect.y = place.y;
+    AnimEntry growth;
+    growth.changed = [this] { Redraw(); };
+    growth.animateTo(&insertPopup.rect.w, kSeconds, kWidth);
+    animManagerRef->add(growth);
+    SpecialEventAdd(privateMessage::openNodeSearch);
 }
 
 void NodeGraphArea::closeInsertPopup() {

@@ -51,6 +51,7 @@ void NodeGraphArea::buildGraph() {
     collectShaderTree(owned, root, true);
     collectShaderTree(owned, tempMaterial.get(), true);
     for (BaseList2D* shader : owned) addTree(shader, added);
+    for (BaseList2D* owner : getMaterials()) addTree(owner, added); // materials that feed nothing yet
 
     for (Int32 i = Int32(boxes.size()) - 1; i >= 0; --i)
         if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);

@@ -200,6 +200,76 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
+    const bench::Point place{500, 850};
+    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 850}).x, canvas->view.toCanvas({500, 850}).y));
+    answerPopup(shaderType::ChecksMixTexture);
+    bench::click(*canvas, place, {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const GuiBox* added = canvas->firstSelectedBox();
+    ASSERT_TRUE(added && added->hostPluginId == shaderType::ChecksMixTexture);
+    EXPECT_EQ(pixel({added->x, added->y}).x, place.x);
+    EXPECT_EQ(pixel({added->x, added->y}).y, place.y);
+    const BaseList2D* checks = added->getObject();
+    drag(output(checks), input(material, kRoughnessLink));
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), checks);
+    undo();
+    EXPECT_TRUE(canvas->findBox(checks));
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
+    const auto choose = [&](const BaseList2D* node, Int32 entry) {
+        answerPopup(entry);
+        bench::click(*canvas, title(node), {.button = mouseChannel::mouseRight});
+        bench::settle();
+        EXPECT_EQ(askedQuestions().back().chosen, entry);
+    };
+    constexpr Int32 kDetach = 10368, kDisable = 10358, kMetallic = 10396, kHierarchy = 10381, kTransform = 10407;
+    choose(mix, kDetach);
+    EXPECT_EQ(wires(), "");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    choose(mix, kDisable);
+    EXPECT_TRUE(getPrmBool(mix, 991, false));
+    choose(material, kMetallic);
+    EXPECT_EQ(getPrmInt(material, kKind, 0), 2514);
+    undo();
+    EXPECT_EQ(getPrmInt(material, kKind, 0), 2511);
+    choose(mix, kHierarchy);
+    EXPECT_EQ(canvas->collectSelectedBoxes().size(), 2u);
+    bench::click(*canvas, title(noise));
+    choose(noise, kTransform);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Transform>Noise.Transform");
+}
+
+TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
+    const bench::Point start = input(material, kRoughnessLink), end{start.x - 60, 850};
+    drag(start, end);
+    GeDialog* search = bench::findWindow(nodeSearchWindow);
+    ASSERT_TRUE(search);
+    for (const char letter : {'C', 'H', 'E', 'C', 'K'}) bench::pressKey(*search, letter);
+    bench::pressKey(*search, key::keyEnter);
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(nodeSearchWindow));
+    const BaseList2D* found = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetType(), shaderType::ChecksMixTexture);
+    undo();
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), nullptr);
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    bench::pressKey(*g_nodeEditorDialog, key::keyTab);
+    bench::settle();
+    ASSERT_TRUE(search = bench::findWindow(nodeSearchWindow));
+    EXPECT_TRUE(canvas->insertPopup.shown);
+    bench::pressKey(*search, key::keyEscape);
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(nodeSearchWindow) || canvas->insertPopup.shown);
+}
+
 TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
     const auto hasPictures = [&] { return !box(material).previewImage.empty() && !box(noise).previewImage.empty(); };
     ASSERT_TRUE(bench::waitUntil(hasPictures));

@@ -1,0 +1,121 @@
+#include "nodeEditor/menus/insertNode.h"
+
+#include "catalogues/nodes/boxRows.h"
+#include "catalogues/nodes/ids.h"
+#include "core/files/texturePath.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
+#include "materials/osl/osl.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
+namespace {
+
+void chooseImage(BaseList2D& node) {
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::LOAD, "Load Image", file)) return;
+    const String bare = file.GetFileString();
+    const Bool isFoundByName = resolveTexturePath(node.GetDocument(), bare, {}, true) == file.GetString();
+    node.SetParameter(nodes::imageTexture::fileText, isFoundByName ? bare : file.GetString());
+}
+
+// What the entry says beyond the type of the node.
+void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
+    const nodes::Node* table = nodes::findForBox(entry.pluginId);
+    const nodes::Row* selector = table ? nodes::findSelector(*table) : nullptr;
+    const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == shaderType::AOVNode;
+    if (isVariant && !entry.hasVariants) node.SetName(entry.name);
+    if (isVariant && selector) node.SetParameter(selector->value, entry.subType);
+    if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(liveController->oslFolder) + entry.scriptPath))
+        learnOslInputs(&node);
+    if (entry.pluginId == shaderType::ImageTexture && pluginPrefs->openImageSelection) chooseImage(node);
+    node.Message(nodeMessage::changed);
+}
+
+void place(NodeGraphArea& canvas, GuiBox& box, const BLPoint& position) {
+    box.setPosition(position.x, position.y);
+    if (canvas.snapToGridOn) box.snapToGrid(10);
+    box.noStoredLayout = false;
+    box.writeLayout(canvas.view);
+}
+
+GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) {
+    GuiBox* box = canvas.createGuiBox(nullptr, pluginId, position);
+    if (!box) return nullptr;
+    box->groupId = canvas.currentGroup;
+    box->visible = true;
+    place(canvas, *box, position);
+    return box;
+}
+
+} // namespace
+
+GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position) {
+    const UndoStep step(canvas.getOpenDocument());
+    GuiBox* box = makeBox(canvas, entry.pluginId, position);
+    if (!box) return nullptr;
+    applyEntry(*box->getObject(), entry);
+    box->title = box->getObject()->GetName();
+    canvas.updateRows(*box);
+    canvas.selectOnly(box);
+    canvas.Redraw();
+    EventAdd();
+    return box;
+}
+
+void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
+    const UndoStep step(canvas.getOpenDocument());
+    const InsertPopup marker = canvas.insertPopup;
+    canvas.closeInsertPopup();
+    GuiBox* box = insertNode(canvas, entry, {marker.rect.x, marker.rect.y});
+    if (!box) return;
+    if (marker.fromBoxId != -1)
+        for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
+            if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
+    GuiBox* target = canvas.findBoxById(marker.toBoxId);
+    if (!target) return;
+    canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
+    if (marker.fromBoxId == -1) place(canvas, *box, {marker.rect.x + marker.rect.w - box->w, marker.rect.y});
+}
+
+void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId) {
+    constexpr Float kDistance = 200;
+    const UndoStep step(canvas.getOpenDocument());
+    const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    GuiBox* box = makeBox(canvas, pluginId, canvas.view.toCanvas(canvas.pointerPos));
+    if (!box) return;
+    Float left = 1e30, height = 0;
+    Int32 count = 0;
+    for (GuiBox* target : selected)
+        for (Int32 row = 0; row < Int32(target->rows.size()); ++row) {
+            if (!canvas.connectPinTo(*target, row, box->boxId, 0)) continue;
+            left = std::min(left, target->x);
+            height += target->pinPosition(target->rows[std::size_t(row)]).y;
+            ++count;
+        }
+    if (count > 0) place(canvas, *box, {left - kDistance, height / count});
+    canvas.Redraw();
+}
+
+void insertCompositeTexture(NodeGraphArea& canvas) {
+    constexpr Float kGap = 40;
+    const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    if (selected.empty()) return;
+    const UndoStep step(canvas.getOpenDocument());
+    GuiBox* composite = makeBox(canvas, shaderType::CompositeTexture, {0, 0});
+    if (!composite) return;
+    composite->getObject()->SetParameter(nodes::compositeTexture::count, Int32(selected.size()));
+    canvas.updateRows(*composite);
+    BLPoint sum;
+    for (std::size_t i = 0; i < selected.size(); ++i) {
+        const BLPoint output = selected[i]->pinPosition(0, true);
+        GuiBox* layer = makeBox(canvas, shaderType::CompositeTextureLayer, {output.x + kGap, output.y - 10});
+        if (!layer) return;
+        for (Int32 row = 0; row < Int32(layer->rows.size()); ++row)
+            if (canvas.connectPinTo(*layer, row, selected[i]->boxId, 0)) break;
+        canvas.connectPinTo(*composite, Int32(i), layer->boxId, 0);
+        sum = {sum.x + layer->x + layer->w + kGap, sum.y + layer->y};
+    }
+    place(canvas, *composite, {sum.x / Float(selected.size()), sum.y / Float(selected.size())});
+    canvas.Redraw();
+}

@@ -1,0 +1,13 @@
+// New nodes on the canvas. Each call is one undo step.
+#pragma once
+
+#include "catalogues/nodeCatalog.h"
+
+struct BLPoint;
+class GuiBox;
+class NodeGraphArea;
+
+GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position); // null: none
+void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry); // at the marker, and into its wire
+void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId); // feeds all inputs of the selected boxes that take it
+void insertCompositeTexture(NodeGraphArea& canvas);          // with the selected boxes as its layers
