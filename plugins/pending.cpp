@@ -1,6 +1,5 @@
 // Classes that are not built yet: the host has them by name, without parameters or behaviour.
 #include "core/registrations.h"
-#include "plugins/objects/volumeObject.h"
 
 #include <memory>
 
@@ -13,12 +12,6 @@ static Bool addObject(Int32 id, const char* name, const char* description, const
 }
 
 // clang-format off
-Bool VolumeObject::generateVoxels(BaseObject*) { return false; }
-Bool VolumeObject::hasFileName(const BaseObject*) { return false; }
-String VolumeObject::getFrameFileName(const BaseObject*, Int32) { return {}; }
-Int32 VolumeObject::getImportUnit(const BaseObject*) { return 4; }
-Bool VolumeObject::createDefaultMedium(BaseList2D*, Bool) { return false; }
 
-Bool RegisterVolumeObject() { return addObject<VolumeObject>(objectType::VolumeObject, "Volume", "VolumeObject", "vdb.png"); }
 Bool RegisterGeodexObject() { return addObject(objectType::GeodexObject, "Geodex®", "Geodex", "geodex.png"); }
 Bool RegisterGeodexOp() { return addObject(objectType::GeodexOp, "GeodexOp", "GeodexOp", "geodex.png"); }

@@ -21,9 +21,10 @@ Bool hasParticles(const ObjectSettings& record) {
     using namespace vendorParam;
     return getPrmInt(record.object, source1035500, 0) == source1035500Particles || getObjectMessageFlag(record.object);
 }
-Bool isVolume(const ObjectSettings& record) {
-    constexpr Int32 kNotRendered = 3;
-    return getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
+Bool isFog(const ObjectSettings& record) {
+    constexpr Int32 kAsVolume = 2, kNotRendered = 3;
+    return record.particleMode == kAsVolume &&
+           getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
 }
 
 using enum Role;
@@ -44,7 +45,7 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::type1028114,   .role = particles},
     {.type = objectType::type1035500,   .role = particles, .particleMode = 1, .applies = hasParticles},
     {.type = objectType::type1023467,   .role = particles, .particleMode = 1},
-    {.type = objectType::VolumeObject,  .role = particles, .particleMode = 2},
+    {.type = objectType::VolumeObject,  .role = geometry, .usesChildren = true, .build = buildVolumeNode},
     {.type = objectType::type1055907,   .role = cloner},
     {.type = objectType::type1055907,   .role = particles, .particleMode = 1},
     {.type = objectType::ScatterObject, .role = particles, .particleMode = 1},
@@ -54,7 +55,7 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::xpGrid,        .role = particles},
     {.type = objectType::fumeFx,        .role = particles},
     {.type = objectType::type1039866,   .role = particles},
-    {.type = objectType::volumeObject,  .role = particles, .applies = isVolume},
+    {.type = objectType::volumeObject,  .role = geometry, .applies = isFog, .build = buildVolumeNode},
     {.type = objectType::ornatrix,      .role = hair, .build = buildHairNode},
     {.type = objectType::GeodexObject,  .role = geometry, .build = buildGeodexNodes},
     {.type = objectType::IvexLoader,    .role = geometry, .build = buildIvexLoaderNodes},

@@ -13,7 +13,7 @@ struct SceneChangeState {
     struct Object {
         Int64 counts = -1;     // of changes
         Int64 textures = 0;    // what its texture tags lead to
-        Bool isMapped = false; // from a camera, which moves by itself
+        Bool isMapped = false; // from a camera, which moves by itself, or filled with a medium
         Bool isLeaf = false;   // nothing lies below, until its counts change
     };
     std::vector<Object> objects; // in the order of the walk

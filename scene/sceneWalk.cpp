@@ -1,6 +1,7 @@
 #include "scene/sceneWalk.h"
 
 #include "core/lumoraLive.h"
+#include "core/nodes/shaderTree.h"
 #include "scene/motion/pvAnalysis.h"
 
 #include <cmath>
@@ -80,11 +81,27 @@ Bool isPlainMesh(const ObjectSettings& record) {
            isShown(record) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
 }
 
+Bool ownsMedium(const BaseObject* object) {
+    return object->GetType() == objectType::VolumeObject || object->GetType() == objectType::volumeObject;
+}
+
+Int32 countShaderChanges(const BaseObject* object) {
+    std::vector<BaseList2D*> shaders;
+    collectShaderTree(shaders, const_cast<BaseObject*>(object), true);
+    for (BaseTag* tag = const_cast<BaseObject*>(object)->GetFirstTag(); tag; tag = tag->GetNext())
+        collectShaderTree(shaders, tag, true);
+    UInt32 sum = UInt32(shaders.size());
+    for (const BaseList2D* shader : shaders) sum += UInt32(shader->GetDirty(dirty::dirtyData));
+    return Int32(sum);
+}
+
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
     const BaseObject* object = record.object;
     Counts data, matrix, structure;
     data += object->GetDirty(dirty::dirtyData);
-    if (object->GetType() == objectType::GeodexOp) data += object->GetHDirty(dirty::dirtyAll); // made of its children
+    const Bool isFog = ownsMedium(object);
+    if (isFog || object->GetType() == objectType::GeodexOp) data += object->GetHDirty(dirty::dirtyAll); // made of its children
+    if (isFog) data += countShaderChanges(object);
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
         if (shapesMesh(tag->GetType())) data += tag->GetDirty(dirty::dirtyData);
     matrix += object->GetDirty(dirty::dirtyMatrix);

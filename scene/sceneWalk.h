@@ -16,6 +16,9 @@ ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, Ba
 ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
 
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
+Bool ownsMedium(const BaseObject* object); // its shaders have no say in its own counts
+// Of the shaders that an object owns, or its tags.
+Int32 countShaderChanges(const BaseObject* object);
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
 
 // A cloner or the like uses the object, which then shows only through it.

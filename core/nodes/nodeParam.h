@@ -7,7 +7,6 @@
 // clang-format off
 
 // ---- Objects
-namespace volumeObjectParam { enum : std::int32_t { voxelDisplay = 10008, kind = 10031, generator = 1, vdbFile, distanceField }; }
 namespace geodexParam { enum : std::int32_t { operation = 1179, shape = 1914 }; }
 
 // clang-format on

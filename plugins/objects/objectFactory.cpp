@@ -8,6 +8,7 @@
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
 #include "plugins/objects/volumeObject.h"
+#include "res/description/VolumeObject.h"
 #include "res/description/ScatterObject.h"
 
 #include <algorithm>
@@ -123,7 +124,7 @@ Bool finishScatter(BaseDocument* document, NewObject& made, Int32) {
 }
 
 Bool finishVolume(BaseDocument*, NewObject& made, Int32) {
-    VolumeObject::createDefaultMedium(made.object, false);
+    createDefaultMedium(*made.object, false);
     return true;
 }
 

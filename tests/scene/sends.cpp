@@ -225,7 +225,7 @@ TEST_F(Sends, WhatAnObjectUsesUpShowsOnlyThroughIt) {
             EXPECT_EQ(shownPoints(), pointsOf({shown}));
         }
         group->SetRelPos({1, 2, 3});
-        EXPECT_EQ(update() != 0, type != objectType::VolumeObject); // the others are made of their children
+        EXPECT_NE(update(), 0); // it is made of its children
         user->SetParameter(objectParam::enabled, false);
         update();
         EXPECT_EQ(shownPoints().size(), 8U);

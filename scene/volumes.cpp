@@ -1,0 +1,130 @@
+// Fog and fluids: grids of voxels, each in a graph of its own with its medium.
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "plugins/objects/volumeObject.h"
+#include "plugins/objects/voxelGrid.h"
+#include "res/description/LumoraObjectTag.h"
+#include "res/description/VolumeObject.h"
+#include "scene/geometry/objectGroup.h"
+#include "scene/geometry/ownGeometry.h"
+#include "scene/lights/shaderInput.h"
+
+#include <algorithm>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+// Grids and their channels, which lie side by side in every cell.
+void setGrid(ApiNode& volume, const std::array<Int32, 3>& counts, const std::vector<Float32>& values) {
+    volume.set(Attribute::fileName, "", false);
+    volume.set(Attribute::gridResolution,
+               Lumora::Float3{Float32(counts[0]), Float32(counts[1]), Float32(counts[2])}, false);
+    volume.set(Attribute::gridValues, values, false);
+    for (const Attribute channel : {Attribute::absorptionChannel, Attribute::scatterChannel})
+        volume.set(channel, 0, false);
+    volume.set(Attribute::emissionChannel, 0, false);
+}
+
+// Cells have no turned z axis, but the object's space has.
+void setPlace(ApiNode& pivot, const Matrix& cellsToObject) {
+    Matrix place = cellsToObject;
+    EngineMatrix matrix;
+    toEngineMatrix(place, Vector(1), matrix, sceneScale);
+    for (int i = 0; i < 12; ++i)
+        if (i % 4 != 3) matrix[i] *= sceneScale;
+    pivot.set(Attribute::transforms, Lumora::Elements(&matrix, 1), true);
+}
+
+void fillFromObject(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
+    using namespace volumeObjectParam;
+    for (Int32 i = 0; i < 3; ++i) {
+        constexpr Attribute kScales[] = {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale};
+        volume.set(kScales[i], Float32(getPrmFloat(&object, absorptionScale + i, 1)), false);
+    }
+    if (getPrmInt(&object, kind, generator) == generator) {
+        const Bool isFinal = liveController->pvRendering;
+        const VoxelGrid grid = makeVoxels(object, isFinal ? getPrmFloat(&object, refinement, 1) : 1);
+        setGrid(volume, grid.counts, grid.densities);
+        const Vector corner(grid.counts[0], grid.counts[1], grid.counts[2]);
+        setPlace(pivot, MatrixScale(Vector(grid.size)) * MatrixMove(corner * -0.5));
+        return;
+    }
+    const BaseDocument* document = object.GetDocument();
+    const Int32 frame = document ? document->GetTime().GetFrame(document->GetFps()) : 0;
+    constexpr Attribute kNames[] = {Attribute::absorptionGridName, Attribute::scatterGridName,
+                                    Attribute::emissionGridName,   Attribute::velocityXGridName,
+                                    Attribute::velocityYGridName,  Attribute::velocityZGridName};
+    for (Int32 i = 0; i < Int32(std::size(kNames)); ++i)
+        volume.set(kNames[i], getPrmString(&object, gridName + i).ToUtf8(), false);
+    volume.set(Attribute::absorptionChannel, 0, false);
+    volume.set(Attribute::scatterChannel, 1, false);
+    volume.set(Attribute::emissionChannel, 2, false);
+    volume.set(Attribute::velocityGridsOn, getPrmBool(&object, velocityOn, false), false);
+    volume.set(Attribute::velocityScale, Float32(getPrmFloat(&object, velocityScale, 1)), false);
+    volume.set(Attribute::importUnit, getPrmInt(&object, importUnit, 4), false);
+    volume.set(Attribute::gridValues, std::vector<Float32>(), false);
+    volume.set(Attribute::fileName, getVolumeFile(object, frame).ToUtf8(), true);
+    const EngineMatrix inPlace{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
+    pivot.set(Attribute::transforms, Lumora::Elements(&inPlace, 1), true);
+}
+
+// The host's own volumes.
+void fillFromHost(ApiNode& volume, ApiNode& pivot, const BaseObject& object) {
+    const VolumeInterface* voxels = GetVolume(object.GetCache());
+    VoxelIndex low, high;
+    if (voxels) voxels->GetActiveBox(low, high);
+    if (!voxels || high.x < low.x || high.y < low.y || high.z < low.z) return setGrid(volume, {0, 0, 0}, {});
+    const std::array counts{high.x - low.x + 1, high.y - low.y + 1, high.z - low.z + 1};
+    std::vector<Float32> values(std::size_t(counts[0]) * std::size_t(counts[1]) * std::size_t(counts[2]));
+    constexpr Float32 kDensity = 0.1F;
+    voxels->ForEachVoxel([&](const VoxelIndex& at, Float32 value) {
+        const auto row = std::size_t(at.y - low.y) + std::size_t(counts[1]) * std::size_t(at.z - low.z);
+        const std::size_t cell = std::size_t(at.x - low.x) + std::size_t(counts[0]) * row;
+        if (cell < values.size()) values[cell] = kDensity * value;
+    });
+    for (const Attribute scale : {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale})
+        volume.set(scale, 1.0F, false);
+    setGrid(volume, counts, values);
+    setPlace(pivot, voxels->GetGridTransform() * MatrixMove(Vector(low.x, low.y, low.z)));
+}
+
+void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSettings& record) {
+    if (ApiNode* former = volume.connectedNode(Pin::medium)) former->graphOwner()->destroy();
+    const Bool isOwn = record.object->GetType() == objectType::VolumeObject;
+    BaseList2D* owner = isOwn ? static_cast<BaseList2D*>(record.object) : record.objectTag;
+    const Int32 link = isOwn ? Int32(volumeObjectParam::medium) : Int32(objectTagParam::volumeMedium);
+    auto* medium = owner ? static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader)) : nullptr;
+    MatRecord nodes;
+    connectShader(*matMngr, nodes, &graph, volume, Pin::medium, NodeType::mediumOutput, medium, "Medium");
+}
+
+} // namespace
+
+void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
+    BaseObject& object = *link.settings->object;
+    const Bool isField = object.GetType() == objectType::VolumeObject &&
+                         getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField;
+    const NodeType type = isField ? NodeType::sdfVolume : NodeType::volume;
+    ApiNode* pivot = link.geometryNode ? link.geometryNode->connectedNode(Pin::input) : nullptr;
+    ApiNode* volume = pivot ? pivot->connectedNode(Pin::geometry) : nullptr;
+    if (!volume || volume->type() != type) {
+        dropGeometry(link);
+        auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+        if (!graph) return;
+        graph->setName(object.GetName().ToUtf8());
+        link.geometryNode = ApiNode::create(NodeType::geometryOutput, graph, false);
+        pivot = ApiNode::create(NodeType::placement, graph, false);
+        volume = ApiNode::create(type, graph, true);
+        link.loadedGraph = true;
+        if (!link.geometryNode || !pivot || !volume) return dropGeometry(link);
+        link.geometryNode->connectTo(Pin::input, pivot);
+        pivot->connectTo(Pin::geometry, volume);
+    }
+    if (object.GetType() == objectType::VolumeObject)
+        fillFromObject(*volume, *pivot, object);
+    else
+        fillFromHost(*volume, *pivot, object);
+    volume->evaluate();
+    connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
+}

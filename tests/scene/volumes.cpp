@@ -1,0 +1,84 @@
+// Fog in the picture: made by the module's volume object, and from the host's volumes.
+#include "catalogues/nodes/ids.h"
+#include "core/nodes/shaderLink.h"
+#include "plugins/objects/volumeObject.h"
+#include "plugins/objects/voxelGrid.h"
+#include "res/description/LumoraObjectTag.h"
+#include "res/description/VolumeObject.h"
+#include "tests/scene/renderedScene.h"
+
+namespace {
+
+using namespace volumeObjectParam;
+
+class Volumes : public RenderedScene {
+protected:
+    BaseObject* addVolume() {
+        BaseObject* volume = add(BaseObject::Alloc(objectType::VolumeObject), nullptr, "fog");
+        volume->SetRelPos({0, 0, 400});
+        volume->SetParameter(voxelSize, 10.0);
+        createDefaultMedium(*volume, false);
+        return volume;
+    }
+    // How much darker than an empty scene each quarter of the picture is: upper left, upper right, lower left, lower
+    // right.
+    static std::array<Float, 4> shadeOf(const EnginePicture& picture) {
+        std::array<Float, 4> shade{};
+        const Float empty = picture.at(0, 0).x;
+        for (std::uint32_t y = 0; y < kSize; ++y)
+            for (std::uint32_t x = 0; x < kSize; ++x)
+                shade[2 * (y / (kSize / 2)) + x / (kSize / 2)] += std::abs(empty - picture.at(x, y).x);
+        return shade;
+    }
+};
+
+} // namespace
+
+TEST_F(Volumes, CellsFillTheBoxAndFadeAsAsked) {
+    BaseObject* volume = addVolume();
+    const VoxelGrid full = makeVoxels(*volume, 1);
+    EXPECT_EQ(full.counts, (std::array{20, 10, 10}));
+    EXPECT_TRUE(std::ranges::all_of(full.densities, [](Float32 density) { return density == 1; }));
+    EXPECT_EQ(makeVoxels(*volume, 2).densities.size(), 8 * full.densities.size());
+
+    volume->SetParameter(falloff, 1.0);
+    const VoxelGrid faded = makeVoxels(*volume, 1);
+    EXPECT_EQ(faded.densities[0], 0);
+    EXPECT_GT(faded.densities[10 + 20 * (5 + 10 * 5)], 0.9F);
+
+    for (const Float broken : {0.0, -1.0}) {
+        volume->SetParameter(voxelSize, broken);
+        EXPECT_TRUE(makeVoxels(*volume, 1).densities.empty());
+    }
+}
+
+TEST_F(Volumes, FogStandsWhereItsShapesAre) {
+    BaseObject* volume = addVolume();
+    volume->SetParameter(size, Vector(300, 300, 100));
+    BaseObject* sphere = add(BaseObject::Alloc(objectType::sphere), volume, "sphere");
+    sphere->SetParameter(primitiveParam::sphereRadius, 40.0);
+    sphere->SetRelPos({80, 80, 0});
+    send();
+    std::array<Float, 4> shade = shadeOf(render());
+    EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+    EXPECT_TRUE(shownPoints().empty()); // the sphere itself does not show
+
+    sphere->SetRelPos({-80, -80, 0});
+    update();
+    shade = shadeOf(render());
+    EXPECT_GT(shade[2], 10 * std::max({shade[0], shade[1], shade[3], 0.01}));
+}
+
+TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
+    BaseObject* volume = add(BaseObject::Alloc(objectType::volumeObject), nullptr, "host");
+    volume->SetRelPos({80, 80, 400});
+    volume->GetDataInstance()->SetFloat(volumeParam::radius, 50);
+    volume->GetDataInstance()->SetFloat(volumeParam::voxelSize, 5);
+    BaseTag* tag = addObjectTag(volume, objectTagParam::particleMode, 2);
+    BaseShader* fog = addShaderToLink(tag, objectTagParam::volumeMedium, shaderType::VolumeMedium);
+    constexpr Int32 kAbsorption = 2320;
+    addRgbSpectrumToLink(fog, kAbsorption, Vector(0.2));
+    send();
+    const std::array<Float, 4> shade = shadeOf(render());
+    EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+}
