@@ -1,5 +1,6 @@
 // Fog in the picture: made by the module's volume object, and from the host's volumes.
 #include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/volumeObject.h"
 #include "plugins/objects/voxelGrid.h"
@@ -81,4 +82,23 @@ TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     send();
     const std::array<Float, 4> shade = shadeOf(render());
     EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+}
+
+TEST_F(Volumes, FilesMapTheirGridsToChannels) {
+    BaseObject* volume = addVolume();
+    volume->SetParameter(kind, Int32(vdbFile));
+    volume->SetParameter(file, Filename(LUMORA_EXAMPLES "/tex/fire.vdb"));
+    send();
+    const auto nameOf = [&](Int32 channel) { return getPrmString(volume, gridName + channel).ToUtf8(); };
+    EXPECT_EQ(nameOf(0), "density");
+    EXPECT_EQ(nameOf(2), "temperature");
+    const std::array<Float, 4> smoke = shadeOf(render());
+    EXPECT_GT(smoke[0] + smoke[1], 0.5); // it rises from the origin
+    EXPECT_GT(smoke[0] + smoke[1], 5 * (smoke[2] + smoke[3]));
+
+    volume->SetParameter(file, Filename("gone.vdb"));
+    update();
+    EXPECT_NE(getPrmString(volume, report).ToUtf8().find("Not found!"), std::string::npos);
+    const std::array<Float, 4> nothing = shadeOf(render());
+    EXPECT_LT(nothing[0] + nothing[1], 0.01);
 }
