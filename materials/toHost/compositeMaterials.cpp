@@ -12,7 +12,7 @@ namespace {
 
 namespace mixParam = nodes::mixMaterial;
 constexpr Int32 kMixAmount = 1277;
-enum CompositeParam : Int32 { layerCount = 1200, firstPart = 1300, firstMaskLink = 1342, firstMask };
+enum CompositeParam : Int32 { layerCount = 1200, firstPart = 1300, firstMaskLink = 1340, firstMask };
 
 // ---- One material as a layer
 

@@ -53,8 +53,8 @@ TEST_F(Convert, AMixBecomesLayersOfTheSameShares) {
             ASSERT_TRUE(layer);
             EXPECT_EQ(layer->GetName(), each.names[std::size_t(i)]);
         }
-        EXPECT_NEAR(getPrmFloat(composite, 1347, 0), each.masks[0], 1e-6);
-        EXPECT_NEAR(getPrmFloat(composite, 1345, 0), each.masks[1], 1e-6);
+        EXPECT_NEAR(getPrmFloat(composite, 1345, 0), each.masks[0], 1e-6);
+        EXPECT_NEAR(getPrmFloat(composite, 1343, 0), each.masks[1], 1e-6);
         document->DoUndo();
         EXPECT_EQ(tag->GetMaterial(), each.mix);
     }

@@ -5,6 +5,7 @@
 #include "materials/matManager.h"
 #include "materials/materialPreview.h"
 #include "materials/previewThread.h"
+#include "materials/toHost/matConverter.h"
 #include "tests/live/liveScene.h"
 
 #include <thread>
@@ -196,4 +197,27 @@ TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
     for (const Int32 type : {Int32(materialType::ShadowCatcherMaterial), Int32(materialType::LumoraPortal),
                              Int32(materialType::ClippingMaterial)})
         EXPECT_NE(middleOf(make(type)), Vector()) << type;
+}
+
+TEST_F(Thumbnails, AMixLooksTheSameAsLayers) {
+    pluginPrefs->previewSamples = 256;
+    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    for (const Int32 link : {1271, 1272}) {
+        BaseMaterial* part = make(materialType::LumoraMaterial);
+        part->SetParameter(DescID(2509), 2510);
+        part->SetParameter(DescID(2515), link == 1271 ? Vector(1, 0, 0) : Vector(0, 0, 1));
+        mix->SetParameter(DescID(link), BaseLink(part));
+    }
+    mix->SetParameter(DescID(1277), 0.25);
+    document->SetActiveMaterial(mix);
+    convertMaterials();
+    BaseMaterial* layers = document->GetFirstMaterial();
+    while (layers && layers->GetType() != materialType::LumoraBlendMaterial) layers = layers->GetNext();
+    ASSERT_TRUE(layers);
+    bench::settle();
+    const Vector before = middleOf(mix), after = middleOf(layers);
+    EXPECT_GT(before.x, 40);
+    EXPECT_GT(before.z, before.x + 20);
+    for (const Float difference : {after.x - before.x, after.y - before.y, after.z - before.z})
+        EXPECT_NEAR(difference, 0, 20);
 }

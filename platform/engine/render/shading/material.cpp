@@ -184,9 +184,16 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
              Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
         break;
     }
-    case NodeType::compositeMaterial: // displacement, then pairs of material and weight
-        for (std::size_t i = 3; i + 1 < n.inputs.size(); i += 2)
-            if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1)));
+    case NodeType::compositeMaterial: // displacement, then pairs of material and mask; each covers those before it
+        for (std::size_t i = 3; i + 1 < n.inputs.size(); i += 2) {
+            if (!n.inputAt(i)) continue;
+            const Texture mask = m->parts.empty() ? Texture(1.F) : largest(c.onInput(n, i + 1));
+            for (Material::Part& below : m->parts)
+                below.weight = Texture::Function([mask, weight = below.weight](const Point& p) {
+                    return weight(p) * (Vec3{1} - saturate(mask(p)));
+                });
+            part(n.inputAt(i), mask);
+        }
         break;
     default: // without a look of its own
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
