@@ -11,7 +11,7 @@ namespace {
 
 class Exports : public SentScene {
 protected:
-    enum : Int32 { window = 11991, startButton = 1010, imageFile = 1015, messageText = 1006 };
+    enum : Int32 { window = 11991, startButton = 1010, packageFile = 1013, imageFile = 1015, messageText = 1006 };
 
     void SetUp() override {
         SentScene::SetUp();
@@ -85,6 +85,9 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         liveSettings->exportOpenStandalone = false;
         ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", false, true, false));
         ASSERT_TRUE(liveController->exportJobRunning);
+        String shown;
+        EXPECT_TRUE(bench::findWindow(window)->GetString(packageFile, shown));
+        EXPECT_EQ(shown, file.GetString());
         bench::runFor(50);
         if (closesWindow)
             bench::closeWindow(*bench::findWindow(window));
