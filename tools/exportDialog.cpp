@@ -311,7 +311,6 @@ namespace {
 // In place of the one that may be open. False: a scene is being sent.
 Bool openExporter(const ExportOptions& options) {
     if (liveController->renderState == stateExporting) return false;
-    liveSettings->writeToDoc(false, false, false, false); // the start of the render reads the file names again
     closeWindow(exportWindow);
     exportDlg = std::make_shared<ExportDialog>(options);
     return openWindow(exportWindow) != nullptr;

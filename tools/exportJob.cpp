@@ -141,6 +141,12 @@ Bool ExportJob::sendScene() {
     setTime();
     live.deviceManager->restoreDeviceStates(live.renderState);
     live.SendAndStartRender(document, document, false, nullptr);
+    // Which has read the document's settings: the file is that of this export.
+    if (options.makesPackage)
+        liveSettings->exportPackageFile = options.packageFile;
+    else
+        liveSettings->exportImageFile = options.imageFile;
+    liveSettings->writeToDoc(false, false, false, false);
     live.setInteractive(false);
     if (isCancelled() || !live.renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();

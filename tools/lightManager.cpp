@@ -78,11 +78,11 @@ void LightManagerDialog::addObjectLists() {
     constexpr Int32 kListHeight = 60;
     BaseContainer accepted;
     accepted.SetInt32(baseType::object, 1);
-    GroupBegin(objectsGroup, layoutFlag::fillBoth, 1, 0, "In/Exclusion of objects for Light pass ID:1");
+    GroupBegin(objectsGroup, layoutFlag::fillWidth, 1, 0, "In/Exclusion of objects for Light pass ID:1");
     const auto add = [&](Int32 id, const char* title, const char* name) {
         AddStaticText(0, layoutFlag::fitWidth, 0, 0, title);
         AddSeparator(0);
-        AddCustomGui(id, customGui::guiInExclude, name, layoutFlag::fillBoth, 0, kListHeight, accepted);
+        AddCustomGui(id, customGui::guiInExclude, name, layoutFlag::fillWidth, 0, kListHeight, accepted);
     };
     add(includeList, "Included objects", "Include");
     add(excludeList, "Excluded objects", "Exclude");
