@@ -3,20 +3,6 @@
 
 // clang-format off
 
-// ---- canvas/solo.cpp
-void NodeGraphArea::enableSolo() {}
-void NodeGraphArea::disableSolo() {}
-
-// ---- canvas/clipboard.cpp
-void NodeGraphArea::copySelBoxes() {}
-void NodeGraphArea::pasteTempBoxes() {}
-
-// ---- canvas/arrange.cpp
-void NodeGraphArea::alignSelBoxes() {}
-void NodeGraphArea::setPreviewOfBoxes(Bool, Bool) {}
-void NodeGraphArea::snapBox(GuiBox&) {}
-void NodeGraphArea::snapAndMoveSelection(GuiBox&) {}
-
 // ---- canvas/groups.cpp
 void NodeGraphArea::makeGroupFromSelBoxes(GuiBox&, const std::vector<GuiBox*>&) {}
 void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>&) {}

@@ -1,4 +1,6 @@
 // Places boxes side by side.
+#include "core/nodes/undo.h"
+#include "gui/canvas/animManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
@@ -31,4 +33,43 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const 
 void NodeGraphArea::autoArrange(GuiBox* box) {
     std::vector<const GuiBox*> placed;
     if (box) arrangeInputs(*this, *box, placed);
+}
+
+// The new place is stored at once; only the picture follows.
+void NodeGraphArea::slideBox(GuiBox& box, Float x, Float width) {
+    constexpr Float kSeconds = 0.2;
+    const Float fromX = std::exchange(box.x, x), fromWidth = std::exchange(box.w, width);
+    box.updateLayout(GuiBox::Height::keep);
+    box.writeLayout(view);
+    if (!animManagerRef) return;
+    AnimEntry move;
+    move.owner = &box;
+    move.changed = [this, &box] {
+        box.updateLayout(GuiBox::Height::keep);
+        Redraw();
+    };
+    move.animateFromTo(&box.x, kSeconds, fromX, x);
+    animManagerRef->add(move);
+    move.animateFromTo(&box.w, kSeconds, fromWidth, width);
+    animManagerRef->add(move);
+}
+
+void NodeGraphArea::alignSelBoxes() {
+    const std::vector<GuiBox*> selected = collectSelectedBoxes();
+    const UndoStep step(getOpenDocument());
+    Float x = 0, width = 0;
+    for (const GuiBox* box : selected) x += box->x / Float(selected.size()), width += box->w / Float(selected.size());
+    for (GuiBox* box : selected) slideBox(*box, x, width);
+}
+
+void NodeGraphArea::setPreviewOfBoxes(Bool onlySelected, Bool on) {
+    const UndoStep step(getOpenDocument());
+    for (const auto& box : boxes) {
+        if (!box->visible || (onlySelected && !box->selected)) continue;
+        box->previewShown = on;
+        box->updateLayout(GuiBox::Height::fromRows);
+        box->writeLayout(view);
+        assignToPreview(box.get());
+    }
+    Redraw();
 }

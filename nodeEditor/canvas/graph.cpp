@@ -33,6 +33,7 @@ void NodeGraphArea::removeBox(GuiBox* box) {
     const auto found = std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get);
     if (found == boxes.end()) return;
     removeConnectedLines(box->boxId);
+    if (animManagerRef) animManagerRef->removeOwner(box);
     if (currentBox == box) currentBox = nullptr;
     if (menuBox == box) menuBox = nullptr;
     if (activeWidget && box->rowOfWidget(activeWidget)) activeWidget = nullptr;
@@ -40,6 +41,8 @@ void NodeGraphArea::removeBox(GuiBox* box) {
 }
 
 void NodeGraphArea::resetNodes() {
+    for (const auto& box : boxes)
+        if (animManagerRef) animManagerRef->removeOwner(box.get());
     lines.clear();
     previewLines.clear();
     currentBox = menuBox = nullptr;

@@ -3,6 +3,7 @@
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/comboBox.h"
+#include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
@@ -141,6 +142,7 @@ void NodeGraphArea::endGesture() {
     if (gestureMode == noGesture) moveBoxes();
     pressedBoxId = -1;
     frameMembers.clear();
+    for (SnapGuide* guide : {&snapGuideX, &snapGuideY}) fadeGuide(*guide, 0, 0.1);
     gestureMode = noGesture;
     writeBoxValuesToC4D();
     for (const auto& box : boxes)
@@ -160,8 +162,11 @@ void NodeGraphArea::moveBoxes() {
     const std::vector<GuiBox*> selected = collectSelectedBoxes();
     const Bool usesWidget = activeWidget && pressed->rowOfWidget(activeWidget);
     const BLRect before = pressed->getRect();
+    const GuiBox::Drag drag = pressed->dragMode; // the release ends it
     if (!pressed->mouseInput(mouse, view, selected.size() < 2, !usesWidget, grid) || usesWidget) return;
-    if (pressed->dragMode == GuiBox::resizing) return;
+    const Bool hasMoved = pointerPos.x != pressPos.x || pointerPos.y != pressPos.y;
+    if (snapToNodesOn && hasMoved && drag != GuiBox::resting) snapBox(*pressed, drag == GuiBox::resizing);
+    if (drag != GuiBox::moving) return;
     const Float dx = pressed->x - before.x, dy = pressed->y - before.y;
     for (const auto& box : boxes)
         if (box.get() != pressed &&
@@ -227,6 +232,8 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         frameBoxes(true);
     else if (code == 'H' && qualifiers == 0)
         frameBoxes(false);
+    else if (code == 'D')
+        matMngr && matMngr->soloMode ? disableSolo() : enableSolo();
     else if (code == 'C' && control)
         copySelBoxes();
     else if (code == 'V' && control)

@@ -33,13 +33,9 @@ struct WireDrag {
 
 struct ClipboardBox {
     BLRect rect; // relative to the pointer
-    Int32 hostPluginId = 0, oldBoxId = -1, newBoxId = -1, groupId = 0;
-    UInt32 category = 0;
-    GuiBox::Mode mode = GuiBox::full;
-    Bool previewShown = false, showControls = false;
+    Int32 hostPluginId = 0, oldBoxId = -1;
     String title;
-    BaseContainer data; // of the node
-    std::vector<BoxPin> rows;
+    BaseContainer data; // of the node, with the layout and without links
 };
 
 struct GroupPort {
@@ -122,7 +118,7 @@ public:
     void removeTempMaterial();       // with the boxes' shaders
     static void purgeTempMaterials(BaseDocument* document);
 
-    // ---- Selection, deletion and solo: canvas/selection.cpp
+    // ---- Selection and deletion: canvas/selection.cpp
     GuiBox* currentBox = nullptr; // the one whose node the attribute view shows
     GuiBox* firstSelectedBox() const;
     std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
@@ -134,24 +130,25 @@ public:
     void selectHierarchy(GuiBox* box); // and all that feeds it
     void renameSelectedBoxes();
     void deleteBoxes(const std::vector<GuiBox*>& list); // with their nodes
-    void enableSolo();
+
+    // ---- One shader alone in the live render: canvas/solo.cpp
+    void enableSolo(); // of the selected box, or the one under the pointer; not for materials
     void disableSolo();
 
     // ---- Copy and paste: canvas/clipboard.cpp
     std::vector<ClipboardBox> clipboardBoxes;
-    std::vector<BoxConnection> clipboardLines;
+    std::vector<BoxConnection> clipboardLines; // among them
     void copySelBoxes();
-    void pasteTempBoxes(); // at the pointer
+    void pasteTempBoxes(); // at the pointer, as new nodes
     void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
 
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes();
+    void alignSelBoxes();          // one below the other, equally wide
     void autoArrange(GuiBox* box); // and all that feeds it
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
-    void snapBox(GuiBox& box);
-    void snapAndMoveSelection(GuiBox& box);
+    void slideBox(GuiBox& box, Float x, Float width);
 
     // ---- Groups: canvas/groups.cpp
     void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
@@ -213,6 +210,14 @@ private:
     Int32 pressedBoxId = -1;
     std::vector<Int32> frameMembers; // boxes that move with a comment frame
 
+    // canvas/solo.cpp
+    Int32 kernelBeforeSolo = 0;
+
+    // canvas/snapping.cpp
+    void snapBox(GuiBox& box, Bool resizing); // to the wires and boxes beside it
+    Bool snapToPin(GuiBox& box);
+    void fadeGuide(SnapGuide& guide, Float intensity, Float seconds);
+
     // canvas/wireGestures.cpp
     BoxConnection* wireAtPoint(const BLPoint& pixel);
     Bool canConnect(GuiBox& target, Int32 row, const GuiBox& source) const;
@@ -227,6 +232,7 @@ private:
 
     // host/hostBinding.cpp
     void buildGraph(); // keeps the boxes that are there
+    void readNode(GuiBox& box);
     void addTree(BaseList2D* node, std::vector<GuiBox*>& added);
     void placeNewBoxes(const std::vector<GuiBox*>& added);
 

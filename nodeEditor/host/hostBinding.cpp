@@ -18,6 +18,7 @@ NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(
 
 NodeGraphArea::~NodeGraphArea() {
     iconThread->stop();
+    disableSolo();
     writeBoxValuesToC4D();
     removeTempMaterial();
     if (animManagerRef) animManagerRef->clear();
@@ -30,7 +31,10 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     if (reset) {
         iconThread->clearQueue();
         writeBoxValuesToC4D();
-        if (node != shownNode.get()) removeTempMaterial();
+        if (node != shownNode.get()) {
+            disableSolo();
+            removeTempMaterial();
+        }
         resetNodes();
         currentGroup = 0;
     }
@@ -41,17 +45,22 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     Redraw();
 }
 
-// Boxes for all that feeds the node, and for the shaders that it owns but does not use.
+// Boxes for all that feeds the node, and for the shaders that it owns but does not use. Other materials that have a box
+// keep it while they are in the document.
 void NodeGraphArea::buildGraph() {
     ++passCounter;
     std::vector<GuiBox*> added;
-    BaseList2D* root = shownNode;
-    addTree(root, added);
-    std::vector<BaseList2D*> owned;
-    collectShaderTree(owned, root, true);
+    std::vector<BaseList2D*> roots = {shownNode}, owned;
+    for (BaseList2D* owner : getMaterials())
+        if (owner != shownNode.get() && owner->IsInstanceOf(baseType::material) &&
+            owner->GetDocument() == document.get())
+            roots.push_back(owner);
+    for (BaseList2D* root : roots) {
+        addTree(root, added);
+        collectShaderTree(owned, root, true);
+    }
     collectShaderTree(owned, tempMaterial.get(), true);
     for (BaseList2D* shader : owned) addTree(shader, added);
-    for (BaseList2D* owner : getMaterials()) addTree(owner, added); // materials that feed nothing yet
 
     for (Int32 i = Int32(boxes.size()) - 1; i >= 0; --i)
         if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);
@@ -59,6 +68,7 @@ void NodeGraphArea::buildGraph() {
     placeNewBoxes(added);
     bindBoxesToMaterials();
     updateGroupVisibility();
+    if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
 
 void NodeGraphArea::addTree(BaseList2D* node, std::vector<GuiBox*>& added) {
@@ -118,6 +128,16 @@ void NodeGraphArea::bindBoxesToMaterials() {
     }
 }
 
+void NodeGraphArea::readNode(GuiBox& box) {
+    const BaseList2D* node = box.getObject();
+    box.lastDirty = node->GetDirty(dirty::dirtyData);
+    box.title = node->GetName();
+    updateRows(box);
+    box.readRowValues();
+    box.readShaderMode();
+    box.readCommentData();
+}
+
 Bool NodeGraphArea::syncBoxesWithHost() {
     Bool changed = shownNode.get() && !findBox(shownNode);
     std::vector<GuiBox*> fed;
@@ -127,12 +147,7 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         if (node && dirtyCount == box->lastDirty && node->GetName() == box->title) continue;
         changed = true;
         if (!node) continue;
-        box->lastDirty = dirtyCount;
-        box->title = node->GetName();
-        updateRows(*box);
-        box->readRowValues();
-        box->readShaderMode();
-        box->readCommentData();
+        readNode(*box);
         if (gestureMode == noGesture) box->readLayout(); // undo may have moved it
         fed.push_back(box.get());
         collectWireTargets(*box, fed, true);

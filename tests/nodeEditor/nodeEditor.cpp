@@ -2,10 +2,13 @@
 #include "catalogues/nodes/ids.h"
 #include "core/dialogs.h"
 #include "core/engine/boxLayout.h"
+#include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "settings/settings.h"
 
 #include "tests/support/document.h"
 
@@ -13,7 +16,8 @@
 
 namespace {
 
-constexpr Int32 kAlbedoLink = 2517, kRoughness = 2532, kRoughnessLink = 2533, kKind = 2509, kPowerLink = 1120;
+constexpr Int32 kAlbedoLink = 2517, kRoughness = 2532, kRoughnessLink = 2533, kKind = 2509, kPower = 1131,
+                kPowerLink = 1120;
 
 class NodeEditorTest : public DocumentTest {
 protected:
@@ -268,6 +272,105 @@ TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
     bench::pressKey(*search, key::keyEscape);
     bench::settle();
     EXPECT_FALSE(bench::findWindow(nodeSearchWindow) || canvas->insertPopup.shown);
+}
+
+TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
+    link(mix, 1132, add(shaderType::RgbSpectrum, "Red"));
+    noise->SetParameter(kPower, 0.25);
+    EventAdd();
+    bench::settle();
+    const std::string before = wires();
+    const auto press = [&](Int32 key) {
+        bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
+        bench::settle();
+    };
+    bench::click(*canvas, title(mix));
+    bench::click(*canvas, title(noise), {.qualifier = qualifier::qualifierShift});
+    press('C');
+    press('V');
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Noise>Mix.Texture1 Red>Mix.Texture2");
+    const std::vector<GuiBox*> copies = canvas->collectSelectedBoxes();
+    ASSERT_EQ(copies.size(), 2u);
+    for (const GuiBox* copy : copies) {
+        const BaseShader* original = copy->title == "Mix" ? mix : noise;
+        EXPECT_NE(copy->getObject(), original);
+        EXPECT_NEAR(copy->x, box(original).x + 10, 0.01);
+        EXPECT_NEAR(copy->y, box(original).y + 10, 0.01);
+        EXPECT_EQ(getPrmFloat(copy->getObject(), kPower, 0), getPrmFloat(original, kPower, 0));
+    }
+    undo();
+    EXPECT_EQ(wires(), before);
+    EXPECT_EQ(canvas->boxes.size(), 4u);
+
+    // A material comes along with all that feeds it, and again when the originals have gone.
+    press('A');
+    press('C');
+    canvas->deleteBoxes(canvas->collectSelectedBoxes());
+    press('V');
+    EXPECT_EQ(wires(), "Mix>Stone1.Diffuse Noise>Mix.Texture1 Red>Mix.Texture2");
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 1u);
+}
+
+TEST_F(NodeEditorTest, AlignedBoxesStandInAColumn) {
+    box(noise).w = 180;
+    const Float x = (box(mix).x + box(noise).x) / 2, width = (box(mix).w + 180) / 2, before = box(mix).x;
+    bench::click(*canvas, title(mix));
+    bench::click(*canvas, title(noise), {.qualifier = qualifier::qualifierShift});
+    canvas->alignSelBoxes();
+    bench::runFor(300);
+    for (const BaseList2D* node : {mix, noise}) {
+        EXPECT_NEAR(box(node).x, x, 0.01);
+        EXPECT_NEAR(box(node).w, width, 0.01);
+    }
+    undo();
+    EXPECT_NEAR(box(mix).x, before, 0.01);
+}
+
+TEST_F(NodeEditorTest, DraggedBoxesSnapToTheirNeighbours) {
+    canvas->snapToNodesOn = true;
+    canvas->view.zoom = 1;
+    box(mix).setPosition(box(noise).x + 7, 400); // its left edge and that of the noise are near
+    canvas->disconnectBoxes(box(mix).boxId, 0);
+    box(noise).setPosition(box(noise).x, 100);
+    const bench::Point from = title(noise);
+    const auto look = [&] {
+        EXPECT_EQ(box(noise).x, box(mix).x);
+        EXPECT_GT(canvas->snapGuideX.intensity, 0);
+    };
+    bench::dragSlowly(*canvas, {{from}, {{from.x + 2, from.y - 30}, 0, 50}, {{from.x + 3, from.y - 30}, 0, 250, look}});
+    bench::runFor(300);
+    bench::settle();
+    EXPECT_EQ(box(noise).x, box(mix).x);
+    EXPECT_EQ(canvas->snapGuideX.intensity, 0);
+}
+
+TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
+    constexpr Int32 kTextureChannel = 20;
+    ASSERT_TRUE(bench::waitUntil([&] { return liveSettings->docLive; }));
+    SpecialEventAdd(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
+    bench::settle();
+    const auto pressD = [&] {
+        bench::pressKey(*g_nodeEditorDialog, 'D');
+        bench::settle();
+    };
+    bench::click(*canvas, title(material));
+    pressD();
+    EXPECT_FALSE(matMngr->soloMode);
+    bench::click(*canvas, title(noise));
+    pressD();
+    EXPECT_EQ(matMngr->soloLink.ForceGetLink(), noise);
+    EXPECT_EQ(liveSettings->kernelType, kernelInfoChannels);
+    EXPECT_EQ(liveSettings->Ic.type, kTextureChannel);
+    pressD();
+    EXPECT_FALSE(matMngr->soloMode);
+    EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);
+
+    pressD();
+    canvas->deleteBoxes({&box(noise)}); // the rest is seen again
+    bench::settle();
+    EXPECT_FALSE(matMngr->soloMode);
+    EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);
 }
 
 TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {

@@ -1,0 +1,66 @@
+// Copies of boxes: the parameters of their nodes and the wires among them. The nodes themselves may go.
+#include "core/nodes/container.h"
+#include "core/nodes/undo.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "plugins/materials/materialFactory.h"
+
+#include <algorithm>
+
+using namespace boxLayoutEntry;
+
+void NodeGraphArea::copySelBoxes() {
+    clearClipboard();
+    const BLPoint pointer = view.toCanvas(pointerPos);
+    for (const GuiBox* box : collectSelectedBoxes()) {
+        const BaseList2D* node = box->getObject();
+        if (!node) continue;
+        ClipboardBox copy{.rect = {box->x - pointer.x, box->y - pointer.y, box->w, box->h},
+                          .hostPluginId = box->hostPluginId,
+                          .oldBoxId = box->boxId,
+                          .title = node->GetName(),
+                          .data = *node->GetDataInstance()};
+        forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
+        clipboardBoxes.push_back(std::move(copy));
+    }
+    const auto isCopied = [&](Int32 id) {
+        return std::ranges::find(clipboardBoxes, id, &ClipboardBox::oldBoxId) != clipboardBoxes.end();
+    };
+    std::ranges::copy_if(lines, std::back_inserter(clipboardLines),
+                         [&](const BoxConnection& line) { return isCopied(line.fromBoxId) && isCopied(line.toBoxId); });
+}
+
+void NodeGraphArea::pasteTempBoxes() {
+    constexpr Float kBeside = 10; // a copy does not hide what lies at the same place
+    if (clipboardBoxes.empty() || !getOpenDocument()) return;
+    const UndoStep step(getOpenDocument());
+    const BLPoint pointer = view.toCanvas(pointerPos);
+    std::unordered_map<Int32, Int32> newIds;
+    selectAllBoxes(false);
+    for (const ClipboardBox& copy : clipboardBoxes) {
+        const BLPoint place{copy.rect.x + pointer.x + kBeside, copy.rect.y + pointer.y + kBeside};
+        GuiBox* box = createGuiBox(nullptr, copy.hostPluginId, place);
+        if (!box) continue;
+        BaseList2D* node = box->getObject();
+        BaseContainer data = copy.data, layout = data.GetContainer(nodeEntry::boxLayout);
+        layout.SetVector(boxPosition, Vector(place.x, place.y, 0));
+        layout.SetVector(boxSize, Vector(copy.rect.w, copy.rect.h, 0));
+        layout.SetInt32(boxGroup, currentGroup);
+        layout.SetInt32(boxId, box->boxId);
+        data.SetContainer(nodeEntry::boxLayout, layout);
+        data.SetBool(nodeEntry::previewThreaded, false);
+        copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
+        node->SetName(box->ownsShaders ? uniqueMaterialName(copy.title) : copy.title);
+        node->SetDirty(dirty::dirtyData);
+        node->Message(nodeMessage::changed);
+        readNode(*box);
+        box->readLayout();
+        box->setSelected(true);
+        newIds[copy.oldBoxId] = box->boxId;
+    }
+    for (const BoxConnection& line : clipboardLines)
+        if (newIds.contains(line.fromBoxId) && newIds.contains(line.toBoxId))
+            connectBoxes(newIds[line.fromBoxId], line.fromPin, newIds[line.toBoxId], line.toPin);
+    for (GuiBox* box : collectSelectedBoxes()) assignToPreview(box);
+    selectBox(firstSelectedBox());
+    EventAdd();
+}

@@ -1,0 +1,48 @@
+// One shader seen alone: the materials that use it show nothing else, in a kernel without lights.
+#include "core/messages.h"
+#include "materials/matManager.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "settings/settings.h"
+
+// They look different now, though nothing in them was edited.
+static void refreshMaterials(const std::vector<BaseList2D*>& owners) {
+    for (BaseList2D* owner : owners) {
+        if (!owner || !owner->IsInstanceOf(baseType::material)) continue;
+        BaseContainer* data = owner->GetDataInstance();
+        data->SetInt32(nodeEntry::changeCounter, data->GetInt32(nodeEntry::changeCounter) + 1);
+        owner->SetDirty(dirty::dirtyData);
+        owner->Message(nodeMessage::changed);
+    }
+    EventAdd();
+}
+
+void NodeGraphArea::enableSolo() {
+    constexpr Int32 kTextureChannel = 20;
+    const BLPoint point = view.toCanvas(pointerPos);
+    const GuiBox* box = firstSelectedBox();
+    if (!box) box = boxAtPoint(point.x, point.y);
+    BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
+    if (!node || !matMngr || !liveSettings) return;
+    if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->kernelType;
+    matMngr->setSoloObject(node);
+    std::vector<GuiBox*> fed;
+    collectWireTargets(*box, fed, true);
+    std::vector<BaseList2D*> owners;
+    for (const GuiBox* each : fed) owners.push_back(each->getObject());
+    refreshMaterials(owners);
+    if (node->GetType() == shaderType::LumoraSubMaterial) { // it needs its lights
+        if (liveSettings->kernelType != kernelBeforeSolo)
+            SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+        return;
+    }
+    liveSettings->setSavedKernelType(kernelBeforeSolo); // for a document that is saved meanwhile
+    SpecialEventAdd(privateMessage::kernelChanged, kernelInfoChannels, kTextureChannel);
+}
+
+void NodeGraphArea::disableSolo() {
+    if (!matMngr || !matMngr->soloMode || !liveSettings) return;
+    matMngr->setSoloObject(nullptr);
+    refreshMaterials(getMaterials());
+    liveSettings->setSavedKernelType(-1);
+    SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+}
