@@ -108,6 +108,10 @@ void arrange(const Target& target, Int32) {
     target.canvas.autoArrange(target.box);
 }
 
+void convert(const Target& target, Int32) {
+    convertToSubMaterial(target.canvas, *target.box);
+}
+
 void toggleNode(const Target& target, Int32) {
     SpecialEventAdd(privateMessage::toggleNode, UInt64(reinterpret_cast<std::uintptr_t>(target.box)));
 }
@@ -206,6 +210,7 @@ constexpr Entry kBoxMenu[] = {
     {10379, "8192px", setBakeMode, 8192, always, kBakeSizes},
     {10381, "Select hierarchy", selectHierarchy},
     {10250, "Auto arrange selected", arrange},
+    {10251, "Convert to sub_material", convert, 0, onMain},
     {10380, "Select Material", selectMaterial, 0, onMaterial},
     {kKinds, "Change Material Type", nullptr, 0, onMain},
     {10393, "Diffuse", setMaterialKind, nodes::materialKind::diffuse, always, kKinds},

@@ -4,10 +4,14 @@
 #include "catalogues/nodes/ids.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/osl.h"
+#include "materials/toHost/matConverter.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -48,6 +52,30 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
     return box;
 }
 
+// The first free layer of a composite material; a full one gets another, or gives up its last.
+Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
+    using namespace nodes::blendMaterial;
+    const auto isLayer = [](const BoxPin& row) {
+        return row.linkParamId >= firstPart && row.linkParamId <= firstPart + most;
+    };
+    const auto find = [&] {
+        Int32 last = -1;
+        for (Int32 i = 0; i < Int32(composite.rows.size()); ++i) {
+            const BoxPin& row = composite.rows[std::size_t(i)];
+            if (!isLayer(row) || !row.available) continue;
+            last = i;
+            if (!row.isConnected()) break;
+        }
+        return last;
+    };
+    const Int32 layer = find(), layers = getPrmInt(composite.getObject(), count, 0);
+    if (layer != -1 && (!composite.rows[std::size_t(layer)].isConnected() || layers >= most)) return layer;
+    recordChange(composite.getObject());
+    composite.getObject()->SetParameter(count, layers + 1);
+    canvas.updateRows(composite);
+    return find();
+}
+
 } // namespace
 
 GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position) {
@@ -72,10 +100,11 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     if (marker.fromBoxId != -1)
         for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
             if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
-    GuiBox* target = canvas.findBoxById(marker.toBoxId);
-    if (!target) return;
-    canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
-    if (marker.fromBoxId == -1) place(canvas, *box, {marker.rect.x + marker.rect.w - box->w, marker.rect.y});
+    if (GuiBox* target = canvas.findBoxById(marker.toBoxId)) {
+        canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
+        place(canvas, *box, {marker.rect.x - box->w, marker.rect.y}); // its output comes to the end of the wire
+    }
+    canvas.Redraw();
 }
 
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId) {
@@ -118,4 +147,28 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
     }
     place(canvas, *composite, {sum.x / Float(selected.size()), sum.y / Float(selected.size())});
     canvas.Redraw();
+}
+
+void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
+    constexpr Float kGap = 64;
+    const UndoStep step(canvas.getOpenDocument());
+    const auto present = std::find_if(canvas.boxes.rbegin(), canvas.boxes.rend(), [](const auto& each) {
+        return each->hostPluginId == materialType::LumoraBlendMaterial;
+    });
+    GuiBox* composite = present != canvas.boxes.rend()
+                            ? present->get()
+                            : makeBox(canvas, materialType::LumoraBlendMaterial, {box.x + 2 * (box.w + kGap), box.y});
+    GuiBox* layer = composite ? makeBox(canvas, shaderType::LumoraSubMaterial, {}) : nullptr;
+    if (!layer) return;
+    MatConverter().matToSubMaterial(box.getMaterial(), static_cast<BaseShader*>(layer->getObject()));
+    layer->getObject()->SetName(box.title);
+    layer->title = box.title;
+    canvas.updateRows(*layer);
+    const Int32 row = findFreeLayer(canvas, *composite);
+    Float y = composite->y; // below the other layers
+    for (const BoxPin& other : composite->rows)
+        if (const GuiBox* source = canvas.findBoxById(other.sourceBoxId)) y = std::max(y, source->y + source->h + 40);
+    place(canvas, *layer, {composite->x - layer->w - kGap, y});
+    canvas.connectPinTo(*composite, row, layer->boxId, 0);
+    canvas.selectOnly(layer);
 }

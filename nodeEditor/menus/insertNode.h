@@ -11,3 +11,4 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
 void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry); // at the marker, and into its wire
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId); // feeds all inputs of the selected boxes that take it
 void insertCompositeTexture(NodeGraphArea& canvas);          // with the selected boxes as its layers
+void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box); // a copy, as a layer of the composite material

@@ -249,6 +249,25 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Transform>Noise.Transform");
 }
 
+TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
+    constexpr Int32 kConvert = 10251;
+    for (Int32 i = 0; i < 3; ++i) {
+        answerPopup(kConvert);
+        bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+        bench::settle();
+    }
+    const BaseList2D* composite = nullptr;
+    for (const auto& each : canvas->boxes)
+        if (each->hostPluginId == materialType::LumoraBlendMaterial) composite = each->getObject();
+    ASSERT_TRUE(composite);
+    const auto countLayers = [&] {
+        return std::ranges::count(canvas->lines, box(composite).boxId, &BoxConnection::toBoxId);
+    };
+    EXPECT_EQ(countLayers(), 3);
+    undo();
+    EXPECT_EQ(countLayers(), 2);
+}
+
 TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
     const bench::Point start = input(material, kRoughnessLink), end{start.x - 60, 850};
     drag(start, end);
