@@ -69,15 +69,20 @@ static ApiNode* translateChaos(const ShaderCall& call) {
 
 // ---- Custom textures and patterns
 
-static void sendVolumeFile(const NodeTranslation& t) {
+// Of the frame that is sent.
+static String getFile(const NodeTranslation& t) {
     constexpr Int32 kFile = 1100;
     String path = resolveTexturePath(t.manager.document, getPrmFilename(&t.source, kFile, {}), {}, true);
     if (isBitmapSequence(&t.source)) {
         t.record.flags |= MatRecord::animatedImage;
         if (!isMovieFile(path)) path = getSequenceFileName(t.manager, &t.source, path);
     }
+    return path;
+}
+
+static void sendVolumeFile(const NodeTranslation& t) {
     ApiNode* volume = getInnerNode(t.node, Pin::geometry, NodeType::volume);
-    if (volume && setAttribute(*volume, Attribute::fileName, path, false)) volume->evaluate();
+    if (volume && setAttribute(*volume, Attribute::fileName, getFile(t), false)) volume->evaluate();
 }
 
 static Bool sendCustomTexture(const NodeTranslation& t, const Row& row) {
@@ -110,6 +115,28 @@ static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
     return true;
 }
 
+// ---- Outputs made of render passes
+
+// The topmost layer of a composite is the engine's first, behind its two switches.
+static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
+    constexpr Int32 kCount = 1800, kMostInputs = 255, kSwitches = 2;
+    if (row.kind != nodes::Kind::special) return false;
+    if (row.pin == nodes::Input(Attribute::fileName)) {
+        if (setAttribute(t.node, Attribute::fileName, getFile(t), false)) t.node.evaluate();
+        return true;
+    }
+    const Int32 count = std::clamp(getPrmInt(&t.source, kCount, 0), 0, kMostInputs);
+    if (row.value == kCount) {
+        if (setAttribute(t.node, Attribute(row.pin.id), count)) t.node.evaluate();
+        return true;
+    }
+    const Bool areLayers = t.node.type() == NodeType::compositeAovOutput;
+    for (Int32 i = 0; i < count; ++i)
+        connectNode(t.node, areLayers ? kSwitches + count - 1 - i : i,
+                    convertLumoraNodes(t.manager, nullptr, Pin::none, getShader(&t.source, row.link + i), &t.record));
+    return true;
+}
+
 static constexpr ShaderCase kCases[] = {
     {.type = shaderType::ScatteringMedium, .row = sendPhase},
     {.type = shaderType::VolumeMedium, .row = sendPhase},
@@ -118,5 +145,6 @@ static constexpr ShaderCase kCases[] = {
     {shaderType::ChaosTexture, translateChaos},
     {shaderType::CustomTexture, translateCustomTexture},
     {.type = shaderType::CustomPattern, .row = sendPatternProjection},
+    {.type = shaderType::AOVNode, .row = sendOutputInputs},
 };
 constinit const std::span<const ShaderCase> specialCases = kCases;

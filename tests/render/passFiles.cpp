@@ -125,6 +125,30 @@ TEST_F(PassFilesThreadsTest, PassesAddUpToThePictureInFilesAndLayers) {
     }
 }
 
+TEST_F(PassFilesThreadsTest, ATemplateShowsLinesOverThePicture) {
+    useFrames(0, 0);
+    options().SetInt32(videoPostParam::outputTemplate, videoPostParam::wireframeTemplate);
+    AttributeView({document->GetActiveRenderData()->GetFirstVideoPost()}).press(DescID(videoPostParam::templateButton));
+    ASSERT_EQ(render(), renderResult::ok);
+    ASSERT_EQ(viewerPictures().size(), 1u);
+    const MultipassBitmap& picture = *viewerPictures().front().image;
+    const auto layer = [&](const char* name) {
+        for (Int32 i = 1; i < picture.GetLayerCount(); ++i) {
+            GeData value;
+            picture.GetLayerNum(i)->GetParameter(layerParam::MPBTYPE_NAME, value);
+            if (value.GetString() == name) return read(*picture.GetLayerNum(i));
+        }
+        ADD_FAILURE() << "no layer " << name;
+        return Colors(kWidth * kHeight);
+    };
+    const Colors output = layer("Out1"), lines = layer("Wireframe");
+    Colors expected = read(picture);
+    for (std::size_t p = 0; p < expected.size(); ++p)
+        for (std::size_t c = 0; c < 3; ++c) expected[p][c] *= 1 - lines[p][c];
+    EXPECT_LT(difference(output, expected), 1e-3);
+    EXPECT_GT(brightest(lines), 0.5);
+}
+
 TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     constexpr Int32 kPng = 6;
     Int32 layer = 0;

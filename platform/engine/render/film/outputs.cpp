@@ -33,6 +33,12 @@ Pixels filled(std::size_t count, Vec3 color) {
     return changed(Pixels(4 * count, 1.F), [&](Vec3) { return color; });
 }
 
+Pixels adjusted(Pixels pixels, const NodeState& layer) {
+    const bool inverted = flag(layer, Pin::invert);
+    const float scale = number(layer, Pin::scale);
+    return changed(std::move(pixels), [&](Vec3 v) { return (inverted ? Vec3{1} - v : v) * scale; });
+}
+
 Pixels compose(const NodeState* node, std::size_t count, const Source& source, int depth) {
     if (!node || depth > kMaxDepth) return Pixels(4 * count);
     const NodeState& n = *node;
@@ -58,10 +64,12 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
         const float gain = number(n, Pin::gain) * std::exp2(number(n, Pin::exposure)),
                     contrast = number(n, Pin::contrast), saturation = number(n, Pin::saturation),
                     hue = number(n, Pin::hue);
+        const bool inverted = flag(n, Pin::invert);
         return changed(input(Pin::input), [&](Vec3 v) {
             v = shiftHue(v, hue);
             v = lerp(Vec3{luminance(v)}, v, saturation) * gain;
-            return (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
+            v = (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
+            return inverted ? Vec3{1} - v : v;
         });
     }
     case NodeType::aovClamp: {
@@ -81,9 +89,9 @@ Pixels compose(const NodeState* node, std::size_t count, const Source& source, i
         for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();) {
             const NodeState* layer = n.inputAt(i);
             if (!layer || !flag(*layer, Pin::enabled)) continue;
-            const Pixels above =
-                compose(layer->type == NodeType::compositeAovOutputLayer ? layer->input(Pin::input) : layer, count,
-                        source, depth + 1);
+            const Pixels above = layer->type == NodeType::compositeAovOutputLayer
+                                     ? adjusted(compose(layer->input(Pin::input), count, source, depth + 1), *layer)
+                                     : compose(layer, count, source, depth + 1);
             const float opacity = number(*layer, Pin::opacity);
             const int mode = integer(*layer, Pin::blendMode);
             const NodeState* mask = layer->input(Pin::mask);
