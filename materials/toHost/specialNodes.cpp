@@ -212,6 +212,20 @@ Bool readMaterialLayer(const NodeReading& r, const Row& row) {
     return true;
 }
 
+Bool readOutput(const NodeReading& r, const Row& row) {
+    constexpr Int32 kCount = 1800, kFirstInput = 1904, kSwitches = 2;
+    if (row.kind != nodes::Kind::special) return false;
+    if (row.pin == nodes::Input(Attribute::fileName))
+        r.data().SetFilename(row.value, Filename(r.node.getString(Attribute::fileName)));
+    if (row.value != kCount) return true;
+    const Int32 count = r.node.getInt(Attribute(row.pin.id));
+    const Bool areLayers = r.node.type() == NodeType::compositeAovOutput;
+    r.data().SetInt32(kCount, count);
+    for (Int32 i = 0; i < count; ++i)
+        r.setLink(kFirstInput + i, r.node.connectedNodeIx(areLayers ? kSwitches + count - 1 - i : i));
+    return true;
+}
+
 // ---- Values inside other nodes
 
 Bool readPhase(const NodeReading& r, const Row& row) {
@@ -268,6 +282,7 @@ constexpr struct {
     {shaderType::CompositeTexture, readComposite},
     {shaderType::DisplacementMixer, readDisplacementMixer},
     {shaderType::MaterialLayer, readMaterialLayer},
+    {shaderType::AOVNode, readOutput},
     {shaderType::ScatteringMedium, readPhase},
     {shaderType::VolumeMedium, readPhase},
     {shaderType::C4DNoiseTexture, readHostNoise},
