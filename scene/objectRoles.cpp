@@ -22,9 +22,12 @@ Bool hasParticles(const ObjectSettings& record) {
     return getPrmInt(record.object, source1035500, 0) == source1035500Particles || getObjectMessageFlag(record.object);
 }
 Bool isFog(const ObjectSettings& record) {
-    constexpr Int32 kAsVolume = 2, kNotRendered = 3;
-    return record.particleMode == kAsVolume &&
-           getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
+    constexpr Int32 kAsVolume = 2;
+    return record.particleMode == kAsVolume;
+}
+Bool isHostFog(const ObjectSettings& record) {
+    constexpr Int32 kNotRendered = 3;
+    return isFog(record) && getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
 }
 
 using enum Role;
@@ -51,11 +54,11 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::ScatterObject, .role = particles, .particleMode = 1},
     {.type = objectType::type1041085,   .role = particles, .particleMode = 1},
     {.type = objectType::type1055135,   .role = particles, .particleMode = 1},
-    {.type = objectType::turbulenceFd,  .role = particles},
-    {.type = objectType::xpGrid,        .role = particles},
-    {.type = objectType::fumeFx,        .role = particles},
+    {.type = objectType::turbulenceFd,  .role = geometry, .applies = isFog, .build = buildVolumeNode},
+    {.type = objectType::xpGrid,        .role = geometry, .applies = isFog, .build = buildVolumeNode},
+    {.type = objectType::fumeFx,        .role = geometry, .build = buildVolumeNode},
     {.type = objectType::type1039866,   .role = particles},
-    {.type = objectType::volumeObject,  .role = geometry, .applies = isFog, .build = buildVolumeNode},
+    {.type = objectType::volumeObject,  .role = geometry, .applies = isHostFog, .build = buildVolumeNode},
     {.type = objectType::ornatrix,      .role = hair, .build = buildHairNode},
     {.type = objectType::GeodexObject,  .role = geometry, .build = buildGeodexNodes},
     {.type = objectType::IvexLoader,    .role = geometry, .build = buildIvexLoaderNodes},

@@ -3,6 +3,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/shaderTree.h"
 #include "scene/motion/pvAnalysis.h"
+#include "scene/particles/fluids.h"
 
 #include <cmath>
 
@@ -82,7 +83,8 @@ Bool isPlainMesh(const ObjectSettings& record) {
 }
 
 Bool ownsMedium(const BaseObject* object) {
-    return object->GetType() == objectType::VolumeObject || object->GetType() == objectType::volumeObject;
+    return object->GetType() == objectType::VolumeObject || object->GetType() == objectType::volumeObject ||
+           isFluid(object);
 }
 
 Int32 countShaderChanges(const BaseObject* object) {

@@ -8,6 +8,7 @@
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/lights/shaderInput.h"
+#include "scene/particles/fluids.h"
 
 #include <algorithm>
 
@@ -16,14 +17,15 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 namespace {
 
 // Grids and their channels, which lie side by side in every cell.
-void setGrid(ApiNode& volume, const std::array<Int32, 3>& counts, const std::vector<Float32>& values) {
+void setGrid(ApiNode& volume, const std::array<Int32, 3>& counts, const std::vector<Float32>& values,
+             Int32 emissionChannel = 0) {
     volume.set(Attribute::fileName, "", false);
     volume.set(Attribute::gridResolution,
                Lumora::Float3{Float32(counts[0]), Float32(counts[1]), Float32(counts[2])}, false);
     volume.set(Attribute::gridValues, values, false);
     for (const Attribute channel : {Attribute::absorptionChannel, Attribute::scatterChannel})
         volume.set(channel, 0, false);
-    volume.set(Attribute::emissionChannel, 0, false);
+    volume.set(Attribute::emissionChannel, emissionChannel, false);
 }
 
 // Cells have no turned z axis, but the object's space has.
@@ -89,6 +91,14 @@ void fillFromHost(ApiNode& volume, ApiNode& pivot, const BaseObject& object) {
     setPlace(pivot, voxels->GetGridTransform() * MatrixMove(Vector(low.x, low.y, low.z)));
 }
 
+void fillFromFluid(ApiNode& volume, ApiNode& pivot, const ObjectSettings& record) {
+    const FluidGrid grid = readFluid(record);
+    for (const Attribute scale : {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale})
+        volume.set(scale, 1.0F, false);
+    setGrid(volume, grid.counts, grid.values, grid.channels - 1);
+    setPlace(pivot, grid.cellsToObject);
+}
+
 void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSettings& record) {
     if (ApiNode* former = volume.connectedNode(Pin::medium)) former->graphOwner()->destroy();
     const Bool isOwn = record.object->GetType() == objectType::VolumeObject;
@@ -123,6 +133,8 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     }
     if (object.GetType() == objectType::VolumeObject)
         fillFromObject(*volume, *pivot, object);
+    else if (isFluid(&object))
+        fillFromFluid(*volume, *pivot, *link.settings);
     else
         fillFromHost(*volume, *pivot, object);
     volume->evaluate();

@@ -85,7 +85,7 @@ constexpr auto kObjectRows = rows({
     {.kind = group, .hostLabel = "Volume", .open = true, .element = volumeGroup, .group = particleGroup},
     {.kind = stored, .label = "Absorption and scattering", .value = firstChannel, .init = 0, .choices = kFluidChannels},
     {.kind = stored, .label = "Emission", .value = secondChannel, .init = 1, .choices = kFluidChannels},
-    {.kind = stored, .label = "Use shading channels", .value = 1308, .init = false},
+    {.kind = stored, .label = "Use shading channels", .value = useShading, .init = false},
     {.kind = stored, .label = "Use velocity", .value = 1314, .init = false},
     {.kind = stored, .label = "Step factor", .value = 1315, .init = 1.0, .range = {0.001, 1000, 0.001, 0.1, 10}},
     {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium, .accepts = Accepts::medium, .group = particleGroup, .box = 1},

@@ -23,6 +23,7 @@ enum : int {
     hairRootWidth = 1305,
     hairTipWidth = 1306,
     rebuildMode = 1307,
+    useShading = 1308, // channels of a fluid
     bakingGroup = 1310,
     volumeMedium = 1313,
     subdivisionBoundary = 1317,

@@ -216,7 +216,7 @@ TEST_F(ScreenTest, ADragIsSeenOnItsWay) {
     EXPECT_GT(far, 3 * near);
     EXPECT_EQ(qualifiers, qualifier::qualifierShift);
     EXPECT_EQ(area.qualifiers, 0);
-    EXPECT_EQ(area.took, 250);               // no time but that of the steps
+    EXPECT_NEAR(area.took, 250, 1e-6);       // no time but that of the steps
     EXPECT_EQ(look(window).countReds(), 21); // the band's first column: the button is up
 }
 

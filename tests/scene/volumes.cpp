@@ -11,6 +11,7 @@
 namespace {
 
 using namespace volumeObjectParam;
+constexpr Int32 kAbsorption = 2320; // of a medium
 
 class Volumes : public RenderedScene {
 protected:
@@ -77,11 +78,42 @@ TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     volume->GetDataInstance()->SetFloat(volumeParam::voxelSize, 5);
     BaseTag* tag = addObjectTag(volume, objectTagParam::particleMode, 2);
     BaseShader* fog = addShaderToLink(tag, objectTagParam::volumeMedium, shaderType::VolumeMedium);
-    constexpr Int32 kAbsorption = 2320;
     addRgbSpectrumToLink(fog, kAbsorption, Vector(0.2));
     send();
     const std::array<Float, 4> shade = shadeOf(render());
     EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+}
+
+// Another vendor's plug-in, whose grid is full on the right.
+TEST_F(Volumes, FluidsShowTheCellsOfTheirPlugIn) {
+    constexpr Int32 kCells = 8;
+    constexpr Float kEdge = 20;
+    static std::array<void*, 64> table{};
+    static std::vector<Float32> values(kCells * kCells * kCells);
+    std::fill(values.begin() + values.size() / 2, values.end(), 5.0F);
+    const auto set = [&](std::size_t offset, auto* entry) {
+        table[offset / sizeof(void*)] = reinterpret_cast<void*>(entry);
+    };
+    set(
+        16, +[](const BaseObject*, Int32* x, Int32* y, Int32* z) { *x = *y = *z = 0; });
+    set(
+        24, +[](const BaseObject*, Int32* x, Int32* y, Int32* z) { *x = *y = *z = kCells; });
+    set(
+        32, +[](Vector* extent, const BaseObject*) { *extent = Vector(kCells * kEdge); });
+    set(
+        40, +[](const BaseObject*) { return kEdge; });
+    set(
+        112, +[](const BaseObject*) -> const Float32* { return values.data(); });
+    ASSERT_TRUE(InstallLibrary(hostLibrary::fumeLibrary, table.data(), 1, sizeof table));
+
+    BaseObject* fluid = add(BaseObject::Alloc(objectType::fumeFx), nullptr, "fluid");
+    fluid->SetRelPos({0, 0, 400});
+    BaseTag* tag = addObjectTag(fluid, objectTagParam::particleMode, 2);
+    addRgbSpectrumToLink(addShaderToLink(tag, objectTagParam::volumeMedium, shaderType::VolumeMedium), kAbsorption,
+                         Vector(0.2));
+    send();
+    const std::array<Float, 4> shade = shadeOf(render());
+    EXPECT_GT(shade[1], 5 * std::max({shade[0], shade[2], 0.01})); // cells fade into each other
 }
 
 TEST_F(Volumes, FilesMapTheirGridsToChannels) {
