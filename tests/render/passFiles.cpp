@@ -125,28 +125,44 @@ TEST_F(PassFilesThreadsTest, PassesAddUpToThePictureInFilesAndLayers) {
     }
 }
 
-TEST_F(PassFilesThreadsTest, ATemplateShowsLinesOverThePicture) {
+TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
+    using namespace videoPostParam;
     useFrames(0, 0);
-    options().SetInt32(videoPostParam::outputTemplate, videoPostParam::wireframeTemplate);
-    AttributeView({document->GetActiveRenderData()->GetFirstVideoPost()}).press(DescID(videoPostParam::templateButton));
-    ASSERT_EQ(render(), renderResult::ok);
-    ASSERT_EQ(viewerPictures().size(), 1u);
-    const MultipassBitmap& picture = *viewerPictures().front().image;
-    const auto layer = [&](const char* name) {
-        for (Int32 i = 1; i < picture.GetLayerCount(); ++i) {
+    const auto renderWith = [&](Int32 choice) {
+        options().SetInt32(outputTemplate, choice);
+        answerPopup(10); // in place of the first output
+        AttributeView({document->GetActiveRenderData()->GetFirstVideoPost()}).press(DescID(templateButton));
+        EXPECT_EQ(render(), renderResult::ok);
+    };
+    const auto layer = [&](const std::string& name) {
+        const MultipassBitmap& picture = *viewerPictures().back().image;
+        for (Int32 i = 0; i < picture.GetLayerCount(); ++i) {
             GeData value;
             picture.GetLayerNum(i)->GetParameter(layerParam::MPBTYPE_NAME, value);
-            if (value.GetString() == name) return read(*picture.GetLayerNum(i));
+            if (value.GetString().ToUtf8() == name) return read(*picture.GetLayerNum(i));
         }
         ADD_FAILURE() << "no layer " << name;
         return Colors(kWidth * kHeight);
     };
-    const Colors output = layer("Out1"), lines = layer("Wireframe");
-    Colors expected = read(picture);
-    for (std::size_t p = 0; p < expected.size(); ++p)
-        for (std::size_t c = 0; c < 3; ++c) expected[p][c] *= 1 - lines[p][c];
-    EXPECT_LT(difference(output, expected), 1e-3);
+    const auto combine = [](Colors colors, const Colors& others, auto&& rule) {
+        for (std::size_t p = 0; p < colors.size(); ++p)
+            for (std::size_t c = 0; c < 3; ++c) colors[p][c] = rule(colors[p][c], others[p][c]);
+        return colors;
+    };
+    renderWith(wireframeTemplate);
+    const Colors lines = layer("Wireframe");
     EXPECT_GT(brightest(lines), 0.5);
+    EXPECT_LT(difference(layer("Out1"), combine(layer("RGBA"), lines, [](auto a, auto b) { return a * (1 - b); })),
+              1e-3);
+
+    renderWith(postShadowOcclusionTemplate);
+    Colors expected = layer("RGBA");
+    for (const char* name : {"Ambient occlusion", "Shadow"}) {
+        EXPECT_GT(brightest(layer(name)), 0.9) << name;
+        expected = combine(expected, layer(name), std::multiplies<Float32>());
+    }
+    EXPECT_GT(brightest(expected), 0.1);
+    EXPECT_LT(difference(layer("Out1"), expected), 1e-3); // the scene has no post-processing
 }
 
 TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {

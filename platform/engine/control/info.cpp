@@ -41,7 +41,7 @@ constexpr PassRow kPasses[] = {
     {renderPass::layerBlackShadows, NodeType::layerBlackShadowsAov, -1, "Layer black shadows", "The same as an opacity"},
     {renderPass::layerReflections, NodeType::layerReflectionsAov, -1, "Layer reflections", "Reflections of the active layer"},
     {renderPass::noise, NodeType::noiseAov, -1, "Noise", "The noise left in the image"},
-    {renderPass::shadow, NodeType::shadowAov, -1, "Shadow", "Direct light that is blocked"},
+    {renderPass::shadow, NodeType::shadowAov, -1, "Shadow", "Direct light that is not blocked"},
     {renderPass::irradiance, NodeType::irradianceAov, -1, "Irradiance", "Light that reaches surfaces"},
     {renderPass::lightDirection, NodeType::lightDirectionAov, -1, "Light direction", "Where the strongest light comes from"},
     {renderPass::volume, NodeType::volumeAov, -1, "Volume", "Light scattered in volumes"},

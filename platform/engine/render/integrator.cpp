@@ -132,6 +132,7 @@ void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
 
 void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const {
     std::memset(values, 0, passes.size() * 4 * sizeof(float));
+    if (beauty) put(values, shadow, Vec3{1});
     Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values);
     path.beauty = beauty && kernel.infoChannel < 0;
     path.info = info;
@@ -288,7 +289,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
     const Vec3 passed = visible(path, lifted(i.point.position, i.facing(), light.direction), light);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
-        put(path.values, shadow, Vec3{1} - passed);
+        put(path.values, shadow, passed - Vec3{1}); // from 1, where nothing is blocked
         put(path.values, shadowOpacity, Vec3{1} - passed);
         put(path.values, lightDirection, light.direction * 0.5F + Vec3{0.5F});
         put(path.values, irradiance,
