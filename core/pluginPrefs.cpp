@@ -11,7 +11,7 @@ enum : Int32 { firstTexturePath = 100, searchOptionsEntry = 130, ocioOptionsEntr
 PluginPrefs::PluginPrefs() {
     setting::reset(optionRows(), *this);
     nodeSearchOptions.SetBool(2, true); // sorted suggestions
-    nodeSearchOptions.SetBool(3, true); // without OSL scripts
+    nodeSearchOptions.SetBool(3, true); // with OSL scripts
     ocioOptions.SetString(ocioConfigFile, "");
     ocioOptions.SetInt32(ocioIntermediate, 0);
     ocioOptions.SetInt32(ocioStored3, 0);

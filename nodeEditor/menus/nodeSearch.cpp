@@ -77,6 +77,7 @@ void NodeSearchDialog::fillList() {
         list.ShowRow(row);
     }
     list.DataChanged();
+    searchField.Redraw();
 }
 
 void NodeSearchDialog::choose(Int32 entry) {

@@ -244,9 +244,21 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     EXPECT_EQ(getPrmInt(material, kKind, 0), 2511);
     choose(mix, kHierarchy);
     EXPECT_EQ(canvas->collectSelectedBoxes().size(), 2u);
-    bench::click(*canvas, title(noise));
+    bench::click(*canvas, {500, 850}); // nothing is selected
     choose(noise, kTransform);
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Transform>Noise.Transform");
+
+    constexpr Int32 kCopy = 10365, kPaste = 10366, kSolo = 10359;
+    const std::size_t before = canvas->boxes.size();
+    choose(noise, kCopy);
+    answerPopup(kPaste);
+    bench::click(*canvas, {500, 850}, {.button = mouseChannel::mouseRight});
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), before + 1);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), before);
+    choose(noise, kSolo);
+    EXPECT_EQ(matMngr->getSoloObject(), noise);
 }
 
 TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
