@@ -49,6 +49,7 @@ struct NodeState {
 
 int staticInputIndex(NodeType type, Pin pin); // -1 when the type lacks the pin
 
+bool isLinkNode(NodeType type);  // input or output of a graph
 bool isValueNode(NodeType type); // its attribute `value` is the value of the pin that it hangs on
 
 // What is there before anything is written, for callers and for the renderer alike; null stands for 0. A pin that the

@@ -31,6 +31,9 @@ void recordWrites(bool on); // off at first; switching on forgets what was recor
 std::vector<Write> recordedWrites();
 
 std::vector<std::string> openedWindows(); // and takes them: "showWindow", "openDeviceSettings", …
+// What the engine's own editor shows: the graph, null when it is closed, and its selected item. May be dead.
+const ApiItem* shownGraph();
+const ApiItem* selectedItem();
 
 // ---- rendering
 
@@ -54,5 +57,13 @@ struct Slave {
     std::int32_t state = slaveState::free;
 };
 void setSlaves(std::vector<Slave> slaves); // reports them to the listeners
+
+// What the render cloud answers to the next uploads, step after step. It stops when the caller no longer goes on.
+struct Upload {
+    std::vector<std::pair<std::string, float>> steps; // asset and progress
+    bool succeeds = false;
+    std::string text = "No render cloud account is set up.", sceneId, parentId, rootId, sceneText;
+};
+void setUpload(Upload upload);
 
 } // namespace Lumora::Testing

@@ -90,9 +90,25 @@ TEST_F(Machine, UploadsEndOnceAndWindowsAreNoted) {
     ApiRenderCloudManager::uploadCurrentProject(nullptr, nullptr, done, nullptr);
     EXPECT_TRUE(waitFor([] { return ends > 0; }));
     EXPECT_EQ(ends, 1);
+
+    static std::atomic<float> share;
+    Testing::setUpload({.steps = {{"a.png", 0.5F}, {"b.png", 1.F}}, .succeeds = true});
+    const auto progress = [](const char*, float value, void*) {
+        share = value;
+        return true;
+    };
+    ApiRenderCloudManager::uploadCurrentProject(nullptr, progress, done, nullptr);
+    EXPECT_TRUE(waitFor([] { return ends == 3; }));
+    EXPECT_EQ(share, 1);
+    Testing::setUpload({});
+
     Testing::openedWindows();
     ApiLogManager::openLumoraLogWindow();
+    ApiNode* node = make(NodeType::mixMaterial);
+    root->selectItem(node);
     root->showWindow(true, nullptr, false);
+    EXPECT_EQ(Testing::shownGraph(), root);
+    EXPECT_EQ(Testing::selectedItem(), node);
     ApiRenderCloudManager::newRenderTask("test1");
     EXPECT_EQ(Testing::openedWindows(),
               (std::vector<std::string>{"openLumoraLogWindow", "showWindow", "newRenderTask"}));

@@ -1,5 +1,6 @@
 // Passes, textures and the way to the screen.
 
+#include "platform/engine/render/film/outputs.h"
 #include "renderScene.h"
 
 #include <gtest/gtest.h>
@@ -132,6 +133,49 @@ TEST(Passes, OutputsAreComposedOfPasses) {
     const PictureRef output = rendering->picture(renderPass::aovOutput0, Encoding::linear);
     ASSERT_TRUE(output);
     EXPECT_NEAR(at(*output, 8, 8), 2 * at(*rendering->picture(renderPass::beauty, Encoding::linear), 8, 8), 0.01);
+}
+
+// One grey of 0.25, with what each option makes of it.
+TEST(Passes, OutputsFollowTheirOptions) {
+    const auto color = [](Vec3 v) {
+        auto node = std::make_shared<NodeState>();
+        node->type = NodeType::colorAovOutput;
+        node->inputs = {Node::floats(NodeType::floatValue, {v.x, v.y, v.z})};
+        return NodeRef(node);
+    };
+    const NodeRef grey = color(Vec3{0.25F});
+    const auto layer = [&] { return Node(NodeType::compositeAovOutputLayer).set(Pin::input, grey); };
+    const auto composed = [](const NodeRef& top) { return NodeRef(Node(NodeType::compositeAovOutput).add(top)); };
+    const std::string file = testing::TempDir() + "/output.pfm";
+    std::ofstream(file, std::ios::binary) << "PF\n1 1\n-1.0\n" << std::string("\0\0\x80\x3e\0\0\0\x3f\0\0\x80\x3f", 12);
+    const struct {
+        const char* name;
+        NodeRef output;
+        Vec3 color;
+    } cases[] = {
+        {"invert", composed(layer().set(Pin::invert, 1.F)), Vec3{0.75F}},
+        {"scale and color",
+         composed(layer().set(Pin::scale, 2.F).set(Pin::outputLayerColor, Vec3{1, 0.5F, 0})),
+         {0.5F, 0.25F, 0}},
+        {"mask", composed(layer().set(Pin::mask, color({1, 0.5F, 0})).set(Pin::maskChannel, 1.F)), Vec3{0.125F}},
+        {"inverse mask", composed(layer().set(Pin::mask, color({1, 0.5F, 0})).set(Pin::maskChannel, 6.F)), Vec3{0.25F}},
+        {"correction", Node(NodeType::aovColorCorrection).set(Pin::input, grey).set(Pin::invert, 1.F), Vec3{0.75F}},
+        {"half of a correction",
+         Node(NodeType::aovColorCorrection).set(Pin::input, grey).set(Pin::invert, 1.F).set(Pin::mask, 0.5F),
+         Vec3{0.5F}},
+        {"alpha only",
+         Node(NodeType::aovClamp).set(Pin::input, grey).set(Pin::maximum, 0.1F).set(Pin::colorChannels, 2.F),
+         Vec3{0.25F}},
+        {"image",
+         Node(NodeType::imageAovOutput).set(Attribute::fileName, attributeData(std::vector<std::string>{file})),
+         {0.25F, 0.5F, 1}},
+    };
+    for (const auto& [name, output, wanted] : cases) {
+        SCOPED_TRACE(name);
+        const std::vector<float> pixels = composeOutput(*output, 2, 1, [](int) { return std::vector<float>(8); });
+        ASSERT_EQ(pixels.size(), 8U);
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(pixels[std::size_t(4 + c)], wanted[c], 0.001) << c;
+    }
 }
 
 // ---- textures

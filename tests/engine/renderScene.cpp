@@ -177,6 +177,51 @@ TEST(Hair, IsSeenAndPicked) {
     EXPECT_NEAR(hits[0].distance, 4.75, 0.02);
 }
 
+// Two strands of two points; the second goes to the side while the shutter is open.
+TEST(Hair, MovesAndHasTheColorOfItsStrand) {
+    const auto picture = [](bool moves) {
+        Scene scene;
+        scene.width = 32;
+        scene.samples = 256;
+        std::vector<float> points;
+        for (const Vec3 p : {Vec3{-1, -2, 0}, Vec3{-1, 2, 0}, Vec3{0, -2, 0}, Vec3{0, 2, 0}})
+            for (int step = 0; step < (moves ? 2 : 1); ++step)
+                points.insert(points.end(), {p.x + (p.x == 0 ? float(step) : 0), p.y, p.z});
+        const auto color =
+            Node(NodeType::colorAttribute)
+                .set(Pin::attributeName,
+                     Node(NodeType::stringValue).set(Attribute::value, attributeData(std::vector<std::string>{"dye"})));
+        const auto glow =
+            Node(NodeType::diffuseMaterial)
+                .set(Pin::diffuse, Node::color(Vec3{0}))
+                .set(Pin::emission,
+                     Node(NodeType::textureEmission).set(Pin::emissionFlag234, 1.F).set(Pin::emissionTexture, color));
+        scene.objects = {Node(NodeType::mesh)
+                             .set(Attribute::hairPoints,
+                                  attributeData(points, 3, moves ? std::vector{0.F, 1.F} : std::vector<float>()))
+                             .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2, 2}))
+                             .set(Attribute::hairWidths, attributeData<float>({0.2F, 0.2F, 0.2F, 0.2F}))
+                             .set(Attribute::colorAttribute1Name, attributeData(std::vector<std::string>{"dye"}))
+                             .set(Attribute::hairColors, attributeData<float>({1, 0, 0, 0, 1, 0}, 3))
+                             .add(glow)};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterTime, 24.F).set(Pin::shutterAlignment, 3.F)}};
+        return scene.picture();
+    };
+    const PictureRef still = picture(false), moving = picture(true);
+    const auto sum = [](const Picture& p, int from, int to, int channel) {
+        float all = 0;
+        for (int x = from; x < to; ++x) all += pixel(p, x, 8)[channel];
+        return all;
+    };
+    EXPECT_GT(sum(*still, 0, 14, 0), 0.5F); // red on the left
+    EXPECT_LT(sum(*still, 0, 14, 1), 0.01F);
+    EXPECT_GT(sum(*still, 14, 18, 1), 0.5F); // green in the middle
+    EXPECT_NEAR(sum(*moving, 0, 14, 0), sum(*still, 0, 14, 0), 0.1F);
+    EXPECT_GT(sum(*moving, 18, 32, 1), 0.3F); // and on its way to the right
+    EXPECT_LT(sum(*still, 18, 32, 1), 0.01F);
+}
+
 TEST(Picking, FindsWhatLiesBehindEachOther) {
     int front = 0, back = 0; // stand for nodes
     const auto named = [](const NodeRef& mesh, const void* identity) {

@@ -223,12 +223,13 @@ TEST(Preview, ShowsMaterialsAndTextures) {
     constexpr int kSize = 24;
     std::vector<float> pixels(kSize * kSize * 4);
     const auto middle = [&](int c) { return pixels[std::size_t(4 * (kSize / 2 * kSize + kSize / 2) + c)]; };
-    ASSERT_TRUE(renderPreview(material(NodeType::diffuseMaterial, {0.8F, 0.05F, 0.05F}), kSize, kSize, 8, 1, false,
-                              pixels.data()));
+    ASSERT_TRUE(renderPreview(material(NodeType::diffuseMaterial, {0.8F, 0.05F, 0.05F}), kSize, kSize, 8, 1,
+                              previewType::material, pixels.data()));
     EXPECT_GT(middle(0), 4 * middle(1));
-    ASSERT_TRUE(renderPreview(Node::color({0.25F, 0.5F, 0.75F}), kSize, kSize, 1, 1, true, pixels.data()));
+    ASSERT_TRUE(
+        renderPreview(Node::color({0.25F, 0.5F, 0.75F}), kSize, kSize, 1, 1, previewType::texture, pixels.data()));
     for (int c = 0; c < 3; ++c) EXPECT_NEAR(middle(c), 0.25F * float(c + 1), 0.01);
-    EXPECT_FALSE(renderPreview(nullptr, kSize, kSize, 1, 1, false, pixels.data()));
+    EXPECT_FALSE(renderPreview(nullptr, kSize, kSize, 1, 1, previewType::material, pixels.data()));
     EXPECT_FLOAT_EQ(middle(0), 0.5F);
 }
 

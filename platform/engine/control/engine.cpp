@@ -99,6 +99,12 @@ void Engine::setPaused(bool on) {
     pauseOrProceed();
 }
 
+void Engine::restart() {
+    paused = false;
+    renderer.restart();
+    pauseOrProceed();
+}
+
 void Engine::devicesChanged() {
     pauseOrProceed();
 }
@@ -224,7 +230,7 @@ void ApiRenderEngine::continueRendering() {
     if (Engine* engine = Engine::get()) engine->setPaused(false);
 }
 void ApiRenderEngine::restartRendering() {
-    if (Engine* engine = Engine::get()) engine->renderer.restart();
+    if (Engine* engine = Engine::get()) engine->restart();
 }
 bool ApiRenderEngine::isRenderingPaused() {
     const Engine* engine = Engine::get();

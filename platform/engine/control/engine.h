@@ -22,6 +22,7 @@ public:
     bool setTarget(ApiNode* node);
     void setPaused(bool on); // the caller's wish; without a device nothing renders either
     bool isPaused() const { return paused; }
+    void restart(); // ends a pause
     void devicesChanged();
     void announceImage(); // a new-image callback on an engine thread
 

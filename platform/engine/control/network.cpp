@@ -12,6 +12,7 @@ namespace {
 
 std::mutex mutex; // of what follows
 std::vector<Testing::Slave> slaves;
+Testing::Upload upload;
 
 bool& enabled() {
     static bool on = readConfig("network")["enabled"] == "1";
@@ -93,14 +94,24 @@ void ApiNetRenderManager::stealDaemon(std::uint32_t address) {
     take(address, true);
 }
 
-void ApiRenderCloudManager::uploadCurrentProject(const char*, Progress, Done done, void* user) {
-    const auto fail = [done, user] {
-        if (done) done(false, "No render cloud account is set up.", "", "", "", "", user);
+void ApiRenderCloudManager::uploadCurrentProject(const char*, Progress progress, Done done, void* user) {
+    Testing::Upload answer;
+    {
+        std::lock_guard guard(mutex);
+        answer = upload;
+    }
+    const auto run = [answer, progress, done, user] {
+        const bool whole = std::ranges::all_of(answer.steps, [&](const auto& step) {
+            return !progress || progress(step.first.c_str(), step.second, user);
+        });
+        if (done)
+            done(whole && answer.succeeds, answer.text.c_str(), answer.sceneId.c_str(), answer.parentId.c_str(),
+                 answer.rootId.c_str(), answer.sceneText.c_str(), user);
     };
     if (Engine* engine = Engine::get())
-        engine->worker.post(fail);
+        engine->worker.post(run);
     else
-        fail(); // somebody may wait for it
+        run(); // somebody may wait for it
 }
 bool ApiRenderCloudManager::newRenderTask(const char*) {
     noteWindow("newRenderTask");
@@ -128,6 +139,11 @@ bool ApiLocalDB::setRootDirectory(const char* folder, bool moveContent) {
 }
 
 namespace Testing {
+
+void setUpload(Upload newUpload) {
+    std::lock_guard guard(mutex);
+    upload = std::move(newUpload);
+}
 
 void setSlaves(std::vector<Slave> newSlaves) {
     {

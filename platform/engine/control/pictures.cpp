@@ -232,8 +232,7 @@ bool ApiRenderEngine::previewMaterial(ApiNode* node, UInt2 size, const std::arra
         if (NodeRecord* record = Store::node(node)) state = lock->state(*record);
     }
     if (!state || !Engine::get()) return false;
-    const bool done = Render::renderPreview(state, int(size.x), int(size.y), samples, objectSize,
-                                            type == previewType::texture, buffer);
+    const bool done = Render::renderPreview(state, int(size.x), int(size.y), samples, objectSize, type, buffer);
     const ColorOutput output = ColorOutput::make(colorSpace);
     if (done && output.convert) output.convert(buffer, pixels);
     return done;

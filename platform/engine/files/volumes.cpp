@@ -199,7 +199,10 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     matrix->width = 12;
     return {{Attribute::gridValues, std::move(data)},
             {Attribute::gridResolution, makeNumbers(std::vector{float(nx), float(ny), float(nz)})},
-            {Attribute::transforms, std::move(matrix)}};
+            {Attribute::transforms, std::move(matrix)},
+            {Attribute::absorptionChannel, makeNumbers(std::vector{channels[0] ? 0 : -1})},
+            {Attribute::scatterChannel, makeNumbers(std::vector{channels[1] ? 1 : -1})},
+            {Attribute::emissionChannel, makeNumbers(std::vector{channels[2] ? 2 : -1})}};
 }
 
 // ---- interface

@@ -80,9 +80,13 @@ struct Integrator::Path {
     const Medium* inside = nullptr;
     int diffuse = 0, glossy = 0, scattered = 0;
     float clear = 1; // share that met nothing yet: one minus the alpha
+    Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
 
+    const ObjectLayer* from = nullptr; // of the surface that sent the ray
+
     bool first() const { return route.bounces == 0; }
+    bool takes(int lightGroup) const { return !from || from->takes(lightGroup); }
 };
 
 Integrator::Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes)
@@ -132,7 +136,6 @@ void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
 
 void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const {
     std::memset(values, 0, passes.size() * 4 * sizeof(float));
-    if (beauty) put(values, shadow, Vec3{1});
     Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values);
     path.beauty = beauty && kernel.infoChannel < 0;
     path.info = info;
@@ -163,7 +166,9 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
 
         // What is partly there is met by a part of the samples.
         const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
-        if (opacity < 1 && path.sampler.next() >= opacity) {
+        const bool hiddenLamp = i.look->isLamp && !(i.look->layer.visibility & kToCamera);
+        if (hiddenLamp || (opacity < 1 && path.sampler.next() >= opacity)) {
+            if (world.instances[i.instance].light >= 0 && !path.first()) addEmission(path, i);
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
             continue;
         }
@@ -185,6 +190,7 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
         if (!bounce(path, i, bsdf)) break;
     }
     if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
+    put(path.values, shadow, path.unshadowed);
     for (std::size_t p = 0; p < passes.size(); ++p)
         if (passes[p].kind != Pass::Kind::matte) values[4 * p + 3] = kernel.alphaChannel || p > 0 ? 1 - path.clear : 1;
 }
@@ -204,7 +210,7 @@ void Integrator::addSurroundings(Path& path) const {
                     : path.last == Lobe::reflection ? visible->toReflections
                                                     : path.last == Lobe::refraction && visible->toRefractions);
     if (const Environment* environment = other ? visible : world.environment.get();
-        environment && shines(kAmbientGroup)) {
+        environment && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
         route.group = kAmbientGroup;
         add(path,
             environment->radiance(direction) *
@@ -213,7 +219,7 @@ void Integrator::addSurroundings(Path& path) const {
     }
     for (const int index : world.suns) {
         const Light& sun = world.lights[index];
-        if (dot(direction, sun.direction) < sun.cosOuter || !shines(kSunGroup)) continue;
+        if (dot(direction, sun.direction) < sun.cosOuter || !shines(kSunGroup) || !path.takes(kSunGroup)) continue;
         if (path.last == Lobe::diffuse && path.ray.far < kFar) continue; // left to the lamps' own samples
         route.group = kSunGroup;
         add(path, sun.radiance * weight(index, conePdf(sun.cosOuter)), route);
@@ -225,7 +231,7 @@ void Integrator::addEmission(Path& path, const Interaction& i) const {
     if (!e || !path.beauty || (i.point.backSide && !e->doubleSided)) return;
     if (path.last != Lobe::none && !(isSharp(path.last) ? e->visibleInSpecular : e->visibleInDiffuse)) return;
     const int light = world.instances[i.instance].light, group = kAmbientGroup + e->lightPass;
-    if (!shines(group)) return;
+    if (!shines(group) || !path.takes(group)) return;
     Route route = path.route;
     route.source = Route::emitter;
     route.group = group;
@@ -272,24 +278,29 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const {
     const float pick = path.sampler.next();
     const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
-    if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group)) return;
+    if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
+        return;
     float pdf;
     Vec3 value = bsdf.evaluate(light.direction, pdf);
-    if (!light.toDiffuse || !light.toSpecular) {
+    // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
+    const bool smooth = !light.surroundings && i.point.lift != Vec3{};
+    const auto scattered = [&](Lobe lobe) {
         float unused;
-        value = (light.toDiffuse ? bsdf.evaluate(light.direction, unused, Lobe::diffuse) +
-                                       bsdf.evaluate(light.direction, unused, Lobe::transmission)
-                                 : Vec3{}) +
-                (light.toSpecular ? bsdf.evaluate(light.direction, unused, Lobe::reflection) +
-                                        bsdf.evaluate(light.direction, unused, Lobe::refraction)
-                                  : Vec3{});
-    }
+        return smooth ? bsdf.lit(light.direction, lobe) : bsdf.evaluate(light.direction, unused, lobe);
+    };
+    if (!light.toDiffuse || !light.toSpecular)
+        value = (light.toDiffuse ? scattered(Lobe::diffuse) + scattered(Lobe::transmission) : Vec3{}) +
+                (light.toSpecular ? scattered(Lobe::reflection) + scattered(Lobe::refraction) : Vec3{});
+    else if (smooth)
+        value = scattered(Lobe::none);
     const bool first = path.first();
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
-    const Vec3 passed = visible(path, lifted(i.point.position, i.facing(), light.direction), light);
+    const Vec3 from = smooth ? lifted(i.point.position + i.point.lift, i.point.smoothNormal, light.direction)
+                             : lifted(i.point.position, i.facing(), light.direction);
+    const Vec3 passed = visible(path, from, light);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
-        put(path.values, shadow, passed - Vec3{1}); // from 1, where nothing is blocked
+        path.unshadowed = passed;
         put(path.values, shadowOpacity, Vec3{1} - passed);
         put(path.values, lightDirection, light.direction * 0.5F + Vec3{0.5F});
         put(path.values, irradiance,
@@ -306,9 +317,8 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
     }
     // At the first surface each lobe's share goes to its own passes.
     for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission}) {
-        float unused;
         route.lobe = lobe;
-        add(path, bsdf.evaluate(light.direction, unused, lobe) * arriving * passed, route);
+        add(path, scattered(lobe) * arriving * passed, route);
     }
 }
 
@@ -362,6 +372,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     path.pdf = phase(dot(path.ray.direction, direction), event.anisotropy);
     path.ray = {at, direction, 0, kFar, path.ray.time};
     path.last = Lobe::diffuse;
+    path.from = nullptr;
     return maximum(path.throughput) > 0;
 }
 
@@ -382,6 +393,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     if (dot(next.direction, i.facing()) < 0) path.inside = i.point.backSide ? nullptr : i.material->medium.get();
     path.pdf = next.pdf;
     path.last = next.lobe;
+    path.from = &i.look->layer;
     path.ray = {lifted(i.point.position, i.facing(), next.direction), next.direction, 0,
                 next.lobe == Lobe::diffuse ? kernel.reach : kFar, path.ray.time};
     return true;

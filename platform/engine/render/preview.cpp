@@ -74,13 +74,48 @@ void canvas(Node& target, const NodeRef& texture, float size) {
                               .set(Pin::orthographic, 1.F));
 }
 
+// A material's color without light, spread over the picture.
+void swatch(const NodeState& node, int width, int height, bool withAlpha, float* pixels) {
+    constexpr int kSamples = 16; // of mixed materials
+    ImageCache images;
+    TextureCompiler textures(images);
+    const auto material = compileMaterial(textures, &node);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, pixels += 4) {
+            Point p;
+            p.uvw = {(float(x) + 0.5F) / float(width), 1 - (float(y) + 0.5F) / float(height), 0};
+            p.object = p.position = p.uvw * 2 - Vec3{1, 1, 0};
+            Vec3 sum;
+            float opacity = 0;
+            for (int i = 0; i < kSamples; ++i) {
+                const Material& part = material->at(p, (float(i) + 0.5F) / kSamples);
+                sum += part.mainColor(p) / kSamples;
+                opacity += saturate(luminance(part.opacity(p))) / kSamples;
+            }
+            for (int c = 0; c < 3; ++c) pixels[c] = sum[c];
+            pixels[3] = withAlpha ? opacity : 1;
+        }
+}
+
+const NodeState* behindLinks(const NodeState* node) {
+    while (node && isLinkNode(node->type)) node = node->inputAt(0);
+    return node;
+}
+
 } // namespace
 
-bool renderPreview(const NodeRef& node, int width, int height, int samples, float size, bool texture, float* pixels) {
+bool renderPreview(const NodeRef& node, int width, int height, int samples, float size, int type, float* pixels) {
     if (!pixels || width <= 0 || height <= 0) return false;
     const std::size_t count = std::size_t(width) * height * 4;
     std::fill_n(pixels, count, 0.5F);
     if (!node) return false;
+    const bool texture = type == previewType::texture;
+    constexpr int kWithAlpha = 3;
+    if (const NodeState* shown = behindLinks(node.get());
+        shown && isMaterial(shown->type) && (texture || type == kWithAlpha)) {
+        swatch(*shown, width, height, type == kWithAlpha, pixels);
+        return true;
+    }
     static std::mutex oneAtATime;
     const std::lock_guard lock(oneAtATime);
     try {

@@ -88,8 +88,8 @@ private:
 };
 
 // A material on a ball, or a texture spread over the picture, apart from the running render: linear RGBA, top row
-// first. False leaves the pixels grey.
-bool renderPreview(const NodeRef& node, int width, int height, int samples, float objectSize, bool texture,
-                   float* pixels);
+// first. Of a material the type `texture` gives its plain color, and 3 the same with its opacity. False leaves the
+// pixels grey.
+bool renderPreview(const NodeRef& node, int width, int height, int samples, float objectSize, int type, float* pixels);
 
 } // namespace Lumora::Render

@@ -184,8 +184,7 @@ std::vector<float> Rendering::pixels(int index) const {
         return noisy;
     }
     case Pass::Kind::output:
-        return composeOutput(*pass.node, std::size_t(film.width()) * film.height(),
-                             [this](int id) { return pixelsOf(id); });
+        return composeOutput(*pass.node, film.width(), film.height(), [this](int id) { return pixelsOf(id); });
     case Pass::Kind::effects: {
         std::vector<float> glow = imager->glow(film.read(0), film.width(), film.height());
         return glow.empty() ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : glow;

@@ -104,7 +104,6 @@ Storage storageOf(Attribute attribute, NodeType type);
 
 // The type of the value node that holds a number of components, or a text, on a pin; 0 when the pin takes no values.
 NodeType valueNodeFor(Kind kind, std::size_t components);
-bool isLinkNode(NodeType type); // input or output of a graph
 
 // Fills in what follows from kind and defaults.
 void completePin(PinDescription& pin);

@@ -163,8 +163,11 @@ ApiItem* ApiNodeGraph::copyItemTree(ApiItem* item) {
 void ApiNodeGraph::unfold(bool) {}
 void ApiNodeGraph::showWindow(bool show, const char*, bool) {
     if (show) noteWindow("showWindow");
+    noteGraph(show ? this : nullptr);
 }
-void ApiNodeGraph::selectItem(ApiItem*) {}
+void ApiNodeGraph::selectItem(ApiItem* item) {
+    noteSelection(item);
+}
 
 // ---- root graphs
 

@@ -17,6 +17,7 @@ std::atomic<bool> recording;
 std::mutex mutex;
 std::vector<Testing::Write> writes;
 std::vector<std::string> windows;
+std::atomic<const ApiItem*> graph, selection;
 
 } // namespace
 
@@ -34,7 +35,21 @@ void noteWindow(const char* name) {
     windows.emplace_back(name);
 }
 
+void noteGraph(const ApiItem* shown) {
+    graph = shown;
+}
+void noteSelection(const ApiItem* item) {
+    selection = item;
+}
+
 namespace Testing {
+
+const ApiItem* shownGraph() {
+    return graph;
+}
+const ApiItem* selectedItem() {
+    return selection;
+}
 
 WriteCounts writeCounts() {
     std::uint64_t sums[5] = {};

@@ -18,6 +18,16 @@ constexpr int kMixerPasses[] = {renderPass::sunLight,       renderPass::ambientL
                                 renderPass::lightPass1 + 7};
 constexpr std::size_t kMixerStart = 2, kMixerStep = 3;
 
+enum Channels { all, colors, alpha };
+
+// Each number of the channels that are meant.
+template <class F>
+Pixels eachOf(int channels, Pixels pixels, F f) {
+    for (std::size_t i = 0; i < pixels.size(); ++i)
+        if (channels == all || (i % 4 == 3) == (channels == alpha)) pixels[i] = f(pixels[i]);
+    return pixels;
+}
+
 template <class F>
 Pixels changed(Pixels pixels, F f) {
     for (std::size_t i = 0; i + 3 < pixels.size(); i += 4) {
@@ -33,86 +43,119 @@ Pixels filled(std::size_t count, Vec3 color) {
     return changed(Pixels(4 * count, 1.F), [&](Vec3) { return color; });
 }
 
-Pixels adjusted(Pixels pixels, const NodeState& layer) {
-    const bool inverted = flag(layer, Pin::invert);
-    const float scale = number(layer, Pin::scale);
-    return changed(std::move(pixels), [&](Vec3 v) { return (inverted ? Vec3{1} - v : v) * scale; });
-}
+struct Composer {
+    int width, height;
+    const Source& source;
 
-Pixels compose(const NodeState* node, std::size_t count, const Source& source, int depth) {
-    if (!node || depth > kMaxDepth) return Pixels(4 * count);
+    std::size_t count() const { return std::size_t(width) * std::size_t(height); }
+    Pixels compose(const NodeState* node, int depth) const;
+    Pixels mixedLights(const NodeState& mixer) const;
+    Pixels image(const NodeState& node) const;
+    void lay(const NodeState& layer, Pixels& below, int depth) const;
+};
+
+Pixels Composer::compose(const NodeState* node, int depth) const {
+    if (!node || depth > kMaxDepth) return Pixels(4 * count());
     const NodeState& n = *node;
-    const auto input = [&](Pin pin) { return compose(n.input(pin), count, source, depth + 1); };
+    const auto input = [&] { return compose(n.input(Pin::input), depth + 1); };
     switch (n.type) {
     case NodeType::renderAovOutput:
         return source(integer(n, Pin::input));
+    case NodeType::imageAovOutput:
+        return image(n);
     case NodeType::colorAovOutput:
-        return filled(count, triple(valueOn(n, 0)));
-    case NodeType::lightMixer: {
-        Pixels sum(4 * count);
-        for (std::size_t k = 0; k < std::size(kMixerPasses); ++k) {
-            const std::size_t i = kMixerStart + kMixerStep * k;
-            if (number(valueOn(n, i)) == 0) continue;
-            const Vec3 color = triple(valueOn(n, i + 1)) * number(valueOn(n, i + 2));
-            const Pixels light = source(kMixerPasses[k]);
-            for (std::size_t p = 0; p < light.size(); ++p)
-                sum[p] = p % 4 == 3 ? std::max(sum[p], light[p]) : sum[p] + light[p] * color[int(p % 4)];
-        }
-        return sum;
-    }
+        return filled(count(), triple(valueOn(n, 0)));
+    case NodeType::lightMixer:
+        return mixedLights(n);
     case NodeType::aovColorCorrection: {
         const float gain = number(n, Pin::gain) * std::exp2(number(n, Pin::exposure)),
                     contrast = number(n, Pin::contrast), saturation = number(n, Pin::saturation),
-                    hue = number(n, Pin::hue);
-        const bool inverted = flag(n, Pin::invert);
-        return changed(input(Pin::input), [&](Vec3 v) {
-            v = shiftHue(v, hue);
+                    hue = number(n, Pin::hue), share = saturate(number(n, Pin::mask));
+        const bool invert = flag(n, Pin::invert);
+        return changed(input(), [&](Vec3 original) {
+            Vec3 v = shiftHue(invert ? Vec3{1} - original : original, hue);
             v = lerp(Vec3{luminance(v)}, v, saturation) * gain;
-            v = (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
-            return inverted ? Vec3{1} - v : v;
+            return lerp(original, (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F}, share);
         });
     }
     case NodeType::aovClamp: {
         const float low = number(n, Pin::minimum), high = std::max(low, number(n, Pin::maximum));
-        return changed(input(Pin::input),
-                       [&](Vec3 v) { return each(v, [&](float x) { return std::clamp(x, low, high); }); });
+        return eachOf(integer(n, Pin::colorChannels), input(), [&](float v) { return std::clamp(v, low, high); });
     }
     case NodeType::aovMapRange: {
         const float a = number(n, Pin::inputMinimum), b = number(n, Pin::inputMaximum),
                     c = number(n, Pin::outputMinimum), d = number(n, Pin::outputMaximum);
-        return changed(input(Pin::input), [&](Vec3 v) {
-            return each(v, [&](float x) { return a == b ? c : lerp(c, d, (x - a) / (b - a)); });
-        });
+        return eachOf(integer(n, Pin::colorChannels), input(),
+                      [&](float v) { return a == b ? c : lerp(c, d, (v - a) / (b - a)); });
     }
     case NodeType::compositeAovOutput: { // two switches, then the layers, the lowest last
-        Pixels sum(4 * count);
-        for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();) {
-            const NodeState* layer = n.inputAt(i);
-            if (!layer || !flag(*layer, Pin::enabled)) continue;
-            const Pixels above = layer->type == NodeType::compositeAovOutputLayer
-                                     ? adjusted(compose(layer->input(Pin::input), count, source, depth + 1), *layer)
-                                     : compose(layer, count, source, depth + 1);
-            const float opacity = number(*layer, Pin::opacity);
-            const int mode = integer(*layer, Pin::blendMode);
-            const NodeState* mask = layer->input(Pin::mask);
-            const Pixels masks = mask ? compose(mask, count, source, depth + 1) : Pixels{};
-            for (std::size_t p = 0; p + 3 < sum.size(); p += 4) {
-                const float w = opacity * (masks.empty() ? 1 : saturate(masks[p])) * saturate(above[p + 3]);
-                const Vec3 below{sum[p], sum[p + 1], sum[p + 2]},
-                    v = lerp(below, blend(mode, below, {above[p], above[p + 1], above[p + 2]}), w);
-                sum[p] = v.x;
-                sum[p + 1] = v.y;
-                sum[p + 2] = v.z;
-                sum[p + 3] = std::max(sum[p + 3], w);
-            }
-        }
+        Pixels sum(4 * count());
+        for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();)
+            if (const NodeState* layer = n.inputAt(i); layer && flag(*layer, Pin::enabled)) lay(*layer, sum, depth);
         return sum;
     }
     default: // passes on its first input
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
-            if (n.inputAt(i) && !isValueNode(n.inputAt(i)->type))
-                return compose(n.inputAt(i), count, source, depth + 1);
-        return Pixels(4 * count);
+            if (n.inputAt(i) && !isValueNode(n.inputAt(i)->type)) return compose(n.inputAt(i), depth + 1);
+        return Pixels(4 * count());
+    }
+}
+
+Pixels Composer::mixedLights(const NodeState& n) const {
+    Pixels sum(4 * count());
+    for (std::size_t k = 0; k < std::size(kMixerPasses); ++k) {
+        const std::size_t i = kMixerStart + kMixerStep * k;
+        if (number(valueOn(n, i)) == 0) continue;
+        const Vec3 color = triple(valueOn(n, i + 1)) * number(valueOn(n, i + 2));
+        const Pixels light = source(kMixerPasses[k]);
+        for (std::size_t p = 0; p < light.size(); ++p)
+            sum[p] = p % 4 == 3 ? std::max(sum[p], light[p]) : sum[p] + light[p] * color[int(p % 4)];
+    }
+    return sum;
+}
+
+// A file, as large as the film.
+Pixels Composer::image(const NodeState& n) const {
+    constexpr Image::Curve kCurves[] = {Image::Curve::none, Image::Curve::sRgb, Image::Curve::none,
+                                        Image::Curve::aces20651, Image::Curve::acesCg};
+    const int space = integer(n, Pin::colorSpace);
+    static ImageCache images; // read once, not for each new picture
+    const auto file =
+        images.get(n, space >= 0 && space < int(std::size(kCurves)) ? kCurves[space] : Image::Curve::automatic, 1);
+    Pixels result(4 * count());
+    if (!file) return result;
+    float* out = result.data();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, out += 4) {
+            const Texel t =
+                file->at((float(x) + 0.5F) / float(width), 1 - (float(y) + 0.5F) / float(height), Repeat::clamp);
+            for (int c = 0; c < 3; ++c) out[c] = t.color[c];
+            out[3] = t.alpha;
+        }
+    return result;
+}
+
+void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
+    const bool full = layer.type == NodeType::compositeAovOutputLayer; // else a picture without options
+    const Pixels above = compose(full ? layer.input(Pin::input) : &layer, depth + 1);
+    const NodeState* mask = full ? layer.input(Pin::mask) : nullptr;
+    const Pixels masks = mask ? compose(mask, depth + 1) : Pixels{};
+    const float opacity = full ? number(layer, Pin::opacity) : 1;
+    const int mode = full ? integer(layer, Pin::blendMode) : kNormalBlend,
+              channel = std::clamp(integer(layer, Pin::maskChannel), 0, 7);
+    const bool invert = full && flag(layer, Pin::invert);
+    const Vec3 tint = full ? triple(layer, Pin::outputLayerColor) * number(layer, Pin::scale) : Vec3{1};
+    for (std::size_t p = 0; p + 3 < below.size(); p += 4) {
+        float share = opacity * saturate(above[p + 3]);
+        if (!masks.empty()) {
+            const float m = saturate(masks[p + std::size_t(channel % 4)]);
+            share *= channel < 4 ? m : 1 - m;
+        }
+        Vec3 color{above[p], above[p + 1], above[p + 2]};
+        color = (invert ? Vec3{1} - color : color) * tint;
+        const Vec3 old{below[p], below[p + 1], below[p + 2]}, v = lerp(old, blend(mode, old, color), share);
+        for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] = v[c];
+        below[p + 3] = std::max(below[p + 3], share);
     }
 }
 
@@ -126,8 +169,8 @@ void collect(const NodeState* node, std::vector<int>& passes, int depth) {
 
 } // namespace
 
-std::vector<float> composeOutput(const NodeState& output, std::size_t pixels, const Source& pass) {
-    return compose(&output, pixels, pass, 0);
+std::vector<float> composeOutput(const NodeState& output, int width, int height, const Source& pass) {
+    return Composer{width, height, pass}.compose(&output, 0);
 }
 void collectPasses(const NodeState& output, std::vector<int>& passes) {
     collect(&output, passes, 0);

@@ -9,7 +9,7 @@
 namespace Lumora::Render {
 
 // RGBA pictures of one size; `pass` gives those of render passes.
-std::vector<float> composeOutput(const NodeState& output, std::size_t pixels,
+std::vector<float> composeOutput(const NodeState& output, int width, int height,
                                  const std::function<std::vector<float>(int pass)>& pass);
 // The passes that an output needs.
 void collectPasses(const NodeState& output, std::vector<int>& passes);

@@ -9,6 +9,12 @@ namespace {
 constexpr float kMinAlpha = 1e-3F; // a mirror is a very narrow lobe: light sources find it too
 constexpr float kMinCosine = 1e-4F;
 
+float alphaOf(float roughness) {
+    return std::max(kMinAlpha, roughness * roughness);
+}
+float sheenShare(float cosine) {
+    return 0.6F * (1 - cosine) * (1 - cosine) * (1 - cosine);
+}
 float fifth(float v) {
     return v * v * v * v * v;
 }
@@ -85,14 +91,14 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
                                               : normalize(shadingNormal + toEye * (0.01F - dot(shadingNormal, toEye)))),
       eye(frame.toLocal(toEye)), eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin) {
     eye.z = std::max(eye.z, kMinCosine);
-    const auto alphaOf = [](float roughness) { return std::max(kMinAlpha, roughness * roughness); };
     const float alpha = alphaOf(s.roughness), grazing = grazingShare(eye.z, alpha);
     Vec3 rest{1};
+    for (std::size_t i = 0; i < s.coverCount; ++i) cover(s.covers[i], rest);
     if (s.coat > 0) {
         const float coatAlpha = alphaOf(s.coatRoughness), f0 = normalReflectance(s.coatIor);
         const float reflected = s.coat * lerp(f0, 1, grazingShare(eye.z, coatAlpha));
-        add({Lobe::reflection, coatAlpha, Vec3{s.coat}, Vec3{f0}, Vec3{1}, Vec3{reflected}});
-        rest = lerp(Vec3{1}, s.coatColor, s.coat) * (1 - reflected);
+        add({Lobe::reflection, coatAlpha, rest * s.coat, Vec3{f0}, Vec3{1}, rest * reflected});
+        rest *= lerp(Vec3{1}, s.coatColor, s.coat) * (1 - reflected);
     }
     if (s.metal > 0) {
         const Vec3 share = rest * s.metal;
@@ -111,7 +117,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
         add({Lobe::reflection, alpha, rest * s.specular, Vec3{f0}, Vec3{1}, rest * s.specular * reflected});
         rest *= 1 - reflected * maximum(s.specular);
     }
-    const Vec3 sheen = s.sheen * (0.6F * (1 - eye.z) * (1 - eye.z) * (1 - eye.z));
+    const Vec3 sheen = s.sheen * sheenShare(eye.z);
     const Vec3 diffuse = rest * (sheen + s.diffuse * (1 - maximum(sheen)));
     add({Lobe::diffuse, 1, diffuse, {}, {}, diffuse});
     add({Lobe::transmission, 1, rest * s.transmitted, {}, {}, rest * s.transmitted});
@@ -120,6 +126,22 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
     float sum = 0;
     for (int i = 0; i < count; ++i) sum += layers[i].probability = std::sqrt(maximum(layers[i].albedo));
     for (int i = 0; i < count; ++i) layers[i].probability /= sum;
+}
+
+void Bsdf::cover(const Cover& c, Vec3& rest) {
+    if (c.lobe == Lobe::diffuse) {
+        const float share = c.grazing ? c.share * sheenShare(eye.z) : c.share;
+        const Vec3 color = rest * c.color * share;
+        add({Lobe::diffuse, 1, color, {}, {}, color});
+        rest *= 1 - share * (c.grazing ? maximum(c.color) : 1);
+        return;
+    }
+    const float alpha = alphaOf(c.roughness), grazing = grazingShare(eye.z, alpha);
+    const bool metal = c.ior <= 0;
+    const Vec3 weight = rest * c.share * (metal ? Vec3{1} : c.color),
+               f0 = metal ? c.color : Vec3{normalReflectance(c.ior)}, f90 = metal ? c.edgeTint : Vec3{1};
+    add({Lobe::reflection, alpha, weight, f0, f90, weight * lerp(f0, f90, grazing)});
+    rest *= 1 - c.share * (metal ? 1 : maximum(c.color) * lerp(f0.x, 1, grazing));
 }
 
 void Bsdf::add(const Layer& layer) {
@@ -176,6 +198,14 @@ Vec3 Bsdf::evaluate(Vec3 direction, float& pdf, Lobe only) const {
     pdf = 0;
     density(frame.toLocal(direction), reflected, value, pdf, only);
     density(frame.toLocal(mirrored(direction, normal)), reflected, value, pdf, only);
+    return value;
+}
+
+Vec3 Bsdf::lit(Vec3 direction, Lobe only) const {
+    const Vec3 to = frame.toLocal(direction);
+    Vec3 value;
+    float pdf = 0;
+    density(to, to.z > 0, value, pdf, only);
     return value;
 }
 

@@ -10,8 +10,20 @@ namespace Lumora::Render {
 
 enum class Lobe : std::uint8_t { none, diffuse, reflection, refraction, transmission };
 
-// What a material says about one point. Layers from the top: coating, then metal, glass or the opaque base.
+// A layer over the rest: it gives back a part of the light and lets the other part through.
+struct Cover {
+    Lobe lobe = Lobe::reflection; // or diffuse
+    bool grazing = false;         // a soft sheen that only shows from the side
+    float share = 1;              // of the surface that it covers
+    float roughness = 0, ior = 0; // 0: a metal, which lets nothing through
+    Vec3 color{1}, edgeTint{1};
+};
+
+// What a material says about one point. Layers from the top: covers, coating, then metal, glass or the opaque base.
 struct Surface {
+    static constexpr std::size_t kMostCovers = 4;
+    std::array<Cover, kMostCovers> covers; // the uppermost first
+    std::size_t coverCount = 0;
     Vec3 diffuse, transmitted; // base: reflected and let through, without direction
     Vec3 sheen;                // at grazing angles
     Vec3 specular{1};          // colour of the reflection on base and glass
@@ -36,6 +48,8 @@ public:
     };
     Sample sample(float pick, Vec2 u) const;                                 // no lobe: the light is absorbed
     Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const; // with the cosine; none: all lobes
+    // The same as if the surface were as smooth as its normals say.
+    Vec3 lit(Vec3 direction, Lobe only = Lobe::none) const;
     Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
 
 private:
@@ -48,6 +62,7 @@ private:
         float probability = 0;
     };
     void add(const Layer& layer);
+    void cover(const Cover& cover, Vec3& rest);
     void density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) const;
     bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
 
@@ -57,7 +72,7 @@ private:
     float eta;   // index of refraction behind the surface over that in front
     bool thin;
     int count = 0;
-    std::array<Layer, 6> layers;
+    std::array<Layer, 6 + Surface::kMostCovers> layers;
 };
 
 // Reflectance at the border of two clear materials; eta is the index behind over the one in front.

@@ -116,6 +116,34 @@ void hair(Compiler& c, Node n, Material& m) {
     m.specular = c.on(n, Pin::specular);
 }
 
+// A layer, or a group of them: later ones lie above.
+void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
+    if (!node || depth > kMaxMaterialDepth) return;
+    Node n = *node;
+    Material::Layer layer{n.type, c.on(n, Pin::opacity), 1.F, c.on(n, Pin::edgeTint), c.on(n, Pin::roughness), 0};
+    switch (n.type) {
+    case NodeType::layerGroup:
+    case NodeType::layeredMaterial:
+        for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();) addLayers(c, n.inputAt(i), m, depth + 1);
+        return;
+    case NodeType::diffuseLayer:
+        layer.color = c.on(n, Pin::diffuse);
+        break;
+    case NodeType::sheenLayer:
+        layer.color = c.on(n, Pin::sheen);
+        break;
+    case NodeType::specularLayer:
+        layer.ior = std::max(1.F, number(n, Pin::indexOfRefraction));
+        [[fallthrough]];
+    case NodeType::metallicLayer:
+        layer.color = c.on(n, Pin::specular);
+        break;
+    default:
+        return;
+    }
+    m.layers.push_back(std::move(layer));
+}
+
 std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int depth) {
     auto m = std::make_shared<Material>();
     if (!node || depth > kMaxMaterialDepth) {
@@ -128,9 +156,10 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
     m->name = n.name;
     m->id = hashName(n.name);
     m->customAov = integer(n, Pin::customAov);
-    const auto part = [&](const NodeState* of, Texture weight) {
-        m->parts.push_back({compile(c, of, depth + 1), std::move(weight)});
+    const auto part = [&](const NodeState* of, Texture share) {
+        m->parts.push_back({compile(c, of, depth + 1), std::move(share)});
     };
+    addLayers(c, n.input(Pin::materialLayer), *m, depth);
     switch (n.type) {
     case NodeType::diffuseMaterial:
     case NodeType::diffuseLayer:
@@ -177,23 +206,23 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
         m->shadowCatcher = flag(n, Pin::enabled);
         m->diffuse = 1.F;
         break;
-    case NodeType::mixMaterial: {
-        const Texture amount = largest(c.on(n, Pin::amount));
-        part(n.input(Pin::material), amount);
-        part(n.input(Pin::secondMaterial),
-             Texture::Function([=](const Point& p) { return Vec3{1} - saturate(amount(p)); }));
+    case NodeType::mixMaterial:
+        part(n.input(Pin::material), largest(c.on(n, Pin::amount)));
+        part(n.input(Pin::secondMaterial), 1.F);
         break;
+    case NodeType::layeredMaterial: {
+        auto base = std::make_shared<Material>(*compile(c, n.input(Pin::material), depth + 1));
+        base->node = n.node;
+        base->customAov = m->customAov;
+        std::vector<Material::Layer> below = std::move(base->layers);
+        base->layers.clear();
+        addLayers(c, node, *base, depth);
+        base->layers.insert(base->layers.end(), below.begin(), below.end());
+        return base;
     }
-    case NodeType::compositeMaterial: // displacement, then pairs of material and mask; each covers those before it
-        for (std::size_t i = 3; i + 1 < n.inputs.size(); i += 2) {
-            if (!n.inputAt(i)) continue;
-            const Texture mask = m->parts.empty() ? Texture(1.F) : largest(c.onInput(n, i + 1));
-            for (Material::Part& below : m->parts)
-                below.weight = Texture::Function([mask, weight = below.weight](const Point& p) {
-                    return weight(p) * (Vec3{1} - saturate(mask(p)));
-                });
-            part(n.inputAt(i), mask);
-        }
+    case NodeType::compositeMaterial: // displacement, then pairs of material and weight
+        for (std::size_t i = n.inputs.size() - 2; i >= 3 && i < n.inputs.size(); i -= 2)
+            if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1)));
         break;
     default: // without a look of its own
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
@@ -294,19 +323,35 @@ float Emission::estimate(float area) const {
 
 const Material& Material::at(const Point& point, float random) const {
     if (parts.empty()) return *this;
-    float sum = 0;
-    for (const Part& part : parts) sum += std::max(0.F, part.weight(point).x);
-    random *= sum;
-    for (const Part& part : parts)
-        if (const float w = std::max(0.F, part.weight(point).x); random < w)
-            return part.material->at(point, w > 0 ? std::min(random / w, 0.9999999F) : 0);
-        else
-            random -= w;
-    return parts.back().material->at(point, 0);
+    for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
+        const float share = saturate(parts[i].share(point).x);
+        if (random < share) return parts[i].material->at(point, std::min(random / share, 0.9999999F));
+        random = std::min((random - share) / (1 - share), 0.9999999F); // what is left is random again
+    }
+    return parts.back().material->at(point, random);
+}
+
+Vec3 Material::mainColor(const Point& p) const {
+    const Surface s = surface(p);
+    const bool hasBase = maximum(s.diffuse + s.transmitted) > 0;
+    return lerp(lerp(hasBase ? s.diffuse + s.transmitted : s.specular * (1 - s.glass), s.glassColor, s.glass),
+                s.metalColor, s.metal);
 }
 
 Surface Material::surface(const Point& p) const {
     Surface s;
+    for (const Layer& layer : layers) {
+        if (s.coverCount == s.covers.size()) break;
+        Cover& cover = s.covers[s.coverCount++];
+        cover.lobe = layer.type == NodeType::diffuseLayer || layer.type == NodeType::sheenLayer ? Lobe::diffuse
+                                                                                                : Lobe::reflection;
+        cover.grazing = layer.type == NodeType::sheenLayer;
+        cover.share = saturate(layer.opacity(p).x);
+        cover.color = saturate(layer.color(p));
+        cover.edgeTint = saturate(layer.edgeTint(p));
+        cover.roughness = saturate(layer.roughness(p).x);
+        cover.ior = layer.ior;
+    }
     s.diffuse = saturate(diffuse(p));
     s.transmitted = saturate(transmitted(p));
     // What is both reflected and let through cannot be more than there was.
@@ -345,6 +390,28 @@ std::shared_ptr<const Emission> Material::anyEmission() const {
     for (const Part& part : parts)
         if (auto e = part.material->anyEmission()) return e;
     return emission;
+}
+
+bool isMaterial(NodeType type) {
+    switch (type) {
+    case NodeType::diffuseMaterial:
+    case NodeType::glossyMaterial:
+    case NodeType::toonMaterial:
+    case NodeType::specularMaterial:
+    case NodeType::metallicMaterial:
+    case NodeType::universalMaterial:
+    case NodeType::standardSurface:
+    case NodeType::hairMaterial:
+    case NodeType::portalMaterial:
+    case NodeType::shadowCatcherMaterial:
+    case NodeType::clippingMaterial:
+    case NodeType::mixMaterial:
+    case NodeType::compositeMaterial:
+    case NodeType::layeredMaterial:
+        return true;
+    default:
+        return false;
+    }
 }
 
 // 32-bit MurmurHash3, seed 0: the id that compositing programs compute from a name.

@@ -32,12 +32,20 @@ struct Material {
     std::string name;
     std::uint32_t id = 0; // by name, for id passes
 
-    // One of several: the weights choose.
+    // One of several, the uppermost first: each covers a share of those below it, and the last all that is left.
     struct Part {
         std::shared_ptr<const Material> material;
-        Texture weight;
+        Texture share;
     };
     std::vector<Part> parts;
+
+    // Layers over the rest, the uppermost first.
+    struct Layer {
+        NodeType type{};
+        Texture opacity, color, edgeTint, roughness;
+        float ior = 0;
+    };
+    std::vector<Layer> layers;
 
     Texture diffuse{0.F}, transmitted{0.F}, specular{0.F}, metalColor{1.F}, edgeTint{1.F}, glassColor{1.F};
     Texture roughness{0.F}, metal{0.F}, glass{0.F}, coat{0.F}, coatRoughness{0.F}, coatColor{1.F}, sheen{0.F};
@@ -52,6 +60,7 @@ struct Material {
     // The part that holds at a point.
     const Material& at(const Point& point, float random) const;
     Surface surface(const Point& point) const;
+    Vec3 mainColor(const Point& point) const;            // without light
     bool opaque() const;                                 // everywhere
     std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
 };
@@ -60,6 +69,7 @@ std::shared_ptr<const Material> compileMaterial(TextureCompiler& textures, const
 std::shared_ptr<const Emission> compileEmission(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const NodeState* node);
 
+bool isMaterial(NodeType type);
 std::uint32_t hashName(std::string_view name); // as id mattes expect it
 Vec3 blackBody(float kelvin);                  // colour of glowing matter, luminance 1
 

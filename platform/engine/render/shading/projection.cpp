@@ -75,10 +75,10 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
     case NodeType::triplanarProjection:
         return spatial(node, boxUv);
     case NodeType::cylindricalProjection:
-        return spatial(node, [](Vec3 p, Vec3) { return Vec3{turn(p.x, p.z), p.y / 2 + 0.5F, 0}; });
+        return spatial(node, [](Vec3 p, Vec3) { return Vec3{turn(p.z, -p.x), p.y / 2 + 0.5F, 0}; });
     case NodeType::sphericalProjection:
         return spatial(node, [](Vec3 p, Vec3) {
-            return Vec3{turn(p.x, p.z), std::asin(std::clamp(normalize(p).y, -1.F, 1.F)) / kPi + 0.5F, 0};
+            return Vec3{turn(p.z, -p.x), std::asin(std::clamp(normalize(p).y, -1.F, 1.F)) / kPi + 0.5F, 0};
         });
     case NodeType::perspectiveProjection:
         return spatial(node, [](Vec3 p, Vec3) {
@@ -86,7 +86,7 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
             return Vec3{p.x / depth, p.y / depth, 0};
         });
     case NodeType::xyzToUvwProjection:
-        return spatial(node, [](Vec3 p, Vec3) { return p; });
+        return spatial(node, [](Vec3 p, Vec3) { return unitUv(p.x, p.y, p.z); });
     case NodeType::instancePositionProjection:
         return [inverse = transformOf(node.input(Pin::transform)).inverse()](const Point& p) {
             return inverse.point(p.instancePosition);

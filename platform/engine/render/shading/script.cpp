@@ -1,7 +1,6 @@
 #include "render/shading/script.h"
 
 #include "osl/compiler.h"
-#include "render/world/distanceField.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/shape.h"
 
@@ -231,20 +230,15 @@ std::shared_ptr<const Script> lensScript(const NodeState& node) {
     return {lens, lens->script.get()};
 }
 
-NodeRef scriptMesh(TextureCompiler& textures, const NodeState& node) {
-    const auto script = Script::make(textures, node);
+std::function<float(Vec3)> scriptDistance(TextureCompiler& textures, const NodeState& node) {
     const Vec3 size = triple(node, Pin::size);
-    NodeRef mesh = meshOf(
-        [&](Vec3 p) {
-            Point point;
-            point.position = point.object = p;
-            // Without a script it is a ball.
-            float distance = length(p) - std::min({size.x, size.y, size.z}) / 2;
-            if (script) script->distance(point, distance);
-            return distance;
-        },
-        size);
-    return mesh ? mesh : NodeRef(NodeBuilder(NodeType::mesh));
+    return [script = Script::make(textures, node), radius = std::min({size.x, size.y, size.z}) / 2](Vec3 p) {
+        Point point;
+        point.position = point.object = p;
+        float distance = length(p) - radius; // without a script it is a ball
+        if (script) script->distance(point, distance);
+        return distance;
+    };
 }
 
 Texture scriptTexture(TextureCompiler& textures, const NodeState& node) {

@@ -53,8 +53,8 @@ private:
 
 // For cameras: a script with images of its own.
 std::shared_ptr<const Script> lensScript(const NodeState& node);
-// The shape whose distances a script gives, within the node's size.
-NodeRef scriptMesh(TextureCompiler& textures, const NodeState& node);
+// How far a point is from the shape that a script describes.
+std::function<float(Vec3)> scriptDistance(TextureCompiler& textures, const NodeState& node);
 Texture scriptTexture(TextureCompiler& textures, const NodeState& node);
 Projection scriptProjection(TextureCompiler& textures, const NodeState& node);
 

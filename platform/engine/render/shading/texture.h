@@ -18,9 +18,10 @@ struct Point {
     Vec3 position, object; // in world and in object space
     Vec3 uvw, cloneUv;
     Vec3 normal{0, 0, 1}, smoothNormal{0, 0, 1}, geometricNormal{0, 0, 1}; // world space
-    Vec3 tangentU, tangentV;                                               // change of the position over u and v
-    Vec3 direction{0, 0, -1};                                              // of the ray that came here
-    float distance = 0;                                                    // that it went
+    Vec3 lift;                // from the triangle to the smooth surface that its normals tell of
+    Vec3 tangentU, tangentV;  // change of the position over u and v
+    Vec3 direction{0, 0, -1}; // of the ray that came here
+    float distance = 0;       // that it went
     RayKind ray = RayKind::camera;
     bool backSide = false;
     Vec2 screen, film{1, 1}; // 0 to 1; pixels
@@ -30,6 +31,7 @@ struct Point {
     // For named vertex attributes.
     const Shape* shape = nullptr;
     std::uint32_t primitive = 0;
+    bool onHair = false;
     Vec2 barycentric;
 };
 

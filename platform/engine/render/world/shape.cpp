@@ -19,6 +19,7 @@ constexpr Attribute kMeshSource[] = {Attribute::points,
                                      Attribute::hairPoints,
                                      Attribute::strandPointCounts,
                                      Attribute::hairWidths,
+                                     Attribute::hairColors,
                                      Attribute::strandUvs,
                                      Attribute::strandMaterials,
                                      Attribute::floatAttribute1Name,
@@ -121,11 +122,13 @@ std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, Vec2 shutter) {
     for (const NamedValues& v : kVertexAttributes)
         if (const auto values = array<float>(node, v.values); !values.empty())
             shape->attributes.push_back({std::hash<std::string_view>{}(text(node, v.name)), v.width, values});
+    shape->hairColors = array<float>(node, Attribute::hairColors);
+    shape->hairColorName = std::hash<std::string_view>{}(text(node, Attribute::colorAttribute1Name));
+    if (const AttributeData* strands = node.attribute(Attribute::hairPoints); strands && strands->times.size() > 1)
+        shape->hairTimes = strands->times;
     shape->rayScene = rtcNewScene(rayDevice());
     const AttributeData* points = node.attribute(Attribute::points);
     if (points && points->times.size() > 1) shape->pointSamples = points->times.size();
-    const AttributeData* hair = node.attribute(Attribute::hairPoints);
-    if (hair && hair->times.size() > 1) shape->hairTimes = hair->times;
     shape->addTriangles(shutter);
     shape->addHair(shutter);
     shape->commit();
@@ -177,16 +180,11 @@ void Shape::addTriangles(Vec2 shutter) {
 }
 
 void Shape::addHair(Vec2 shutter) {
-    if (hairPoints.empty()) return;
-    std::vector<float> atEnd;
-    if (!hairTimes.empty()) {
-        atEnd = moment(hairPoints, hairTimes, shutter.y);
-        ownHairPoints = moment(hairPoints, hairTimes, shutter.x);
-        hairPoints = ownHairPoints;
-    }
+    const std::size_t samples = !held.empty() && hairPoints.size() && !strandSizes.empty() ? 1 : 0;
+    if (!samples) return;
     std::vector<std::uint32_t> segments;
     std::size_t first = 0;
-    const std::size_t count = hairPoints.size() / 3;
+    const std::size_t count = hairPoints.size() / 3 / std::max<std::size_t>(1, hairTimes.size());
     for (std::size_t s = 0; s < strandSizes.size(); ++s) {
         const std::size_t size = std::max(0, strandSizes[s]);
         if (first + size > count) break;
@@ -202,19 +200,21 @@ void Shape::addHair(Vec2 shutter) {
     void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
                                             segments.size());
     std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
-    const auto copied = [&](unsigned step, std::span<const float> values) {
+    const auto copied = [&](unsigned step, std::span<const float> places) {
         auto* vertices = static_cast<float*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step,
                                                                      RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
         for (std::size_t i = 0; i < count; ++i) {
-            std::copy_n(values.data() + 3 * i, 3, vertices + 4 * i);
+            std::copy_n(places.data() + 3 * i, 3, vertices + 4 * i);
             vertices[4 * i + 3] = (i < hairWidths.size() ? hairWidths[i] : kDefaultHairWidth) / 2;
         }
     };
-    if (!atEnd.empty()) {
+    if (hairTimes.empty()) {
+        copied(0, hairPoints);
+    } else {
         rtcSetGeometryTimeStepCount(geometry, 2);
-        copied(1, atEnd);
+        copied(0, moment(hairPoints, hairTimes, shutter.x));
+        copied(1, moment(hairPoints, hairTimes, shutter.y));
     }
-    copied(0, hairPoints);
     attach(geometry, kHair);
 }
 
@@ -292,8 +292,24 @@ Vec3 Shape::interpolated(std::span<const float> values, std::span<const std::int
            at(values, indices[slots[2]]) * uv.y;
 }
 
+// The mean of where the point lies on the planes that touch the surface at the corners.
+Vec3 Shape::lift(const Triangle& triangle, const Vec3 c[3], const Point& p) const {
+    std::uint32_t slots[3];
+    corners(triangle, slots, true);
+    if (std::max({slots[0], slots[1], slots[2]}) >= normalIndices.size()) return {};
+    const float weights[] = {1 - p.barycentric.x - p.barycentric.y, p.barycentric.x, p.barycentric.y};
+    const Vec3 on = c[0] * weights[0] + c[1] * weights[1] + c[2] * weights[2];
+    Vec3 sum;
+    for (int i = 0; i < 3; ++i) {
+        const Vec3 n = normalize(at(normals, std::size_t(normalIndices[slots[i]])));
+        sum += n * (weights[i] * std::max(0.F, -dot(on - c[i], n)));
+    }
+    return sum;
+}
+
 int Shape::complete(const RTCHit& hit, Point& p) const {
     p.shape = this;
+    p.onHair = hit.geomID == kHair;
     p.primitive = hit.primID;
     p.barycentric = {hit.u, hit.v};
     p.geometricNormal = p.smoothNormal = normalize({hit.Ng_x, hit.Ng_y, hit.Ng_z});
@@ -315,6 +331,7 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
     Vec3 c[3];
     triangleCorners(hit.primID, c);
     const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
+    if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = lift(t, c, p);
     p.uvw = interpolated(uvws, uvwIndices, t, p.barycentric, p.object);
     p.cloneUv = interpolated(cloneUvs, cloneUvIndices, t, p.barycentric, {});
     // How the position changes with the texture coordinates.
@@ -333,6 +350,7 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
 }
 
 Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
+    if (p.onHair) return nameHash == hairColorName ? at(hairColors, strandOf[p.primitive]) : Vec3{};
     for (const VertexAttribute& a : attributes) {
         if (a.nameHash != nameHash || p.primitive >= triangles.size()) continue;
         std::uint32_t slots[3];

@@ -64,17 +64,19 @@ private:
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
     Vec3 interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
                       Vec2 barycentric, Vec3 fallback) const;
+    Vec3 lift(const Triangle& triangle, const Vec3 corners[3], const Point& point) const;
     const std::vector<float>& areas() const;
 
     std::vector<AttributeRef> held; // keeps the spans alive
-    std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairTimes, hairUvs, hairWidths;
+    std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths, hairColors, hairTimes;
+    std::size_t hairColorName = 0;
     std::span<const std::int32_t> pointIndices, normalIndices, uvwIndices, cloneUvIndices, materialSlots, hairSlots;
     std::span<const std::int32_t> polygonSizes, strandSizes;
     std::size_t pointSamples = 1;
     std::vector<Triangle> triangles;
     std::vector<std::uint32_t> strandOf; // by curve segment
     std::vector<VertexAttribute> attributes;
-    std::vector<float> ownPoints, ownHairPoints;
+    std::vector<float> ownPoints;
     std::size_t strands = 0;
     bool round = false;
     RTCScene rayScene = nullptr;

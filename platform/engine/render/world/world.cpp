@@ -187,6 +187,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     const auto& materials = i.look->materials;
     i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
     if (!i.material->smooth) p.smoothNormal = p.geometricNormal;
+    p.lift = p.backSide || !i.material->smooth ? Vec3{} : toWorld.vector(p.lift);
     p.normal = p.smoothNormal;
     bend(*i.material, p);
     return i;

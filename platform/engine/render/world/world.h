@@ -23,8 +23,11 @@ struct ObjectLayer {
     float opacity = 1;
     Vec3 color{1};
     int renderLayer = 1, bakingGroup = 1;
-    std::uint32_t id = 0; // by name
+    std::uint32_t lights = ~0U; // a bit for each light group that shines on it
+    std::uint32_t id = 0;       // by name
     const ApiNode* node = nullptr;
+
+    bool takes(int lightGroup) const { return lights >> lightGroup & 1; }
 };
 
 // All that instances of one mesh share besides their shape.
@@ -36,7 +39,7 @@ struct Look {
     std::vector<std::shared_ptr<const Material>> materials; // by slot, at least one
     std::vector<std::string> slotNames;
     ObjectLayer layer;
-    bool opaque = true;
+    bool opaque = true, isLamp = false;
     std::shared_ptr<const Shape> shape;
 };
 

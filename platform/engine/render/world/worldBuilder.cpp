@@ -1,5 +1,4 @@
-#include "render/shading/script.h"
-#include "render/world/distanceField.h"
+#include "render/world/solids.h"
 #include "render/world/world.h"
 
 #include <utility>
@@ -32,6 +31,11 @@ int inputIndex(const NodeState& node, Pin pin) {
     return 0;
 }
 
+// Other shapes of distances are put in place when their mesh is made.
+bool hasOwnTransform(const NodeState& node) {
+    return node.type == NodeType::sdfSphere || (node.type == NodeType::sdfBox && number(node, Pin::roundRadius) <= 0);
+}
+
 // The nearest transform that keeps spheres round.
 Affine rounded(const Affine& m) {
     const float size = std::cbrt(std::abs(m.determinant()));
@@ -43,6 +47,7 @@ Affine rounded(const Affine& m) {
 
 std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Frame& newFrame,
                                                  const std::function<bool()>& giveUp) {
+    if (frame.clayMode != newFrame.clayMode) lastMaterials.clear();
     frame = newFrame;
     cancelled = &giveUp;
     world = std::make_shared<World>();
@@ -92,6 +97,18 @@ void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leav
     case NodeType::floorPlane:
     case NodeType::sdfBox:
     case NodeType::sdfSphere:
+    case NodeType::sdfCapsule:
+    case NodeType::sdfCylinder:
+    case NodeType::sdfPrism:
+    case NodeType::sdfTorus:
+    case NodeType::sdfTube:
+    case NodeType::sdfUnion:
+    case NodeType::sdfSubtract:
+    case NodeType::sdfOperator308:
+    case NodeType::sdfOperator309:
+    case NodeType::sdfIntersect:
+    case NodeType::sdfClip:
+    case NodeType::sdfOffset:
     case NodeType::oslGeometry:
         addLook(*node, layer, leaves);
         break;
@@ -150,6 +167,7 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.renderLayer = integer(node, Pin::renderLayerId);
     layer.bakingGroup = integer(node, Pin::bakingGroupId);
     layer.opacity = saturate(number(node, Pin::generalVisibility));
+    layer.lights = std::uint32_t(integer(node, Pin::lightPassMask));
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
@@ -188,21 +206,38 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
         return Shape::sphere(number(node, Pin::radius));
     case NodeType::floorPlane:
         return Shape::quad(kFloorSize, kFloorSize);
-    case NodeType::sdfBox: {
-        const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
-        return Shape::box(-half, half);
-    }
+    case NodeType::sdfBox:
+        if (number(node, Pin::roundRadius) <= 0) {
+            const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
+            return Shape::box(-half, half);
+        }
+        [[fallthrough]];
+    case NodeType::sdfCapsule:
+    case NodeType::sdfCylinder:
+    case NodeType::sdfPrism:
+    case NodeType::sdfTorus:
+    case NodeType::sdfTube:
+    case NodeType::sdfUnion:
+    case NodeType::sdfSubtract:
+    case NodeType::sdfOperator308:
+    case NodeType::sdfOperator309:
+    case NodeType::sdfIntersect:
+    case NodeType::sdfClip:
+    case NodeType::sdfOffset:
     case NodeType::oslGeometry: {
         NodeRef& mesh = fields[&node];
         if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
-        if (!mesh) mesh = scriptMesh(*textures, node);
+        if (!mesh) mesh = solidMesh(*textures, node);
         return shapeOf(*mesh);
     }
     default:
         break;
     }
-    const AttributeData* points = node.attribute(Attribute::points);
-    const bool moves = points && points->times.size() > 1;
+    const auto isAnimated = [&](Attribute id) {
+        const AttributeData* data = node.attribute(id);
+        return data && data->times.size() > 1;
+    };
+    const bool moves = isAnimated(Attribute::points) || isAnimated(Attribute::hairPoints);
     std::shared_ptr<const Shape>& shape =
         shapes[{Shape::source(node), moves ? std::pair{frame.shutterOpen, frame.shutterClose} : std::pair{0.F, 0.F}}];
     if (!shape) {
@@ -218,11 +253,9 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     const auto [known, isNew] = looks.try_emplace({&node, layer.node}, std::uint32_t(world->looks.size()));
     Leaf leaf;
     leaf.index = known->second;
-    leaf.open =
-        node.type == NodeType::floorPlane
-            ? kFlat
-            : transformOf(node.type == NodeType::sdfBox || node.type == NodeType::sdfSphere ? node.input(Pin::transform)
-                                                                                            : nullptr);
+    leaf.open = node.type == NodeType::floorPlane
+                    ? kFlat
+                    : transformOf(hasOwnTransform(node) ? node.input(Pin::transform) : nullptr);
     leaves.push_back(leaf);
     if (!isNew) return;
 
@@ -244,6 +277,8 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     if (look.materials.empty()) look.materials.push_back(materialOf(nullptr));
     for (const auto& material : look.materials) look.opaque = look.opaque && material->opaque();
     look.opaque = look.opaque && layer.opacity >= 1;
+    look.isLamp = node.type == NodeType::quadLight || node.type == NodeType::sphereLight;
+    if (look.isLamp && !(layer.visibility & kToCamera)) look.layer.visibility &= std::uint8_t(~kToShadows);
     look.shape = shapeOf(node);
     world->seeThrough = world->seeThrough || !look.opaque;
     world->looks.push_back(std::move(look));
@@ -320,10 +355,12 @@ void WorldBuilder::place(const Leaves& leaves) {
             if (light.kind == Light::Kind::spot) light.direction = normalize(leaf.open.vector(light.direction));
             light.power = light.emission->estimate(1);
             world->lights.push_back(std::move(light));
+        } else if (leaf.open.determinant() == 0) {
+            continue; // flat: nothing to see
         } else if (leaf.kind == Leaf::volume) {
             volumes.push_back(world->volumes[leaf.index]);
             volumes.back().toObject = leaf.open.inverse();
-        } else if (leaf.open.determinant() != 0) {
+        } else {
             Instance instance;
             const Affine matrix = world->looks[leaf.index].shape->isRound() ? rounded(leaf.open) : leaf.open;
             instance.toObject = matrix.inverse();

@@ -1,0 +1,166 @@
+#include "render/world/solids.h"
+
+#include "render/shading/script.h"
+#include "render/world/distanceField.h"
+#include "render/world/nodeBuilder.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+constexpr int kMaxDepth = 64; // of shapes within shapes
+
+struct Solid {
+    Distance distance; // none: nothing there
+    Bounds box;
+};
+
+// From the two distances of an axis and what surrounds it.
+float joined(float across, float along) {
+    return std::min(std::max(across, along), 0.F) + std::hypot(std::max(across, 0.F), std::max(along, 0.F));
+}
+float toBox(Vec3 p, Vec3 half) {
+    const Vec3 d = each(p, [](float v) { return std::abs(v); }) - half;
+    return std::min(std::max({d.x, d.y, d.z}), 0.F) + length(each(d, [](float v) { return std::max(v, 0.F); }));
+}
+
+// The smaller one; where both are near, a round seam as wide as the radius.
+float smoothMinimum(float a, float b, float radius) {
+    const float near = radius > 0 ? std::max(0.F, radius - std::abs(a - b)) / radius : 0;
+    return std::min(a, b) - near * near * radius / 4;
+}
+
+// Around the origin; y is the axis of what has one.
+Solid primitive(const NodeState& n) {
+    const float round = std::max(0.F, number(n, Pin::roundRadius)), height = std::abs(number(n, Pin::height)) / 2,
+                radius = std::abs(number(n, Pin::radius)), r1 = std::abs(number(n, Pin::radius1)),
+                r2 = std::abs(number(n, Pin::radius2));
+    const Vec3 half{std::abs(number(n, Pin::width)) / 2, height, std::abs(number(n, Pin::depth)) / 2};
+    const auto within = [](Distance distance, Vec3 size) { return Solid{std::move(distance), {-size, size}}; };
+    switch (n.type) {
+    case NodeType::sdfBox: {
+        const float edge = std::min({round, half.x, half.y, half.z});
+        return within([=](Vec3 p) { return toBox(p, half - Vec3{edge}) - edge; }, half);
+    }
+    case NodeType::sdfTube: { // a box that is open along its axis
+        const float wall = std::min(half.x, half.z) / 5;
+        return within(
+            [=](Vec3 p) {
+                const Vec3 hole{half.x - wall, 2 * half.y + 1, half.z - wall};
+                return std::max(toBox(p, half), -toBox(p, hole));
+            },
+            half);
+    }
+    case NodeType::sdfCapsule: {
+        const float most = std::max(r1, r2);
+        return within(
+            [=](Vec3 p) {
+                const float t = height > 0 ? saturate((p.y + height) / (2 * height)) : 0;
+                return length(p - Vec3{0, lerp(-height, height, t), 0}) - lerp(r1, r2, t);
+            },
+            {most, height + most, most});
+    }
+    case NodeType::sdfCylinder: {
+        const float edge = std::min({round, radius, height});
+        return within(
+            [=](Vec3 p) { return joined(std::hypot(p.x, p.z) - radius + edge, std::abs(p.y) - height + edge) - edge; },
+            {radius, height, radius});
+    }
+    case NodeType::sdfPrism: {
+        const float side = 2 * kPi / float(std::max(3, integer(n, Pin::sides))), inner = radius * std::cos(side / 2),
+                    edge = std::min({round, inner, height});
+        return within(
+            [=](Vec3 p) {
+                const float angle = std::remainder(std::atan2(p.z, p.x) - side / 2, side);
+                return joined(std::hypot(p.x, p.z) * std::cos(angle) - inner + edge, std::abs(p.y) - height + edge) -
+                       edge;
+            },
+            {radius, height, radius});
+    }
+    case NodeType::sdfTorus:
+        return within([=](Vec3 p) { return std::hypot(std::hypot(p.x, p.z) - r1, p.y) - r2; }, {r1 + r2, r2, r1 + r2});
+    case NodeType::sdfSphere:
+        return within([=](Vec3 p) { return length(p) - radius; }, Vec3{radius});
+    default:
+        return {};
+    }
+}
+
+Solid moved(Solid solid, const Affine& place) {
+    const float size = std::cbrt(std::abs(place.determinant()));
+    if (!solid.distance || !(size > 0)) return {};
+    return {[distance = std::move(solid.distance), inverse = place.inverse(), size](Vec3 p) {
+                return distance(inverse.point(p)) * size;
+            },
+            solid.box.transformed(place)};
+}
+
+Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth);
+
+Solid combined(TextureCompiler& textures, const NodeState& n, int depth) {
+    Solid a = solidOf(textures, n.input(Pin::operand1), depth + 1),
+          b = solidOf(textures, n.input(Pin::operand2), depth + 1);
+    const float radius = std::max(0.F, number(n, Pin::radius));
+    const auto both = [&](auto join, const Bounds& box) {
+        return Solid{[a = a.distance, b = b.distance, radius, join](Vec3 p) { return join(a(p), b(p), radius); }, box};
+    };
+    switch (n.type) {
+    case NodeType::sdfSubtract:
+    case NodeType::sdfClip:
+        if (!a.distance || !b.distance) return a;
+        return both([](float x, float y, float r) { return -smoothMinimum(-x, y, r); }, a.box);
+    case NodeType::sdfIntersect:
+        if (!a.distance || !b.distance) return {};
+        return both([](float x, float y, float r) { return -smoothMinimum(-x, -y, r); }, a.box);
+    case NodeType::sdfOffset:
+        if (!a.distance) return {};
+        return {[a = a.distance, radius](Vec3 p) { return a(p) - radius; },
+                {a.box.low - Vec3{radius}, a.box.high + Vec3{radius}}};
+    default: // united
+        if (!a.distance || !b.distance) return a.distance ? a : b;
+        a.box.add(b.box);
+        return both(smoothMinimum, {a.box.low - Vec3{radius}, a.box.high + Vec3{radius}});
+    }
+}
+
+Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth) {
+    if (!node || depth > kMaxDepth) return {};
+    switch (node->type) {
+    case NodeType::sdfUnion:
+    case NodeType::sdfSubtract:
+    case NodeType::sdfOperator308:
+    case NodeType::sdfOperator309:
+    case NodeType::sdfIntersect:
+    case NodeType::sdfClip:
+    case NodeType::sdfOffset:
+        return combined(textures, *node, depth);
+    case NodeType::oslGeometry: {
+        const Vec3 half = each(triple(*node, Pin::size), [](float v) { return std::abs(v) / 2; });
+        return {scriptDistance(textures, *node), {-half, half}};
+    }
+    case NodeType::placement: {
+        const auto rows = array<float>(*node, Attribute::transforms);
+        return moved(solidOf(textures, node->input(Pin::geometry), depth + 1),
+                     rows.size() >= 12 ? Affine::fromRows(rows.data()) : Affine());
+    }
+    case NodeType::objectLayerMap:
+        return solidOf(textures, node->input(Pin::geometry), depth + 1);
+    default:
+        return moved(primitive(*node), transformOf(node->input(Pin::transform)));
+    }
+}
+
+} // namespace
+
+NodeRef solidMesh(TextureCompiler& textures, const NodeState& node) {
+    const Solid solid = solidOf(textures, &node, 0);
+    NodeRef mesh;
+    if (solid.distance) {
+        Vec3 size;
+        for (int i = 0; i < 3; ++i) size[i] = 2 * std::max(std::abs(solid.box.low[i]), std::abs(solid.box.high[i]));
+        mesh = meshOf(solid.distance, size);
+    }
+    return mesh ? mesh : NodeRef(NodeBuilder(NodeType::mesh));
+}
+
+} // namespace Lumora::Render

@@ -1,0 +1,11 @@
+// Solid shapes made of others: united, cut away, intersected.
+#pragma once
+
+#include "render/shading/texture.h"
+
+namespace Lumora::Render {
+
+// A mesh node without materials; empty when nothing is left. Its transforms are applied.
+NodeRef solidMesh(TextureCompiler& textures, const NodeState& node);
+
+} // namespace Lumora::Render

@@ -1,0 +1,223 @@
+// Materials over materials, layers and solids, as the picture shows them.
+#include "renderScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+constexpr Vec3 kRed{0.8F, 0, 0}, kBlue{0, 0, 0.8F}, kGreen{0, 0.8F, 0};
+
+NodeRef matte(Vec3 color) {
+    return material(NodeType::diffuseMaterial, color);
+}
+NodeRef composite(std::initializer_list<std::pair<Vec3, float>> slots) { // the lowest first
+    Node node(NodeType::compositeMaterial);
+    for (const auto& [color, mask] : slots) node.add(matte(color)).add(Node::floats(NodeType::floatTexture, {mask}));
+    return node;
+}
+Vec3 shown(NodeRef look, std::initializer_list<NodeRef> more = {}) {
+    Scene scene;
+    scene.fieldOfView = 5;
+    scene.surroundings = Vec3{1};
+    scene.objects = {wall(10, 10, std::move(look))};
+    scene.objects.insert(scene.objects.end(), more);
+    return mean(*scene.picture());
+}
+
+TEST(Materials, EachSlotCoversThoseBelow) {
+    const struct {
+        NodeRef look;
+        Vec3 color;
+    } cases[] = {
+        {composite({{kRed, 0}, {kBlue, 0.5F}}), {0.4F, 0, 0.4F}}, // the lowest is there whatever its mask says
+        {composite({{kRed, 1}, {kBlue, 1}}), kBlue},
+        {composite({{kRed, 1}, {kBlue, 0.5F}, {kGreen, 0.5F}}), {0.2F, 0.4F, 0.2F}},
+        {Node(NodeType::mixMaterial)
+             .set(Pin::amount, 0.25F)
+             .set(Pin::material, matte(kRed))
+             .set(Pin::secondMaterial, matte(kBlue)),
+         {0.2F, 0, 0.6F}},
+    };
+    for (const auto& [look, color] : cases) {
+        const Vec3 seen = shown(look);
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], color[c], 0.02) << c;
+    }
+}
+
+// A mirror of half the surface, and a coat of paint.
+TEST(Materials, LayersLieOverTheBase) {
+    const NodeRef mirror = Node(NodeType::metallicLayer).set(Pin::opacity, 0.5F),
+                  paint = Node(NodeType::diffuseLayer).set(Pin::diffuse, Node::color(kGreen));
+    EXPECT_NEAR(
+        shown(Node(NodeType::diffuseMaterial).set(Pin::diffuse, Node::color(kRed)).set(Pin::materialLayer, mirror)).y,
+        0.5, 0.02);
+    const auto layered = [](std::initializer_list<NodeRef> layers) {
+        Node node(NodeType::layeredMaterial);
+        node.set(Pin::material, matte(kRed));
+        for (const NodeRef& layer : layers) node.add(layer);
+        return node;
+    };
+    const Vec3 below = shown(layered({paint, mirror})), above = shown(layered({mirror, paint}));
+    EXPECT_NEAR(below.x, 0.5, 0.02);
+    EXPECT_NEAR(below.y, 0.9, 0.02);
+    EXPECT_NEAR(above.x, 0, 0.02);
+    EXPECT_NEAR(above.y, 0.8, 0.02);
+}
+
+TEST(Materials, SwatchesShowTheirPlainColor) {
+    constexpr int kSize = 4, kWithAlpha = 3;
+    const struct {
+        NodeRef look;
+        Vec3 color;
+    } cases[] = {
+        {Node(NodeType::universalMaterial).set(Pin::albedo, Node::color(kRed)), kRed},
+        {Node(NodeType::standardSurface).set(Pin::baseColor, Node::color(kRed)), kRed},
+        {composite({{kRed, 1}, {kBlue, 0.5F}}), {0.4F, 0, 0.4F}},
+    };
+    for (const auto& [look, color] : cases) {
+        std::vector<float> pixels(4 * kSize * kSize);
+        ASSERT_TRUE(renderPreview(look, kSize, kSize, 1, 1, previewType::texture, pixels.data()));
+        for (std::size_t c = 0; c < 3; ++c) EXPECT_NEAR(pixels[c], color[int(c)], 0.01);
+        EXPECT_EQ(pixels[3], 1);
+    }
+    std::vector<float> pixels(4 * kSize * kSize);
+    const NodeRef glassy = Node(NodeType::diffuseMaterial).set(Pin::opacity, 0.25F);
+    ASSERT_TRUE(renderPreview(glassy, kSize, kSize, 1, 1, kWithAlpha, pixels.data()));
+    EXPECT_NEAR(pixels[3], 0.25, 0.01);
+}
+
+// A sphere of triangles with smooth normals beside a true one, under a small lamp.
+TEST(Materials, SmoothMeshesShowNoFacets) {
+    const auto picture = [](const NodeRef& body) {
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.fieldOfView = 22;
+        scene.samples = 128;
+        scene.objects = {body, placed(Node(NodeType::omniLight).set(Pin::power, 16.F), at({4, 1, 2}))};
+        return scene.picture();
+    };
+    constexpr int kAround = 24, kUp = 12;
+    std::vector<float> points;
+    std::vector<std::int32_t> corners, normals, sizes;
+    for (int j = 0; j <= kUp; ++j)
+        for (int i = 0; i < kAround; ++i) {
+            const float a = 2 * kPi * float(i) / kAround, b = kPi * (float(j) / kUp - 0.5F);
+            points.insert(points.end(), {std::cos(a) * std::cos(b), std::sin(b), -std::sin(a) * std::cos(b)});
+        }
+    for (int j = 0; j < kUp; ++j)
+        for (int i = 0; i < kAround; ++i) {
+            const int next = (i + 1) % kAround,
+                      quad[] = {j * kAround + i, j * kAround + next, (j + 1) * kAround + next, (j + 1) * kAround + i};
+            corners.insert(corners.end(), std::begin(quad), std::end(quad));
+            normals.insert(normals.end(), std::rbegin(quad), std::rend(quad));
+            sizes.push_back(4);
+        }
+    const NodeRef mesh = Node(NodeType::mesh)
+                             .set(Attribute::points, attributeData(points, 3))
+                             .set(Attribute::normals, attributeData(points, 3))
+                             .set(Attribute::pointIndices, attributeData(corners))
+                             .set(Attribute::normalIndices, attributeData(normals))
+                             .set(Attribute::verticesPerPolygon, attributeData(sizes))
+                             .add(matte(Vec3{0.8F}));
+    const PictureRef smooth = picture(mesh), round = picture(ball(1, matte(Vec3{0.8F})));
+    float most = 0;
+    for (int y = 6; y < 26; ++y)
+        for (int x = 6; x < 26; ++x) most = std::max(most, std::abs(pixel(*smooth, x, y).y - pixel(*round, x, y).y));
+    EXPECT_LT(most, 0.03F * maximum(pixel(*round, 22, 14)));
+}
+
+// A ball is cut out of a box, two balls are joined, and so on: what the middle of the picture shows.
+TEST(Solids, AreMadeOfOthers) {
+    const auto sphere = [](float radius, Vec3 at = {}) {
+        return NodeRef(Node(NodeType::sdfSphere)
+                           .set(Pin::radius, radius)
+                           .set(Pin::transform, Node(NodeType::transform3d).set(Pin::translation, at)));
+    };
+    const NodeRef box = Node(NodeType::sdfBox).set(Pin::width, 2.F).set(Pin::height, 2.F).set(Pin::depth, 2.F);
+    const auto of = [](NodeType type, NodeRef a, NodeRef b) {
+        return NodeRef(Node(type)
+                           .set(Pin::operand1, std::move(a))
+                           .set(Pin::operand2, std::move(b))
+                           .set(Pin::material, matte(kRed)));
+    };
+    const struct {
+        const char* name;
+        NodeRef solid;
+        float depth; // from the camera at 5 to the surface, 0 without one
+    } cases[] = {
+        {"union", of(NodeType::sdfUnion, box, sphere(0.5F, {0, 0, 1.5F})), 3},
+        {"subtract", of(NodeType::sdfSubtract, box, sphere(0.5F, {0, 0, 1})), 4.5F},
+        {"intersect", of(NodeType::sdfIntersect, box, sphere(0.5F)), 4.5F},
+        {"apart", of(NodeType::sdfIntersect, box, sphere(0.5F, {4, 0, 0})), 0},
+        {"torus", Node(NodeType::sdfTorus).set(Pin::radius1, 1.F).set(Pin::radius2, 0.25F), 3.75F},
+        {"capsule", Node(NodeType::sdfCapsule).set(Pin::radius1, 0.5F).set(Pin::radius2, 0.5F), 4.5F},
+        {"cylinder", Node(NodeType::sdfCylinder).set(Pin::radius, 0.5F), 4.5F},
+    };
+    for (const auto& [name, solid, depth] : cases) {
+        SCOPED_TRACE(name);
+        Scene scene;
+        scene.fieldOfView = 1;
+        scene.samples = 4;
+        scene.passes.set(Pin::passZDepth, 1.F);
+        scene.objects = {solid};
+        EXPECT_NEAR(mean(*scene.picture(renderPass::zDepth)).x, depth, 0.03);
+    }
+}
+
+TEST(Lamps, LeaveOutWhatTheirMaskSays) {
+    const auto lit = [](float mask) {
+        const NodeRef layer = Node(NodeType::objectLayer).set(Pin::lightPassMask, mask);
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{0.25F};
+        scene.objects = {Node(NodeType::objectLayerMap)
+                             .set(Pin::geometry, wall(10, 10, matte(Vec3{0.8F})))
+                             .set(Pin::objectLayer, layer),
+                         placed(ball(0.5F, glowing(10)), at({0, 4, 4}))};
+        return mean(*scene.picture()).y;
+    };
+    const float all = lit(1023), ambient = lit(2), lamp = lit(4);
+    EXPECT_NEAR(ambient, 0.2, 0.01);
+    EXPECT_GT(lamp, 0.03);
+    EXPECT_NEAR(all, ambient + lamp, 0.02);
+    EXPECT_EQ(lit(0), 0);
+}
+
+// A lamp that the camera does not see leaves no dark patch on what lies behind it.
+TEST(Lamps, ThatAreHiddenBlockNoLight) {
+    const auto behind = [](bool lamp) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.objects = {wall(10, 10, matte(Vec3{0.8F}))};
+        if (lamp)
+            scene.objects.push_back(
+                placed(Node(NodeType::quadLight)
+                           .set(Pin::size, Vec3{3, 3, 0})
+                           .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::cameraVisibility, 0.F))
+                           .set(Pin::material, glowing(1)),
+                       at({0, 0, 0.2F})));
+        return mean(*scene.picture()).y;
+    };
+    EXPECT_NEAR(behind(true), behind(false), 0.02);
+}
+
+TEST(Passes, ShadowsAreOneWhereNothingIsBlocked) {
+    const auto unshadowed = [](std::initializer_list<NodeRef> objects) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.passes.set(Pin::passShadow, 1.F);
+        scene.objects = {wall(10, 10, matte(Vec3{0.8F}))};
+        scene.objects.insert(scene.objects.end(), objects);
+        return mean(*scene.picture(renderPass::shadow)).x;
+    };
+    const NodeRef lamp = placed(Node(NodeType::omniLight), at({0, 4, 4}));
+    EXPECT_NEAR(unshadowed({}), 1, 1e-4);
+    EXPECT_NEAR(unshadowed({lamp}), 1, 1e-4);
+    EXPECT_NEAR(unshadowed({lamp, placed(ball(1, matte(kRed)), at({0, 2, 2}))}), 0, 1e-4);
+}
+
+} // namespace
