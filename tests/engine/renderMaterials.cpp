@@ -67,6 +67,28 @@ TEST(Materials, LayersLieOverTheBase) {
     EXPECT_NEAR(above.y, 0.8, 0.02);
 }
 
+// The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it.
+TEST(Materials, ClippingOnesCutOthersOpen) {
+    const auto look = [](bool on, int pass) {
+        const NodeRef clip =
+            Node(NodeType::clippingMaterial).set(Pin::enabled, on).set(Pin::clippingMaterial, matte(kBlue));
+        Scene scene;
+        scene.fieldOfView = 1;
+        scene.surroundings = Vec3{1};
+        scene.passes.set(Pin::passZDepth, 1.F);
+        scene.objects = {ball(1, matte(kRed)), placed(Node(NodeType::sdfBox)
+                                                          .set(Pin::width, 4.F)
+                                                          .set(Pin::height, 4.F)
+                                                          .set(Pin::depth, 2.F)
+                                                          .set(Pin::material, clip),
+                                                      at({0, 0, 1}))};
+        return mean(*scene.picture(pass));
+    };
+    EXPECT_NEAR(look(true, renderPass::zDepth).x, 5, 0.01);
+    EXPECT_NEAR(look(true, renderPass::beauty).z, 0.8, 0.02);
+    EXPECT_NEAR(look(false, renderPass::zDepth).x, 3, 0.01);
+}
+
 TEST(Materials, SwatchesShowTheirPlainColor) {
     constexpr int kSize = 4, kWithAlpha = 3;
     const struct {
@@ -218,6 +240,31 @@ TEST(Passes, ShadowsAreOneWhereNothingIsBlocked) {
     EXPECT_NEAR(unshadowed({}), 1, 1e-4);
     EXPECT_NEAR(unshadowed({lamp}), 1, 1e-4);
     EXPECT_NEAR(unshadowed({lamp, placed(ball(1, matte(kRed)), at({0, 2, 2}))}), 0, 1e-4);
+}
+
+// A ball of the active layer before a wall of another one, which the camera does not see.
+TEST(Passes, LayersShowWhatTheyDoToOthers) {
+    const auto on = [](const NodeRef& geometry, float layer) {
+        return NodeRef(Node(NodeType::objectLayerMap)
+                           .set(Pin::geometry, geometry)
+                           .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::renderLayerId, layer)));
+    };
+    Scene scene;
+    scene.width = 32;
+    scene.fieldOfView = 60;
+    scene.passes.set(Pin::passLayerShadows, 1.F).set(Pin::passLayerReflections, 1.F);
+    const NodeRef mirror = Node(NodeType::metallicMaterial);
+    scene.objects = {on(wall(10, 10, mirror), 1), on(placed(ball(0.5F, glowing(1, kRed)), at({1.5F, 0, 1})), 2),
+                     placed(Node(NodeType::omniLight), at({0, 0, 4}))};
+    scene.more = {{Pin::renderLayer, Node(NodeType::renderLayer).set(Pin::enabled, 1.F).set(Pin::renderLayerId, 2.F)}};
+    const auto rendering = scene.render();
+    const PictureRef shadows = rendering->picture(renderPass::layerShadows, Encoding::linear),
+                     mirrored = rendering->picture(renderPass::layerReflections, Encoding::linear);
+    EXPECT_GT(center(*shadows).x, 18); // to the right, away from the lamp
+    EXPECT_GT(mean(*shadows).x, 0.005F);
+    EXPECT_LT(mean(*shadows).x, 0.2F);
+    EXPECT_GT(mean(*mirrored).x, 0.005F);
+    EXPECT_EQ(mean(*mirrored).y, 0);
 }
 
 } // namespace

@@ -91,6 +91,7 @@ struct Integrator::Path {
 
 Integrator::Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes)
     : world(world), camera(camera), kernel(kernel), passes(passes), shadow(indexOf(renderPass::shadow)),
+      layerShadows(indexOf(renderPass::layerShadows)), layerReflections(indexOf(renderPass::layerReflections)),
       shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
       lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
       volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)) {
@@ -146,7 +147,51 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
     if (!shot.valid) return;
     path.ray = shot.ray;
     path.throughput = shot.weight;
+    if (path.beauty && (layerShadows >= 0 || layerReflections >= 0)) addToOtherLayers(path);
+    follow(path, x, y);
+    if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
+    put(path.values, shadow, path.unshadowed);
+    for (std::size_t p = 0; p < passes.size(); ++p)
+        if (passes[p].kind != Pass::Kind::matte) values[4 * p + 3] = kernel.alphaChannel || p > 0 ? 1 - path.clear : 1;
+    for (const int p : {layerShadows, layerReflections}) // lie on what is hidden
+        if (p >= 0) values[4 * p + 3] = 1;
+}
 
+// The other layers are hidden, but not what the active one does to them: its shadow and its mirror image.
+void Integrator::addToOtherLayers(Path& path) const {
+    const auto own = [&](const Ray& ray) {
+        RTCRayHit hit;
+        return world.intersect(ray, kToCamera, hit);
+    };
+    RTCRayHit hit;
+    if (!world.intersect(path.ray, kToOthers, hit)) return;
+    const Interaction i = world.interaction(path.ray, hit, RayKind::camera, path.sampler.next());
+    if (i.look->layer.visibility & kToCamera) return;
+    const float pick = path.sampler.next();
+    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    if (light.pdf > 0 && dot(light.direction, i.facing()) > 0 &&
+        own({lifted(i.point.position, i.facing(), light.direction), light.direction, 0, light.distance * (1 - 1e-4F),
+             path.ray.time}))
+        put(path.values, layerShadows, Vec3{1});
+    if (layerReflections < 0) return;
+    const Bsdf bsdf(i.material->surface(i.point), i.toEye(), i.facing(),
+                    i.point.backSide ? -i.point.normal : i.point.normal, i.point.backSide);
+    const float which = path.sampler.next();
+    const Bsdf::Sample next = bsdf.sample(which, path.sampler.next2());
+    const Ray away{lifted(i.point.position, i.facing(), next.direction), next.direction, 0, kFar, path.ray.time};
+    if (next.lobe != Lobe::reflection || !own(away)) return;
+    std::vector<float> values(passes.size() * 4);
+    Path mirrored(path.sampler, values.data());
+    mirrored.ray = away;
+    mirrored.throughput = path.throughput * next.weight;
+    mirrored.route.bounces = 1;
+    mirrored.last = next.lobe;
+    mirrored.factsDone = true;
+    follow(mirrored, 0, 0);
+    put(path.values, layerReflections, {values[0], values[1], values[2]});
+}
+
+void Integrator::follow(Path& path, int x, int y) const {
     for (int step = 0; step < kMaxSteps; ++step) {
         RTCRayHit hit;
         const bool found = world.intersect(path.ray, path.first() ? kToCamera : kToOthers, hit);
@@ -189,10 +234,6 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
         addLight(path, i, bsdf);
         if (!bounce(path, i, bsdf)) break;
     }
-    if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
-    put(path.values, shadow, path.unshadowed);
-    for (std::size_t p = 0; p < passes.size(); ++p)
-        if (passes[p].kind != Pass::Kind::matte) values[4 * p + 3] = kernel.alphaChannel || p > 0 ? 1 - path.clear : 1;
 }
 
 void Integrator::addSurroundings(Path& path) const {

@@ -30,6 +30,8 @@ public:
 
 private:
     struct Path; // what one sample knows on its way
+    void follow(Path& path, int x, int y) const;
+    void addToOtherLayers(Path& path) const;
     void add(Path& path, Vec3 radiance, const Route& route) const;
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
@@ -47,7 +49,8 @@ private:
     const Kernel& kernel;
     const std::vector<Pass>& passes;
     std::vector<int> lightPasses, factPasses; // their indices
-    int shadow, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront, volumeBack;
+    int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
+        volumeBack;
     bool splitLobes;
 };
 

@@ -93,7 +93,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
     eye.z = std::max(eye.z, kMinCosine);
     const float alpha = alphaOf(s.roughness), grazing = grazingShare(eye.z, alpha);
     Vec3 rest{1};
-    for (std::size_t i = 0; i < s.coverCount; ++i) cover(s.covers[i], rest);
+    for (const Cover& each : s.covers) cover(each, rest);
     if (s.coat > 0) {
         const float coatAlpha = alphaOf(s.coatRoughness), f0 = normalReflectance(s.coatIor);
         const float reflected = s.coat * lerp(f0, 1, grazingShare(eye.z, coatAlpha));

@@ -6,9 +6,13 @@
 
 #include "render/sampling.h"
 
+#include <vector>
+
 namespace Lumora::Render {
 
 enum class Lobe : std::uint8_t { none, diffuse, reflection, refraction, transmission };
+
+constexpr std::size_t kMostCovers = 4; // more do not show
 
 // A layer over the rest: it gives back a part of the light and lets the other part through.
 struct Cover {
@@ -21,9 +25,7 @@ struct Cover {
 
 // What a material says about one point. Layers from the top: covers, coating, then metal, glass or the opaque base.
 struct Surface {
-    static constexpr std::size_t kMostCovers = 4;
-    std::array<Cover, kMostCovers> covers; // the uppermost first
-    std::size_t coverCount = 0;
+    std::vector<Cover> covers; // the uppermost first
     Vec3 diffuse, transmitted; // base: reflected and let through, without direction
     Vec3 sheen;                // at grazing angles
     Vec3 specular{1};          // colour of the reflection on base and glass
@@ -72,7 +74,9 @@ private:
     float eta;   // index of refraction behind the surface over that in front
     bool thin;
     int count = 0;
-    std::array<Layer, 6 + Surface::kMostCovers> layers;
+    union { // none is made before it is needed: this happens at each hit
+        std::array<Layer, 6 + kMostCovers> layers;
+    };
 };
 
 // Reflectance at the border of two clear materials; eta is the index behind over the one in front.

@@ -206,6 +206,11 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
         m->shadowCatcher = flag(n, Pin::enabled);
         m->diffuse = 1.F;
         break;
+    case NodeType::clippingMaterial: {
+        auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1));
+        cuts->clips = flag(n, Pin::enabled);
+        return cuts;
+    }
     case NodeType::mixMaterial:
         part(n.input(Pin::material), largest(c.on(n, Pin::amount)));
         part(n.input(Pin::secondMaterial), 1.F);
@@ -341,8 +346,8 @@ Vec3 Material::mainColor(const Point& p) const {
 Surface Material::surface(const Point& p) const {
     Surface s;
     for (const Layer& layer : layers) {
-        if (s.coverCount == s.covers.size()) break;
-        Cover& cover = s.covers[s.coverCount++];
+        if (s.covers.size() == kMostCovers) break;
+        Cover& cover = s.covers.emplace_back();
         cover.lobe = layer.type == NodeType::diffuseLayer || layer.type == NodeType::sheenLayer ? Lobe::diffuse
                                                                                                 : Lobe::reflection;
         cover.grazing = layer.type == NodeType::sheenLayer;

@@ -52,6 +52,7 @@ struct Material {
     Texture opacity{1.F}, bump{0.F}, normalMap{0.5F};
     bool hasBump = false, hasNormalMap = false, smooth = true, thin = false;
     bool shadowCatcher = false, portal = false;
+    bool clips = false; // what lies within such a body is cut away; the rest of the material is that of the cuts
     float ior = 1.5F, coatIor = 1.5F;
     int customAov = -1; // 0 to 19
     std::shared_ptr<const Emission> emission;

@@ -118,7 +118,36 @@ Affine World::toWorld(const Instance& instance, float time) const {
                                : lerp(motions[instance.motion].open, motions[instance.motion].close, time);
 }
 
+bool World::leaves(const Ray& ray, const RTCHit& hit) const {
+    const Affine toObject = objectSpace(*this, instances[hit.instID[0]], ray.time);
+    return dot({hit.Ng_x, hit.Ng_y, hit.Ng_z}, toObject.vector(ray.direction)) > 0;
+}
+
+// Whether a surface is cut away shows behind it, where the ray enters or leaves the next clipping body.
 bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
+    if (!clips) return nearest(ray, visibility, hit);
+    constexpr int kMostSurfaces = 256;
+    RTCRayHit next, cut;
+    bool found = false, atCut = false; // `hit` holds a surface; the ray has just left a clipping body at `cut`
+    Ray rest = ray;
+    for (int i = 0; i < kMostSurfaces && nearest(rest, visibility, next); ++i) {
+        rest.near = next.ray.tfar * (1 + 1e-5F) + 1e-5F;
+        const bool out = leaves(ray, next.hit);
+        if (looks[instances[next.hit.instID[0]].look].clips) {
+            if (found && !out) return true;
+            found = false;
+            if ((atCut = out)) cut = next;
+        } else if (!found) {
+            // A body that is left here was cut where the clipping body ended.
+            hit = atCut && out ? cut : next;
+            found = true;
+            if (atCut && out) return true;
+        }
+    }
+    return found;
+}
+
+bool World::nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
     hit.ray = libraryRay(ray, visibility);
     hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
     hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;

@@ -39,7 +39,7 @@ struct Look {
     std::vector<std::shared_ptr<const Material>> materials; // by slot, at least one
     std::vector<std::string> slotNames;
     ObjectLayer layer;
-    bool opaque = true, isLamp = false;
+    bool opaque = true, isLamp = false, clips = false;
     std::shared_ptr<const Shape> shape;
 };
 
@@ -111,6 +111,7 @@ public:
     std::shared_ptr<const Environment> environment, visibleEnvironment;
     std::shared_ptr<const Medium> air; // around everything
     float airDepth = 1;                // how far it reaches in front of the environment
+    bool clips = false;                // something is cut away
     bool seeThrough = false;           // something lets a part of the light pass
     Bounds bounds;
     GeometryStatistics statistics;
@@ -119,6 +120,9 @@ public:
     void commit(); // after the instances are in place
 
 private:
+    bool nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
+    bool leaves(const Ray& ray, const RTCHit& hit) const; // the ray comes from inside
+
     RTCScene scene = nullptr;
 };
 

@@ -275,12 +275,16 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
         look.materials.push_back(materialOf(node.input(Pin::material)));
     }
     if (look.materials.empty()) look.materials.push_back(materialOf(nullptr));
-    for (const auto& material : look.materials) look.opaque = look.opaque && material->opaque();
+    for (const auto& material : look.materials) {
+        look.opaque = look.opaque && material->opaque();
+        look.clips = look.clips || material->clips;
+    }
+    world->clips = world->clips || look.clips;
     look.opaque = look.opaque && layer.opacity >= 1;
     look.isLamp = node.type == NodeType::quadLight || node.type == NodeType::sphereLight;
     if (look.isLamp && !(layer.visibility & kToCamera)) look.layer.visibility &= std::uint8_t(~kToShadows);
     look.shape = shapeOf(node);
-    world->seeThrough = world->seeThrough || !look.opaque;
+    world->seeThrough = world->seeThrough || !look.opaque || look.clips;
     world->looks.push_back(std::move(look));
 }
 
