@@ -10,9 +10,6 @@ void NodeGraphArea::enterGroup(Int32) {}
 Bool NodeGraphArea::groupPortMouse(const MouseState&) { return false; }
 void NodeGraphArea::drawGroupPorts(blHelper&, Float, Float) {}
 
-// ---- canvas/wireGestures.cpp
-Bool NodeGraphArea::dropBoxOnTarget(GuiBox&, Float, Float, Float) { return false; }
-
 // ---- canvas/toolStrip.cpp
 void NodeGraphArea::buildToolStrip() {}
 void NodeGraphArea::layoutToolStrip(Bool) {}

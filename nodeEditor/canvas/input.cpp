@@ -124,7 +124,7 @@ void NodeGraphArea::beginGesture() {
 }
 
 void NodeGraphArea::pressEmptyCanvas() {
-    BoxConnection* wire = wireAtPoint(pointerPos);
+    BoxConnection* wire = wireAtPoint(pointerPos, kWireDistance);
     if (wire && mouse.doubleClick) return disconnectBoxes(wire->toBoxId, wire->toPin);
     if (!mouse.shift) selectAllBoxes(false);
     gestureMode = rubberBand;
@@ -140,6 +140,7 @@ void NodeGraphArea::endGesture() {
     if (gestureMode == rubberBand) selectInBand();
     if (gestureMode == newWire || gestureMode == moveWire) dropWire();
     if (gestureMode == noGesture) moveBoxes();
+    finishSplice();
     pressedBoxId = -1;
     frameMembers.clear();
     for (SnapGuide* guide : {&snapGuideX, &snapGuideY}) fadeGuide(*guide, 0, 0.1);
@@ -172,6 +173,7 @@ void NodeGraphArea::moveBoxes() {
         if (box.get() != pressed &&
             (box->selected || std::ranges::find(frameMembers, box->boxId) != frameMembers.end()))
             box->setPosition(box->x + dx, box->y + dy);
+    if (hasMoved) previewSplice(*pressed);
 }
 
 void NodeGraphArea::selectInBand() {

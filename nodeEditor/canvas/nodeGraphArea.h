@@ -168,7 +168,8 @@ public:
     GuiWidget* activeWidget = nullptr;       // that takes the keys
     InsertPopup insertPopup;
     Bool connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin); // when the row takes it
-    Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);       // into the row or wire there
+    // Into the row or wire there: canvas/splicing.cpp. False: nothing takes it.
+    Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);
     void openInsertPopup(const WireDrag& wire = {}); // at the pointer, and the search with it
     void closeInsertPopup();
 
@@ -213,13 +214,19 @@ private:
     // canvas/solo.cpp
     Int32 kernelBeforeSolo = 0;
 
+    // canvas/splicing.cpp
+    enum class Splice { none, putIn, pullOut } splice = Splice::none; // what a release would do
+    void previewSplice(const GuiBox& box);
+    void forgetSplice();
+    void finishSplice();
+
     // canvas/snapping.cpp
     void snapBox(GuiBox& box, Bool resizing); // to the wires and boxes beside it
     Bool snapToPin(GuiBox& box);
     void fadeGuide(SnapGuide& guide, Float intensity, Float seconds);
 
     // canvas/wireGestures.cpp
-    BoxConnection* wireAtPoint(const BLPoint& pixel);
+    BoxConnection* wireAtPoint(const BLPoint& pixel, Float limit); // the nearest below so many pixels
     Bool canConnect(GuiBox& target, Int32 row, const GuiBox& source) const;
     void beginWire(GuiBox& box, BoxPin& pin);
     void dragWire();

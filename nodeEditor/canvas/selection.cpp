@@ -78,6 +78,11 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : list) {
         if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) == boxes.end() || !box->deletable) continue;
+        const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
+        const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);
+        BoxConnection bypass; // closes the gap
+        if (into != lines.end() && from != lines.end())
+            bypass = {into->fromBoxId, into->fromPin, from->toBoxId, from->toPin};
         for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
             const BoxConnection line = lines[std::size_t(i)];
             if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
@@ -85,6 +90,8 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
         if (BaseList2D* node = box->getObject(); node && node->IsInstanceOf(baseType::shader))
             removeShader(static_cast<BaseShader*>(node));
         removeBox(box);
+        if (GuiBox* target = findBoxById(bypass.toBoxId))
+            connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
     EventAdd();
     SpecialEventAdd(privateMessage::updateControls);

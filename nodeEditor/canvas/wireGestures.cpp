@@ -5,11 +5,10 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr Float kMargin = 4, kPinScale = 1.7, kNearWire = 10;
+constexpr Float kMargin = 4, kPinScale = 1.7;
 
-BoxConnection* NodeGraphArea::wireAtPoint(const BLPoint& pixel) {
+BoxConnection* NodeGraphArea::wireAtPoint(const BLPoint& pixel, Float limit) {
     BoxConnection* nearest = nullptr;
-    Float limit = kNearWire;
     for (BoxConnection& line : lines) {
         const Float distance = line.onScreen ? WireCurve(line.start, line.end).distance(pixel, limit) : -1;
         if (distance < 0) continue;

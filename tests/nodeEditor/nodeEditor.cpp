@@ -197,9 +197,8 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     bench::click(*canvas, title(mix));
     bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
     bench::settle();
-    EXPECT_EQ(getPrmLink(material, kAlbedoLink), nullptr);
     EXPECT_FALSE(canvas->findBox(mix));
-    EXPECT_TRUE(canvas->findBox(noise));
+    EXPECT_EQ(wires(), "Noise>Stone.Diffuse"); // what fed it takes its place
     undo();
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
@@ -341,6 +340,35 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     EXPECT_EQ(wires(), "Mix>Stone1.Diffuse Noise>Mix.Texture1 Red>Mix.Texture2");
     undo();
     EXPECT_EQ(canvas->boxes.size(), 1u);
+}
+
+TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
+    const BaseShader* invert = add(shaderType::InvertTexture, "Invert");
+    EventAdd();
+    bench::settle();
+    const auto middle = [&] { // of the wire into the material
+        canvas->Redraw();
+        bench::settle();
+        const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
+        const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
+        return bench::Point{Int32(at.x), Int32(at.y)};
+    };
+    constexpr Int32 kAlt = qualifier::qualifierAlt;
+    const auto look = [&] { EXPECT_EQ(canvas->previewLines.size(), 2u); };
+    bench::dragSlowly(*canvas, {{title(invert)}, {middle(), kAlt, 50, look}}, {.qualifier = kAlt});
+    bench::settle();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    bench::runFor(300); // boxes make room
+
+    const bench::Point at = title(invert);
+    bench::dragSlowly(*canvas, {{at}, {{at.x, at.y + 60}, kAlt, 50}}, {.qualifier = kAlt});
+    bench::settle();
+    EXPECT_FALSE(canvas->findBox(invert));
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
 TEST_F(NodeEditorTest, AlignedBoxesStandInAColumn) {

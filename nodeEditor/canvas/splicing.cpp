@@ -1,0 +1,91 @@
+// A box is put into a wire, or pulled out of its chain, by dragging it.
+#include "core/pluginPrefs.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
+#include <algorithm>
+#include <cmath>
+
+constexpr Float kPinScale = 1.7;
+
+// The first that takes it; -1: none.
+static Int32 findRowFor(const GuiBox& box, const GuiBox& source) {
+    const auto row = std::ranges::find_if(
+        box.rows, [&](const BoxPin& pin) { return box.isVisible(pin) && pin.accepts(source.category); });
+    return row == box.rows.end() ? -1 : Int32(row - box.rows.begin());
+}
+
+// Shows what a release would do. Only a single shader is spliced.
+void NodeGraphArea::previewSplice(const GuiBox& box) {
+    constexpr Float kPullOut = 25, kNearWire = 16; // pixels
+    forgetSplice();
+    const Bool isWanted = pluginPrefs->gesture == 1 || (pluginPrefs->gesture == 2 && mouse.alt);
+    if (!isWanted || box.ownsShaders || collectSelectedBoxes().size() != 1) return;
+
+    const auto into = std::ranges::find(lines, box.boxId, &BoxConnection::toBoxId);
+    const auto from = std::ranges::find(lines, box.boxId, &BoxConnection::fromBoxId);
+    if (into != lines.end() && from != lines.end() && std::abs(pointerPos.y - pressPos.y) > kPullOut) {
+        into->state = from->state = BoxConnection::cut;
+        splice = Splice::pullOut;
+        return;
+    }
+    BoxConnection* wire = wireAtPoint(pointerPos, kNearWire);
+    const GuiBox* source = wire ? findBoxById(wire->fromBoxId) : nullptr;
+    GuiBox* target = wire ? findBoxById(wire->toBoxId) : nullptr;
+    if (!source || source == &box || !target || !canConnect(*target, wire->toPin, box)) return;
+    wire->state = BoxConnection::replaced;
+    splice = Splice::putIn;
+    previewLines = {{.fromBoxId = wire->fromBoxId,
+                     .fromPin = wire->fromPin,
+                     .toBoxId = box.boxId,
+                     .toPin = findRowFor(box, *source)},
+                    {.fromBoxId = box.boxId, .toBoxId = wire->toBoxId, .toPin = wire->toPin}};
+    for (BoxConnection& line : previewLines) line.state = BoxConnection::preview;
+}
+
+void NodeGraphArea::forgetSplice() {
+    splice = Splice::none;
+    previewLines.clear();
+    for (BoxConnection& line : lines) line.state = BoxConnection::plain;
+}
+
+void NodeGraphArea::finishSplice() {
+    constexpr Float kNearWire = 16;
+    const Splice wanted = splice;
+    forgetSplice();
+    GuiBox* box = firstSelectedBox();
+    const BLPoint point = view.toCanvas(pointerPos);
+    if (wanted == Splice::putIn && box) dropBoxOnTarget(*box, point.x, point.y, kNearWire);
+    if (wanted == Splice::pullOut) deleteBoxes(collectSelectedBoxes());
+}
+
+Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance) {
+    constexpr Float kGap = 20;
+    for (const auto& target : boxes) {
+        if (target.get() == &box || !target->visible || target->hitTest(px, py, 1.5) == GuiBox::miss) continue;
+        Bool isOutput = false;
+        const BoxPin* pin = target->pinAt(BoxPin::input, px, py, kPinScale);
+        const Int32 row = pin ? target->pinIndex(pin, isOutput) : -1;
+        if (!pin || isOutput || !connectPinTo(*target, row, box.boxId, 0)) return false;
+        box.x = target->x - box.w - kGap;
+        return true;
+    }
+
+    const BoxConnection* wire = wireAtPoint(view.toScreen({px, py}), tolerance);
+    GuiBox* source = wire ? findBoxById(wire->fromBoxId) : nullptr;
+    GuiBox* target = wire ? findBoxById(wire->toBoxId) : nullptr;
+    if (!source || !target) return false;
+    const Int32 fromPin = wire->fromPin, toPin = wire->toPin;
+    if (!connectPinTo(*target, toPin, box.boxId, 0)) return false;
+    connectPinTo(box, findRowFor(box, *source), source->boxId, fromPin);
+
+    box.setPosition(std::min(px - box.w / 2, target->x - kGap - box.w), py);
+    const Bool overlaps = source->x <= box.x + box.w && box.x <= source->x + source->w && source->y <= box.y + box.h &&
+                          box.y <= source->y + source->h;
+    if (!overlaps) return true;
+    std::vector<GuiBox*> feeding;
+    for (const auto& each : boxes)
+        if (isUpstream(source, each.get())) feeding.push_back(each.get());
+    const Float distance = source->x + source->w - box.x + kGap;
+    for (GuiBox* each : feeding) slideBox(*each, each->x - distance, each->w);
+    return true;
+}
