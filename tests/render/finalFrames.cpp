@@ -274,3 +274,30 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
         EXPECT_EQ(isTracked && seen->group != 0, one.changes) << one.name;
     }
 }
+
+// ---- The live render beside it
+
+TEST_F(FinalFrameThreadsTest, TheLiveRenderFollowsTheButtons) {
+    using namespace videoPostParam;
+    CallCommand(1029499);
+    bench::settle();
+    startLive();
+    AttributeView view({videoPost});
+    const auto hasPasses = [](Int32 count) {
+        return bench::waitUntil([&] {
+            Lumora::ApiNode* target = liveSettings->getRenderTarget();
+            const Lumora::ApiNode* passes = target ? target->inputNode(Lumora::Pin::renderPasses) : nullptr;
+            return (passes ? passes->getInt(Lumora::Attribute::dynamicInputCount) : 0) == count;
+        });
+    };
+    view.edit(DescID(passesOn), true);
+    answerPopup(Int32(Lumora::NodeType::normalShadingAov));
+    view.press(DescID(addAovButton));
+    EXPECT_TRUE(hasPasses(1));
+    view.edit(DescID(outputTemplate), wireframeTemplate);
+    view.press(DescID(templateButton));
+    EXPECT_TRUE(hasPasses(2)); // the output needs the lines
+    view.press(DescID(removeOutputButton));
+    view.press(DescID(removeAovButton));
+    EXPECT_TRUE(hasPasses(0));
+}
