@@ -10,7 +10,7 @@ constexpr Choice kIncludedObjects[] = {{0, "All"}, {1, "Self"}, {2, "Others"}};
 constexpr Mapping kBiasSpaceTypes[] = {{0, 1}, {1, 4}, {2, 3}};
 constexpr Int32 kDirtTextureOrder[] = {1240, 1241, 1242, 1246, 1244, 1247, 1248, 1249, 1250, 1251, 1243};
 constexpr auto kDirtTexture = rows({
-    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 3},
     {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces, .back = 9},
     {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .box = 4, .back = 4},
     {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .box = 6, .back = 5},
@@ -27,7 +27,7 @@ constexpr Choice kCurvatures[] = {{3, "All"}, {1, "Concavity"}, {2, "Convexity"}
 constexpr Mapping kCurvatureModes[] = {{0, 3}};
 constexpr Int32 kCurvatureTextureOrder[] = {1241, 1240, 1242, 1245, 1247, 1243, 1246, 1250, 1248};
 constexpr auto kCurvatureTexture = rows({
-    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 1},
     {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .box = 2, .back = 2},
     {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .box = 6, .back = 3},
     {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures, .back = 7},

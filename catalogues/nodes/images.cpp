@@ -15,7 +15,7 @@ constexpr Variant kImageTextureTypes[] = {
 };
 constexpr auto kImageTexture = rows({
     {.kind = group, .label = "Image", .open = true, .element = imageTexture::imageGroup},
-    {.kind = stored, .label = "File", .value = imageTexture::file, .init = Val::emptyFile(), .back = 2, .readAs = ReadAs::special},
+    {.kind = stored, .label = "File", .value = imageTexture::file, .init = Val::emptyFile(), .back = 2},
     {.kind = selector, .label = "Type", .value = imageTexture::type, .init = 0, .choices = kImageTypes},
     {.kind = choice, .label = "IES scaling", .value = 1121, .pin = Attribute::iesScaling, .init = 1, .flags = fixedChoice, .choices = kIesScalings, .back = 11},
     {.kind = special, .value = imageTexture::reload, .pin = Attribute::reload, .init = false},
@@ -23,7 +23,7 @@ constexpr auto kImageTexture = rows({
     {.kind = choice, .value = imageTexture::compression, .pin = Attribute::channelFormat, .init = 0, .conversion = minusOne, .back = 10},
     {.kind = special, .value = imageTexture::colorSpace, .pin = inner(Pin::colorSpace), .init = 2},
     {.kind = special, .value = imageTexture::ocioName, .pin = inner(Pin::colorSpace), .init = ""},
-    {.kind = floatPair, .label = "Power", .value = imageTexture::power, .link = imageTexture::powerLink, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.01, 0, 1}, .element = 1130, .add = {1129, 1.0}, .group = kNoGroup, .box = 1, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Power", .value = imageTexture::power, .link = imageTexture::powerLink, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.01, 0, 1}, .element = 1130, .add = {1129, 1.0}, .group = kNoGroup, .box = 1, .back = 3},
     {.kind = value, .label = "Gamma", .value = imageTexture::gamma, .pin = Pin::gamma, .init = 2.2, .range = {0.1, 8, 0.01}, .group = kNoGroup, .box = 2, .back = 4},
     {.kind = value, .label = "Invert", .value = imageTexture::invert, .pin = Pin::invert, .init = false, .group = kNoGroup, .box = 3, .back = 5},
     {.kind = value, .value = 1117, .pin = Pin::imageFlag466, .init = true, .missing = false, .group = kNoGroup, .back = 6},
@@ -103,7 +103,7 @@ constexpr auto kInstanceColor = rows({
     {.kind = ramp, .label = "Gradient", .value = 1117},
 
     {.kind = group, .label = "Look", .open = true, .element = 1136},
-    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1127, .add = {1126, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .pin = Pin::power, .init = 1.0, .element = 1127, .add = {1126, 1.0}, .box = 1, .back = 1},
     {.kind = value, .label = "Gamma", .value = 1102, .pin = Pin::gamma, .init = 1.0, .missing = 2.2, .range = {0.1, 8, 0.01}, .box = 2, .back = 2},
     {.kind = value, .label = "Invert", .value = 1104, .pin = Pin::invert, .init = false, .box = 3, .back = 3},
     {.kind = transform, .label = "Transform", .link = 1110, .element = 1125, .add = {1125}, .when = sentFor(kNever)},

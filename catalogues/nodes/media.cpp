@@ -50,9 +50,9 @@ constexpr auto kVolumeMedium = rows({
 constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2352, 2364, 2354, 2355};
 constexpr auto kRandomWalkMedium = rows({
     {.kind = group, .label = "Albedo", .columns = kByLink, .open = true, .element = 2363, .group = 2362},
-    {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .box = 3, .back = 1, .readAs = ReadAs::plain},
+    {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .box = 3, .back = 1},
     {.kind = group, .label = "radius", .columns = kByLink, .open = true, .element = 2364, .group = 2362},
-    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside, .failed = Failed::clears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .box = 4, .back = 2, .readAs = ReadAs::plain},
+    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside, .failed = Failed::clears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .box = 4, .back = 2},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359, .pin = Pin::displacement, .flags = insideWhenInside, .group = 2362, .box = 2, .back = 3},
     {.kind = value, .label = "Bias", .value = 2355, .pin = Pin::bias, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 2362, .back = 4},
     {.kind = value, .label = "Density", .value = 2350, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .range = {0.00001, 10000, 0.001, 0.00001, 100, true}, .group = 2362, .box = 1, .back = 5},

@@ -6,13 +6,13 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kMixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1},
     {.kind = link, .label = "Texture1", .link = 1131, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Texture2", .link = 1132, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
 
 constexpr auto kCosinemixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1},
     {.kind = link, .label = "Texture1", .link = 1061, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Texture2", .link = 1062, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
@@ -40,9 +40,9 @@ constexpr auto kCompareTexture = rows({
 });
 
 constexpr auto kClampTexture = rows({
-    {.kind = floatPair, .label = "Texture", .value = 1043, .link = 1040, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Min", .value = 1044, .link = 1041, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Max", .value = 1045, .link = 1042, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Texture", .value = 1043, .link = 1040, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1},
+    {.kind = floatPair, .label = "Min", .value = 1044, .link = 1041, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Max", .value = 1045, .link = 1042, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3},
 });
 
 constexpr auto kInvertTexture = rows({
@@ -77,13 +77,13 @@ constexpr auto kChannelInvert = rows({
 });
 
 constexpr auto kRaySwitch = rows({
-    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .pin = Pin::texture3, .init = 1.0, .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4, .back = 4, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5, .back = 5, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6, .back = 6, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7, .back = 7, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1, .back = 1},
+    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .pin = Pin::texture3, .init = 1.0, .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4, .back = 4},
+    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5, .back = 5},
+    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6, .back = 6},
+    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7, .back = 7},
 });
 
 constexpr auto kCompositeTextureLayer = rows({

@@ -133,10 +133,6 @@ enum class Accepts : UInt8 {
     aov,
 };
 
-// How the way back reads the pin, where the kind does not say it: a pair by the engine's value node, a link that keeps
-// the value's id, or whatever is there.
-enum class ReadAs : UInt8 { byKind, valueHint, plain, special };
-
 // The selector's values for which a row exists. Not written: those of its group, or all.
 class Values {
 public:
@@ -248,7 +244,6 @@ struct Row {
     When when;
     UInt8 box = 0, back = 0; // places in the node editor's box and on the way back, from 1; 0: none
     UInt8 repeat = 1;        // so many rows in the box: "Layer1", "Layer2" ..., each with the next parameters
-    ReadAs readAs = ReadAs::byKind;
 };
 Val fallback(const Row& row);
 

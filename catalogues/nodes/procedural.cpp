@@ -12,17 +12,17 @@ constexpr auto kRidgedFractal = rows({
     {.kind = value, .label = "Octaves", .value = 1212, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .back = 6},
     {.kind = transform, .label = "Transform", .link = 1218, .pin = Pin::transform, .element = 1224, .add = {1224}, .box = 4, .back = 4},
     {.kind = projection, .label = "Projection", .link = 1222, .pin = Pin::projection, .element = 1225, .add = {1225}, .box = 5, .back = 5},
-    {.kind = stored, .value = 1215, .init = 1.0, .back = 7, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1216, .init = 1.0, .back = 8, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1217, .init = 1.0, .back = 9, .readAs = ReadAs::special},
+    {.kind = stored, .value = 1215, .init = 1.0, .back = 7},
+    {.kind = stored, .value = 1216, .init = 1.0, .back = 8},
+    {.kind = stored, .value = 1217, .init = 1.0, .back = 9},
     {.kind = stored, .value = 1223, .init = 2},
 });
 
 constexpr auto kMarbleTexture = rows({
-    {.kind = floatPair, .label = "Power", .value = 1131, .link = 1120, .pin = Pin::power, .init = 1.0, .element = 1137, .add = {1143, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Offset", .value = 1132, .link = 1122, .pin = Pin::offset, .init = 0.0, .element = 1138, .add = {1144, 0.0}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Omega", .value = 1133, .link = 1124, .pin = Pin::omega, .init = 0.5, .element = 1139, .add = {1145, 0.5}, .box = 3, .back = 4, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Variance", .value = 1134, .link = 1125, .pin = Pin::variance, .init = 0.5, .element = 1140, .add = {1146, 0.5}, .box = 4, .back = 5, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Power", .value = 1131, .link = 1120, .pin = Pin::power, .init = 1.0, .element = 1137, .add = {1143, 1.0}, .box = 1, .back = 1},
+    {.kind = floatPair, .label = "Offset", .value = 1132, .link = 1122, .pin = Pin::offset, .init = 0.0, .element = 1138, .add = {1144, 0.0}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Omega", .value = 1133, .link = 1124, .pin = Pin::omega, .init = 0.5, .element = 1139, .add = {1145, 0.5}, .box = 3, .back = 4},
+    {.kind = floatPair, .label = "Variance", .value = 1134, .link = 1125, .pin = Pin::variance, .init = 0.5, .element = 1140, .add = {1146, 0.5}, .box = 4, .back = 5},
     {.kind = value, .label = "Octaves", .value = 1123, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .conversion = truncate, .box = 5, .back = 3},
     {.kind = transform, .label = "Transform", .link = 1130, .pin = Pin::transform, .flags = emptyKeeps, .element = 1147, .add = {1147}, .box = 6, .back = 6},
     {.kind = projection, .label = "Projection", .link = 1135, .pin = Pin::projection, .element = 1148, .add = {1148}, .box = 7, .back = 7},
@@ -42,9 +42,9 @@ constexpr auto kTurbulenceTexture = rows({
     {.kind = value, .label = "Octaves", .value = 1222, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .back = 4},
     {.kind = transform, .label = "Transform", .link = 1228, .pin = Pin::transform, .element = 1243, .add = {1243}, .box = 5, .back = 8},
     {.kind = projection, .label = "Projection", .link = 1231, .pin = Pin::projection, .element = 1244, .add = {1244}, .box = 6, .back = 9},
-    {.kind = stored, .value = 1225, .init = 1.0, .back = 10, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1226, .init = 1.0, .back = 11, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1227, .init = 1.0, .back = 12, .readAs = ReadAs::special},
+    {.kind = stored, .value = 1225, .init = 1.0, .back = 10},
+    {.kind = stored, .value = 1226, .init = 1.0, .back = 11},
+    {.kind = stored, .value = 1227, .init = 1.0, .back = 12},
     {.kind = stored, .value = 1235, .init = 2},
     {.kind = stored, .value = 1230, .init = kBlack},
 });
@@ -88,9 +88,9 @@ constexpr auto kSineWaveTexture = rows({
 constexpr auto kChecksMixTexture = rows({
     {.kind = transform, .label = "Transform", .link = 1033, .pin = Pin::transform, .element = 1038, .add = {1038}, .box = 1, .back = 1},
     {.kind = projection, .label = "Projection", .link = 1034, .pin = Pin::projection, .element = 1039, .add = {1039}, .box = 2, .back = 2},
-    {.kind = stored, .value = 1030, .init = Vector(4.0), .back = 3, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1031, .init = kBlack, .back = 4, .readAs = ReadAs::special},
-    {.kind = stored, .value = 1032, .init = kBlack, .back = 5, .readAs = ReadAs::special},
+    {.kind = stored, .value = 1030, .init = Vector(4.0), .back = 3},
+    {.kind = stored, .value = 1031, .init = kBlack, .back = 4},
+    {.kind = stored, .value = 1032, .init = kBlack, .back = 5},
 });
 
 constexpr auto kChaosTexture = rows({

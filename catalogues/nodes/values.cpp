@@ -16,9 +16,9 @@ constexpr auto kFloatTexture = rows({
 });
 
 constexpr auto kGaussianSpectrum = rows({
-    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .pin = Pin::wavelength, .init = 1.0, .element = 1099, .add = {1096, 1.0}, .box = 1, .back = 1, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .pin = Pin::width, .init = 0.255, .element = 1100, .add = {1097, 0.0}, .box = 2, .back = 2, .readAs = ReadAs::valueHint},
-    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .pin = Pin::power, .init = 0.9, .element = 1101, .add = {1098, 0.5}, .box = 3, .back = 3, .readAs = ReadAs::valueHint},
+    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .pin = Pin::wavelength, .init = 1.0, .element = 1099, .add = {1096, 1.0}, .box = 1, .back = 1},
+    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .pin = Pin::width, .init = 0.255, .element = 1100, .add = {1097, 0.0}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .pin = Pin::power, .init = 0.9, .element = 1101, .add = {1098, 0.5}, .box = 3, .back = 3},
 });
 
 constexpr auto kPolygonSide = rows({
