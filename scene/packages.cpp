@@ -35,11 +35,14 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     return ivexRootGraphs.emplace_back(graph);
 }
 
+// Lights have outputs of their own: what the package renders comes first.
 ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
-    if (ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry)) return output;
     const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
-    ApiNode* output = target ? ApiNode::create(NodeType::geometryOutput, &package, true) : nullptr;
-    if (output) output->connectTo(Pin::input, target->connectedNode(Pin::mainGeometry));
+    ApiNode* shown = target ? target->connectedNode(Pin::mainGeometry) : nullptr;
+    ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry);
+    if (!shown || (output && output->connectedNode(Pin::input) == shown)) return output;
+    output = ApiNode::create(NodeType::geometryOutput, &package, true);
+    if (output) output->connectTo(Pin::input, shown);
     return output;
 }
 

@@ -109,10 +109,10 @@ protected:
 
 private:
     static const ApiNode* findOutput(Lumora::ApiRootNodeGraph& package) {
-        if (const ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry))
-            return output->connectedNode(Pin::input);
         const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
-        return target ? target->connectedNode(Pin::mainGeometry) : nullptr;
+        if (const ApiNode* rendered = target ? target->connectedNode(Pin::mainGeometry) : nullptr) return rendered;
+        const ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry);
+        return output ? output->connectedNode(Pin::input) : nullptr;
     }
 
     // Placements below each other multiply.

@@ -28,6 +28,9 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     still->SetRelPos({10, 20, 30});
     still->SetRelRot({0.5, 0, 0});
     PolygonObject* mover = addQuad(nullptr, "mover");
+    BaseObject* lamp = add(BaseObject::Alloc(objectType::light), nullptr, "lamp"); // not what the package shows
+    lamp->SetParameter(lightParam::type, Int32(lightType::spot));
+    lamp->MakeTag(tagType::LumoraLightTag);
     const Int32 fps = document->GetFps();
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(0, fps), Vector());
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(10, fps), Vector(1000, 0, 0));
