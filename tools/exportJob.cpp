@@ -114,7 +114,9 @@ void ExportJob::takeRange(Int32 from, Int32 to) {
 
 Bool ExportJob::start(Int32 from, Int32 to) {
     lumoraLive& live = *liveController;
-    if (isRunning() || live.pvRendering || !live.engineStarted) return false;
+    if (isRunning() || live.pvRendering) return false;
+    if (!live.engineStarted) live.initLumoraLive();
+    if (!live.engineStarted) return false; // and the user knows why
     if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
     if (options.asksForImages) options.showsResult = true;
     document = GetActiveDocument();

@@ -52,7 +52,10 @@ void Surroundings::addLight(const ObjectSettings& record) {
     switch (getPrmInt(light, lightParam::type, -1)) {
     case lightType::omni:
     case lightType::spot:
-        if (hasTag) lights.push_back(record);
+        if (hasTag)
+            lights.push_back(record);
+        else
+            dark.push_back(light);
         break;
     case lightType::area:
         lights.push_back(record);

@@ -7,6 +7,7 @@
 
 struct Surroundings {
     std::vector<ObjectSettings> lights;
+    std::vector<BaseObject*> dark; // omni and spot lights without a light tag do not shine
     // The scene has two environments: the one that lights it, and the one that the camera sees. For each the first sky
     // and sun that say so.
     std::array<BaseObject*, 2> skies{}, suns{};
