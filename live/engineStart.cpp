@@ -156,8 +156,6 @@ void lumoraLive::initLumoraLive() {
         if (!guard) return; // another thread is at it
         if (!engineStarted) engineStarted = startEngine(*this);
         if (!engineStarted) return logPrint("Initialization error!!!!");
-        constexpr Float64 kCalmStart = 5000; // ms
-        if (versionCheckTime == 0) versionCheckTime = GeGetMilliSeconds() + kCalmStart;
         deviceManager->readDeviceSettings();
         logDevices();
         for (auto* linker : {&envLinker, &envLinker2})

@@ -455,8 +455,10 @@ Bool hasFailed(lumoraLive& live) {
 
 // Once a run, when the user wants it.
 void checkVersions(lumoraLive& live) {
-    if (live.versionCheckTime <= 0 || !pluginPrefs->checkUpdatesOnStart || GeGetMilliSeconds() < live.versionCheckTime)
-        return;
+    constexpr Float64 kCalmStart = 5000; // ms
+    if (!live.engineStarted || live.versionCheckTime < 0 || !pluginPrefs->checkUpdatesOnStart) return;
+    if (live.versionCheckTime == 0) live.versionCheckTime = GeGetMilliSeconds() + kCalmStart;
+    if (GeGetMilliSeconds() < live.versionCheckTime) return;
     live.versionCheckTime = -1;
     if (checkNewVersions(GeGetC4DPath(hostFolder::startupWriteFolder) + "test.html") > 0) openWindow(versionWindow);
 }
