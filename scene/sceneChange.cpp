@@ -17,7 +17,7 @@ Int64 countChanges(const BaseObject* object) {
 
 void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
     known.textures = 0;
-    known.isMapped = ownsMedium(object);
+    known.isMapped = usesOwnShaders(object);
     if (known.isMapped) known.textures = countShaderChanges(object);
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetType() == tagType::hairMaterial)

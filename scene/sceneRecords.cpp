@@ -146,7 +146,7 @@ private:
         SceneRecords::Met& met = found.met[place];
         met.list = list;
         met.place = Int32(records.size());
-        met.isRestless = record.cameraMapped || record.rebuildMode != 0 || ownsMedium(record.object);
+        met.isRestless = record.cameraMapped || record.rebuildMode != 0 || usesOwnShaders(record.object);
         ObjectSettings& added = records.emplace_back(record);
         if (added.idOffsetSource && added.objectId != -1) added.objectId += *added.idOffsetSource;
         return added;

@@ -82,9 +82,10 @@ Bool isPlainMesh(const ObjectSettings& record) {
            isShown(record) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
 }
 
-Bool ownsMedium(const BaseObject* object) {
-    return object->GetType() == objectType::VolumeObject || object->GetType() == objectType::volumeObject ||
-           isFluid(object);
+Bool usesOwnShaders(const BaseObject* object) {
+    const Int32 type = object->GetType();
+    return type == objectType::VolumeObject || type == objectType::volumeObject || type == objectType::GeodexObject ||
+           type == objectType::GeodexOp || isFluid(object);
 }
 
 Int32 countShaderChanges(const BaseObject* object) {
@@ -101,9 +102,10 @@ void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
     const BaseObject* object = record.object;
     Counts data, matrix, structure;
     data += object->GetDirty(dirty::dirtyData);
-    const Bool isFog = ownsMedium(object);
-    if (isFog || object->GetType() == objectType::GeodexOp) data += object->GetHDirty(dirty::dirtyAll); // made of its children
-    if (isFog) data += countShaderChanges(object);
+    if (usesOwnShaders(object)) { // and what lies below
+        data += object->GetHDirty(dirty::dirtyAll);
+        data += countShaderChanges(object);
+    }
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
         if (shapesMesh(tag->GetType())) data += tag->GetDirty(dirty::dirtyData);
     matrix += object->GetDirty(dirty::dirtyMatrix);

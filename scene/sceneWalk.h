@@ -16,7 +16,7 @@ ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, Ba
 ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
 
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
-Bool ownsMedium(const BaseObject* object); // its shaders have no say in its own counts
+Bool usesOwnShaders(const BaseObject* object); // its shaders have no say in its own counts
 // Of the shaders that an object owns, or its tags.
 Int32 countShaderChanges(const BaseObject* object);
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);

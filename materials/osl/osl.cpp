@@ -297,6 +297,7 @@ void sendOslScript(MatManager& manager, MatRecord& record, BaseList2D& source, A
 static NodeType getScriptType(const BaseList2D& node) {
     if (node.IsInstanceOf(shaderType::OslTexture)) return NodeType::oslTexture;
     if (node.IsInstanceOf(shaderType::TextureProjection)) return NodeType::oslProjection;
+    if (node.IsInstanceOf(objectType::GeodexObject)) return NodeType::oslGeometry;
     return node.IsInstanceOf(tagType::LumoraCameraTag) ? NodeType::oslCamera : NodeType::anyType;
 }
 

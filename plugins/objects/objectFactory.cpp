@@ -3,11 +3,11 @@
 #include "catalogues/nodes/tags.h"
 #include "core/log.h"
 #include "core/nodes/container.h"
-#include "core/nodes/nodeParam.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
 #include "plugins/objects/volumeObject.h"
+#include "res/description/Geodex.h"
 #include "res/description/VolumeObject.h"
 #include "res/description/ScatterObject.h"
 

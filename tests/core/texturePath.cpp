@@ -1,7 +1,6 @@
 #include "core/files/texturePath.h"
 
 #include "core/files/textFile.h"
-#include "core/nodes/nodeParam.h"
 #include "core/pluginPrefs.h"
 
 #include "tests/support/host.h"

@@ -1,0 +1,120 @@
+// Geodex objects as the engine's solid shapes: all that an operator joins makes one.
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "materials/matManager.h"
+#include "materials/osl/osl.h"
+#include "plugins/objects/geodex.h"
+#include "res/description/Geodex.h"
+#include "res/description/GeodexOp.h"
+#include "scene/geometry/objectGroup.h"
+#include "scene/geometry/ownGeometry.h"
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+class SolidBuilder {
+public:
+    explicit SolidBuilder(Lumora::ApiNodeGraph& graph) : graph(graph) {}
+
+    ApiNode* build(BaseObject& object) {
+        if (object.GetType() == objectType::GeodexOp) return join(object);
+        return object.GetType() == objectType::GeodexObject ? makeShape(object) : nullptr;
+    }
+
+private:
+    ApiNode* makeShape(BaseObject& object) {
+        const Int32 kind = getPrmInt(&object, geodexParam::shape, 0);
+        ApiNode* node = ApiNode::create(NodeType(kind), &graph, true);
+        if (!node) return nullptr;
+        node->setName(object.GetName().ToUtf8());
+        if (kind == geodexShape::script) {
+            const Vector size = getPrmVector(&object, geodexParam::bounds, {}) * sceneScale;
+            node->setPinValue(Pin::size, Lumora::Float3{Float32(size.x), Float32(size.y), Float32(size.z)});
+            MatRecord record;
+            record.graph = &graph;
+            sendOslScript(*matMngr, record, object, *node);
+        }
+        for (const GeodexDimension& dimension : geodexDimensions) {
+            if (!hasDimension(kind, dimension)) continue;
+            const Float value = getPrmFloat(&object, dimension.value, dimension.preset);
+            if (dimension.value == geodexParam::sides)
+                node->setPinValue(dimension.pin, Int32(value));
+            else
+                node->setPinValue(dimension.pin, Float32(dimension.isLength ? value * sceneScale : value));
+        }
+        return node;
+    }
+
+    // Each shape with all before it; a shape may say how, and how smoothly from there on.
+    ApiNode* join(BaseObject& object) {
+        const Int32 common = getPrmInt(&object, geodexOpParam::operation, Int32(NodeType::sdfUnion));
+        Float smoothing = getPrmFloat(&object, geodexOpParam::smoothing, 0);
+        ApiNode* joined = nullptr;
+        Int32 count = 0;
+        for (BaseObject* child = object.GetDown(); child; child = child->GetNext()) {
+            ApiNode* part = getPrmBool(child, objectParam::enabled, true) ? build(*child) : nullptr;
+            ApiNode* placed = part ? ApiNode::create(NodeType::placement, &graph, false) : nullptr;
+            if (!placed) continue;
+            const EngineMatrix place = toEnginePlace(child->GetMl());
+            placed->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
+            placed->connectTo(Pin::geometry, part);
+            const Bool isShape = child->GetType() == objectType::GeodexObject;
+            const Int32 own = isShape ? getPrmInt(child, geodexParam::operation, 0) : 0;
+            if (const Float radius = isShape ? getPrmFloat(child, geodexParam::smoothing, 0) : 0; radius > 0)
+                smoothing = radius;
+            joined = ++count == 1 ? placed : connect(own ? own : common, smoothing, joined, placed);
+            if (!joined) return nullptr;
+        }
+        if (count == 1 && common == Int32(NodeType::sdfOffset)) return connect(common, smoothing, joined, nullptr);
+        return joined;
+    }
+
+    ApiNode* connect(Int32 operation, Float smoothing, ApiNode* first, ApiNode* second) {
+        ApiNode* node = ApiNode::create(NodeType(operation), &graph, true);
+        if (!node) return nullptr;
+        node->setPinValue(Pin::radius, Float32(smoothing * sceneScale));
+        node->connectTo(Pin::operand1, first);
+        if (second) node->connectTo(Pin::operand2, second);
+        return node;
+    }
+
+    Lumora::ApiNodeGraph& graph;
+};
+
+// An operator without a material looks like the first shape that has one.
+const BaseMaterial* findMaterial(const BaseObject& object) {
+    if (const BaseTag* tag = object.GetTag(tagType::texture))
+        if (const BaseList2D* material = getPrmLinkOfType(tag, textureTagParam::material, baseType::material))
+            return static_cast<const BaseMaterial*>(material);
+    for (const BaseObject* child = object.GetDown(); child; child = child->GetNext())
+        if (const BaseMaterial* material = findMaterial(*child)) return material;
+    return nullptr;
+}
+
+// The node that shows: below the placement of a lone operand.
+ApiNode* findShown(ApiNode* node) {
+    while (node && node->type() == NodeType::placement) node = node->connectedNode(Pin::geometry);
+    return node;
+}
+
+} // namespace
+
+void buildGeodexNodes(ObjectLink& link, const ShutterSamples&) {
+    dropGeometry(link);
+    BaseObject& object = *link.settings->object;
+    auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+    if (!graph) return;
+    graph->setName(object.GetName().ToUtf8());
+    ApiNode* solid = SolidBuilder(*graph).build(object);
+    ApiNode* output = solid ? ApiNode::create(NodeType::geometryOutput, graph, false) : nullptr;
+    if (!output) return graph->destroy();
+    output->connectTo(Pin::input, solid);
+    if (ApiNode* material = ApiNode::create(NodeType::materialInput, graph, true)) {
+        const BaseMaterial* own = link.settings->material;
+        material->connectTo(Pin::input, matMngr->getShownNode(own ? own : findMaterial(object)));
+        findShown(solid)->connectTo(Pin::material, material);
+    }
+    link.geometryNode = output;
+    link.loadedGraph = true;
+}

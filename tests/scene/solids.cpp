@@ -1,0 +1,64 @@
+// Geodex shapes in the picture: alone, joined, and made by a script.
+#include "catalogues/nodes/ids.h"
+#include "plugins/objects/geodex.h"
+#include "res/description/Geodex.h"
+#include "res/description/GeodexOp.h"
+#include "tests/scene/renderedScene.h"
+
+namespace {
+
+class Solids : public RenderedScene {
+protected:
+    BaseObject* addShape(Int32 kind, BaseObject* parent, const Vector& at) {
+        BaseObject* object = add(BaseObject::Alloc(objectType::GeodexObject), parent, "shape");
+        object->SetParameter(geodexParam::shape, kind);
+        object->SetRelPos(at);
+        return object;
+    }
+    void paint(BaseObject* object) {
+        BaseMaterial* red = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        red->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
+        document->InsertMaterial(red);
+        static_cast<TextureTag*>(object->MakeTag(tagType::texture))->SetMaterial(red);
+    }
+    // At a place in front of the camera, 200 to each side.
+    static Bool isRed(const EnginePicture& picture, Float x, Float y) {
+        const auto pixel = [](Float at) { return std::uint32_t((at / 200 + 1) / 2 * kSize); };
+        const Lumora::Float3& color = picture.at(pixel(x), pixel(-y));
+        return color.x > 3 * color.y;
+    }
+};
+
+} // namespace
+
+TEST_F(Solids, ABoxIsCutByASphereThatMayMove) {
+    BaseObject* cut = add(BaseObject::Alloc(objectType::GeodexOp), nullptr, "cut");
+    cut->SetRelPos({0, 0, 400});
+    cut->SetParameter(geodexOpParam::operation, Int32(Lumora::NodeType::sdfSubtract));
+    cut->SetParameter(geodexOpParam::smoothing, 0.0);
+    BaseObject* sphere = addShape(geodexShape::sphere, cut, {80, 80, 0});
+    sphere->SetParameter(geodexParam::radius, 60.0);
+    BaseObject* box = addShape(geodexShape::box, cut, {}); // above the sphere, which is cut away
+    for (const Int32 edge : {geodexParam::width, geodexParam::height}) box->SetParameter(edge, 300.0);
+    paint(cut);
+    send();
+    EnginePicture picture = render();
+    EXPECT_FALSE(isRed(picture, 80, 80)); // the background shows through the hole
+    EXPECT_TRUE(isRed(picture, -80, -80));
+    EXPECT_FALSE(isRed(picture, 180, 0));
+
+    sphere->SetRelPos({-80, -80, 0});
+    update();
+    picture = render();
+    EXPECT_TRUE(isRed(picture, 80, 80));
+    EXPECT_FALSE(isRed(picture, -80, -80));
+}
+
+TEST_F(Solids, ScriptsMakeShapes) {
+    BaseObject* ball = addShape(geodexShape::script, nullptr, {0, 0, 400});
+    paint(ball);
+    send();
+    const EnginePicture picture = render();
+    EXPECT_TRUE(isRed(picture, 70, 0)); // a metre wide
+    EXPECT_FALSE(isRed(picture, 150, 0));
+}
