@@ -144,7 +144,7 @@ TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
     // Saved with the document.
     const Filename file(home.path + "/scene.c4d");
     ASSERT_TRUE(SaveDocument(document, file));
-    const BaseDocument* loaded = LoadDocument(file);
+    const AutoFree<BaseDocument> loaded(LoadDocument(file));
     ASSERT_TRUE(loaded);
     GuiBox copy(noise->GetType(), 1, NODECAT_TEXTURE, {});
     copy.setObject(loaded->GetFirstMaterial()->GetFirstShader()->GetType() == noise->GetType()
