@@ -13,6 +13,8 @@
 
 #include <algorithm>
 
+std::shared_ptr<NodeEditorDialog> g_nodeEditorDialog;
+
 namespace {
 
 constexpr Int32 kViews = 10630, kCanvas = 10631, kAttributes = 1151;
