@@ -25,6 +25,7 @@ public:
 private:
     ApiNode* makeShape(BaseObject& object) {
         const Int32 kind = getPrmInt(&object, geodexParam::shape, 0);
+        if (kind != geodexShape::script && (kind < geodexShape::box || kind > geodexShape::tube)) return nullptr;
         ApiNode* node = ApiNode::create(NodeType(kind), &graph, true);
         if (!node) return nullptr;
         node->setName(object.GetName().ToUtf8());

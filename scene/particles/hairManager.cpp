@@ -78,7 +78,7 @@ void HairObject::readLine(const LineObject& line) {
     const Vector* const end = point + line.GetPointCount();
     for (Int32 i = 0; i < line.GetSegmentCount(); ++i) {
         const Segment segment = line.GetSegments()[i];
-        if (segment.count > end - point) break;
+        if (segment.count < 0 || segment.count > end - point) break; // a damaged file may say anything
         for (Int32 k = 0; k < segment.count; ++k) {
             const Float64 along = segment.count > 1 ? Float64(k) / (segment.count - 1) : 0;
             addPoint(point[k], 2 * (range.root - along * (range.root - range.tip)));

@@ -141,8 +141,9 @@ static std::vector<EngineMatrix> sample(const ParticleRecord& record, const Part
     const BaseObject* system = record.settings.object;
     for (std::size_t i = 0; i < places.matrices.size(); ++i) {
         const XpParticle* particle = xpGetParticle(system, places.sampleIds[i]);
-        const MotionData* motion = liveController->motionProcessor->findMotionDataforXP(
-            UInt64(xpGetParticleId(particle)), record.settings.pathName);
+        const MotionData* motion = particle ? liveController->motionProcessor->findMotionDataforXP(
+                                                  UInt64(xpGetParticleId(particle)), record.settings.pathName)
+                                            : nullptr;
         for (const Float64 frame : shutter.frames) {
             Matrix place;
             const Bool isKnown = motion && motion->getMatrixAt(place, frame);

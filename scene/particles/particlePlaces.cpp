@@ -40,7 +40,8 @@ void readXParticles(const ObjectSettings& source, ParticleCopies& copies) {
     readListedObjects(source, copies);
     const Int32 count = xpGetParticleCount(source.object);
     Bool hasGroups = false;
-    for (Int32 i = 0; i < count; ++i) hasGroups |= xpGetParticleGroup(xpGetParticle(source.object, i)) > 0;
+    for (Int32 i = 0; i < count; ++i)
+        if (const XpParticle* particle = xpGetParticle(source.object, i)) hasGroups |= xpGetParticleGroup(particle) > 0;
     const Bool byGroup =
         hasGroups && (!source.objectTag || getPrmBool(source.objectTag, objectTagParam::placedByGroup, false));
     for (Int32 i = 0; i < count; ++i) {
