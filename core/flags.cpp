@@ -7,6 +7,7 @@ SharedFlag renderFailureFlag = false;
 SharedFlag cancelExport = false;
 SharedFlag sendAborted = false;
 SharedFlag newImageFlag = false;
+SharedFlag newImagePosted = false;
 SharedFlag firstImagePending = false;
 SharedInt clayMode = 0;
 std::atomic<Float32> sceneScale = 0.01F;

@@ -14,6 +14,7 @@ extern SharedFlag renderFailureFlag;    // the engine reported that rendering fa
 extern SharedFlag cancelExport;         // stops a send, an export or a picture-viewer wait
 extern SharedFlag sendAborted;          // the send was broken off: by the user, at shutdown, or without render target
 extern SharedFlag newImageFlag;         // set with every new engine image
+extern SharedFlag newImagePosted;       // the GUI thread was told of one, and has not looked yet
 extern SharedFlag firstImagePending;    // no image yet since the last live send
 extern SharedInt clayMode;              // the clay mode wanted
 extern std::atomic<Float32> sceneScale; // metres in a host unit of the document that is sent

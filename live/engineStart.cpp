@@ -29,11 +29,11 @@ void onNewImage(const Lumora::ApiRenderImages&, void*) {
     if (!liveController || liveController->pvRendering) return;
     lumoraLive& live = *liveController;
     if (showsImages(live) && firstImagePending.exchange(false)) live.logRenderStatistics(2);
+    const Bool inViewport = showsImages(live) && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0;
+    if (inViewport) viewportImagePending = true;
+    if (newImagePosted.exchange(true)) return; // the one that waits will show this image
     SpecialEventAdd(privateMessage::newImage);
-    if (showsImages(live) && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0) {
-        viewportImagePending = true;
-        SpecialEventAdd(privateMessage::redrawViewportImage);
-    }
+    if (inViewport) SpecialEventAdd(privateMessage::redrawViewportImage);
 }
 
 void adviseOnMemory(const lumoraLive& live) {

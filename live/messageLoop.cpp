@@ -480,6 +480,7 @@ void followSamples(lumoraLive& live) {
 } // namespace
 
 Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
+    if (id == privateMessage::newImage) newImagePosted = false;
     if (!liveController || moduleClosing || id == coreMessage::message1040060 || id == coreMessage::messageUpdc)
         return false;
     lumoraLive& live = *liveController;

@@ -1,6 +1,7 @@
 #include "platform/host/testing.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 
 #include "c4d/customdata.h"
@@ -17,8 +18,12 @@ namespace bench {
 
 Bool settle() {
     constexpr Int32 kTooMany = 1000;
+    // On a busy machine a running render posts its next picture, and timers are due again, before the last is drawn.
+    constexpr std::chrono::milliseconds kLong(500);
+    const auto start = std::chrono::steady_clock::now();
     for (Int32 turn = 0; turn < kTooMany; ++turn) {
         if (!runTurn()) return true;
+        if (!hasOwnWork() && std::chrono::steady_clock::now() - start > kLong) return true;
     }
     return false;
 }

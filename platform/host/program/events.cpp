@@ -22,6 +22,7 @@ namespace {
 struct Event {
     Int32 id;
     UInt64 value1, value2;
+    Bool own; // posted by the GUI thread itself
 };
 
 std::mutex postMutex;
@@ -146,7 +147,7 @@ Bool noticeChanges() {
 void SpecialEventAdd(Int32 id, UInt64 value1, UInt64 value2) {
     {
         std::lock_guard lock(postMutex);
-        events.push_back({id, value1, value2});
+        events.push_back({id, value1, value2, IsMainThread()});
     }
     posted.notify_all();
 }
@@ -189,6 +190,11 @@ Bool runTurn() {
         any = true;
     }
     return any;
+}
+
+Bool hasOwnWork() {
+    std::lock_guard lock(postMutex);
+    return documentChanged || std::ranges::any_of(events, &Event::own);
 }
 
 Float64 timeToNextTurn() {

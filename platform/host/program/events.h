@@ -7,6 +7,8 @@
 // One turn: the events posted so far, due timers, and the update when the document has changed. True when there was
 // something to do.
 Bool runTurn();
+// The document has changed, or the GUI thread has posted something itself. Timers and other threads do not count.
+Bool hasOwnWork();
 
 // Milliseconds until something is due, 0 when it is already.
 Float64 timeToNextTurn();
