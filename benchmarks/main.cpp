@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <string_view>
+#include <utility>
 
 void print(const std::string& what, double figure, const char* unit) {
     std::printf("%-76s %8.3g %s\n", what.c_str(), figure, unit);
@@ -21,7 +23,10 @@ double timeOf(const std::function<void()>& run, int runs) {
     return best;
 }
 
-int main() {
-    measureRendering();
-    measureSending();
+// All of them, or those whose names are given.
+int main(int count, char** names) {
+    constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {{"rendering", measureRendering},
+                                                                     {"sending", measureSending}};
+    for (const auto& [name, measure] : kSubjects)
+        if (count < 2 || std::find(names + 1, names + count, name) != names + count) measure();
 }

@@ -1,11 +1,9 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 #include "benchmarks/figures.h"
+#include "benchmarks/sentScene.h"
 #include "core/updates.h"
 #include "scene/geometry/instanceCollector.h"
-#include "tests/support/home.h"
-#include "tests/support/sentDocument.h"
 
-#include <cmath>
 #include <cstring>
 #include <fstream>
 
@@ -13,47 +11,6 @@
 #include <unistd.h>
 
 namespace {
-
-// The host with the module and the engine, and a document, at first without objects. There is one host in a process.
-SentDocument& scene(Bool empty = true) {
-    static TestHome home;
-    static std::unique_ptr<Session> session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
-    static SentDocument sent;
-    if (!sent.document) {
-        String error;
-        if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error)) std::abort();
-        sent.open();
-        std::atexit([] { session = nullptr; }); // before what the host keeps
-    }
-    while (BaseObject* object = empty ? sent.document->GetFirstObject() : nullptr) BaseObject::Free(object);
-    return sent;
-}
-
-// A wavy square of this many quads along each side, smooth and with texture coordinates.
-PolygonObject* makeGrid(Int32 side) {
-    PolygonObject* grid = PolygonObject::Alloc((side + 1) * (side + 1), side * side);
-    Vector* points = grid->GetPointsW();
-    for (Int32 y = 0; y <= side; ++y)
-        for (Int32 x = 0; x <= side; ++x) *points++ = Vector(x, std::sin(x * 0.1) * std::cos(y * 0.1), y);
-    auto* uvws = UVWTag::Alloc(side * side);
-    Polygon* polygons = grid->GetPolygonsW();
-    for (Int32 i = 0; i < side * side; ++i) {
-        const Int32 x = i % side, y = i / side, first = y * (side + 1) + x;
-        polygons[i] = {first, first + 1, first + side + 2, first + side + 1};
-        const Float u = Float(x) / side, v = Float(y) / side, step = 1.0 / side;
-        uvws->Set(i, {{u, v, 0}, {u + step, v, 0}, {u + step, v + step, 0}, {u, v + step, 0}});
-    }
-    grid->InsertTag(uvws);
-    grid->SetPhong(true, true, 0.7);
-    return grid;
-}
-
-Float64 timeOfSending(SentDocument& sent) {
-    return timeOf([&] {
-        Lumora::ApiRenderEngine::setRenderTargetNode(nullptr); // it would go on rendering meanwhile
-        sent.send();
-    });
-}
 
 // The arrays that the engine gets for a mesh of this many quads, copied by one thread into fresh memory.
 Float64 timeOfCopying(std::size_t quads) {
@@ -70,7 +27,7 @@ Float64 timeOfCopying(std::size_t quads) {
 
 void measureBigMesh() {
     constexpr Int32 kSide = 1000;
-    SentDocument& sent = scene();
+    SentDocument& sent = sentScene();
     sent.document->InsertObject(makeGrid(kSide));
     const Float64 sending = timeOfSending(sent);
     print("A mesh of a million polygons: sending, next to copying its arrays", sending / timeOfCopying(kSide * kSide));
@@ -79,7 +36,7 @@ void measureBigMesh() {
 }
 
 Float64 timeOfEachObject(Int32 count) {
-    SentDocument& sent = scene();
+    SentDocument& sent = sentScene();
     for (Int32 i = 0; i < count; ++i) {
         PolygonObject* object = makeGrid(10);
         object->SetRelPos(Vector(i % 100, 0, i / 100) * 12);
@@ -91,7 +48,7 @@ Float64 timeOfEachObject(Int32 count) {
 // One of the objects that were sent last, as the viewer follows an edit: the host evaluates the scene, then the module
 // finds out what changed and brings the engine's nodes in step.
 void measureMovingOne(Float64 timeOfSendingAll) {
-    SentDocument& sent = scene(false);
+    SentDocument& sent = sentScene(false);
     liveController->setRenderState(stateRendering); // only then the viewer follows
     BaseObject* object = sent.document->GetFirstObject();
     Float64 following = timeOfSendingAll, all = timeOfSendingAll;
@@ -126,7 +83,7 @@ Float64 bytesResident() {
 
 void measureInstances(Float64 timeOfObject) {
     constexpr Int32 kCount = 100000;
-    SentDocument& sent = scene();
+    SentDocument& sent = sentScene();
     instanceCollector->reuseLinkedMeshes = true; // as the options say at first
     BaseObject* source = makeGrid(10);
     sent.document->InsertObject(source);

@@ -1,0 +1,9 @@
+// A scene for the benchmarks that go through the module.
+#pragma once
+
+#include "tests/support/sentDocument.h"
+
+// The host with the module and the engine, and a document, at first without objects. There is one host in a process.
+SentDocument& sentScene(Bool empty = true);
+PolygonObject* makeGrid(Int32 side); // a wavy square of this many quads along each side, smooth and with coordinates
+Float64 timeOfSending(SentDocument& sent);
