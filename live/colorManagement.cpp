@@ -127,7 +127,7 @@ Bool lumoraLive::updateOcioView() {
     const Bool ownLook = hasLook(*ocioConfig, look);
     ocioOutputSpace = ApiOutputColorSpaceInfo::createOcioView(display.c_str(), view.c_str(), !ownLook,
                                                               ownLook ? look.c_str() : nullptr,
-                                                              liveSettings->Ci.ocioTnmap, Lumora::curveType::view);
+                                                              liveSettings->Ci.forceToneMapping, Lumora::curveType::view);
     return true;
 }
 

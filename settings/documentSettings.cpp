@@ -262,7 +262,7 @@ void Settings::convertVersion(BaseContainer* container) {
         for (const Int32 id : kCoherentRatios)
             container->SetFloat(id, std::pow(Float32(container->GetFloat(id, 1)), 0.33333334F));
         if (hasOldExposure(version)) {
-            Ci.exposure = convertOldExposure(Ci.exposure, Ci.fstop, Ci.iso);
+            Ci.exposure = convertOldExposure(Ci.exposure, Ci.fStop, Ci.iso);
             container->SetFloat(entryExposure, Ci.exposure);
         }
     }

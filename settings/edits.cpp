@@ -20,8 +20,8 @@ struct ColorEdit {
     Vector CameraImagerSettings::*imager;
 };
 constexpr ColorEdit kColorEdits[] = {
-    {"Ci", "wBalance", nullptr, &CameraImagerSettings::wBalance},
-    {"Krn", "tShdAmb", &Settings::tShdAmb, nullptr},
+    {"Ci", "wBalance", nullptr, &CameraImagerSettings::whitePoint},
+    {"Krn", "tShdAmb", &Settings::toonShadowAmbient, nullptr},
     {"Other", "envClr", &Settings::envClr, nullptr},
 };
 
@@ -58,7 +58,7 @@ std::string codeText(Int32 code) {
 void Settings::setByName(const String& section, const String& key, Bool apply, Float64 value) {
     const std::string name = key.ToUtf8();
     if (section == "Ci" && cameraImagerOverride) return;
-    if (section == "Post" && name == "enable") Post.enable = value != 0;
+    if (section == "Post" && name == "enable") Post.enabled = value != 0;
     if (section == "Post" && cameraPostOverride) return;
 
     if (section == "Krn") storeNumber(&kernelType, value);
@@ -116,7 +116,7 @@ void Settings::writeBack(Bool apply, const String& section) {
 void Settings::setOcioViewLook(const String& view, const String& look, Bool forceToneMapping) {
     ocioViewName = view;
     ocioLookName = look;
-    Ci.ocioTnmap = forceToneMapping;
+    Ci.forceToneMapping = forceToneMapping;
     writeToDoc(false, true, false, false);
     liveController->updateOcioView();
     ApplyCImager();

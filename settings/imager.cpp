@@ -20,18 +20,19 @@ void Settings::ApplyCImager() {
     ApiNode* target = getRenderTarget();
     ApiNode* imager = target ? target->inputNode(Pin::imager) : nullptr;
     if (!imager) return;
-    logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + String::IntToString(Ci.enDenoise));
+    logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + String::IntToString(Ci.denoise));
 
     // Scenes of old versions keep their exposure; the engine gets the converted one.
     const Float32 stored = Ci.exposure;
     if (hasOldExposure(pluginVersion)) {
-        Ci.exposure = convertOldExposure(Ci.exposure, Ci.fstop, Ci.iso);
+        Ci.exposure = convertOldExposure(Ci.exposure, Ci.fStop, Ci.iso);
         logPrint("Apply new exposure:" + String::FloatToString(Ci.exposure) + " from:" + String::FloatToString(stored) +
-                 "  version:" + String::IntToString(pluginVersion) + "  resp:" + String::IntToString(Ci.response));
+                 "  version:" + String::IntToString(pluginVersion) +
+                 "  resp:" + String::IntToString(Ci.cameraResponse));
     }
     pushRows(setting::cameraImager, *this, *imager, [&](setting::Text key) {
         if (key == "order") {
-            applyCustomLut(lutFile, imager, doc, customLutName, lutFile != lutFileApplied, Ci.lutStr);
+            applyCustomLut(lutFile, imager, doc, customLutName, lutFile != lutFileApplied, Ci.lutStrength);
             lutFileApplied = lutFile;
         } else if (key == "ocioTnmap") {
             applyOcioNodes(*imager);
@@ -87,7 +88,7 @@ void Settings::applyPostProcessing() {
     ApiNode* target = getRenderTarget();
     ApiNode* post = target ? target->inputNode(Pin::postProcessing) : nullptr;
     if (!post) return;
-    const Bool switched = post->getPinBool(Pin::postProcessingEnabled) != Post.enable;
+    const Bool switched = post->getPinBool(Pin::postProcessingEnabled) != Post.enabled;
     if (!pushRows(setting::postProcessing, *this, *post)) return;
     SpecialEventAdd(switched ? privateMessage::postProcessingSwitched : privateMessage::engineUpdate);
 }

@@ -26,16 +26,16 @@ namespace {
 // In the order of KernelType.
 const Kernel kKernels[] = {
     {NodeType::infoChannelKernel, setting::infoChannels, "InfoChannelKernel", nullptr, "applyICParams:", false,
-     [](const Settings& s) { return s.Ic.achannel; }, nullptr},
+     [](const Settings& s) { return s.Ic.alphaChannel; }, nullptr},
     {NodeType::directLightingKernel, setting::directLight, "DirectLighting Kernel", nullptr, "applyDLParams:", true,
-     [](const Settings& s) { return s.DL.alphachan; }, [](const Settings& s) { return s.DL.ASMP; }},
+     [](const Settings& s) { return s.DL.alphaChannel; }, [](const Settings& s) { return s.DL.adaptiveSampling; }},
     {NodeType::pathTracingKernel, setting::pathTracing, "PathTracing", "checkPathTracing()", "applyPTParams:", false,
-     [](const Settings& s) { return s.Pt.alphachan; }, [](const Settings& s) { return s.Pt.ASMP; }},
+     [](const Settings& s) { return s.Pt.alphaChannel; }, [](const Settings& s) { return s.Pt.adaptiveSampling; }},
     {NodeType::pmcKernel, setting::pmc, "PMCKernel", "checkPmcKernel()", "applyPmcParams:", false,
-     [](const Settings& s) { return s.Pmc.alphachan; }, nullptr},
+     [](const Settings& s) { return s.Pmc.alphaChannel; }, nullptr},
     {NodeType::photonTracingKernel, setting::photonTracing, "PhotonTracing", "checkPhotonKernel()",
-     "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.ACHN; },
-     [](const Settings& s) { return s.Ph.ASMP; }},
+     "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.alphaChannel; },
+     [](const Settings& s) { return s.Ph.adaptiveSampling; }},
 };
 
 const Kernel* kernelOf(Int32 type) {
@@ -116,13 +116,14 @@ Bool Settings::applyKernelParams() {
 
     const Bool nestedBefore = node->getPinBool(Pin::nestedDielectrics);
     const Bool changed = pushRows(kernel->rows, *this, *node);
-    if (kernelType == kernelPmc && nestedBefore != Pmc.NDIE) logPrint("PmcNestDielec:" + String::IntToString(Pmc.NDIE));
+    if (kernelType == kernelPmc && nestedBefore != Pmc.nestedDielectrics)
+        logPrint("PmcNestDielec:" + String::IntToString(Pmc.nestedDielectrics));
     Ci.kernelAlphaChannel = kernel->alphaChannel(*this);
 
     // Adaptive sampling works on the noise pass.
     if (kernel->adaptiveSampling) {
         const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
-        const Bool wanted = kernel->adaptiveSampling(*this) || (pass.passEn && noise && noise->enabled);
+        const Bool wanted = kernel->adaptiveSampling(*this) || (pass.enabled && noise && noise->enabled);
         noisePassNeeded = wanted && !liveController->pvRendering;
     }
     return changed;

@@ -156,7 +156,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
     ApiNode* target = getRenderTarget();
     if (!target) return;
     videoPostChanges = countChanges(doc);
-    const Bool passesOn = pass.passEn || aovForced;
+    const Bool passesOn = pass.enabled || aovForced;
     countPasses();
 
     Bool changed = false, shownSwitchedOn = false;
@@ -172,7 +172,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
     } else {
         changed |= destroyNode(target->inputNode(Pin::renderPasses));
     }
-    changed |= applyRenderLayer(passesOn && pass.rndLyr);
+    changed |= applyRenderLayer(passesOn && pass.renderLayer);
 
     if (!requestUpdate || !(changed || shownSwitchedOn)) return;
     if (passesOn) {
@@ -203,7 +203,7 @@ Bool Settings::applyRenderLayer(Bool on) {
 
 Bool Settings::isPassWanted(const RenderPassEntry& entry) const {
     return entry.aovNodeType != NodeType::anyType &&
-           (entry.forced || (pass.passEn && entry.enabled) || (noisePassNeeded && isNoise(entry)));
+           (entry.forced || (pass.enabled && entry.enabled) || (noisePassNeeded && isNoise(entry)));
 }
 
 // One AOV node for each pass that is wanted, in the order of the table.

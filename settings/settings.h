@@ -17,77 +17,101 @@ enum KernelType : Int32 { kernelInfoChannels, kernelDirectLight, kernelPathTraci
 
 // The blocks' members are zero until Settings::resetDefaults gives them their start values.
 struct DirectLightSettings {
-    Int32 gimod = 0, maxsamples = 0, glosdepth = 0, specdepth = 0, difdepth = 0, MXOV = 0, PSamples = 0, mtSamples = 0;
-    Int32 AMIN = 0, ASPX = 0, MSLV = 0, LIDA = 0, COMP = 0;
-    Float32 aodist = 0, fsize = 0, rayeps = 0, ptermpower = 0, coherent = 0, volsteplen = 0, ASTR = 0, ASEX = 0;
-    Float32 AILS = 0;
-    Bool alphashadow = false, alphachan = false, keepenv = false, snoise = false, MNTR = false, ASMP = false;
-    Bool IRDM = false, AILG = false, AILU = false, OLDV = false, UOCP = false, NDIE = false;
-    Mask lightIdMask = 0, lightLinkMask = 0;
+    Int32 giMode = 0, maxSamples = 0, directGlossyDepth = 0, directSpecularDepth = 0, directDiffuseDepth = 0,
+          maxOverlappingVolumes = 0, parallelSamples = 0, maxTileSamples = 0;
+    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, lightIdsAction = 0,
+          compatibilityVersion = 0;
+    Float32 aoDistance = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, coherentRatio = 0,
+            volumeStepLength = 0, noiseThreshold = 0, expectedExposure = 0;
+    Float32 aiLightStrength = 0;
+    Bool alphaShadows = false, alphaChannel = false, keepEnvironment = false, staticNoise = false,
+         minimizeNetTraffic = false, adaptiveSampling = false;
+    Bool irradianceMode = false, aiLight = false, aiLightUpdate = false, OLDV = false, UOCP = false,
+         nestedDielectrics = false;
+    Mask lightIdMask = 0, lightPassMask = 0;
 };
 
 struct PathTracingSettings {
-    Int32 diffusedepth = 0, glossydepth = 0, SCDP = 0, maxsamples = 0, PSamples = 0, mtSamples = 0;
-    Int32 AMIN = 0, ASPX = 0, MSLV = 0, MXOV = 0, LIDA = 0;
-    Float32 caustBlur = 0, fsize = 0, rayeps = 0, ptermpower = 0, giclamp = 0, coherent = 0, volsteplen = 0;
-    Float32 ASTR = 0, ASEX = 0, ARGH = 0;
-    Bool alphashadow = false, alphachan = false, keepenv = false, IRDM = false, snoise = false, MNTR = false;
-    Bool ASMP = false, AILG = false, AILU = false, nestDie = false;
-    Mask lightIdMask = 0, lightLinkMask = 0;
+    Int32 diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0, parallelSamples = 0, maxTileSamples = 0;
+    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, maxOverlappingVolumes = 0,
+          lightIdsAction = 0;
+    Float32 causticBlur = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, giClamp = 0, coherentRatio = 0,
+            volumeStepLength = 0;
+    Float32 noiseThreshold = 0, expectedExposure = 0, ARGH = 0;
+    Bool alphaShadows = false, alphaChannel = false, keepEnvironment = false, irradianceMode = false,
+         staticNoise = false, minimizeNetTraffic = false;
+    Bool adaptiveSampling = false, aiLight = false, aiLightUpdate = false, nestedDielectrics = false;
+    Mask lightIdMask = 0, lightPassMask = 0;
     // Deep images, of every kernel
-    Float32 DPDT = 0;
-    Bool DEEP = false, DEPP = false;
-    Int32 DPMS = 0;
+    Float32 depthTolerance = 0;
+    Bool deepImage = false, deepRenderPasses = false;
+    Int32 maxDepthSamples = 0;
 };
 
 struct PhotonSettings {
-    Int32 PDEP = 0, PGHS = 0, DDPT = 0, GLSD = 0, SCDP = 0, MAXS = 0, PSMP = 0, MTSP = 0;
-    Int32 AMIN = 0, ASPX = 0, MSLV = 0, MXOV = 0, LIDA = 0;
-    Float32 PGRD = 0, PCNM = 0, PEXS = 0, CBLR = 0, FSIZ = 0, REPS = 0, PTRM = 0, GICL = 0, COHE = 0, VSTL = 0;
-    Float32 ASTR = 0, ASEX = 0, ARGH = 0;
-    Bool ACCR = false, ASHD = false, ACHN = false, KENV = false, IRDM = false, SNOI = false, MNTR = false;
-    Bool ASMP = false, AILG = false, AILU = false, NDIE = false;
-    Mask lightIdMask = 0, lightLinkMask = 0;
+    Int32 photonDepth = 0, photonGatherSamples = 0, diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0,
+          parallelSamples = 0, maxTileSamples = 0;
+    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, maxOverlappingVolumes = 0,
+          lightIdsAction = 0;
+    Float32 photonGatheringRadius = 0, photonCountMultiplier = 0, photonExplorationStrength = 0, causticBlur = 0,
+            filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, giClamp = 0, coherentRatio = 0,
+            volumeStepLength = 0;
+    Float32 noiseThreshold = 0, expectedExposure = 0, ARGH = 0;
+    Bool accurateColors = false, alphaShadows = false, alphaChannel = false, keepEnvironment = false,
+         irradianceMode = false, staticNoise = false, minimizeNetTraffic = false;
+    Bool adaptiveSampling = false, aiLight = false, aiLightUpdate = false, nestedDielectrics = false;
+    Mask lightIdMask = 0, lightPassMask = 0;
 };
 
 struct PmcSettings {
-    Int32 diffusedepth = 0, glossydepth = 0, SCDP = 0, maxsamples = 0, Maxrejects = 0, para = 0, WCHS = 0;
-    Int32 MSLV = 0, MXOV = 0, LIDA = 0;
-    Float32 caustBlur = 0, fsize = 0, rayeps = 0, ptermpower = 0, expStrength = 0, DlImportance = 0, giclamp = 0;
-    Float32 VSTL = 0, ARGH = 0;
-    Bool AILG = false, AILU = false, alphashadow = false, IRDM = false, alphachan = false, keepenv = false;
-    Bool NDIE = false;
-    Mask lightIdMask = 0, lightLinkMask = 0;
+    Int32 diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0, maxRejects = 0, pmcParallelSamples = 0,
+          workChunkSize = 0;
+    Int32 maxSubdivisionLevel = 0, maxOverlappingVolumes = 0, lightIdsAction = 0;
+    Float32 causticBlur = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, explorationStrength = 0,
+            directLightImportance = 0, giClamp = 0;
+    Float32 volumeStepLength = 0, ARGH = 0;
+    Bool aiLight = false, aiLightUpdate = false, alphaShadows = false, irradianceMode = false, alphaChannel = false,
+         keepEnvironment = false;
+    Bool nestedDielectrics = false;
+    Mask lightIdMask = 0, lightPassMask = 0;
 };
 
 struct CameraImagerSettings {
-    Int32 response = 0, minDSamples = 0, order = 0, maxTMint = 0, DenoiseIntv = 0, DenoiseMSmp = 0;
-    Int32 imagerMode3166 = 0, upSmpMnSmp = 0, upSmpIntv = 0, upSmpMode = 0;
-    Float32 exposure = 0, fstop = 0, iso = 0, gamma = 0, vignetting = 0, saturation = 0, hotpixel = 0;
-    Float32 wSaturation = 0, hcomp = 0, DenoiseBlnd = 0, lutStr = 0;
-    Bool premAlpha = false, disPAlpha = false, acestmap = false, dither = false, natResp = false, enDenoise = false;
-    Bool DenoiseVolume = false, DenoiseOnComp = false, upSmpEn = false, upSmpOnCmp = false, ocioTnmap = false;
+    Int32 cameraResponse = 0, minDisplaySamples = 0, imagerOrder = 0, maxTonemapInterval = 0, maxDenoiserInterval = 0,
+          minDenoiserSamples = 0;
+    Int32 imagerMode3166 = 0, minUpSamplerSamples = 0, upSamplingInterval = 0, upSamplingMode = 0;
+    Float32 exposure = 0, fStop = 0, iso = 0, gamma = 0, vignetting = 0, saturation = 0, hotPixelRemoval = 0;
+    Float32 saturateToWhite = 0, highlightCompression = 0, denoiserBlend = 0, lutStrength = 0;
+    Bool premultipliedAlpha = false, disablePartialAlpha = false, acesToneMapping = false, dithering = false,
+         naturalResponse = false, denoise = false;
+    Bool denoiseVolumes = false, denoiseOnCompletion = false, upSampling = false, upSamplingOnCompletion = false,
+         forceToneMapping = false;
     Bool kernelAlphaChannel = false; // of the kernel in use
-    Vector wBalance;
+    Vector whitePoint;
 };
 
 struct PostSettings {
-    Int32 rayamnt = 0;
-    Float32 bloompower = 0, cutOff = 0, glrpower = 0, glrangle = 0, glrblur = 0, specint = 0, specshft = 0;
-    Bool enable = false;
+    Int32 rayAmount = 0;
+    Float32 bloomPower = 0, cutoff = 0, glarePower = 0, glareAngle = 0, glareBlur = 0, spectralIntensity = 0,
+            spectralShift = 0;
+    Bool enabled = false;
 };
 
 struct InfoChannelSettings {
-    Int32 type = 0, maxsamples = 0, uvset = 0, PSamples = 0, mtSamples = 0, enraydist = 0;
-    Float32 fsize = 0, uvmax = 0, maxspd = 0, zdepth = 0, rayeps = 0, aodist = 0, OPTR = 0;
-    Bool achannel = false, wirebacklght = false, aoshdw = false, bumpnormal = false, MNTR = false;
+    Int32 infoChannelType = 0, maxSamples = 0, uvSet = 0, parallelSamples = 0, maxTileSamples = 0, samplingMode = 0;
+    Float32 filterSize = 0, uvMax = 0, maxSpeed = 0, zDepthMax = 0, rayEpsilon = 0, aoDistance = 0,
+            opacityThreshold = 0;
+    Bool alphaChannel = false, highlightBackfaces = false, aoAlphaShadows = false, bump = false,
+         minimizeNetTraffic = false;
 };
 
 struct PassSettings {
-    Int32 pInfoMaxSmpl = 0, RndLyrId = 0, RLMD = 0, passInt3459 = 0, distr = 0, CRCN = 0, passInt3704 = 0;
+    Int32 infoPassMaxSamples = 0, renderLayerId = 0, renderLayerMode = 0, passInt3459 = 0, samplingMode = 0, CRCN = 0,
+          passInt3704 = 0;
     Int32 aovCount = 0; // passes asked for in the last push
-    Float32 rpZmax = 0, AOdist = 0, uvmax = 0, aosmpl = 0, rpMotMax = 0, fsize = 0;
-    Bool AOashd = false, infoTonemap = false, sAfterBty = false, passEn = false, rndLyr = false, invRndLyr = false;
+    Float32 zDepthMax = 0, aoDistance = 0, uvMax = 0, aoSamples = 0, maxSpeed = 0, filterSize = 0;
+    Bool aoAlphaShadows = false, toneMapping = false, startAfterBeauty = false, enabled = false, renderLayer = false,
+         invertRenderLayer = false;
     Bool passFlag3702 = false;
 };
 
@@ -97,12 +121,12 @@ public:
     Int32 kernelType = kernelDirectLight;
     Int32 savedKernelType = -1; // to go back to after a temporary switch
     Bool lockRes = false;       // the resolution follows the document's render data
-    Int32 WSPC = 0;
+    Int32 whiteLightSpectrum = 0;
     Int32 subSampleMode = 1;
     Float32 viewZoom = 1;
     Int32 bufferType = 1; // of the viewer's image: 0 bytes, 1 floats
     Int32 colorSpace = 2; // of the viewer's image; 1000: the OCIO view
-    Vector tShdAmb;
+    Vector toonShadowAmbient;
     Vector envClr;
     Bool exportOpenStandalone = true, exportUseRenderSettings = true;
     Int32 exportMaxSamples = 1;

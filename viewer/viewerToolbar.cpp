@@ -206,7 +206,7 @@ void updateViewerToolbar(ViewerWindow* window) {
         {viewerCommand::openSettings, settingsDlg != nullptr},
     };
     for (const auto& [command, on] : toggles) setBitmapButtonToggle(window, command, on);
-    setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.type);
+    setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.infoChannelType);
     if (live.renderState != stateExporting) setBitmapButtonToggle(window, viewerCommand::sendScene, false);
     if (live.engineStarted) {
         setBitmapButtonToggle(window, viewerCommand::pause, Lumora::ApiRenderEngine::isRenderingPaused());

@@ -134,7 +134,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
              const auto& views = liveController->ocioViews;
              const auto place = std::size_t(edit.choice());
              return place >= views.size() ||
-                    setViewAndLook(views[place], liveSettings->ocioLookName, liveSettings->Ci.ocioTnmap);
+                    setViewAndLook(views[place], liveSettings->ocioLookName, liveSettings->Ci.forceToneMapping);
          }},
         {look, look,
          [](SettingsDialog&, const Edit& edit) {
@@ -142,7 +142,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
              looks.insert(looks.end(), liveController->ocioLooks.begin(), liveController->ocioLooks.end());
              const auto place = std::size_t(edit.choice());
              return place >= looks.size() ||
-                    setViewAndLook(liveSettings->ocioViewName, looks[place], liveSettings->Ci.ocioTnmap);
+                    setViewAndLook(liveSettings->ocioViewName, looks[place], liveSettings->Ci.forceToneMapping);
          }},
         {forceToneMapping, forceToneMapping,
          [](SettingsDialog&, const Edit& edit) {

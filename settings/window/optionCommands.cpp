@@ -217,7 +217,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
              setEnginePreference(Attribute::useOtherOcioConfiguration, edit.isOn());
              liveController->loadOcioConfig();
              pluginPrefs->ocioOptions.SetString(ocioIntermediateName, {});
-             liveSettings->setOcioViewLook({}, {}, liveSettings->Ci.ocioTnmap);
+             liveSettings->setOcioViewLook({}, {}, liveSettings->Ci.forceToneMapping);
              dialog.showColorManagement();
              keepOptions();
              return true;
@@ -323,7 +323,7 @@ String SettingsDialog::takeOcioFile(const String& path) {
     if (isNew) {
         chosen.SetString(ocioIntermediateName, {});
         liveSettings->setOcioViewLook(liveSettings->ocioViewName, liveSettings->ocioLookName,
-                                      liveSettings->Ci.ocioTnmap);
+                                      liveSettings->Ci.forceToneMapping);
     }
     keepOptions();
     showColorManagement();

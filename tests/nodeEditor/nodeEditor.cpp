@@ -420,7 +420,7 @@ TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
     pressD();
     EXPECT_EQ(matMngr->soloLink.ForceGetLink(), noise);
     EXPECT_EQ(liveSettings->kernelType, kernelInfoChannels);
-    EXPECT_EQ(liveSettings->Ic.type, kTextureChannel);
+    EXPECT_EQ(liveSettings->Ic.infoChannelType, kTextureChannel);
     pressD();
     EXPECT_FALSE(matMngr->soloMode);
     EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);

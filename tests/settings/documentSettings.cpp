@@ -152,17 +152,17 @@ TEST_F(DocumentSettings, ValuesThatNoSettingCanHoldCountAsMissing) {
         container.SetVector(3145, Vector(value, 0, 0));
         container.SetString(3005, "two");
         settings.readPrmsBC(container, true, true, true, true, true);
-        EXPECT_EQ(settings.DL.maxsamples, 128);
-        EXPECT_EQ(settings.DL.fsize, 1.2F);
-        EXPECT_EQ(settings.tShdAmb, Vector(0.5));
-        EXPECT_EQ(settings.DL.difdepth, 2);
+        EXPECT_EQ(settings.DL.maxSamples, 128);
+        EXPECT_EQ(settings.DL.filterSize, 1.2F);
+        EXPECT_EQ(settings.toonShadowAmbient, Vector(0.5));
+        EXPECT_EQ(settings.DL.directDiffuseDepth, 2);
     }
     BaseContainer huge;
     huge.SetFloat(3003, 1e300);
     huge.SetFloat(3008, -1e300);
     settings.readPrmsBC(huge, true, true, true, true, true);
-    EXPECT_EQ(settings.DL.maxsamples, std::numeric_limits<Int32>::max());
-    EXPECT_EQ(settings.DL.fsize, std::numeric_limits<Float32>::lowest());
+    EXPECT_EQ(settings.DL.maxSamples, std::numeric_limits<Int32>::max());
+    EXPECT_EQ(settings.DL.filterSize, std::numeric_limits<Float32>::lowest());
 }
 
 TEST_F(DocumentSettings, ADocumentSavedDuringAnInfoChannelGoesBackToItsKernel) {
@@ -191,9 +191,9 @@ TEST_F(DocumentSettings, OlderVersionsAreConvertedOnce) {
         settings.readPrmsFrScn(false);
         settings.readPrmsFrScn(false);
         EXPECT_EQ(stored()->GetInt32(kVersion), kNewest);
-        EXPECT_NEAR(settings.DL.coherent, test.coherent, 1e-6);
-        EXPECT_NEAR(settings.Pt.coherent, test.coherent, 1e-6);
-        EXPECT_NEAR(settings.Ph.COHE, test.coherent, 1e-6);
+        EXPECT_NEAR(settings.DL.coherentRatio, test.coherent, 1e-6);
+        EXPECT_NEAR(settings.Pt.coherentRatio, test.coherent, 1e-6);
+        EXPECT_NEAR(settings.Ph.coherentRatio, test.coherent, 1e-6);
         EXPECT_NEAR(settings.Ci.exposure, test.exposure, 1e-6);
     }
 }
@@ -206,10 +206,10 @@ TEST_F(DocumentSettings, TheOldestDocumentsKeepTheirSettingsInAnObject) {
         document->InsertObject(object);
     }
     settings.readPrmsFrScn(true);
-    EXPECT_EQ(settings.DL.maxsamples, 7); // objects are inserted at the top: the last in the list counts
+    EXPECT_EQ(settings.DL.maxSamples, 7); // objects are inserted at the top: the last in the list counts
     ASSERT_NE(document->GetFirstObject(), nullptr);
     EXPECT_EQ(document->GetFirstObject()->GetNext(), nullptr);
     settings.reset();
     EXPECT_EQ(document->GetFirstObject(), nullptr);
-    EXPECT_EQ(settings.DL.maxsamples, 128);
+    EXPECT_EQ(settings.DL.maxSamples, 128);
 }

@@ -233,11 +233,11 @@ TEST_F(EngineSettings, EditsFollowTheirVocabulary) {
     settings.setByCode("Pt", fourCC("LIDS"), false, 0);
     EXPECT_EQ(settings.Pt.lightIdMask, 1U << 4);
     settings.setByCode("Pt", fourCC("DPMS"), false, 3); // belongs to another section
-    EXPECT_EQ(settings.Pt.DPMS, 8);
+    EXPECT_EQ(settings.Pt.maxDepthSamples, 8);
     settings.setByCode("DL", fourCC("DPMS"), false, 3);
-    EXPECT_EQ(settings.Pt.DPMS, 3);
+    EXPECT_EQ(settings.Pt.maxDepthSamples, 3);
     settings.setByCode("Pmc", fourCC("AILG"), false, 0.5);
-    EXPECT_TRUE(settings.Pmc.AILG);
+    EXPECT_TRUE(settings.Pmc.aiLight);
     settings.setByCode("", fourCC("SMPL"), false, 4);
     EXPECT_EQ(ApiRenderEngine::getSubSampleMode(), 4);
     settings.setByCode("", fourCC("SMPL"), false, 0);
@@ -247,11 +247,11 @@ TEST_F(EngineSettings, EditsFollowTheirVocabulary) {
     EXPECT_EQ(logMask, 0x41);
 
     settings.setByName("DL", "fsize", false, NAN);
-    EXPECT_EQ(settings.DL.fsize, 1.2F);
+    EXPECT_EQ(settings.DL.filterSize, 1.2F);
     settings.setByName("DL", "maxsamples", false, 1e30);
-    EXPECT_EQ(settings.DL.maxsamples, std::numeric_limits<Int32>::max());
+    EXPECT_EQ(settings.DL.maxSamples, std::numeric_limits<Int32>::max());
     settings.setByName("DL", "maxsamples", false, 5000000); // beyond the slider
-    EXPECT_EQ(settings.DL.maxsamples, 5000000);
+    EXPECT_EQ(settings.DL.maxSamples, 5000000);
 }
 
 TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
@@ -261,8 +261,8 @@ TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
     settings.setByName("Post", "bloompower", true, 9);
     settings.setByName("Post", "enable", true, 1);
     EXPECT_EQ(settings.Ci.exposure, 1.0F);
-    EXPECT_EQ(settings.Post.bloompower, 1.0F);
-    EXPECT_TRUE(settings.Post.enable);
+    EXPECT_EQ(settings.Post.bloomPower, 1.0F);
+    EXPECT_TRUE(settings.Post.enabled);
     EXPECT_FALSE(stored().GetBool(3101));
     cameraImagerOverride = cameraPostOverride = false;
 }
@@ -286,13 +286,13 @@ TEST_F(EngineSettings, AdaptiveSamplingBringsTheNoisePass) {
 
 TEST_F(EngineSettings, TheRenderLayerComesAndGoesWithItsSwitch) {
     settings.applyAll(*pluginPrefs);
-    settings.pass.passEn = settings.pass.rndLyr = true;
-    settings.pass.RndLyrId = 5;
+    settings.pass.enabled = settings.pass.renderLayer = true;
+    settings.pass.renderLayerId = 5;
     settings.applyRenderPasses(false);
     ASSERT_NE(target->inputNode(Pin::renderLayer), nullptr);
     EXPECT_EQ(target->inputNode(Pin::renderLayer)->getPinInt(Pin::renderLayerId), 5);
     EXPECT_TRUE(target->inputNode(Pin::renderLayer)->getPinBool(Pin::enabled));
-    settings.pass.rndLyr = false;
+    settings.pass.renderLayer = false;
     settings.applyRenderPasses(false);
     EXPECT_EQ(target->inputNode(Pin::renderLayer), nullptr);
 }
