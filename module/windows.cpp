@@ -85,7 +85,7 @@ constexpr Window kWindows[] = {
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
     {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, make<g_nodeEditorDialog>,
-     close<g_nodeEditorDialog>},
+     close<g_nodeEditorDialog>, true},
     {oslEditorWindow, "closeOslCodeDialog", hostsPlace, 560, 600, make<oslCodeDlg>, close<oslCodeDlg>, true},
 };
 

@@ -194,11 +194,12 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     } else if (id == privateMessage::nodeSearchDone || id == privateMessage::nodeSearchLostFocus) {
         closeNodeSearch();
         if (id == privateMessage::nodeSearchDone) Activate(kCanvas);
-    } else if (id == privateMessage::insertFoundNode) {
+    } else if (id == privateMessage::insertFoundNode || id == privateMessage::insertDraggedNode) {
         Activate(kCanvas);
         const auto& catalog = liveController->nodeCatalog;
+        const auto insert = id == privateMessage::insertFoundNode ? insertFoundNode : insertDraggedNode;
         if (const UInt64 entry = GetCoreValue(message, 1); entry < catalog.size())
-            insertFoundNode(*canvas, catalog[std::size_t(entry)]);
+            insert(*canvas, catalog[std::size_t(entry)]);
     } else if (id == privateMessage::toggleNode) {
         toggleNode(*canvas, GetCoreValue(message, 1));
     } else if (id == privateMessage::updateControls) {

@@ -11,7 +11,7 @@ using namespace boxLayoutEntry;
 void NodeGraphArea::copySelBoxes() {
     clearClipboard();
     const BLPoint pointer = view.toCanvas(pointerPos);
-    for (const GuiBox* box : collectSelectedBoxes()) {
+    for (const GuiBox* box : withMembers(collectSelectedBoxes())) {
         const BaseList2D* node = box->getObject();
         if (!node) continue;
         ClipboardBox copy{.rect = {box->x - pointer.x, box->y - pointer.y, box->w, box->h},
@@ -57,10 +57,17 @@ void NodeGraphArea::pasteTempBoxes() {
         box->setSelected(true);
         newIds[copy.oldBoxId] = box->boxId;
     }
+    for (const ClipboardBox& copy : clipboardBoxes) // members come into the copy of their group
+        if (const Int32 group = copy.data.GetContainer(nodeEntry::boxLayout).GetInt32(boxGroup); newIds.contains(group))
+            if (GuiBox* box = findBoxById(newIds[copy.oldBoxId])) box->groupId = newIds[group];
     for (const BoxConnection& line : clipboardLines)
         if (newIds.contains(line.fromBoxId) && newIds.contains(line.toBoxId))
             connectBoxes(newIds[line.fromBoxId], line.fromPin, newIds[line.toBoxId], line.toPin);
     for (GuiBox* box : collectSelectedBoxes()) assignToPreview(box);
+    updateGroupOutputs();
+    updateGroupVisibility();
+    for (const auto& box : boxes) box->selected &= box->visible;
+    writeBoxValuesToC4D();
     selectBox(firstSelectedBox());
     EventAdd();
 }

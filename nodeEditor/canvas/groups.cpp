@@ -1,9 +1,263 @@
-// Boxes inside a box: the canvas shows one group at a time.
+// Boxes inside a box: the canvas shows one group at a time. A group's node links to the members that its outputs stand
+// for and to what feeds its members; it also keeps the wires of each output.
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr Int32 kFirstOutput = 1100, kFirstInput = 1200, kMostLinks = kFirstInput - kFirstOutput;
+
+Int64 packWire(const BoxConnection& wire) {
+    const auto part = [](Int32 number, Int32 shift) { return UInt64(number & 0xFFFF) << shift; };
+    return Int64(part(wire.fromBoxId, 48) | part(wire.fromPin, 32) | part(wire.toBoxId, 16) | part(wire.toPin, 0));
+}
+
+Int32 countStoredOutputs(const BaseList2D& group) {
+    const BaseContainer* layout = group.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
+    const BaseContainer* outputs = layout ? layout->GetContainerInstance(boxLayoutEntry::boxWires) : nullptr;
+    return outputs ? std::min(outputs->GetCount(), kMostLinks) : 0;
+}
+
+template <class T>
+void addOnce(std::vector<T>& list, const T& item) {
+    if (std::ranges::find(list, item) == list.end()) list.push_back(item);
+}
+
+} // namespace
+
+// ---- Making and dissolving
+
+void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list) {
+    const UndoStep step(getOpenDocument());
+    for (GuiBox* box : list)
+        if (box->getObject() && box != &group) box->groupId = group.boxId;
+    updateGroupOutputs();
+    if (group.outputs.empty()) // what feeds nothing yet is meant for outside
+        for (GuiBox* box : list)
+            if (std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId) == lines.end()) addGroupOutput(*box);
+    group.updateLayout(GuiBox::Height::fromRows);
+    updateGroupVisibility();
+    selectOnly(&group);
+    writeBoxValuesToC4D();
+    EventAdd();
+}
+
+void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
+    const UndoStep step(getOpenDocument());
+    for (GuiBox* group : list) {
+        if (!group->isGroup()) continue;
+        for (const auto& box : boxes)
+            if (box->groupId == group->boxId) box->groupId = group->groupId;
+        if (BaseList2D* node = group->getObject()) removeShader(static_cast<BaseShader*>(node));
+        removeBox(group);
+    }
+    selectOnly(nullptr);
+    updateGroupVisibility();
+    writeBoxValuesToC4D();
+    EventAdd();
+}
+
+std::vector<GuiBox*> NodeGraphArea::withMembers(const std::vector<GuiBox*>& list) const {
+    std::vector<GuiBox*> all;
+    for (GuiBox* box : list) addOnce(all, box);
+    for (std::size_t i = 0; i < all.size(); ++i)
+        for (const auto& box : boxes)
+            if (all[i]->isGroup() && box->groupId == all[i]->boxId) addOnce(all, box.get());
+    return all;
+}
+
+// ---- What is shown
+
 void NodeGraphArea::updateGroupVisibility() {
+    const auto isGroup = [&](Int32 id) {
+        const GuiBox* box = findBoxById(id);
+        return box && box->isGroup();
+    };
+    if (!isGroup(currentGroup)) currentGroup = 0;
     for (const auto& box : boxes) {
-        if (box->groupId != 0 && !findBoxById(box->groupId)) box->groupId = 0; // its group has gone
+        if (box->groupId != 0 && !isGroup(box->groupId)) box->groupId = 0; // its group has gone
         box->visible = box->groupId == currentGroup;
     }
+}
+
+void NodeGraphArea::enterGroup(Int32 groupId) {
+    currentGroup = groupId;
+    selectOnly(nullptr); // nothing that cannot be seen is selected
+    updateGroupVisibility();
+    Redraw();
+}
+
+GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
+    constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
+    for (Int32 i = 0; box && !box->visible; ++i) box = i < kDeepest ? findBoxById(box->groupId) : nullptr;
+    return box;
+}
+
+// A copy of a material brings the numbers of the first one's boxes. Where its group got another, the members follow.
+void NodeGraphArea::findMembers(const std::vector<GuiBox*>& added) {
+    for (const GuiBox* group : added) {
+        BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
+        if (!node) continue;
+        const Int32 stored = getStoredBoxId(node);
+        for (GuiBox* box : added)
+            if (box->groupId == stored && getShaderOwner(box->getObject()) == getShaderOwner(node))
+                box->groupId = group->boxId;
+    }
+}
+
+// ---- Outputs
+
+// Those that the group has keep their order; a member that feeds something outside without one gets the next.
+void NodeGraphArea::updateGroupOutputs() {
+    for (const auto& group : boxes) {
+        const BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
+        if (!node) continue;
+        std::vector<Int32> members;
+        for (Int32 i = 0, count = countStoredOutputs(*node); i < count; ++i)
+            if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i));
+                member && member->groupId == group->boxId)
+                addOnce(members, member->boxId);
+        for (const BoxConnection& line : lines) {
+            const GuiBox *source = findBoxById(line.fromBoxId), *target = findBoxById(line.toBoxId);
+            if (source && target && source->groupId == group->boxId && target->groupId != group->boxId)
+                addOnce(members, source->boxId);
+        }
+        members.resize(std::min(members.size(), std::size_t(kMostLinks)));
+        group->outputs.resize(members.size(), BoxPin("output", BoxPin::output));
+        for (std::size_t i = 0; i < members.size(); ++i) group->outputs[i].sourceBoxId = members[i];
+        group->updateLayout(GuiBox::Height::keep);
+    }
+}
+
+// The open undo step records it.
+void NodeGraphArea::storeGroup(const GuiBox& group) {
+    BaseList2D* node = group.getObject();
+    if (!node) return;
+    BaseContainer wires;
+    std::vector<const BaseList2D*> outputs, inputs;
+    for (const BoxPin& output : group.outputs) {
+        const GuiBox* member = findBoxById(output.sourceBoxId);
+        BaseContainer packed;
+        for (const BoxConnection& line : lines) {
+            const GuiBox* target = line.fromBoxId == output.sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
+            if (target && target->groupId != group.boxId) packed.SetInt64(packed.GetCount(), packWire(line));
+        }
+        wires.SetContainer(Int32(outputs.size()), packed);
+        outputs.push_back(member ? member->getObject() : nullptr);
+    }
+    for (const BoxConnection& line : lines) {
+        const GuiBox *source = findBoxById(line.fromBoxId), *target = findBoxById(line.toBoxId);
+        if (source && target && target->groupId == group.boxId && source->groupId != group.boxId &&
+            Int32(inputs.size()) < kMostLinks)
+            addOnce<const BaseList2D*>(inputs, source->getObject());
+    }
+
+    BaseContainer data = *node->GetDataInstance(), layout = data.GetContainer(nodeEntry::boxLayout);
+    layout.SetContainer(boxLayoutEntry::boxWires, wires);
+    data.SetContainer(nodeEntry::boxLayout, layout);
+    for (const auto& [first, linked] : {std::pair(kFirstOutput, &outputs), std::pair(kFirstInput, &inputs)})
+        for (Int32 i = 0; i < kMostLinks; ++i)
+            if (i < Int32(linked->size()))
+                data.SetLink(first + i, (*linked)[std::size_t(i)]);
+            else
+                data.RemoveData(first + i);
+    if (data == *node->GetDataInstance()) return;
+    recordChange(node);
+    *node->GetDataInstance() = data;
+}
+
+void NodeGraphArea::addGroupOutput(GuiBox& member) {
+    GuiBox* group = findBoxById(member.groupId);
+    if (!group || std::ranges::find(group->outputs, member.boxId, &BoxPin::sourceBoxId) != group->outputs.end()) return;
+    group->outputs.emplace_back("output", BoxPin::output).sourceBoxId = member.boxId;
+    storeGroup(*group);
+    updateGroupOutputs();
+}
+
+void NodeGraphArea::removeGroupOutput(GuiBox& member) {
+    GuiBox* group = findBoxById(member.groupId);
+    if (!group) return;
+    for (const BoxConnection& line : std::vector(lines)) {
+        const GuiBox* target = line.fromBoxId == member.boxId ? findBoxById(line.toBoxId) : nullptr;
+        if (target && target->groupId != member.groupId) disconnectBoxes(line.toBoxId, line.toPin);
+    }
+    std::erase_if(group->outputs, [&](const BoxPin& output) { return output.sourceBoxId == member.boxId; });
+    storeGroup(*group);
+    updateGroupOutputs();
+}
+
+String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
+    String tip;
+    for (std::size_t i = 0; i < group.outputs.size(); ++i) {
+        tip += "out" + String::IntToString(Int32(i)) + ":";
+        for (const BoxConnection& line : lines) {
+            GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
+            const BoxPin* row = target && target->groupId != group.boxId ? target->rowAt(line.toPin) : nullptr;
+            if (row) tip += " " + target->title + ":" + row->label;
+        }
+        tip += "\n";
+    }
+    return tip;
+}
+
+// ---- Wires at the edge of a group
+
+GuiBox* NodeGraphArea::getWireSource(GuiBox& box, const BoxPin& output) const {
+    return box.isGroup() ? findBoxById(output.sourceBoxId) : &box;
+}
+
+BLPoint NodeGraphArea::getWireStart(GuiBox& source, Int32 pin) const {
+    const GuiBox* shown = getShownBox(&source);
+    if (!shown || shown == &source) return source.pinPosition(pin, true);
+    const auto output = std::ranges::find(shown->outputs, source.boxId, &BoxPin::sourceBoxId);
+    return output == shown->outputs.end() ? BLPoint{shown->x + shown->w, shown->y + GuiBox::kTitleHeight / 2}
+                                          : shown->pinPosition(*output);
+}
+
+BLPoint NodeGraphArea::getWireEnd(GuiBox& target, Int32 row) const {
+    const GuiBox* shown = getShownBox(&target);
+    return !shown || shown == &target ? target.pinPosition(row, false)
+                                      : BLPoint{shown->x, shown->y + GuiBox::kTitleHeight / 2};
+}
+
+// ---- The outputs of the open group
+
+BLPoint NodeGraphArea::getPortPlace(Int32 port) const {
+    constexpr Float kFromRight = 80, kFirst = 200, kStep = 100, kBelow = 40;
+    const GuiBox* group = findBoxById(currentGroup);
+    const Float steps = group ? Float(group->outputs.size()) - 1 : 0, room = areaSize.y - kFirst - kBelow;
+    const Float step = steps * kStep > room && room > 0 ? room / steps : kStep;
+    return {areaSize.x - kFromRight, kFirst + step * port};
+}
+
+Int32 NodeGraphArea::portAtPoint(const BLPoint& pixel) const {
+    constexpr Float kReach = 10;
+    const GuiBox* group = findBoxById(currentGroup);
+    for (Int32 i = 0; group && i < Int32(group->outputs.size()); ++i)
+        if (const BLPoint place = getPortPlace(i); std::hypot(place.x - pixel.x, place.y - pixel.y) < kReach) return i;
+    return -1;
+}
+
+Bool NodeGraphArea::setPortSource(Int32 port, GuiBox& source) {
+    GuiBox* group = findBoxById(currentGroup);
+    if (!group || port < 0 || port >= Int32(group->outputs.size())) return false;
+    const UndoStep step(getOpenDocument());
+    const Int32 former = group->outputs[std::size_t(port)].sourceBoxId;
+    std::vector<BoxConnection> fed;
+    std::ranges::copy_if(lines, std::back_inserter(fed), [&](const BoxConnection& line) {
+        const GuiBox* target = findBoxById(line.toBoxId);
+        return line.fromBoxId == former && target && target->groupId != group->boxId;
+    });
+    for (const BoxConnection& line : fed)
+        if (!connectPinTo(*findBoxById(line.toBoxId), line.toPin, source.boxId, 0)) return false;
+    group->outputs[std::size_t(port)].sourceBoxId = source.boxId;
+    storeGroup(*group);
+    updateGroupOutputs();
+    return true;
 }

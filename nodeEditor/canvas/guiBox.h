@@ -55,7 +55,7 @@ struct BoxPin {
     Bool available = true;  // for the node's present kind
     Bool shown = true;      // the user's choice
     Bool collapsed = true;  // a section
-    Int32 sourceBoxId = -1; // of the wire into it
+    Int32 sourceBoxId = -1; // of the wire into it; of a group's output: the member behind it
     Bool hover = false, highlighted = false;
 
     BLPoint relPos; // as a share of the box's width and height
@@ -108,6 +108,7 @@ public:
     BaseList2D* getObject() const { return link; } // none: it has gone
     void setObject(BaseList2D* object);            // also reads its values; host/boxValues.cpp
     BaseMaterial* getMaterial() const;
+    Bool isGroup() const { return hostPluginId == shaderType::NodeGraphTexture; }
 
     // ---- Place, rows and state
     Float x, y, w, h;

@@ -12,6 +12,7 @@
 using namespace inputEntry;
 
 constexpr Float kNodeMargin = 4, kPinScale = 1.7, kWireDistance = 10;
+constexpr Int32 kSecondClick = 200, kClickTimer = 100; // ms
 constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
 
 Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
@@ -22,7 +23,7 @@ Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     readPointer(message);
     if (channel == mouseChannel::mouseWheel) {
         constexpr Float kStep = 0.1;
-        zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
+        if (!wheelOverToolStrip()) zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
         mouse.wheel = 0;
         Redraw();
         return true;
@@ -63,6 +64,13 @@ void NodeGraphArea::releaseButtons() {
     mouse.button = 0;
 }
 
+// A single click on a wire asks for a node to put into it.
+void NodeGraphArea::Timer(const BaseContainer&) {
+    if (wireClickEnd != 0 && GeGetMilliSeconds() < wireClickEnd) return;
+    SetTimer(0);
+    if (std::exchange(wireClickEnd, 0) != 0) openInsertPopup();
+}
+
 // ---- The view
 
 void NodeGraphArea::zoomAround(const BLPoint& pixel, Float zoom) {
@@ -84,7 +92,7 @@ void NodeGraphArea::moveView() {
 
 void NodeGraphArea::beginGesture() {
     const BLPoint point = view.toCanvas(pointerPos);
-    if (giveToOpenList()) return;
+    if (giveToOpenList() || pressToolStrip()) return;
     GuiBox* box = boxAtPoint(point.x, point.y, kNodeMargin);
     if (mouse.middle.pressed || (mouse.right.pressed && mouse.alt)) {
         gestureMode = mouse.middle.pressed ? pan : zoomDrag;
@@ -125,7 +133,12 @@ void NodeGraphArea::beginGesture() {
 
 void NodeGraphArea::pressEmptyCanvas() {
     BoxConnection* wire = wireAtPoint(pointerPos, kWireDistance);
+    wireClickEnd = 0;
     if (wire && mouse.doubleClick) return disconnectBoxes(wire->toBoxId, wire->toPin);
+    if (wire && isNearMiddle(*wire)) {
+        gestureMode = clickWire;
+        return;
+    }
     if (!mouse.shift) selectAllBoxes(false);
     gestureMode = rubberBand;
 }
@@ -134,10 +147,20 @@ void NodeGraphArea::continueGesture() {
     if (gestureMode == pan || gestureMode == zoomDrag) return moveView();
     if (gestureMode == newWire || gestureMode == moveWire) return dragWire();
     if (gestureMode == noGesture) moveBoxes();
+    if (isInToolStrip()) dragInToolStrip();
 }
 
 void NodeGraphArea::endGesture() {
+    if (isInToolStrip()) {
+        releaseToolStrip();
+        gestureMode = noGesture;
+        return;
+    }
     if (gestureMode == rubberBand) selectInBand();
+    if (gestureMode == clickWire) {
+        wireClickEnd = GeGetMilliSeconds() + kSecondClick;
+        SetTimer(kClickTimer);
+    }
     if (gestureMode == newWire || gestureMode == moveWire) dropWire();
     if (gestureMode == noGesture) moveBoxes();
     finishSplice();
@@ -191,24 +214,30 @@ void NodeGraphArea::selectInBand() {
     selectBox(firstSelectedBox());
 }
 
-// An open list of choices lies over all else.
-Bool NodeGraphArea::giveToOpenList() {
+GuiComboBox* NodeGraphArea::findOpenList(GuiBox*& owner) const {
     for (const auto& box : boxes)
-        for (BoxPin& row : box->rows) {
+        for (const BoxPin& row : box->rows) {
             if (!row.widget || row.widget->kind != GuiWidget::dropDown) continue;
             auto* list = static_cast<GuiComboBox*>(row.widget.get());
-            if (!list->open) continue;
-            const BLPoint corner = view.toScreen({box->x, box->y});
-            if (!list->hitTest({pointerPos.x - corner.x, pointerPos.y - corner.y}, 0)) {
-                list->open = false;
-                return false;
-            }
-            pressedBoxId = box->boxId;
-            activeWidget = list;
-            box->mouseInput(mouse, view, false, false, 1);
-            return true;
+            owner = box.get();
+            if (list->open) return list;
         }
-    return false;
+    return nullptr;
+}
+
+Bool NodeGraphArea::giveToOpenList() {
+    GuiBox* box = nullptr;
+    GuiComboBox* list = findOpenList(box);
+    if (!list) return false;
+    const BLPoint corner = view.toScreen({box->x, box->y});
+    if (!list->hitTest({pointerPos.x - corner.x, pointerPos.y - corner.y}, 0)) {
+        list->open = false;
+        return false;
+    }
+    pressedBoxId = box->boxId;
+    activeWidget = list;
+    box->mouseInput(mouse, view, false, false, 1);
+    return true;
 }
 
 // ---- Keys

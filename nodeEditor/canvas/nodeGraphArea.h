@@ -8,8 +8,8 @@
 #include "gui/canvas/pushButton.h"
 #include "nodeEditor/canvas/guiBox.h"
 
+class GuiComboBox;
 class IconPreviewThread;
-class cAnimManager;
 
 struct SnapGuide { // a line that flashes up where boxes snap; canvas units
     Float x = 0, y = 0, angle = 0, length = 0;
@@ -38,12 +38,6 @@ struct ClipboardBox {
     BaseContainer data; // of the node, with the layout and without links
 };
 
-struct GroupPort {
-    std::vector<BoxConnection> wires; // to boxes outside
-    BoxPin pin;
-    BLPoint centre; // on the screen
-};
-
 class NodeGraphArea : public GeUserArea {
 public:
     enum Gesture : Int32 {
@@ -57,6 +51,8 @@ public:
         dragCopy = 12,
         materialToViewer,
         scrollStrip,
+        switchCategories,
+        clickWire,
     };
 
     NodeGraphArea();
@@ -66,9 +62,8 @@ public:
     std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
     std::vector<BoxConnection> lines;           // at most one into each row
     CanvasView view;
-    BLPoint areaSize; // in pixels
-    Int32 currentGroup = 0;
-    std::vector<GroupPort> groupPorts;
+    BLPoint areaSize;       // in pixels
+    Int32 currentGroup = 0; // the box whose content is shown; 0: the top level
 
     // ---- Boxes and wires: canvas/graph.cpp
     GuiBox* findBoxById(Int32 boxId) const;
@@ -151,12 +146,24 @@ public:
     void slideBox(GuiBox& box, Float x, Float width);
 
     // ---- Groups: canvas/groups.cpp
+    // The wires of a member stay its own; a closed group only lends them its outputs.
     void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
     void UnGroupSelBoxes(const std::vector<GuiBox*>& list);
     void enterGroup(Int32 groupId); // 0: the top level
     void updateGroupVisibility();
-    Bool groupPortMouse(const MouseState& state);
-    void drawGroupPorts(blHelper& canvas, Float width, Float height);
+    std::vector<GuiBox*> withMembers(const std::vector<GuiBox*>& list) const; // of the groups among them
+    GuiBox* getShownBox(GuiBox* box) const; // itself or its closed group; none: on another level
+    GuiBox* getWireSource(GuiBox& box, const BoxPin& output) const; // itself, or the member behind the output
+    BLPoint getWireStart(GuiBox& source, Int32 pin) const;          // canvas units
+    BLPoint getWireEnd(GuiBox& target, Int32 row) const;
+    void addGroupOutput(GuiBox& member);
+    void removeGroupOutput(GuiBox& member); // with its wires
+    String groupPortsTip(const GuiBox& group) const;
+
+    // Inside a group, its outputs stand at the right edge; a wire dropped there leads to all that the output feeds.
+    BLPoint getPortPlace(Int32 port) const;        // pixels
+    Int32 portAtPoint(const BLPoint& pixel) const; // -1: none
+    Bool setPortSource(Int32 port, GuiBox& source);
 
     // ---- Mouse and keys: canvas/input.cpp, canvas/wireGestures.cpp
     MouseState mouse;
@@ -174,15 +181,11 @@ public:
     void closeInsertPopup();
 
     // ---- Tool strip at the left edge: canvas/toolStrip.cpp
-    std::vector<cButton> categoryButtons, nodeButtons;
-    Float sideMenuReveal = 0; // 0 hidden, 1 shown
-    Float toolStripScroll = 24;
-    Int32 selectedCategory = -1; // that alone is listed
-    String searchText;
-    void buildToolStrip();
-    void layoutToolStrip(Bool recomputeFilter);
-    void scrollToolStrip(Float target);
-    Bool applyPrefs(); // after a change of the application options
+    std::vector<cButton> categoryButtons, nodeButtons; // one for each entry of the catalogue
+    Float sideMenuReveal = 0;                          // 0 hidden, 1 shown
+    Float toolStripScroll = 24;                        // where the list begins, in pixels
+    void setSearchText(const String& text);            // lists only what contains it
+    Bool applyPrefs();                                 // after a change of the application options
 
     // ---- Called by the host
     Bool Init() override;
@@ -190,10 +193,43 @@ public:
     void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override; // drawing/
     Bool InputEvent(const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override; // pointer and bubble help
+    void Timer(const BaseContainer& message) override;
 
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
+    // canvas/toolStrip.cpp
+    String searchText;
+    Float toolStripBottom = 0, stripScrollAtPress = 0;
+    Int32 pressedEntry = -1;     // of the catalogue
+    Bool categorySwitch = false; // what the touched categories are set to
+    void buildToolStrip();
+    void layoutToolStrip();
+    void slideToolStrip(Bool in);
+    void scrollToolStrip(Float target);
+    void setToolStripScroll(Float start);
+    cButton* stripButtonAt(const BLPoint& pixel, Float margin);
+    Bool isCategoryButton(const cButton* button) const;
+    Bool wheelOverToolStrip(); // true: the event was for the strip
+    Bool pressToolStrip();
+    Bool isInToolStrip() const {
+        return gestureMode == dragNodeButton || gestureMode == scrollStrip || gestureMode == switchCategories;
+    }
+    void dragInToolStrip();
+    void releaseToolStrip();
+    Bool isNodeButtonTaken() const; // and dragged
+
+    // canvas/pointerHelp.cpp
+    Bool markHovered(); // what lies below the pointer; true: another thing than before
+    Bool isNearMiddle(const BoxConnection& wire) const;
+    void helpForBox(GuiBox& box, BaseContainer& result) const;
+    void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
+
+    // canvas/groups.cpp
+    void findMembers(const std::vector<GuiBox*>& added);
+    void updateGroupOutputs(); // after a change of the wires
+    void storeGroup(const GuiBox& group);
+
     // canvas/input.cpp
     Bool keyEvent(Int32 code, Int32 qualifiers);
     void readPointer(const BaseContainer& message);
@@ -206,9 +242,11 @@ private:
     void endGesture();
     void moveBoxes();
     void selectInBand();
+    GuiComboBox* findOpenList(GuiBox*& owner) const; // of choices; it lies over all else
     Bool giveToOpenList();
     CanvasView viewAtPress;
     Int32 pressedBoxId = -1;
+    Float64 wireClickEnd = 0;        // until then a second click may follow; 0: there was none
     std::vector<Int32> frameMembers; // boxes that move with a comment frame
 
     // canvas/solo.cpp
@@ -249,6 +287,7 @@ private:
     void drawLines(std::vector<BoxConnection>& list);
     void drawWireCurve(const BLPoint& start, const BLPoint& end);
     void drawGesture();
+    void drawGroupPorts();
     void drawToolStrip();
     void drawSnapGuide(const SnapGuide& guide);
     void updateLinePositions(std::vector<BoxConnection>& list);

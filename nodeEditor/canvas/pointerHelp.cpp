@@ -1,49 +1,147 @@
 // What the pointer looks like over the canvas, what lights up below it, and the bubble help.
+#include "catalogues/nodes/ids.h"
+#include "core/pluginPrefs.h"
+#include "gui/canvas/comboBox.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
+#include <algorithm>
+#include <cmath>
+
 using namespace cursorAnswer;
+using namespace pointer;
 
 namespace {
 
-Int32 pointerOver(GuiBox& box, const BLPoint& point, const CanvasView& view, const BoxPin* pin) {
-    using namespace pointer;
-    const Int32 hit = box.hitTest(point.x, point.y, 2);
-    if (hit & GuiBox::edge) {
-        const Bool sideways = hit & (GuiBox::left + GuiBox::right), upright = hit & (GuiBox::top + GuiBox::bottom);
-        return sideways && upright ? pointerCorner : sideways ? pointerEdgeX : pointerEdgeY;
-    }
-    if (pin || box.headerAt(point.x, point.y) || box.toggleAt(point.x, point.y, view)) return pointerPin;
-    if (box.overResizeHandle(point.x, point.y, view)) return pointerCorner;
-    if (box.overModeButton(point.x, point.y, view) || box.widgetAt(point.x, point.y, view)) return pointerControl;
-    return pointerMove;
+constexpr Float kMargin = 4, kPinScale = 1.7, kWireDistance = 10;
+
+struct Help {
+    Int32 pointer;
+    String text;
+};
+
+// With the section that holds it.
+String getPath(const GuiBox& box, const BoxPin& row) {
+    const String section = row.sectionIndex >= 0 ? box.rows[std::size_t(row.sectionIndex)].label + "/" : String();
+    return section + row.label;
+}
+
+String describeWidget(const BoxPin& row) {
+    const auto text = [](Int32 number) { return String::IntToString(number); };
+    return row.label + " ID:" + text(row.linkParamId) + "/" + text(row.valueParamId) +
+           " gui:" + text(Int32(row.controlKind)) + " lmrPID:" + text(row.enginePinId) + " [" +
+           String(Lumora::ApiInfo::getPinIdName(Lumora::Pin(row.enginePinId))) + "]";
+}
+
+Help helpForFrame(Int32 hit) {
+    if (!(hit & GuiBox::edge)) return {pointerMove, {}};
+    const Bool sideways = hit & (GuiBox::left + GuiBox::right), upright = hit & (GuiBox::top + GuiBox::bottom);
+    return {sideways && upright ? pointerCorner : sideways ? pointerEdgeX : pointerEdgeY, {}};
+}
+
+Help helpForNode(GuiBox& box, const BLPoint& at, const CanvasView& view) {
+    if (const auto toggle = box.toggleAt(at.x, at.y, view)) return {pointerPin, box.headerToggleTip(toggle)};
+    if (box.overModeButton(at.x, at.y, view)) return {pointerControl, "Change State"};
+    if (const BoxPin* pin = box.pinAt(BoxPin::input, at.x, at.y, kPinScale))
+        return {pointerPin, pin->kind == BoxPin::output ? pin->label : "Input:" + getPath(box, *pin)};
+    if (box.headerAt(at.x, at.y)) return {pointerPin, {}};
+    if (const GuiWidget* widget = box.widgetAt(at.x, at.y, view))
+        return {pointerControl, describeWidget(*box.rowOfWidget(widget))};
+    if (box.overResizeHandle(at.x, at.y, view)) return {pointerCorner, "Change Size"};
+    return {pointerMove, {}};
 }
 
 } // namespace
 
+Bool NodeGraphArea::markHovered() {
+    const BLPoint point = view.toCanvas(pointerPos);
+    const cButton* button = stripButtonAt(pointerPos, 0);
+    GuiBox* over = button ? nullptr : boxAtPoint(point.x, point.y, kMargin);
+    const BoxPin* pin = over ? over->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
+    const BoxConnection* wire = button || over ? nullptr : wireAtPoint(pointerPos, kWireDistance);
+    Bool changed = false;
+    const auto set = [&](Bool& mark, Bool on) { changed |= std::exchange(mark, on) != on; };
+    for (std::vector<cButton>* buttons : {&categoryButtons, &nodeButtons})
+        for (cButton& each : *buttons) set(each.hover, &each == button);
+    for (const auto& box : boxes) {
+        changed |= box->setHoverPin(box.get() == over ? pin : nullptr);
+        set(box->hovered, box.get() == over);
+        if (box->boxKind != GuiBox::commentFrame || gestureMode != noGesture) continue;
+        const Int32 hit = box->hitTest(point.x, point.y, kMargin);
+        const Int32 edges = box->hovered && hit & GuiBox::edge ? hit & 0xFF : 0;
+        changed |= std::exchange(box->edgeFlags, edges) != edges;
+    }
+    for (BoxConnection& each : lines) {
+        set(each.hovered, &each == wire);
+        set(each.midMark, &each == wire && isNearMiddle(each));
+    }
+    return changed;
+}
+
+// Where a click puts a node into the wire.
+Bool NodeGraphArea::isNearMiddle(const BoxConnection& wire) const {
+    const BLPoint middle{(wire.start.x + wire.end.x) / 2, (wire.start.y + wire.end.y) / 2};
+    const Float length = std::hypot(wire.end.x - wire.start.x, wire.end.y - wire.start.y);
+    return std::hypot(pointerPos.x - middle.x, pointerPos.y - middle.y) < std::max(10 * view.zoom, length / 7);
+}
+
+void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) const {
+    const BLPoint point = view.toCanvas(pointerPos);
+    const Int32 hit = box.hitTest(point.x, point.y, kMargin);
+    Help help = box.boxKind == GuiBox::commentFrame ? helpForFrame(hit) : helpForNode(box, point, view);
+    const BaseList2D* node = box.getObject();
+    if (box.isGroup()) help.text = groupPortsTip(box);
+    const auto text = [](Float number) { return String::IntToString(Int32(number)); };
+    help.text += "\n(" + text(box.x) + "," + text(box.y) + "), (" + text(box.w) + "," + text(box.h) + ")";
+    const String title = node ? box.title + " [" + node->GetTypeName() + "]" : box.title;
+    result.SetInt32(RESULT_CURSOR, help.pointer);
+    result.SetString(RESULT_BUBBLEHELP_TITLE, title);
+    result.SetString(RESULT_BUBBLEHELP, help.text);
+    result.SetString(RESULT_HELP1, title);
+    result.SetBool(RESULT_SUPPRESSBUBBLE, false);
+}
+
+void NodeGraphArea::helpForWire(const BoxConnection& wire, BaseContainer& result) const {
+    const GuiBox* source = findBoxById(wire.fromBoxId);
+    GuiBox* target = findBoxById(wire.toBoxId);
+    const BoxPin* row = source && target ? target->rowAt(wire.toPin) : nullptr;
+    if (row) result.SetString(RESULT_BUBBLEHELP_TITLE, source->title + "  ->  " + target->title + ":" + row->label);
+    result.SetString(RESULT_BUBBLEHELP, wire.midMark ? "Click to insert a node or\ndouble click to break the connection"
+                                                     : "Double click to break the connection");
+    result.SetBool(RESULT_SUPPRESSBUBBLE, false);
+}
+
 Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result) {
     if (message.GetId() != windowMessage::BFM_GETCURSORINFO) return GeUserArea::Message(message, result);
     constexpr Int32 kX = 3, kY = 4;
-    constexpr Float kMargin = 4, kPinScale = 1.7;
+    constexpr Float kNearEdge = 74;
     Int32 x = message.GetInt32(kX), y = message.GetInt32(kY);
     ScreenToLocal(x, y);
-    const BLPoint point = view.toCanvas({Float(x), Float(y)});
-    GuiBox* over = boxAtPoint(point.x, point.y, kMargin);
-    const BoxPin* pin = over ? over->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
-    Bool changed = false;
-    for (const auto& box : boxes) {
-        const Bool hovered = box.get() == over;
-        changed |= box->setHoverPin(hovered ? pin : nullptr) || box->hovered != hovered;
-        box->hovered = hovered;
+    pointerPos = {Float(x), Float(y)};
+    if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && x >= 1 && x <= kNearEdge && gestureMode == noGesture)
+        slideToolStrip(true);
+
+    result.SetInt32(RESULT_CURSOR, pointerNormal);
+    GuiBox* owner = nullptr;
+    if (GuiComboBox* list = findOpenList(owner)) {
+        const BLPoint corner = view.toScreen({owner->x, owner->y}),
+                      at{pointerPos.x - corner.x, pointerPos.y - corner.y};
+        if (list->hitTestList(at, kMargin)) {
+            list->mouseInput({}, at.x, at.y); // marks the choice
+            Redraw();
+            return 1;
+        }
     }
-    if (changed) Redraw();
-    result.SetInt32(RESULT_CURSOR, over ? pointerOver(*over, point, view, pin) : Int32(pointer::pointerNormal));
-    if (!over) return GeUserArea::Message(message, result);
-    const BaseList2D* node = over->getObject();
-    const String tip = over->headerToggleTip(over->toggleAt(point.x, point.y, view));
-    result.SetString(RESULT_BUBBLEHELP_TITLE, over->title);
-    result.SetString(RESULT_BUBBLEHELP, !tip.IsEmpty() ? tip
-                                        : pin          ? pin->label
-                                        : node         ? node->GetTypeName()
-                                                       : String());
+    if (markHovered()) Redraw();
+    const auto box = std::ranges::find(boxes, true, &GuiBox::hovered);
+    const auto wire = std::ranges::find(lines, true, &BoxConnection::hovered);
+    const cButton* button = stripButtonAt(pointerPos, 0);
+    if (box != boxes.end())
+        helpForBox(**box, result);
+    else if (wire != lines.end())
+        helpForWire(*wire, result);
+    else if (button && !isCategoryButton(button)) // a long name may be cut
+        result.SetString(RESULT_BUBBLEHELP, button->toolTip.IsEmpty() ? button->label : button->toolTip);
+    else
+        return GeUserArea::Message(message, result);
     return 1;
 }

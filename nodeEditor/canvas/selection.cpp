@@ -76,7 +76,7 @@ void NodeGraphArea::renameSelectedBoxes() {
 
 void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
-    for (GuiBox* box : list) {
+    for (GuiBox* box : withMembers(list)) {
         if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) == boxes.end() || !box->deletable) continue;
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
         const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);

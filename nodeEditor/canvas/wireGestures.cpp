@@ -22,6 +22,7 @@ BoxConnection* NodeGraphArea::wireAtPoint(const BLPoint& pixel, Float limit) {
 void NodeGraphArea::beginWire(GuiBox& box, BoxPin& pin) {
     Bool isOutput = false;
     const Int32 index = box.pinIndex(&pin, isOutput);
+    const GuiBox* sender = isOutput ? getWireSource(box, pin) : nullptr;
     const BoxConnection* present = isOutput ? nullptr : findLineInto(box.boxId, index);
     wireDrag = {};
     gestureMode = present ? moveWire : newWire;
@@ -29,12 +30,12 @@ void NodeGraphArea::beginWire(GuiBox& box, BoxPin& pin) {
         wireDrag.fromBoxId = present->fromBoxId, wireDrag.fromPin = present->fromPin;
         wireDrag.toBoxId = box.boxId, wireDrag.toPin = index;
     } else if (isOutput) {
-        wireDrag.fromBoxId = box.boxId, wireDrag.fromPin = index;
+        if (sender) wireDrag.fromBoxId = sender->boxId, wireDrag.fromPin = sender == &box ? index : 0;
     } else {
         wireDrag.toBoxId = box.boxId, wireDrag.toPin = index;
     }
-    const GuiBox* source = findBoxById(wireDrag.fromBoxId);
-    wireDrag.start = view.toScreen(source ? source->pinPosition(wireDrag.fromPin, true) : box.pinPosition(pin));
+    GuiBox* source = findBoxById(wireDrag.fromBoxId);
+    wireDrag.start = view.toScreen(source ? getWireStart(*source, wireDrag.fromPin) : box.pinPosition(pin));
     wireDrag.end = pointerPos;
 }
 
@@ -56,7 +57,7 @@ void NodeGraphArea::dragWire() {
     const Int32 index = box->pinIndex(pin, isOutput);
     const Bool fromOutput = wireDrag.fromBoxId != -1;
     GuiBox* target = fromOutput ? box : findBoxById(wireDrag.toBoxId);
-    const GuiBox* source = fromOutput ? findBoxById(wireDrag.fromBoxId) : box;
+    const GuiBox* source = fromOutput ? findBoxById(wireDrag.fromBoxId) : getWireSource(*box, *pin);
     const Bool fits =
         isOutput != fromOutput && target && source && canConnect(*target, fromOutput ? index : wireDrag.toPin, *source);
     wireDrag.end = view.toScreen(box->pinPosition(*pin));
@@ -84,7 +85,10 @@ void NodeGraphArea::dropWire() {
     } else if (pin && wireDrag.fromBoxId != -1 && !isOutput) {
         connectPinTo(*box, index, wireDrag.fromBoxId, wireDrag.fromPin);
     } else if (pin && wireDrag.fromBoxId == -1 && isOutput) {
-        if (GuiBox* target = findBoxById(wireDrag.toBoxId)) connectPinTo(*target, wireDrag.toPin, box->boxId, index);
+        GuiBox *target = findBoxById(wireDrag.toBoxId), *source = getWireSource(*box, *pin);
+        if (target && source) connectPinTo(*target, wireDrag.toPin, source->boxId, source == box ? index : 0);
+    } else if (const Int32 port = portAtPoint(pointerPos); port != -1 && wireDrag.fromBoxId != -1) {
+        setPortSource(port, *findBoxById(wireDrag.fromBoxId));
     } else if (!box) {
         openInsertPopup(wireDrag);
     }

@@ -48,7 +48,7 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     updateLinePositions(lines);
     drawLines(lines);
     drawBoxes();
-    drawGroupPorts(mainContext, areaSize.x, areaSize.y);
+    drawGroupPorts();
     updateLinePositions(previewLines);
     drawLines(previewLines);
     drawGesture();
@@ -146,15 +146,16 @@ void NodeGraphArea::drawBoxes() {
 
 void NodeGraphArea::updateLinePositions(std::vector<BoxConnection>& list) {
     constexpr Float kPinEdge = 4;
-    std::unordered_map<Int32, const GuiBox*> byId;
+    std::unordered_map<Int32, GuiBox*> byId;
     for (const auto& box : boxes) byId.emplace(box->boxId, box.get());
     for (BoxConnection& line : list) {
         const auto source = byId.find(line.fromBoxId), target = byId.find(line.toBoxId);
-        line.onScreen =
-            source != byId.end() && target != byId.end() && source->second->visible && target->second->visible;
+        const GuiBox* from = source != byId.end() ? getShownBox(source->second) : nullptr;
+        const GuiBox* to = target != byId.end() ? getShownBox(target->second) : nullptr;
+        line.onScreen = from && to && from != to;
         if (!line.onScreen) continue;
-        line.start = view.toScreen(source->second->pinPosition(line.fromPin, true));
-        line.end = view.toScreen(target->second->pinPosition(line.toPin, false));
+        line.start = view.toScreen(getWireStart(*source->second, line.fromPin));
+        line.end = view.toScreen(getWireEnd(*target->second, line.toPin));
         line.start.x += kPinEdge * view.zoom;
         line.end.x -= kPinEdge * view.zoom;
     }
@@ -257,23 +258,4 @@ void NodeGraphArea::openInsertPopup(const WireDrag& wire) {
 void NodeGraphArea::closeInsertPopup() {
     insertPopup.shown = false;
     Redraw();
-}
-
-// ---- Tool strip
-
-void NodeGraphArea::drawToolStrip() {
-    if (stripContext.font.empty() || stripContext.font.size() != Float32(pluginPrefs->buttonFontSize))
-        stripContext.font.createFromFace(stripContext.face, Float32(pluginPrefs->buttonFontSize));
-    const Float top = categoryButtons.empty() ? 0 : categoryButtons.back().y + categoryButtons.back().h;
-    for (cButton& button : nodeButtons) {
-        if (!button.visible || button.y + button.h < 0 || button.y > areaSize.y) continue;
-        button.opacity = button.y >= top || top <= 0 ? 1 : std::max(0.0, (button.y + button.h - top) / top);
-        button.drawBL(stripContext, 1, 0, 0);
-    }
-    for (cButton& button : categoryButtons) {
-        const Bool active = button.active;
-        if (selectedCategory != -1) button.active = &button - categoryButtons.data() == selectedCategory;
-        button.drawBL(stripContext, 1, 0, 0);
-        button.active = active;
-    }
 }

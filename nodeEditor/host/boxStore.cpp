@@ -67,7 +67,7 @@ Bool GuiBox::readLayout() {
         fullWidth = saved.x, fullHeight = saved.y;
     }
     previewSize = layout->GetInt32(boxPreviewSize, 32);
-    groupId = layout->GetInt32(boxGroup, groupId);
+    groupId = layout->GetInt32(boxGroup);
     if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);

@@ -67,6 +67,8 @@ void NodeGraphArea::buildGraph() {
     checkConnections();
     placeNewBoxes(added);
     bindBoxesToMaterials();
+    findMembers(added);
+    updateGroupOutputs();
     updateGroupVisibility();
     if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
@@ -160,7 +162,10 @@ Bool NodeGraphArea::syncBoxesWithHost() {
 }
 
 void NodeGraphArea::writeBoxValuesToC4D() {
-    for (const auto& box : boxes) box->writeLayout(view);
+    for (const auto& box : boxes) {
+        if (box->isGroup()) storeGroup(*box);
+        box->writeLayout(view);
+    }
 }
 
 void NodeGraphArea::assignToPreview(GuiBox* box) {

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
 #include "materials/toEngine/shaderTranslation.h"
+#include "nodeEditor/host/materialTranslation.h"
 
 #include <algorithm>
 
@@ -73,15 +74,7 @@ Bool IconPreviewThread::order(const GuiBox& box) {
 
     if (BaseMaterial* material = box.getMaterial()) {
         previewType = Lumora::previewType::material;
-        std::vector<BaseMaterial*> parts;
-        manager.collectSubMaterials(material, parts);
-        for (BaseMaterial* part : parts) {
-            const Int64 key = getUniqueIdWord(part, wordLinkID);
-            MatRecord* record = manager.addMaterialToGraph(graph, part);
-            setUniqueIdWord(part, wordLinkID, key); // by which the scene's record finds its copies
-            manager.convertMat(part, *record);
-            node = record->apiMat;
-        }
+        node = translateMaterial(manager, graph, material);
     } else if (source->IsInstanceOf(baseType::shader)) {
         previewType = Lumora::previewType::texture;
         MatRecord record;

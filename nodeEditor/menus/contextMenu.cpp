@@ -9,6 +9,7 @@
 #include "materials/materialMaintenance.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/menus/insertNode.h"
+#include "nodeEditor/menus/materialGraph.h"
 #include "nodeEditor/nodeEditorDialog.h"
 
 #include <algorithm>
@@ -108,6 +109,31 @@ void arrange(const Target& target, Int32) {
     target.canvas.autoArrange(target.box);
 }
 
+void showContent(const Target& target, Int32 on) {
+    target.canvas.enterGroup(on ? target.box->boxId : 0);
+}
+
+void group(const Target& target, Int32) {
+    groupBoxes(target.canvas, target.selected);
+}
+
+void unGroup(const Target& target, Int32) {
+    target.canvas.UnGroupSelBoxes(target.selected);
+}
+
+void changeOutputs(const Target& target, Int32 add) {
+    for (GuiBox* box : target.selected)
+        add ? target.canvas.addGroupOutput(*box) : target.canvas.removeGroupOutput(*box);
+}
+
+void showNodeGraph(const Target& target, Int32) {
+    showMaterialGraph(*target.box->getMaterial());
+}
+
+void saveIvex(const Target& target, Int32) {
+    saveMaterialPackage(*target.box->getMaterial());
+}
+
 void convert(const Target& target, Int32) {
     convertToSubMaterial(target.canvas, *target.box);
 }
@@ -162,6 +188,10 @@ enum Need : UInt32 { // of an entry
     previewShown = 1 << 11,
     previewHidden = 1 << 12,
     copied = 1 << 13,
+    inGroup = 1 << 14,    // the canvas shows the content of one
+    onGroup = 1 << 15,    // and no material is selected
+    canGroup = 1 << 16,   // at the top level, without materials and groups
+    canUnGroup = 1 << 17, // as before, with a group
 };
 
 struct Entry {
@@ -173,23 +203,31 @@ struct Entry {
     Int32 menu = 0; // that holds it
 };
 
-constexpr Int32 kEdit = 10387, kBaking = 10388, kBakeSizes = 10389, kKinds = 10392, kPins = 10399, kAdd = 10406,
-                kAlign = 10416;
+constexpr Int32 kOutputs = 10390, kEdit = 10387, kBaking = 10388, kBakeSizes = 10389, kKinds = 10392, kPins = 10399,
+                kAdd = 10406, kAlign = 10416;
 constexpr Int32 kFirstPin = 10420, kPinCount = 1000;
 
 // clang-format off
 constexpr Entry kBoxMenu[] = {
+    {10405, "Close group", showContent, false, inGroup},
+    {kOutputs, "Outputs", nullptr, 0, inGroup},
+    {10410, "Add", changeOutputs, true, always, kOutputs},
+    {10411, "Delete", changeOutputs, false, always, kOutputs},
     {10362, "Preview mode", setPreviewMode, true, canPreview},
     {10363, "Disable preview mode", setPreviewMode, false, previewing},
     {10359, "Solo node   'D'", setSolo, true, canSolo},
     {10360, "Disable solo node    'D'", setSolo, false, soloing},
     {10361, "Apply to objects", applyToObjects, 0, onMaterial},
+    {10404, "Show group content", showContent, true, onGroup},
+    {10385, "UnGroup items", unGroup, 0, canUnGroup},
+    {10384, "Group items", group, 0, canGroup},
     {kAdd, "Add to selected", nullptr},
     {10407, "Transform", addWired, shaderType::Transform, always, kAdd},
     {10408, "Projection", addWired, shaderType::TextureProjection, always, kAdd},
     {10409, "Composite texture", addComposite, 0, always, kAdd},
     {kAlign, "Align nodes", nullptr},
     {10417, "Horizontal", align, 0, always, kAlign},
+    {10418, "Vertical", align, 0, always, kAlign},
     {kEdit, "Edit", nullptr},
     {10365, "Copy", copy, 0, always, kEdit},
     {10366, "Paste", paste, 0, always, kEdit},
@@ -212,6 +250,8 @@ constexpr Entry kBoxMenu[] = {
     {10250, "Auto arrange selected", arrange},
     {10251, "Convert to sub_material", convert, 0, onMain},
     {10380, "Select Material", selectMaterial, 0, onMaterial},
+    {10382, "Material Nodegraph", showNodeGraph, 0, onMaterial},
+    {10383, "Save Material As Ivex", saveIvex, 0, onMaterial},
     {kKinds, "Change Material Type", nullptr, 0, onMain},
     {10393, "Diffuse", setMaterialKind, nodes::materialKind::diffuse, always, kKinds},
     {10394, "Glossy", setMaterialKind, nodes::materialKind::glossy, always, kKinds},
@@ -230,6 +270,7 @@ constexpr Entry kBoxMenu[] = {
     {10364, "Help (ctrl+F1)", showHelp},
 };
 constexpr Entry kCanvasMenu[] = {
+    {10405, "Close group", showContent, false, inGroup},
     {10360, "Disable Solo node    'D'", setSolo, false, soloing},
     {10366, "Paste...", paste, 0, copied},
 };
@@ -244,8 +285,13 @@ UInt32 findFacts(const Target& target) {
     const BaseMaterial* previewed = matMngr ? matMngr->getPreviewMaterial() : nullptr;
     note(soloing, soloNode);
     note(copied, !target.canvas.clipboardBoxes.empty());
+    note(inGroup, target.canvas.currentGroup != 0);
     const GuiBox* box = target.box;
     if (!box) return facts;
+    const Bool hasMaterial = std::ranges::any_of(target.selected, &GuiBox::ownsShaders);
+    const Bool hasGroup = std::ranges::any_of(target.selected, &GuiBox::isGroup);
+    note(onGroup, !hasMaterial && box->isGroup());
+    note(hasGroup ? canUnGroup : canGroup, !hasMaterial && target.canvas.currentGroup == 0);
     const BaseMaterial* material = box->getMaterial();
     note(onMaterial, material);
     note(onMain, material && box->hostPluginId == materialType::LumoraMaterial);

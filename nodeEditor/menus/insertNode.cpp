@@ -5,6 +5,7 @@
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/osl.h"
@@ -14,6 +15,8 @@
 #include <algorithm>
 
 namespace {
+
+constexpr Float kNear = 10; // pixels from a wire that takes the node
 
 void chooseImage(BaseList2D& node) {
     Filename file;
@@ -100,10 +103,22 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     if (marker.fromBoxId != -1)
         for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
             if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
+    if (marker.fromBoxId == -1 && marker.toBoxId == -1)
+        canvas.dropBoxOnTarget(*box, marker.rect.x, marker.rect.y, kNear);
     if (GuiBox* target = canvas.findBoxById(marker.toBoxId)) {
         canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
         place(canvas, *box, {marker.rect.x - box->w, marker.rect.y}); // its output comes to the end of the wire
     }
+    canvas.Redraw();
+}
+
+void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
+    const UndoStep step(canvas.getOpenDocument());
+    const BLPoint place = canvas.view.toCanvas(canvas.pointerPos);
+    GuiBox* box = insertNode(canvas, entry, place);
+    if (!box) return;
+    canvas.dropBoxOnTarget(*box, place.x, place.y, kNear);
+    box->writeLayout(canvas.view);
     canvas.Redraw();
 }
 
@@ -147,6 +162,17 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
     }
     place(canvas, *composite, {sum.x / Float(selected.size()), sum.y / Float(selected.size())});
     canvas.Redraw();
+}
+
+void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
+    const UndoStep step(canvas.getOpenDocument());
+    GuiBox* group = makeBox(canvas, shaderType::NodeGraphTexture, canvas.view.toCanvas(canvas.pointerPos));
+    if (!group) return;
+    BaseList2D* owner = nullptr;
+    for (const GuiBox* box : list)
+        if (BaseList2D* found = getShaderOwner(box->getObject())) owner = found;
+    insertShader(owner, static_cast<BaseShader*>(group->getObject()));
+    canvas.makeGroupFromSelBoxes(*group, list);
 }
 
 void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {

@@ -8,7 +8,9 @@ class GuiBox;
 class NodeGraphArea;
 
 GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position); // null: none
-void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry); // at the marker, and into its wire
+void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry);   // at the marker, and into its wire
+void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry); // at the pointer, or into what lies there
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId); // feeds all inputs of the selected boxes that take it
 void insertCompositeTexture(NodeGraphArea& canvas);          // with the selected boxes as its layers
+void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list);
 void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box); // a copy, as a layer of the composite material

@@ -484,6 +484,167 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
 }
 
+TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
+    const auto button = [&](const char* label) {
+        for (const std::vector<cButton>* buttons : {&canvas->categoryButtons, &canvas->nodeButtons})
+            for (const cButton& each : *buttons)
+                if (each.visible && each.label == label)
+                    return bench::Point{Int32(each.x + each.w / 2), Int32(each.y + each.h / 2)};
+        return bench::Point{-1, -1};
+    };
+    bench::runFor(300); // it slides in
+    drag(button("Checker"), input(material, kRoughnessLink));
+    const BaseList2D* checks = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(checks);
+    EXPECT_EQ(checks->GetType(), shaderType::ChecksMixTexture);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+    drag(button("Checker"), button("Marble")); // back onto the strip
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    bench::click(*canvas, button("Gen"));
+    EXPECT_EQ(button("Checker").x, -1);
+    EXPECT_NE(button("Image texture").x, -1);
+    bench::click(*canvas, button("Gen"), {.button = mouseChannel::mouseRight}); // alone
+    EXPECT_NE(button("Checker").x, -1);
+    EXPECT_EQ(button("Image texture").x, -1);
+    bench::click(*canvas, button("Gen"), {.button = mouseChannel::mouseRight});
+    EXPECT_NE(button("Custom texture").x, -1);
+
+    EXPECT_EQ(button("Angular field").x, -1);
+    bench::click(*canvas, button("Field texture"));
+    EXPECT_GT(button("Angular field").x, button("Field texture").x); // beside its group
+    canvas->setSearchText("Mix");
+    EXPECT_NE(button("Mix material").x, -1);
+    EXPECT_EQ(button("Marble").x, -1);
+}
+
+TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {
+    canvas->Redraw();
+    const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
+    const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
+    bench::click(*canvas, {Int32(at.x), Int32(at.y)});
+    bench::runFor(400);
+    GeDialog* search = bench::findWindow(nodeSearchWindow);
+    ASSERT_TRUE(search);
+    for (const char letter : {'I', 'N', 'V', 'E', 'R', 'T'}) bench::pressKey(*search, letter);
+    bench::pressKey(*search, key::keyEnter);
+    bench::settle();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+// ---- Groups
+
+class NodeGroups : public NodeEditorTest {
+protected:
+    enum Entry : Int32 { kContent = 10404, kClose, kGroup = 10384, kUnGroup, kAddOutput = 10410, kDeleteOutput };
+
+    void SetUp() override {
+        NodeEditorTest::SetUp();
+        bench::click(*canvas, title(mix));
+        bench::click(*canvas, title(noise), {.qualifier = qualifier::qualifierShift});
+        choose(title(noise), kGroup);
+    }
+    void choose(const bench::Point& at, Int32 entry) {
+        answerPopup(entry);
+        bench::click(*canvas, at, {.button = mouseChannel::mouseRight});
+        bench::settle();
+        canvas->Redraw();
+    }
+    GuiBox* group() const {
+        for (const auto& each : canvas->boxes)
+            if (each->isGroup()) return each.get();
+        return nullptr;
+    }
+    bench::Point groupTitle() { return pixel({group()->x + 40, group()->y + 9}); }
+    std::string shown() const {
+        std::string text;
+        for (const auto& each : canvas->boxes)
+            if (each->visible) text += (each->isGroup() ? "Group" : each->title.ToUtf8()) + " ";
+        return text;
+    }
+};
+
+TEST_F(NodeGroups, FoldBoxesIntoOne) {
+    ASSERT_TRUE(group());
+    EXPECT_EQ(shown(), "Stone Group ");
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1"); // the material looks as before
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
+    ASSERT_EQ(group()->outputs.size(), 1u);
+
+    // Its output feeds other inputs, too.
+    drag(pixel(group()->pinPosition(0, true)), input(material, kRoughnessLink));
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), mix);
+    undo();
+
+    choose(groupTitle(), kContent);
+    EXPECT_EQ(shown(), "Mix Noise ");
+    const BLPoint port = canvas->getPortPlace(0);
+    drag(output(noise), {Int32(port.x), Int32(port.y)}); // another member feeds what hung on the output
+    EXPECT_EQ(wires(), "Noise>Mix.Texture1 Noise>Stone.Diffuse");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    choose(title(noise), kAddOutput);
+    EXPECT_EQ(group()->outputs.size(), 2u);
+    choose(title(noise), kDeleteOutput);
+    EXPECT_EQ(group()->outputs.size(), 1u);
+    choose({500, 850}, kClose);
+    EXPECT_EQ(shown(), "Stone Group ");
+
+    choose(groupTitle(), kUnGroup);
+    EXPECT_EQ(shown(), "Stone Mix Noise ");
+    undo();
+    EXPECT_EQ(shown(), "Stone Group ");
+    undo();
+    undo();
+    undo();
+    EXPECT_EQ(shown(), "Stone Mix Noise ");
+    EXPECT_FALSE(group());
+}
+
+TEST_F(NodeGroups, AreSavedWithTheirWires) {
+    const BaseContainer layout = group()->getObject()->GetDataInstance()->GetContainer(99000);
+    const auto part = [&](Int32 shift) {
+        return layout.GetContainer(711).GetContainer(0).GetInt64(0) >> shift & 0xFFFF;
+    };
+    EXPECT_EQ(part(48), box(mix).boxId);
+    EXPECT_EQ(part(32), 0);
+    EXPECT_EQ(part(16), box(material).boxId);
+    EXPECT_EQ(box(material).rows[std::size_t(part(0))].linkParamId, kAlbedoLink);
+    EXPECT_EQ(getPrmLink(group()->getObject(), 1100), mix);
+
+    g_nodeEditorDialog->showObjectGraph(nullptr, true, false);
+    g_nodeEditorDialog->showObjectGraph(material, true, false);
+    EXPECT_EQ(shown(), "Stone Group ");
+
+    // A copy of the material brings the same numbers; its boxes belong to its own group.
+    BaseMaterial* twin = static_cast<BaseMaterial*>(material->GetClone());
+    document->InsertMaterial(twin);
+    canvas->createGuiBox(twin, twin->GetType(), {900, 100});
+    g_nodeEditorDialog->showObjectGraph(material, false, false);
+    EXPECT_EQ(canvas->boxes.size(), 8u);
+    EXPECT_EQ(shown(), "Stone Group Stone Group ");
+}
+
+TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
+    bench::click(*canvas, groupTitle());
+    bench::pressKey(*g_nodeEditorDialog, 'C', qualifier::qualifierCtrl);
+    bench::pressKey(*g_nodeEditorDialog, 'V', qualifier::qualifierCtrl);
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), 7u);
+    EXPECT_EQ(shown(), "Stone Group Group ");
+    undo();
+    bench::click(*canvas, groupTitle());
+    bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), 1u);
+    undo();
+    EXPECT_EQ(shown(), "Stone Group ");
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
 // ---- A box alone
 
 TEST_F(NodeEditorTest, BoxesMeasureThemselves) {
