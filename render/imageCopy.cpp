@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 using Lumora::ApiRenderEngine;
 
@@ -18,8 +19,8 @@ namespace {
 using Pixel = std::array<Float32, 4>; // red, green, blue, opacity
 
 struct PictureForm {
-    Bool isLinear;        // pictures of the host are not
-    Bool isPremultiplied; // colours hold their opacity already
+    Bool isLinear;   // pictures of the host are not
+    Int32 alphaType; // whether colours hold their opacity already
 };
 
 template <class Component>
@@ -42,25 +43,34 @@ Pixel readHostPixel(const BaseBitmap& bitmap, Int32 x, Int32 y, Bool isLinear) {
     return {Float32(color.x), Float32(color.y), Float32(color.z), Float32(opacity) / 255};
 }
 
+// Colours that held their opacity before they were encoded mix in linear light; encoded, their rims would glow.
 void layUnder(const ImageObject& image, const PictureForm& form, Int32 y, std::vector<Pixel>& row) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y >= bitmap->GetBh()) return;
+    const Bool isDecoded = !form.isLinear && form.alphaType == Lumora::premultipliedAlpha::linearized;
+    const auto convert = [](Pixel& pixel, Int32 code) {
+        const Vector color = TransformColor(Vector(pixel[0], pixel[1], pixel[2]), code);
+        pixel = {Float32(color.x), Float32(color.y), Float32(color.z), pixel[3]};
+    };
     for (Int32 x = 0; x < std::min(Int32(row.size()), bitmap->GetBw()); ++x) {
         Pixel& pixel = row[std::size_t(x)];
-        const Pixel under = readHostPixel(*bitmap, x, y, form.isLinear);
-        const Float32 opacity = pixel[3];
-        for (std::size_t i = 0; i < 3; ++i)
-            pixel[i] = under[i] * (1 - opacity) + pixel[i] * (form.isPremultiplied ? 1 : opacity);
-        pixel[3] = 1;
+        if (pixel[3] >= 1) continue;
+        Pixel under = readHostPixel(*bitmap, x, y, form.isLinear);
+        const Float32 opacity = std::exchange(pixel[3], 1.0F);
+        const Float32 part = form.alphaType == Lumora::premultipliedAlpha::none ? opacity : 1;
+        const Bool isMixed = isDecoded && opacity > 0;
+        if (isMixed) convert(under, colorCode::srgbToLinear), convert(pixel, colorCode::srgbToLinear);
+        for (std::size_t i = 0; i < 3; ++i) pixel[i] = under[i] * (1 - opacity) + pixel[i] * part;
+        if (isMixed) convert(pixel, colorCode::linearToSrgb);
     }
 }
 
-void layOver(const ImageObject& image, const PictureForm& form, Int32 y, std::vector<Pixel>& row) {
+void layOver(const ImageObject& image, Bool isLinear, Int32 y, std::vector<Pixel>& row) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y >= bitmap->GetBh()) return;
     for (Int32 x = 0; x < std::min(Int32(row.size()), bitmap->GetBw()); ++x) {
         Pixel& pixel = row[std::size_t(x)];
-        const Pixel over = readHostPixel(*bitmap, x, y, form.isLinear);
+        const Pixel over = readHostPixel(*bitmap, x, y, isLinear);
         for (std::size_t i = 0; i < 3; ++i) pixel[i] = over[i] * over[3] + pixel[i] * (1 - over[3]);
         pixel[3] = over[3] + pixel[3] * (1 - over[3]);
     }
@@ -80,7 +90,8 @@ public:
         for (const AutoFree<GeClipMap>& band : bands) {
             if (!band) return;
             const Int32 top = bottom - band->GetBh();
-            for (std::size_t x = 0; y >= top && y < bottom && x < row.size(); ++x) {
+            const auto width = std::min(row.size(), std::size_t(band->GetBw()));
+            for (std::size_t x = 0; y >= top && y < bottom && x < width; ++x) {
                 row[x] = readHostPixel(*band->GetBitmap(), Int32(x), y - top, isLinear);
                 row[x][3] = 1;
             }
@@ -106,7 +117,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
     const Lumora::ApiRenderImage* image = images.count && images[0].pixels ? &images[0] : nullptr;
     if (const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr) {
         using namespace Lumora::namedColorSpace;
-        const PictureForm form{colorSpace != sRgb && colorSpace != ocio, alphaType != Lumora::premultipliedAlpha::none};
+        const PictureForm form{colorSpace != sRgb && colorSpace != ocio, alphaType};
         const Int32 width = std::min(Int32(image->width), rgbaBuffer->GetInfo(bufferInfo::width));
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
         const std::unique_ptr<const Stamp> info = stamp ? std::make_unique<Stamp>(width, height) : nullptr;
@@ -117,7 +128,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
             layout->isFloat ? readRow<Float32>(*image, layout->components, y, row)
                             : readRow<UInt8>(*image, layout->components, y, row);
             if (liveController->backgroundImage->hasPicture()) layUnder(*liveController->backgroundImage, form, y, row);
-            if (liveController->foregroundImage->hasPicture()) layOver(*liveController->foregroundImage, form, y, row);
+            if (liveController->foregroundImage->hasPicture()) layOver(*liveController->foregroundImage, form.isLinear, y, row);
             if (info) info->apply(y, form.isLinear, row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);

@@ -80,8 +80,6 @@ AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progres
 AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height) {
     constexpr Int64 kMega = 1 << 20;
     if (!liveController || !Lumora::ApiNetRenderManager::isEnabled()) return {};
-    AutoFree<GeClipMap> map = beginBand(width, height);
-    if (!map) return {};
     Lumora::NetRenderStatus status;
     {
         const std::lock_guard lock(liveController->netLock);
@@ -90,14 +88,20 @@ AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height) {
     const auto number = [](auto value) { return String::IntToString(Int64(value)); };
     String text = " NetRender Gpu:" + number(status.devicesInUse) + "/" + number(status.devicesTotal) +
                   " Slaves:" + number(status.slaves);
-    map->SetColor(111, 222, 122, 255);
     if (status.slaves) {
-        status.updated ? map->SetColor(127, 222, 0, 255) : map->SetColor(222, 0, 0, 255);
         text += "  Data:" + number(Int64(status.bytesSent) / kMega) + "/" + number(Int64(status.bytesTotal) / kMega) +
                 " Mb.  ";
         if (status.updated) text += "  Updated:" + number(status.updated);
         if (status.updating) text += " Updating:" + number(status.updating);
     }
+    AutoFree<GeClipMap> map = beginBand(width, height);
+    if (!map) return {};
+    if (const Int32 textWidth = map->GetTextWidth(text); textWidth < width) map = beginBand(textWidth, height);
+    if (!map) return {};
+    if (!status.slaves)
+        map->SetColor(111, 222, 122, 255);
+    else
+        status.updated ? map->SetColor(127, 222, 0, 255) : map->SetColor(222, 0, 0, 255);
     map->TextAt(0, 0, text);
     map->EndDraw();
     return map;

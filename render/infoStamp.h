@@ -5,6 +5,6 @@
 
 // As tall as lets the line fill the width, within bounds; the clip map is as wide as the picture.
 AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progress);
-// Null: network rendering is off.
+// As wide as its text, where that fits. Null: network rendering is off.
 AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height);
 void drawExportNotice(BaseBitmap& picture, Int32 frame); // in place of a rendered one

@@ -154,10 +154,8 @@ static void setColorSpace(ApiNode& image, const BaseShader* shader) {
     if (space == ocio && !name.IsEmpty()) setAttribute(*node, Attribute::ocioColorSpaceName, name);
 }
 
-// Names the file. True when the engine has to look at it anew.
-static Bool setFile(ApiNode& node, const String& path, const BaseShader* shader) {
+Bool setImageFile(ApiNode& node, const String& path, const String& wanted) {
     if (!path.IsEmpty() && GeFExist(path)) return setFileName(node, path);
-    const String wanted = getPrmString(shader, nodes::imageTexture::fileText);
     const Filename present(node.getString(Attribute::fileName));
     if (!wanted.IsEmpty() && present.GetFileString() == Filename(path.IsEmpty() ? wanted : path).GetFileString())
         return false; // gone since: the engine still has the picture
@@ -189,7 +187,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
         copy && copy->getInt(Attribute::channelFormat) != format)
         copy->destroy();
 
-    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node) : setFile(*node, path, shader);
+    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node) : setImageFile(*node, path, getPrmString(shader, fileText));
     if (!manager.isPreviewManager && setAttribute(*node, Attribute::channelFormat, format)) evaluate = false;
     setColorSpace(*node, shader);
     if (getPrmBool(shader, nodes::imageTexture::reload, false)) {

@@ -7,6 +7,8 @@
 String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file);
 Bool usesLayerSelection(const BaseList2D* shader); // one layer of the file counts
 
+// Names the file, which the user calls `wanted`; a missing one is told once. True: the engine has to look at it anew.
+Bool setImageFile(Lumora::ApiNode& node, const String& path, const String& wanted);
 // Gives the image node the pixels that the host's shader shows. None: the shader has no bitmap.
 Lumora::ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, BaseShader* shader,
                                     Lumora::ApiNode* node);

@@ -119,10 +119,10 @@ static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
 
 // The topmost layer of a composite is the engine's first, behind its two switches.
 static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
-    constexpr Int32 kCount = 1800, kMostInputs = 255, kSwitches = 2;
+    constexpr Int32 kCount = 1800, kMostInputs = 255, kSwitches = 2, kFile = 1100;
     if (row.kind != nodes::Kind::special) return false;
     if (row.pin == nodes::Input(Attribute::fileName)) {
-        if (setAttribute(t.node, Attribute::fileName, getFile(t), false)) t.node.evaluate();
+        if (setImageFile(t.node, getFile(t), getPrmFilename(&t.source, kFile, {}).GetString())) t.node.evaluate();
         return true;
     }
     const Int32 count = std::clamp(getPrmInt(&t.source, kCount, 0), 0, kMostInputs);
@@ -137,6 +137,11 @@ static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
     return true;
 }
 
+// A render AOV has a switch of its own.
+static ApiNode* translateRenderAov(const ShaderCall& call) {
+    return translateEnabled(call, *nodes::findByHost(call.shader->GetType()), nullptr);
+}
+
 static constexpr ShaderCase kCases[] = {
     {.type = shaderType::ScatteringMedium, .row = sendPhase},
     {.type = shaderType::VolumeMedium, .row = sendPhase},
@@ -146,5 +151,6 @@ static constexpr ShaderCase kCases[] = {
     {shaderType::CustomTexture, translateCustomTexture},
     {.type = shaderType::CustomPattern, .row = sendPatternProjection},
     {.type = shaderType::AOVNode, .row = sendOutputInputs},
+    {shaderType::RenderPassAOV, translateRenderAov},
 };
 constinit const std::span<const ShaderCase> specialCases = kCases;

@@ -1,6 +1,7 @@
 // Files and layers of the render passes, over a short sequence of the example scene.
 #include "core/flags.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
 #include "platform/engine/testing.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VPrenderer.h"
@@ -73,6 +74,16 @@ protected:
         EXPECT_EQ(image->Init(Filename(home.path + "/passes/" + name)), imageResult::IMAGERESULT_OK) << name;
         return read(*image);
     }
+    static Colors layer(const std::string& name) { // of the last picture
+        const MultipassBitmap& picture = *viewerPictures().back().image;
+        for (Int32 i = 0; i < picture.GetLayerCount(); ++i) {
+            GeData value;
+            picture.GetLayerNum(i)->GetParameter(layerParam::MPBTYPE_NAME, value);
+            if (value.GetString().ToUtf8() == name) return read(*picture.GetLayerNum(i));
+        }
+        ADD_FAILURE() << "no layer " << name;
+        return Colors(kWidth * kHeight);
+    }
     static Colors add(const std::vector<Colors>& passes) {
         Colors sum = passes.at(0);
         for (std::size_t i = 1; i < passes.size(); ++i)
@@ -134,16 +145,6 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
         AttributeView({document->GetActiveRenderData()->GetFirstVideoPost()}).press(DescID(templateButton));
         EXPECT_EQ(render(), renderResult::ok);
     };
-    const auto layer = [&](const std::string& name) {
-        const MultipassBitmap& picture = *viewerPictures().back().image;
-        for (Int32 i = 0; i < picture.GetLayerCount(); ++i) {
-            GeData value;
-            picture.GetLayerNum(i)->GetParameter(layerParam::MPBTYPE_NAME, value);
-            if (value.GetString().ToUtf8() == name) return read(*picture.GetLayerNum(i));
-        }
-        ADD_FAILURE() << "no layer " << name;
-        return Colors(kWidth * kHeight);
-    };
     const auto combine = [](Colors colors, const Colors& others, auto&& rule) {
         for (std::size_t p = 0; p < colors.size(); ++p)
             for (std::size_t c = 0; c < 3; ++c) colors[p][c] = rule(colors[p][c], others[p][c]);
@@ -163,6 +164,38 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
     }
     EXPECT_GT(brightest(expected), 0.1);
     EXPECT_LT(difference(layer("Out1"), expected), 1e-3); // the scene has no post-processing
+
+    renderWith(renderLayerTemplate); // all that is seen belongs to the layer
+    expected = layer("RGBA");
+    for (auto& pixel : expected)
+        for (Float32& value : pixel) value *= 0.8F;
+    EXPECT_LT(difference(layer("Out1"), expected), 1e-3);
+}
+
+TEST_F(PassFilesThreadsTest, LightsAreMixedAfterwards) {
+    using namespace videoPostParam;
+    enum : Int32 { lightId = 1822, firstLight = 2, firstSwitch = 1700, lights = 10, step = 6 };
+    useFrames(0, 0);
+    BaseVideoPost* videoPost = document->GetActiveRenderData()->GetFirstVideoPost();
+    answerPopup(Int32(Lumora::NodeType::lightAov));
+    AttributeView view({videoPost});
+    view.press(DescID(addAovButton));
+    setPrmInt(options().GetLink(firstAov + options().GetInt32(aovCount) - 1, document), lightId, firstLight);
+    setPrmInt(videoPost, outputTemplate, lightMixTemplate);
+    view.press(DescID(templateButton));
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_LT(difference(layer("Out1"), layer("RGBA")), 1e-3); // all of them, as they are
+
+    BaseList2D* mixer = options().GetLink(firstAovInput, document);
+    for (Int32 light = 0; light < lights; ++light)
+        mixer->SetParameter(firstSwitch + light * step, light == firstLight);
+    mixer->SetParameter(firstSwitch + firstLight * step + 1, Vector(1, 0, 0));
+    mixer->SetParameter(firstSwitch + firstLight * step + 2, 2.0);
+    EXPECT_EQ(render(), renderResult::ok);
+    Colors expected = layer("Light pass 1");
+    EXPECT_GT(brightest(expected), 0.1);
+    for (auto& [red, green, blue] : expected) red *= 2, green = blue = 0;
+    EXPECT_LT(difference(layer("Out1"), expected), 1e-3);
 }
 
 TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
