@@ -145,17 +145,22 @@ void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
               channel = std::clamp(integer(layer, Pin::maskChannel), 0, 7);
     const bool invert = full && flag(layer, Pin::invert);
     const Vec3 tint = full ? triple(layer, Pin::outputLayerColor) * number(layer, Pin::scale) : Vec3{1};
+    // Colours hold their opacity already. Where nothing lies below, there is nothing to blend with.
+    const auto colorOf = [](const Pixels& pixels, std::size_t p) {
+        const float alpha = saturate(pixels[p + 3]);
+        return Vec3{pixels[p], pixels[p + 1], pixels[p + 2]} * (alpha > 0 ? 1 / alpha : 1);
+    };
     for (std::size_t p = 0; p + 3 < below.size(); p += 4) {
         float share = opacity * saturate(above[p + 3]);
         if (!masks.empty()) {
             const float m = saturate(masks[p + std::size_t(channel % 4)]);
             share *= channel < 4 ? m : 1 - m;
         }
-        Vec3 color{above[p], above[p + 1], above[p + 2]};
-        color = (invert ? Vec3{1} - color : color) * tint;
-        const Vec3 old{below[p], below[p + 1], below[p + 2]}, v = lerp(old, blend(mode, old, color), share);
-        for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] = v[c];
-        below[p + 3] = std::max(below[p + 3], share);
+        const float ground = saturate(below[p + 3]);
+        const Vec3 color = (invert ? Vec3{1} - colorOf(above, p) : colorOf(above, p)) * tint;
+        const Vec3 v = lerp(color, blend(mode, colorOf(below, p), color), ground);
+        for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] = below[p + std::size_t(c)] * (1 - share) + v[c] * share;
+        below[p + 3] = ground + share * (1 - ground);
     }
 }
 
