@@ -131,6 +131,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     gui.addCycle(ocioLook, outputGroup, "OCIO look", looks, true);
     addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", kAlphaTypes);
     hideDescElement(description, singleId, tonemapFlag, !hasFloats);
+    hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
 
     const Int32 format = options.GetInt32(passFormat);
     const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;

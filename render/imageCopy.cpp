@@ -128,7 +128,8 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
             layout->isFloat ? readRow<Float32>(*image, layout->components, y, row)
                             : readRow<UInt8>(*image, layout->components, y, row);
             if (liveController->backgroundImage->hasPicture()) layUnder(*liveController->backgroundImage, form, y, row);
-            if (liveController->foregroundImage->hasPicture()) layOver(*liveController->foregroundImage, form.isLinear, y, row);
+            if (liveController->foregroundImage->hasPicture())
+                layOver(*liveController->foregroundImage, form.isLinear, y, row);
             if (info) info->apply(y, form.isLinear, row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);

@@ -187,7 +187,8 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
         copy && copy->getInt(Attribute::channelFormat) != format)
         copy->destroy();
 
-    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node) : setImageFile(*node, path, getPrmString(shader, fileText));
+    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node)
+                            : setImageFile(*node, path, getPrmString(shader, fileText));
     if (!manager.isPreviewManager && setAttribute(*node, Attribute::channelFormat, format)) evaluate = false;
     setColorSpace(*node, shader);
     if (getPrmBool(shader, nodes::imageTexture::reload, false)) {

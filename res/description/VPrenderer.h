@@ -54,6 +54,12 @@ enum : int {
     saveDeepImage = 3295,
     deepFile = 3296,
     denoisedBeautyPass = 3391,
+    renderLayerOn = 3400, // the others only by their shadows and mirror images
+    renderLayer = 3401,
+    renderLayerInverted = 3402,
+    infoSamples = 3705, // of passes that show facts
+    infoSampling = 3706,
+    opacityThreshold = 3707,
     passSeparator = 3392,
     firstLayerMask = 3411, // switches
     layerMaskCount = 24,
@@ -84,10 +90,13 @@ enum : int {
     passGroup = 1166,
     aovGroup = 1167,
     aovOutputGroup = 1156,
+    acesGroup = 1152,
     maskGroup = 1190,
     packageGroup,
     regionGroup,
     oldPassGroup,
+    infoPassGroup = 1198,
+    renderLayerGroup,
 
     regionButton = 1100, // takes the live viewer's
     netButton = 1129,

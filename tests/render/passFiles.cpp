@@ -165,11 +165,18 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
     EXPECT_GT(brightest(expected), 0.1);
     EXPECT_LT(difference(layer("Out1"), expected), 1e-3); // the scene has no post-processing
 
-    renderWith(renderLayerTemplate); // all that is seen belongs to the layer
-    expected = layer("RGBA");
-    for (auto& pixel : expected)
-        for (Float32& value : pixel) value *= 0.8F;
-    EXPECT_LT(difference(layer("Out1"), expected), 1e-3);
+    // The box alone, on white ground that has its shadow.
+    document->SearchObject("Box")->MakeTag(tagType::LumoraObjectTag)->SetParameter(objectTagParam::renderLayer, 2);
+    options().SetBool(renderLayerOn, true);
+    renderWith(renderLayerTemplate);
+    const auto shade = [](auto a, auto b) { return (1 - a) * (1 - b); };
+    expected = combine(layer("Layer reflections"), layer("Layer shadows"), shade);
+    const Colors ground(expected.size(), {1, 1, 1}), box = layer("RGBA"), output = layer("Out1");
+    EXPECT_GT(difference(expected, ground), 0.2);
+    Float32 most = 0;
+    for (std::size_t i = 0; i < box.size(); ++i)
+        if (box[i] == Colors::value_type{}) most = std::max(most, difference({output[i]}, {expected[i]}));
+    EXPECT_LT(most, 1e-3);
 }
 
 TEST_F(PassFilesThreadsTest, LightsAreMixedAfterwards) {
@@ -187,8 +194,7 @@ TEST_F(PassFilesThreadsTest, LightsAreMixedAfterwards) {
     EXPECT_LT(difference(layer("Out1"), layer("RGBA")), 1e-3); // all of them, as they are
 
     BaseList2D* mixer = options().GetLink(firstAovInput, document);
-    for (Int32 light = 0; light < lights; ++light)
-        mixer->SetParameter(firstSwitch + light * step, light == firstLight);
+    for (Int32 light = 0; light < lights; ++light) mixer->SetParameter(firstSwitch + light * step, light == firstLight);
     mixer->SetParameter(firstSwitch + firstLight * step + 1, Vector(1, 0, 0));
     mixer->SetParameter(firstSwitch + firstLight * step + 2, 2.0);
     EXPECT_EQ(render(), renderResult::ok);
