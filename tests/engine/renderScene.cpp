@@ -178,7 +178,7 @@ TEST(Hair, IsSeenAndPicked) {
 }
 
 // Two strands of two points; the second goes to the side while the shutter is open.
-TEST(Hair, MovesAndHasTheColorOfItsStrand) {
+TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
     const auto picture = [](bool moves) {
         Scene scene;
         scene.width = 32;
@@ -202,7 +202,7 @@ TEST(Hair, MovesAndHasTheColorOfItsStrand) {
                              .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2, 2}))
                              .set(Attribute::hairWidths, attributeData<float>({0.2F, 0.2F, 0.2F, 0.2F}))
                              .set(Attribute::colorAttribute1Name, attributeData(std::vector<std::string>{"dye"}))
-                             .set(Attribute::hairColors, attributeData<float>({1, 0, 0, 0, 1, 0}, 3))
+                             .set(Attribute::hairColors, attributeData<float>({1, 0, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0}, 3))
                              .add(glow)};
         scene.more = {{Pin::animationSettings,
                        Node(NodeType::animationSettings).set(Pin::shutterTime, 24.F).set(Pin::shutterAlignment, 3.F)}};
@@ -220,6 +220,9 @@ TEST(Hair, MovesAndHasTheColorOfItsStrand) {
     EXPECT_NEAR(sum(*moving, 0, 14, 0), sum(*still, 0, 14, 0), 0.1F);
     EXPECT_GT(sum(*moving, 18, 32, 1), 0.3F); // and on its way to the right
     EXPECT_LT(sum(*still, 18, 32, 1), 0.01F);
+    const Vec3 high = pixel(*still, 16, 2), low = pixel(*still, 16, 14); // from blue at the root to green
+    EXPECT_GT(high.y, 1.3F * high.z);
+    EXPECT_GT(low.z, 1.3F * low.y);
 }
 
 TEST(Picking, FindsWhatLiesBehindEachOther) {

@@ -200,6 +200,7 @@ void Shape::addHair(Vec2 shutter) {
     void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
                                             segments.size());
     std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
+    if (hairColors.size() >= 3 * count) colorOf = std::move(segments);
     const auto copied = [&](unsigned step, std::span<const float> places) {
         auto* vertices = static_cast<float*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step,
                                                                      RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
@@ -350,7 +351,11 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
 }
 
 Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
-    if (p.onHair) return nameHash == hairColorName ? at(hairColors, strandOf[p.primitive]) : Vec3{};
+    if (p.onHair) {
+        if (nameHash != hairColorName || colorOf.empty()) return {};
+        const std::size_t first = colorOf[p.primitive];
+        return at(hairColors, first) * (1 - p.barycentric.x) + at(hairColors, first + 1) * p.barycentric.x;
+    }
     for (const VertexAttribute& a : attributes) {
         if (a.nameHash != nameHash || p.primitive >= triangles.size()) continue;
         std::uint32_t slots[3];

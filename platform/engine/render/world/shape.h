@@ -75,6 +75,7 @@ private:
     std::size_t pointSamples = 1;
     std::vector<Triangle> triangles;
     std::vector<std::uint32_t> strandOf; // by curve segment
+    std::vector<std::uint32_t> colorOf;  // of the point where it begins; empty: hair has no colours
     std::vector<VertexAttribute> attributes;
     std::vector<float> ownPoints;
     std::size_t strands = 0;
