@@ -124,9 +124,14 @@ Int32 getStoredBoxId(const BaseList2D* node) {
     return layout ? layout->GetInt32(boxLayoutEntry::boxId) : 0;
 }
 
+const BaseContainer* requestData(BaseObject* object, BaseContainer& store) {
+    DataRequest request{0, &store};
+    const Bool answers = object && object->Message(nodeMessage::dataRequest, &request);
+    return answers ? static_cast<const BaseContainer*>(request.value) : nullptr;
+}
+
 Bool getObjectMessageFlag(BaseObject* object) {
-    BaseContainer answer;
-    DataRequest request{0, &answer};
-    if (!object || !object->Message(nodeMessage::dataRequest, &request) || !request.value) return false;
-    return static_cast<const BaseContainer*>(request.value)->GetBool(dataAnswer::answerFlag);
+    BaseContainer store;
+    const BaseContainer* answer = requestData(object, store);
+    return answer && answer->GetBool(dataAnswer::answerFlag);
 }

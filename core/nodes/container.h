@@ -34,5 +34,8 @@ void sumContainerValues(const BaseDocument* document, const BaseContainer* conta
 
 Int32 getStoredBoxId(const BaseList2D* node); // of the node editor; 0: none
 
-// Whether a particle object says that it has particles.
+// What a particle object of another plug-in says of its particles (dataAnswer); null: nothing. `store` holds the
+// answer.
+const BaseContainer* requestData(BaseObject* object, BaseContainer& store);
+// Whether it has some.
 Bool getObjectMessageFlag(BaseObject* object);
