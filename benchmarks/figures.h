@@ -9,3 +9,4 @@ double timeOf(const std::function<void()>& run, int runs = 5); // the best run, 
 
 void measureRendering();
 void measureSending();
+void measureFollowing();

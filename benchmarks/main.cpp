@@ -25,8 +25,8 @@ double timeOf(const std::function<void()>& run, int runs) {
 
 // All of them, or those whose names are given.
 int main(int count, char** names) {
-    constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {{"rendering", measureRendering},
-                                                                     {"sending", measureSending}};
+    constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {
+        {"rendering", measureRendering}, {"sending", measureSending}, {"following", measureFollowing}};
     for (const auto& [name, measure] : kSubjects)
         if (count < 2 || std::find(names + 1, names + count, name) != names + count) measure();
 }

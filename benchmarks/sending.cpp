@@ -1,7 +1,6 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
-#include "core/updates.h"
 #include "scene/geometry/instanceCollector.h"
 
 #include <cstring>
@@ -37,37 +36,14 @@ void measureBigMesh() {
 
 Float64 timeOfEachObject(Int32 count) {
     SentDocument& sent = sentScene();
-    for (Int32 i = 0; i < count; ++i) {
-        PolygonObject* object = makeGrid(10);
-        object->SetRelPos(Vector(i % 100, 0, i / 100) * 12);
-        sent.document->InsertObject(object);
-    }
+    addGrids(sent, count);
     return timeOfSending(sent) / count;
 }
 
-// One of the objects that were sent last, as the viewer follows an edit: the host evaluates the scene, then the module
-// finds out what changed and brings the engine's nodes in step.
 void measureMovingOne(Float64 timeOfSendingAll) {
-    SentDocument& sent = sentScene(false);
-    liveController->setRenderState(stateRendering); // only then the viewer follows
-    BaseObject* object = sent.document->GetFirstObject();
-    Float64 following = timeOfSendingAll, all = timeOfSendingAll;
-    for (Int32 moves = 0; moves < 50;) {
-        object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
-        const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
-        Bool followed = false;
-        const auto follow = [&] { followed = RequestUpdate(updateOfScene, true, true); };
-        const Float64 time = timeOf(follow, 1);
-        if (!followed) { // the engine still takes in the move before
-            GeSleep(1);
-            continue;
-        }
-        ++moves;
-        following = std::min(following, time);
-        all = std::min(all, evaluation + time);
-    }
-    print("Following one of the 10 000 that moved, next to sending all", 100 * following / timeOfSendingAll, "%");
-    print("The same with the host's evaluation of the scene", 100 * all / timeOfSendingAll, "%");
+    const Following time = timeOfFollowing(sentScene(false));
+    print("Following one of the 10 000 that moved, next to sending all", 100 * time.module / timeOfSendingAll, "%");
+    print("The same with the host's evaluation of the scene", 100 * time.all / timeOfSendingAll, "%");
 }
 
 Float64 bytesAllocated() {

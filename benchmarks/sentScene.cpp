@@ -1,6 +1,7 @@
 #include "benchmarks/sentScene.h"
 
 #include "benchmarks/figures.h"
+#include "core/updates.h"
 #include "tests/support/home.h"
 
 #include <cmath>
@@ -42,4 +43,31 @@ Float64 timeOfSending(SentDocument& sent) {
         Lumora::ApiRenderEngine::setRenderTargetNode(nullptr); // it would go on rendering meanwhile
         sent.send();
     });
+}
+
+void addGrids(SentDocument& sent, Int32 count) {
+    for (Int32 i = 0; i < count; ++i) {
+        PolygonObject* object = makeGrid(10);
+        object->SetRelPos(Vector(i % 100, 0, i / 100) * 12);
+        sent.document->InsertObject(object);
+    }
+}
+
+Following timeOfFollowing(SentDocument& sent) {
+    liveController->setRenderState(stateRendering); // only then the viewer follows
+    BaseObject* object = sent.document->GetFirstObject();
+    Following best{INFINITY, INFINITY};
+    for (Int32 moves = 0; moves < 50;) {
+        object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
+        const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
+        Bool followed = false;
+        const Float64 time = timeOf([&] { followed = RequestUpdate(updateOfScene, true, true); }, 1);
+        if (!followed) { // the engine still takes in the move before
+            GeSleep(1);
+            continue;
+        }
+        ++moves;
+        best = {std::min(best.module, time), std::min(best.all, evaluation + time)};
+    }
+    return best;
 }

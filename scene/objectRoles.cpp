@@ -4,6 +4,7 @@
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/sceneWalk.h"
 
@@ -21,13 +22,23 @@ Bool hasParticles(const ObjectSettings& record) {
     using namespace vendorParam;
     return getPrmInt(record.object, source1035500, 0) == source1035500Particles || getObjectMessageFlag(record.object);
 }
-Bool isFog(const ObjectSettings& record) {
-    constexpr Int32 kAsVolume = 2;
-    return record.particleMode == kAsVolume;
+Bool isOn(const ObjectSettings& record) {
+    return record.particleMode != 0;
 }
-Bool isHostFog(const ObjectSettings& record) {
+Bool isFog(const ObjectSettings& record) {
+    return record.particleMode >= objectTagParam::particlesAsFog;
+}
+Bool showsVoxels(const ObjectSettings& record) {
+    return isOn(record) && !isFog(record);
+}
+// The host's volumes have a mode in which they are not rendered.
+template <Bool (*applies)(const ObjectSettings&)>
+Bool isHostVolume(const ObjectSettings& record) {
     constexpr Int32 kNotRendered = 3;
-    return isFog(record) && getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
+    return applies(record) && getPrmInt(record.object, vendorParam::mode1039859, 0) != kNotRendered;
+}
+Bool isHairShown(const ObjectSettings& record) {
+    return getPrmInt(record.object, hairParam::hairHidden, 0) == 0;
 }
 
 using enum Role;
@@ -37,7 +48,7 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::floor,         .role = geometry, .build = buildFloorNode},
     {.type = objectType::emitter,       .role = particles},
     {.type = objectType::line,          .role = hair, .applies = rendersLines, .build = buildHairNode},
-    {.type = objectType::hairObject,    .role = hair, .build = buildHairNode},
+    {.type = objectType::hairObject,    .role = hair, .applies = isHairShown, .build = buildHairNode},
     {.type = objectType::cloner,        .role = cloner},
     {.type = objectType::cloner,        .role = particles, .particleMode = 1, .applies = clonesParticles},
     {.type = objectType::type1018791,   .role = cloner},
@@ -45,7 +56,6 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::type1019268,   .role = cloner},
     {.type = objectType::type1036557,   .role = cloner},
     {.type = objectType::xParticles,    .role = particles},
-    {.type = objectType::type1028114,   .role = particles},
     {.type = objectType::type1035500,   .role = particles, .particleMode = 1, .applies = hasParticles},
     {.type = objectType::type1023467,   .role = particles, .particleMode = 1},
     {.type = objectType::VolumeObject,  .role = geometry, .usesChildren = true, .build = buildVolumeNode},
@@ -55,10 +65,11 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::type1041085,   .role = particles, .particleMode = 1},
     {.type = objectType::type1055135,   .role = particles, .particleMode = 1},
     {.type = objectType::turbulenceFd,  .role = geometry, .applies = isFog, .build = buildVolumeNode},
-    {.type = objectType::xpGrid,        .role = geometry, .applies = isFog, .build = buildVolumeNode},
-    {.type = objectType::fumeFx,        .role = geometry, .build = buildVolumeNode},
-    {.type = objectType::type1039866,   .role = particles},
-    {.type = objectType::volumeObject,  .role = geometry, .applies = isHostFog, .build = buildVolumeNode},
+    {.type = objectType::turbulenceFd,  .role = particles, .applies = showsVoxels},
+    {.type = objectType::xpGrid,        .role = geometry, .applies = isOn, .build = buildVolumeNode},
+    {.type = objectType::fumeFx,        .role = geometry, .applies = isOn, .build = buildVolumeNode},
+    {.type = objectType::volumeObject,  .role = geometry, .applies = isHostVolume<isFog>, .build = buildVolumeNode},
+    {.type = objectType::volumeObject,  .role = particles, .applies = isHostVolume<showsVoxels>},
     {.type = objectType::ornatrix,      .role = hair, .build = buildHairNode},
     {.type = objectType::GeodexObject,  .role = geometry, .build = buildGeodexNodes},
     {.type = objectType::IvexLoader,    .role = geometry, .build = buildIvexLoaderNodes},

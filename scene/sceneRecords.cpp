@@ -158,10 +158,12 @@ private:
         if (hair.objectTag) hair.dataDirty += hair.objectTag->GetDirty(dirty::dirtyData);
         const BaseTag* tag = record.object->GetTag(tagType::hairMaterial);
         if (!tag) return;
-        hair.material =
+        // It says how thick the hair is, and how it looks unless a texture tag does.
+        auto* material =
             static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
+        if (!hair.material) hair.material = material;
         hair.dataDirty += tag->GetDirty(dirty::dirtyData);
-        if (hair.material) hair.dataDirty += hair.material->GetDirty(dirty::dirtyData);
+        if (material) hair.dataDirty += material->GetDirty(dirty::dirtyData);
     }
 
     SceneRecords& found;

@@ -61,5 +61,6 @@ enum : int {
     nodeEditor = 1360,
 };
 enum : int { blurByVertices = 2, blurByVelocity = 3 };
+enum : int { particlesAsCopies = 1, particlesAsFog = 2, particlesAsField = 3 }; // particleMode
 constexpr int kNoCustomAov = 4096;
 }

@@ -24,6 +24,7 @@ public:
         return items != nullptr;
     }
     void free() { items.reset(), length = 0; }
+    void shorten(Int32 size) { length = std::min(length, size); }
     explicit operator bool() const { return items != nullptr; }
     T* data() const { return items.get(); }
     Int32 size() const { return length; }

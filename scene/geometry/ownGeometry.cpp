@@ -1,7 +1,5 @@
 #include "scene/geometry/ownGeometry.h"
 
-#include "core/log.h"
-
 #include <utility>
 
 using Lumora::ApiNode, Lumora::NodeType;
@@ -9,10 +7,6 @@ using Lumora::ApiNode, Lumora::NodeType;
 void buildFloorNode(ObjectLink& link, const ShutterSamples&) {
     if (!link.geometryNode)
         link.geometryNode = ApiNode::create(NodeType::floorPlane, Lumora::ApiProjectManager::rootNodeGraph(), true);
-}
-
-void reportLeftOut(const BaseObject* object) {
-    logPrint(object->GetName() + ": the scene is sent without this " + object->GetTypeName());
 }
 
 void dropGeometry(ObjectLink& link) {

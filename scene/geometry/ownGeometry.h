@@ -11,6 +11,4 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples& shutter);
 void buildGeodexNodes(ObjectLink& link, const ShutterSamples& shutter);     // a shape, or an operator with all below it
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples& shutter); // in a graph of its own
 
-void reportLeftOut(const BaseObject* object); // that has no geometry for the engine
-
 void dropGeometry(ObjectLink& link); // unless it belongs to another link

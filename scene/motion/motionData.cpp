@@ -1,7 +1,7 @@
 // The samples of one moving thing.
 #include "core/log.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/particles/hairManager.h"
+#include "scene/particles/hairObject.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,7 +48,7 @@ void MotionData::addHairSample(BaseDocument* document, Float32 sceneScale, Float
     source.object = object;
     HairObject hair(source);
     hair.prepare(document, sceneScale);
-    addVertexSample(hair.positions.data(), Int32(hair.positions.size()), frame);
+    addVertexSample(hair.positions.data(), hair.positions.size(), frame);
 }
 
 Bool MotionData::getMatrixAt(Matrix& matrix, Float64 frame) const {

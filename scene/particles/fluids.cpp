@@ -37,9 +37,11 @@ void fill(FluidGrid& grid, const Sample& sample) {
 }
 
 FluidGrid readTurbulence(const ObjectSettings& record) {
-    constexpr const char* kNames[] = {"density",    "temperature", "fuel",       "burn", "",
-                                      "velocity.u", "velocity.v",  "velocity.w"};
-    const auto nameOf = [&](Int32 choice) { return choice >= 0 && choice < Int32(std::size(kNames)) ? kNames[choice] : ""; };
+    constexpr const char* kNames[] = {"density", "temperature", "fuel",       "burn",
+                                      "",        "velocity.u",  "velocity.v", "velocity.w"};
+    const auto nameOf = [&](Int32 choice) {
+        return choice >= 0 && choice < Int32(std::size(kNames)) ? kNames[choice] : "";
+    };
     const BaseObject* object = record.object;
     const Choice choice(record.objectTag);
     TfdChannelRef channels[] = {tfdGetChannel(object, nameOf(choice.first)),
@@ -53,7 +55,8 @@ FluidGrid readTurbulence(const ObjectSettings& record) {
     const Float edge = place.transform.v1.GetLength() * getPrmFloat(record.objectTag, objectTagParam::particleSize, 2);
     if (!channels[0] || !(edge > 0)) return grid;
     const Vector low = place.transform * place.low, extent = place.transform * place.high - low;
-    grid.counts = {Int32(std::abs(extent.x) / edge), Int32(std::abs(extent.y) / edge), Int32(std::abs(extent.z) / edge)};
+    grid.counts = {Int32(std::abs(extent.x) / edge), Int32(std::abs(extent.y) / edge),
+                   Int32(std::abs(extent.z) / edge)};
     if (!isSound(grid.counts)) return {};
     grid.channels = channels[1] ? 2 : 1;
     grid.cellsToObject = MatrixMove(place.low) * MatrixScale(Vector(edge));
@@ -69,7 +72,8 @@ FluidGrid readTurbulence(const ObjectSettings& record) {
 FluidGrid readFume(const ObjectSettings& record) {
     const BaseObject* object = record.object;
     const auto bufferOf = [&](Int32 choice) -> const Float32* {
-        const Float32* (*const kBuffers[])(const BaseObject*) = {fumeFxGetChannel0, fumeFxGetChannel1, fumeFxGetChannel2};
+        const Float32* (*const kBuffers[])(const BaseObject*) = {fumeFxGetChannel0, fumeFxGetChannel1,
+                                                                 fumeFxGetChannel2};
         return choice >= 0 && choice < Int32(std::size(kBuffers)) ? kBuffers[choice](object) : nullptr;
     };
     const Choice choice(record.objectTag);
@@ -85,7 +89,8 @@ FluidGrid readFume(const ObjectSettings& record) {
     grid.channels = Int32(buffers.size());
     // The active cells lie within a larger box, which stands on the object's origin.
     const Vector all = fumeFxGetGridExtent(object) * (1 / edge);
-    grid.cellsToObject = MatrixScale(Vector(edge)) * MatrixMove({offset.x - all.x / 2, Float(offset.y), offset.z - all.z / 2});
+    grid.cellsToObject =
+        MatrixScale(Vector(edge)) * MatrixMove({offset.x - all.x / 2, Float(offset.y), offset.z - all.z / 2});
     fill(grid, [&](Int32 x, Int32 y, Int32 z, Int32 channel) {
         const std::size_t row = std::size_t(x) * std::size_t(cells.z) + std::size_t(z);
         return buffers[std::size_t(channel)][row * std::size_t(cells.y) + std::size_t(y)];

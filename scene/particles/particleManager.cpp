@@ -6,6 +6,7 @@
 #include "plugins/objects/scatterObject.h"
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
+#include "scene/geometry/objectLayer.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/sceneWalk.h"
@@ -39,15 +40,28 @@ void collectParts(BaseDocument* document, BaseObject* object, BaseObject* genera
     });
 }
 
-// A sphere that stands for what nobody named.
-void fillPlaceholder(ApiNode*& mesh, const ObjectSettings& settings) {
-    constexpr Float32 kSize = 4;
-    MeshData sphere;
-    if (!mesh && sphere.fromPrimitive(objectType::sphere, kSize * sceneScale)) {
-        mesh = createNode(NodeType::mesh, "Placeholder");
-        if (mesh) sphere.setMeshAttributes(*mesh, nullptr);
-    }
-    if (mesh) mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(settings.material));
+// What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
+ApiNode* makePlaceholder(Int32 type) {
+    constexpr Float32 kSphereSize = 4;
+    const Bool isVoxel = type == objectType::volumeObject;
+    MeshData shape;
+    if (!shape.fromPrimitive(isVoxel ? objectType::cube : objectType::sphere, (isVoxel ? 1 : kSphereSize) * sceneScale))
+        return nullptr;
+    ApiNode* mesh = createNode(NodeType::mesh, "Placeholder");
+    if (mesh) shape.setMeshAttributes(*mesh, nullptr);
+    return mesh;
+}
+
+// With the looks of the source.
+void updatePlaceholder(ParticleRecord::Source& source, const ObjectSettings& settings) {
+    if (!source.placeholder) source.placeholder = makePlaceholder(settings.object->GetType());
+    ApiNode* mesh = source.placeholder;
+    if (!mesh) return;
+    mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(settings.material));
+    if (!source.layer && settings.needsObjectLayer) source.layer = createNode(NodeType::objectLayerMap, "Placeholder");
+    if (!source.layer) return;
+    source.layer->connectTo(Pin::geometry, mesh);
+    updateObjectLayer(source.layer, settings);
 }
 
 ScatterObject* getScatter(const BaseObject* object) {
@@ -73,7 +87,7 @@ void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
     if (getScatter(source.object))
         copies.objects = ScatterObject::collectClones(*source.object);
     else if (!readParticles(source, copies))
-        return reportLeftOut(source.object);
+        return;
     auto known = std::ranges::find_if(
         records, [&](const auto& record) { return record->link.GetLink(nullptr) == source.object; });
     if (known == records.end()) {
@@ -127,32 +141,67 @@ void ParticleManager::destroy(ParticleRecord& record) {
         for (auto& link : source->linker.links) source->linker.removed.push_back(std::move(link));
         source->linker.links.clear();
         ObjectGroup::destroyRemoved(source->linker, nodes);
-        for (ApiNode* node : {source->group, source->copies, source->placeholder}) destroyNodeInList(nodes, node);
+        for (ApiNode* node : {source->group, source->copies, source->layer, source->placeholder})
+            destroyNodeInList(nodes, node);
     }
     destroyNodeInList(nodes, record.outputNode);
     record.sources.clear();
     record.outputNode = nullptr;
 }
 
-// Where the copies stand at each moment that the shutter is open, place after place.
-static std::vector<EngineMatrix> sample(const ParticleRecord& record, const ParticlePlaces& places,
-                                        const ShutterSamples& shutter) {
-    std::vector<EngineMatrix> samples;
-    const BaseObject* system = record.settings.object;
+namespace {
+
+// Samples of a particle's whole life may be missing; the present one is always there.
+MotionData& followParticle(const ObjectSettings& system, const XpParticle* particle, const ShutterSamples& shutter) {
+    MotionProcessor& processor = *liveController->motionProcessor;
+    const auto id = UInt64(xpGetParticleId(particle));
+    MotionData* motion = processor.findMotionDataforXP(id, system.pathName);
+    if (!motion) {
+        ObjectSettings record = system;
+        record.guidKey = id;
+        motion = processor.addParticleMotionData(record);
+        motion->birthFrame = shutter.present;
+        motion->lifeFrames = xpGetParticleLifespan(particle) * shutter.fps;
+    }
+    processor.touch(*motion);
+    motion->dropSamplesAfter(shutter.frames.back());
+    motion->dropSamplesBefore(shutter.frames.front());
+    motion->addSample(xpGetParticleMatrix(particle), false, shutter.present);
+    return *motion;
+}
+
+// A particle that is born or dies while the shutter is open grows or shrinks where it was seen last.
+void sampleParticle(const MotionData& motion, const XpParticle* particle, const ShutterSamples& shutter,
+                    EngineMatrix* samples) {
+    constexpr Int32 kForward = 3;
+    const Bool forward = liveController->shutterAlignment == kForward;
+    const Float radius = xpGetParticleRadius(particle);
+    const std::size_t count = shutter.frames.size();
+    Matrix last = xpGetParticleMatrix(particle);
+    for (std::size_t step = 0; step < count; ++step) {
+        const std::size_t frame = forward ? step : count - 1 - step;
+        const Bool isKnown = motion.getMatrixAt(last, shutter.frames[frame]);
+        const Float left = Float(count - step - std::size_t(!forward)) / Float(count);
+        samples[frame] = toEnginePlace(resize(last, isKnown ? radius : radius * left));
+    }
+}
+
+// Place after place, each with all its moments.
+std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const ParticlePlaces& places,
+                                          const ShutterSamples& shutter) {
+    const std::size_t count = shutter.frames.size();
+    std::vector<EngineMatrix> samples(places.matrices.size() * count);
     for (std::size_t i = 0; i < places.matrices.size(); ++i) {
-        const XpParticle* particle = xpGetParticle(system, places.sampleIds[i]);
-        const MotionData* motion = particle ? liveController->motionProcessor->findMotionDataforXP(
-                                                  UInt64(xpGetParticleId(particle)), record.settings.pathName)
-                                            : nullptr;
-        for (const Float64 frame : shutter.frames) {
-            Matrix place;
-            const Bool isKnown = motion && motion->getMatrixAt(place, frame);
-            samples.push_back(
-                toEnginePlace(isKnown ? resize(place, xpGetParticleRadius(particle)) : places.matrices[i]));
-        }
+        EngineMatrix* const first = &samples[i * count];
+        if (const XpParticle* particle = xpGetParticle(system.object, places.sampleIds[i]))
+            sampleParticle(followParticle(system, particle, shutter), particle, shutter, first);
+        else
+            std::fill_n(first, count, toEnginePlace(places.matrices[i]));
     }
     return samples;
 }
+
+} // namespace
 
 void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutter) const {
     const std::vector<BaseObject*>& objects = record.objects();
@@ -172,14 +221,18 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
         if (!source.copies) source.copies = createNode(NodeType::placement, "cloneSct");
         if (!source.group || !source.copies) continue;
         parts.build(*source.group, source.linker);
-        if (!objects.empty() && source.placeholder)
-            std::exchange(source.placeholder, nullptr)->destroy();
-        else if (objects.empty())
-            fillPlaceholder(source.placeholder, record.settings);
-        source.copies->connectTo(Pin::geometry, objects.empty() ? source.placeholder : source.group);
+        if (objects.empty())
+            updatePlaceholder(source, record.settings);
+        else
+            for (ApiNode** node : {&source.layer, &source.placeholder})
+                if (*node) std::exchange(*node, nullptr)->destroy();
+        source.copies->connectTo(Pin::geometry, !objects.empty() ? source.group
+                                                : source.layer   ? source.layer
+                                                                 : source.placeholder);
         const Bool hasCopies = i < places.size() && !places[i].matrices.empty();
         if (hasCopies && moves) {
-            source.copies->setAnim(Attribute::transforms, sample(record, places[i], shutter), shutter.getSampling());
+            source.copies->setAnim(Attribute::transforms, sampleParticles(record.settings, places[i], shutter),
+                                   shutter.getSampling());
         } else if (hasCopies) {
             std::vector<EngineMatrix> still;
             still.reserve(places[i].matrices.size());
@@ -209,6 +262,7 @@ void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input
         if (records[i]->changed || pass == 0) build(*records[i], shutter);
         group->connectToIx(Int32(i), records[i]->outputNode);
     }
+    if (shutter.isOn()) liveController->motionProcessor->purgeStaleParticles();
     parent->connectToIx(input, group);
 }
 

@@ -19,7 +19,7 @@ struct ParticleRecord {
         std::vector<ObjectSettings> parts; // what renders of it, each in its place relative to the object
         ObjectLinker linker;
         Lumora::ApiNode *copies = nullptr, *group = nullptr;
-        Lumora::ApiNode* placeholder = nullptr; // a small sphere, where there is no object
+        Lumora::ApiNode *placeholder = nullptr, *layer = nullptr; // where there is no object
     };
 
     const std::vector<BaseObject*>& objects() const { return copies.objects; }

@@ -2,6 +2,8 @@
 #include "res/description/LumoraObjectTag.h"
 #include "tests/scene/sentScene.h"
 
+#include <cstring>
+
 namespace {
 
 class Particles : public SentScene {
@@ -40,7 +42,8 @@ TEST_F(Particles, LivingOnesShowTheListedObjects) {
         Points points = pointsOf({quad});
         for (Int32 i = 0; i < particles->GetDataCount(); ++i) {
             if (particles->GetData()[i].flags != 3) continue;
-            const Points each = pointsOf({quad}, MatrixMove(particles->GetData()[i].position) * quad->GetMg().GetInverse());
+            const Points each =
+                pointsOf({quad}, MatrixMove(particles->GetData()[i].position) * quad->GetMg().GetInverse());
             points.insert(points.end(), each.begin(), each.end());
         }
         std::ranges::sort(points);
@@ -68,4 +71,140 @@ TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     tag->SetParameter(objectTagParam::particleObjects, GeData(InExcludeData()));
     update();
     EXPECT_EQ(range(1), (std::array{-200, 3200}));
+}
+
+namespace {
+
+// Sources of other kinds, with two quads to copy.
+class ParticleSources : public SentScene {
+protected:
+    BaseObject* addSource(Int32 type) {
+        BaseObject* source = add(BaseObject::Alloc(type), nullptr, "source");
+        tag = addObjectTag(source, objectTagParam::particleMode, 1);
+        return source;
+    }
+    void listQuads() {
+        InExcludeData list;
+        for (PolygonObject*& quad : quads) {
+            quad = addQuad();
+            quad->SetRelPos({0, 0, 500});
+            list.InsertObject(quad, 1);
+        }
+        tag->SetParameter(objectTagParam::particleObjects, GeData(list));
+    }
+    // The corners of copies at these places.
+    static Points copiesOf(const PolygonObject* quad, std::initializer_list<Matrix> places) {
+        Points points;
+        for (const Matrix& place : places) {
+            const Points each = pointsOf({quad}, place * quad->GetMg().GetInverse());
+            points.insert(points.end(), each.begin(), each.end());
+        }
+        return points;
+    }
+    static Points sum(std::initializer_list<Points> all) {
+        Points points;
+        for (const Points& each : all) points.insert(points.end(), each.begin(), each.end());
+        std::ranges::sort(points);
+        return points;
+    }
+    static void store(BaseContainer& answer, Int32 id, const void* values, std::size_t size) {
+        void* block = AllocMem(Int64(size));
+        std::memcpy(block, values, size);
+        answer.SetMemory(id, block, Int64(size));
+    }
+    std::array<PolygonObject*, 2> quads{};
+    BaseTag* tag = nullptr;
+};
+
+} // namespace
+
+TEST_F(ParticleSources, MatricesThatAnObjectHandsOutPlaceItsChildren) {
+    BaseObject* source = addSource(objectType::type1041085);
+    PolygonObject *first = addQuad(source), *second = addQuad(source);
+    send();
+    EXPECT_TRUE(shownPoints().empty()); // nobody answers
+
+    const Matrix turned = MatrixMove({10, 0, 0}) * HPBToMatrix({0.5, 0, 0}, 0), up = MatrixMove({0, 20, 0}),
+                 far = MatrixMove({0, 0, 30});
+    const Matrix matrices[] = {turned, up, far};
+    struct Row {
+        const Matrix* matrices;
+        Int64 count;
+    };
+    Bool flat = true;
+    answerDataRequests(source, [&](DataRequest& asked) {
+        auto& answer = *static_cast<BaseContainer*>(asked.value);
+        const Int32 children[] = {1, 0, 1};
+        const Row rows[] = {{matrices + 1, 1}, {matrices, 1}};
+        answer.SetBool(dataAnswer::answerFlag, true);
+        answer.SetBool(dataAnswer::answerFlat, flat);
+        if (flat)
+            store(answer, dataAnswer::answerMatrices, matrices, sizeof matrices);
+        else
+            store(answer, dataAnswer::answerMatrices, rows, sizeof rows);
+        store(answer, dataAnswer::answerIds, children, sizeof children);
+        return true;
+    });
+    send();
+    EXPECT_EQ(shownPoints(), sum({copiesOf(first, {up}), copiesOf(second, {turned, far})}));
+    flat = false;
+    send();
+    EXPECT_EQ(shownPoints(), sum({copiesOf(first, {up}), copiesOf(second, {turned})}));
+}
+
+TEST_F(ParticleSources, VoxelsShowTheObjectsInTurn) {
+    BaseObject* volume = addSource(objectType::volumeObject);
+    volume->SetRelPos({50, 0, 0});
+    volume->GetDataInstance()->SetFloat(volumeParam::radius, 10);
+    volume->GetDataInstance()->SetFloat(volumeParam::voxelSize, 5);
+    send();
+    const VolumeInterface* voxels = GetVolume(volume->GetCache());
+    ASSERT_NE(voxels, nullptr);
+    std::vector<Matrix> places;
+    voxels->ForEachVoxel([&](const VoxelIndex& at, Float32 value) {
+        const Vector place = volume->GetMg() * (voxels->GetGridTransform() * Vector(at.x, at.y, at.z));
+        places.push_back(MatrixMove(place) * MatrixScale(Vector(value)));
+    });
+    ASSERT_GT(places.size(), 10U);
+    EXPECT_EQ(shownPoints().size(), 8 * places.size()); // cubes
+
+    listQuads();
+    update();
+    Points expected = pointsOf({quads[0], quads[1]});
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Points each = copiesOf(quads[i % 2], {places[i]});
+        expected.insert(expected.end(), each.begin(), each.end());
+    }
+    EXPECT_EQ(shownPoints(), sum({expected}));
+}
+
+// A fluid of another plug-in that is dense on one side only.
+TEST_F(ParticleSources, CellsOfAFluidShowHowDenseItIs) {
+    static std::array<void*, 16> table{};
+    table[1] = reinterpret_cast<void*>(+[](const BaseObject*, Matrix* transform, Vector* low, Vector* high) {
+        *transform = Matrix();
+        *low = Vector(0, 0, 20); // in either order
+        *high = Vector(40, 20, 0);
+    });
+    table[2] = reinterpret_cast<void*>(+[](const BaseObject*, const String* name) -> const void* {
+        return *name == String("temperature") ? table.data() : nullptr;
+    });
+    table[3] =
+        reinterpret_cast<void*>(+[](const void*, const Vector* at, Int32) -> Float { return at->x < 20 ? 5 : 0; });
+    ASSERT_TRUE(InstallLibrary(hostLibrary::turbulenceLibrary, table.data(), 1, sizeof table));
+    BaseObject* fluid = addSource(objectType::turbulenceFd);
+    fluid->SetRelPos({0, 100, 0});
+    fluid->SetParameter(vendorParam::fluidChannel, Int32(vendorParam::channelTemperature));
+    tag->SetParameter(objectTagParam::particleSize, 20.0);
+    listQuads();
+    send();
+    // One cell of 20, five times as dense as a full one, whose objects are a hundred times as large.
+    const Matrix place = MatrixMove({10, 110, 10}) * MatrixScale(Vector(5 * 20 * kScale));
+    EXPECT_EQ(shownPoints(), sum({pointsOf({quads[0], quads[1]}), copiesOf(quads[0], {place})}));
+
+    for (const Float broken : {0.0, -1.0}) {
+        tag->SetParameter(objectTagParam::particleSize, broken);
+        update();
+        EXPECT_EQ(shownPoints().size(), 8U);
+    }
 }
