@@ -10,3 +10,4 @@ double timeOf(const std::function<void()>& run, int runs = 5); // the best run, 
 void measureRendering();
 void measureSending();
 void measureFollowing();
+void measureNodeEditor();

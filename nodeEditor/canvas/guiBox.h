@@ -190,14 +190,19 @@ public:
     Bool readLayout();                        // false: none is stored
     Bool readView(CanvasView& view) const;    // of a material, tag or object
 
-    // ---- Drawing: drawing/boxDrawing.cpp
+    // ---- Drawing: drawing/boxDrawing.cpp, drawing/boxPicture.cpp
     void drawBL(blHelper& canvas, const CanvasView& view, Bool solo);
+    void show(blHelper& canvas, const CanvasView& view, Float ratio); // as drawn last, unless it looks different now
+    void forgetPicture() { picture = {}; }
 
 private:
     void applyMode();
     Bool offerToWidgets(const MouseState& mouse, const BLPoint& local);
     void dragTo(const BLPoint& point, Int32 grid);
     void drawComment(blHelper& canvas, const CanvasView& view);
+    UInt64 getLook() const;
+    BLImage picture; // empty: it is drawn anew
+    UInt64 pictureLook = 0;
 
     LinkTo<BaseList2D> link;
     Mode mode = full, previousMode = full;

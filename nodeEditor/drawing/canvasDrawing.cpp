@@ -120,13 +120,19 @@ void NodeGraphArea::drawBoxes() {
     constexpr Float kOutside = 10; // pins and marks stand out
     const BLPoint from = view.toCanvas({0, 0}), to = view.toCanvas({Float(GetWidth()), Float(GetHeight())});
     const BaseList2D* solo = matMngr ? matMngr->getSoloObject() : nullptr;
+    const Float ratio = Float(canvasImage.width()) / GetWidth();
     const GuiBox* opened = nullptr;
     GuiComboBox* openList = nullptr;
     for (const auto& box : boxes) {
         if (from.x > box->x + box->w + kOutside || box->x - kOutside > to.x || from.y > box->y + box->h + kOutside ||
-            box->y - kOutside > to.y)
+            box->y - kOutside > to.y || !box->visible) {
+            box->forgetPicture();
             continue;
-        box->drawBL(mainContext, view, solo && box->getObject() == solo);
+        }
+        if (solo && box->getObject() == solo)
+            box->drawBL(mainContext, view, true);
+        else
+            box->show(mainContext, view, ratio);
         for (const BoxPin& row : box->rows) {
             if (!row.widget || row.widget->kind != GuiWidget::dropDown) continue;
             auto* list = static_cast<GuiComboBox*>(row.widget.get());
@@ -165,10 +171,11 @@ void NodeGraphArea::drawLines(std::vector<BoxConnection>& list) {
     BLContext& context = mainContext.context;
     const Float width = GetWidth(), height = GetHeight();
     for (const BoxConnection& line : list) {
+        const WireCurve curve(line.start, line.end); // lies between its points
+        const auto [left, right] =
+            std::minmax({curve.points[0].x, curve.points[1].x, curve.points[2].x, curve.points[3].x});
         const auto [top, bottom] = std::minmax(line.start.y, line.end.y);
-        const Float bend = std::abs(line.end.y - line.start.y) + std::abs(line.end.x - line.start.x);
-        const auto [left, right] = std::minmax(line.start.x, line.end.x);
-        if (!line.onScreen || top > height || bottom < 0 || left - bend > width || right + bend < 0) continue;
+        if (!line.onScreen || top > height || bottom < 0 || left > width || right < 0) continue;
         BLRgba color(0.8f, 0.8f, 0.8f);
         if (line.hovered) color = {0.95f, 0.65f, 0};
         if (line.state & BoxConnection::preview) color = {0, 1, 0};
@@ -178,7 +185,7 @@ void NodeGraphArea::drawLines(std::vector<BoxConnection>& list) {
         drawWireCurve(line.start, line.end);
         if (!line.midMark) continue;
         const Float half = 5 * view.zoom;
-        const BLPoint middle = WireCurve(line.start, line.end).at(0.5);
+        const BLPoint middle = curve.at(0.5);
         context.setFillStyle(color);
         context.fillRect(middle.x - half, middle.y - half, 2 * half, 2 * half);
     }

@@ -116,4 +116,5 @@ void NodeGraphArea::updateRows(GuiBox& box) {
     }
     box.createRowWidgets();
     box.updateLayout(GuiBox::Height::followRows);
+    box.forgetPicture();
 }

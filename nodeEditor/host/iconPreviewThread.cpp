@@ -42,6 +42,7 @@ Bool IconPreviewThread::work() {
         GuiBox* box = canvas.findBoxById(boxId);
         if (box && rendered) {
             blHelper::fromBitmap(*bitmap, box->previewImage);
+            box->forgetPicture();
             changed = true;
         }
         destroyGraph();

@@ -117,10 +117,21 @@ To convert(From value) {
         return value / 255.0f;
 }
 
+// Colours as bytes on both sides: what windows show at each frame takes the short way.
+template <class Buffer, class Image>
+Bool isPlain(const BitmapData& data, Bool withAlpha) {
+    return std::is_same_v<Buffer, UInt8> && std::is_same_v<Image, UInt8> && data.components == 3 && !withAlpha;
+}
+
 // One run between an image and a buffer, both ways; rows of one component serve as grey.
 template <class Buffer, class Image>
 void readRun(const BitmapData& data, const BitmapData* alpha, const Image* image, std::size_t first, Int32 count,
              UInt8* buffer, Int32 step, Bool withAlpha) {
+    if (isPlain<Buffer, Image>(data, withAlpha)) {
+        const Image* pixel = image + first * 3;
+        for (Int32 i = 0; i < count; ++i, buffer += step, pixel += 3) std::memcpy(buffer, pixel, 3);
+        return;
+    }
     std::size_t green = data.components == 3, blue = 2 * green;
     for (Int32 i = 0; i < count; ++i, buffer += step) {
         const Image* pixel = image + (first + i) * data.components;
@@ -139,6 +150,11 @@ void readRun(const BitmapData& data, const BitmapData* alpha, const Image* image
 template <class Buffer, class Image>
 void writeRun(BitmapData& data, BitmapData* alpha, Image* image, std::size_t first, Int32 count, const UInt8* buffer,
               Int32 step, Bool withAlpha) {
+    if (isPlain<Buffer, Image>(data, withAlpha)) {
+        Image* pixel = image + first * 3;
+        for (Int32 i = 0; i < count; ++i, buffer += step, pixel += 3) std::memcpy(pixel, buffer, 3);
+        return;
+    }
     for (Int32 i = 0; i < count; ++i, buffer += step) {
         Buffer values[4];
         std::memcpy(values + !withAlpha, buffer, (3 + withAlpha) * sizeof(Buffer));

@@ -37,29 +37,40 @@ Vector GetGuiColor(Int32 id) {
     }
 }
 
-void paintBitmap(cairo_t* context, const BaseBitmap& bitmap, const Rect& target, const Rect& source, Bool withAlpha,
-                 Float opacity) {
+namespace {
+
+// In the layout of Cairo.
+Surface copyPixels(const BaseBitmap& bitmap, const Rect& part, Bool withAlpha) {
+    Surface copy(
+        cairo_image_surface_create(withAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, part.width, part.height));
+    unsigned char* pixels = cairo_image_surface_get_data(copy.get());
+    const Int32 stride = cairo_image_surface_get_stride(copy.get());
+    std::vector<UInt32> row(static_cast<std::size_t>(part.width));
+    for (Int32 y = 0; y < part.height; ++y) {
+        const Int32 mode = withAlpha ? colorMode::ARGB8 : colorMode::RGB8;
+        bitmap.GetPixelCnt(part.x, part.y + y, part.width, row.data(), 4, mode);
+        auto* out = reinterpret_cast<UInt32*>(pixels + std::size_t(y) * stride);
+        if (withAlpha)
+            std::ranges::transform(row, out, [](UInt32 bytes) {
+                const UInt32 alpha = bytes & 255;
+                const auto premultiplied = [&](Int32 i) { return ((bytes >> 8 * i & 255) * alpha + 127) / 255; };
+                return alpha << 24 | premultiplied(1) << 16 | premultiplied(2) << 8 | premultiplied(3);
+            });
+        else
+            std::ranges::transform(
+                row, out, [](UInt32 bytes) { return (bytes & 0xFF) << 16 | (bytes & 0xFF00) | (bytes >> 16 & 0xFF); });
+    }
+    cairo_surface_mark_dirty(copy.get());
+    return copy;
+}
+
+void paintPart(cairo_t* context, const BaseBitmap& bitmap, const Rect& target, const Rect& source, Bool withAlpha,
+               Float opacity) {
     const Int32 left = std::max(source.x, 0), top = std::max(source.y, 0);
     const Int32 width = std::min(source.x + source.width, bitmap.GetBw()) - left;
     const Int32 height = std::min(source.y + source.height, bitmap.GetBh()) - top;
     if (width < 1 || height < 1 || target.width < 1 || target.height < 1) return;
-
-    const Surface copy(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
-    unsigned char* pixels = cairo_image_surface_get_data(copy.get());
-    const Int32 stride = cairo_image_surface_get_stride(copy.get());
-    std::vector<UInt8> row(std::size_t(width) * 4);
-    for (Int32 y = 0; y < height; ++y) {
-        bitmap.GetPixelCnt(left, top + y, width, row.data(), 4, colorMode::ARGB8);
-        UInt32* out = reinterpret_cast<UInt32*>(pixels + std::size_t(y) * stride);
-        for (Int32 x = 0; x < width; ++x) {
-            const UInt8* argb = &row[std::size_t(x) * 4];
-            const UInt32 alpha = withAlpha ? argb[0] : 255;
-            const auto premultiplied = [&](Int32 i) { return (argb[i] * alpha + 127) / 255; };
-            out[x] = alpha << 24 | premultiplied(1) << 16 | premultiplied(2) << 8 | premultiplied(3);
-        }
-    }
-    cairo_surface_mark_dirty(copy.get());
-
+    const Surface copy = copyPixels(bitmap, {left, top, width, height}, withAlpha);
     const Float scaleX = Float(target.width) / source.width, scaleY = Float(target.height) / source.height;
     cairo_save(context);
     cairo_rectangle(context, target.x, target.y, target.width, target.height);
@@ -70,6 +81,24 @@ void paintBitmap(cairo_t* context, const BaseBitmap& bitmap, const Rect& target,
     cairo_pattern_set_extend(cairo_get_source(context), CAIRO_EXTEND_PAD);
     cairo_paint_with_alpha(context, opacity);
     cairo_restore(context);
+}
+
+} // namespace
+
+// A picture that fits pixel by pixel goes band by band, so that its copy stays in the processor's cache.
+void paintBitmap(cairo_t* context, const BaseBitmap& bitmap, const Rect& target, const Rect& source, Bool withAlpha,
+                 Float opacity) {
+    constexpr Int32 kBand = 32;
+    double ratio = 1, same = 1;
+    cairo_surface_get_device_scale(cairo_get_target(context), &ratio, &same);
+    const Int32 step = Int32(ratio);
+    if (step != ratio || source.width != target.width * step || source.height != target.height * step)
+        return paintPart(context, bitmap, target, source, withAlpha, opacity);
+    for (Int32 y = 0; y < target.height; y += kBand) {
+        const Int32 height = std::min(kBand, target.height - y);
+        paintPart(context, bitmap, {target.x, target.y + y, target.width, height},
+                  {source.x, source.y + y * step, source.width, height * step}, withAlpha, opacity);
+    }
 }
 
 Surface makeSurface(Int32 width, Int32 height) {
