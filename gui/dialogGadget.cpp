@@ -1,7 +1,17 @@
 #include "gui/dialogGadget.h"
 
 #include "core/log.h"
+#include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
+
+#include <algorithm>
+
+String getToolIcon(const String& name) {
+    const char* styles[] = {"", "dark", "bright"};
+    const Int32 style = std::clamp(pluginPrefs->iconStyle, 0, Int32(std::size(styles)) - 1);
+    const Filename folder = GeGetPluginPath() + "res" + "32x";
+    return ((style ? folder + styles[style] : folder) + (name + ".png")).GetString();
+}
 
 // An image that does not load leaves the button black.
 void setBitmapButtonImage(BitmapButtonGui& button, const String& file, Int32 size, Bool pressed) {

@@ -3,6 +3,9 @@
 
 #include "c4d.h"
 
+// The picture of a tool button, in the style that the user has chosen.
+String getToolIcon(const String& name);
+
 // A toggle when there is a picture for the pressed state.
 BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
                                        const String& image, const String& pressedImage, Int32 size, Int32 layoutFlags);

@@ -3,28 +3,20 @@
 #include "core/flags.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "gui/menuBar.h"
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
 
-#include <span>
-
 using namespace viewerCommand;
 
 namespace {
 
-enum : Int32 { title = 0, separator = -1 };
-constexpr Int32 kFirstPlugin = 1000000; // greater ids are commands of the host, which knows their names
-
-struct Entry {
-    Int32 level; // 0: a menu of the bar
-    Int32 id;
-    const char* text = "";
-};
+using enum MenuEntry::Kind;
 
 // clang-format off
-constexpr Entry kMenus[] = {
+constexpr MenuEntry kMenus[] = {
     {0, title, "File"},
         {1, copyToClipboard, "Copy to clipboard..."},
         {1, saveImage, "Save image as..."},
@@ -144,7 +136,7 @@ constexpr Entry kMenus[] = {
         {1, versionCheck, "Check for latest version"},
 };
 // Always there, so that the others can be switched on again.
-constexpr Entry kLookMenu[] = {
+constexpr MenuEntry kLookMenu[] = {
     {0, title, "GUI"},
         {1, showMenu, "Lumora menu"},
         {1, showIcons, "Lumora icons"},
@@ -169,24 +161,6 @@ constexpr Entry kLookMenu[] = {
             {2, firstIcon + 14, "Check updates"},
 };
 // clang-format on
-
-void addMenus(GeDialog& window, std::span<const Entry> entries) {
-    Int32 open = 0;
-    for (const auto& [level, id, text] : entries) {
-        for (; open > level; --open) window.EndSubMenu();
-        if (id == title) {
-            window.BeginSubMenu(text);
-            ++open;
-        } else if (id == separator) {
-            window.AddMenuSeparator();
-        } else if (id >= kFirstPlugin) {
-            window.AddMenuCommand(id);
-        } else {
-            window.AddMenuEntry(id, text);
-        }
-    }
-    for (; open > 0; --open) window.EndSubMenu();
-}
 
 void showChecks(ViewerWindow& window) {
     const PluginPrefs& prefs = *pluginPrefs;

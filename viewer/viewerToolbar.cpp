@@ -56,14 +56,8 @@ Bool isShown(Int32 maskBit) {
 
 // ---- Icons
 
-String iconPath(const String& name) {
-    const char* styles[] = {"", "dark", "bright"};
-    const Int32 style = std::clamp(pluginPrefs->iconStyle, 0, Int32(std::size(styles)) - 1);
-    const Filename folder = GeGetPluginPath() + "res" + (String::IntToString(kIconSize) + "x");
-    return ((style ? folder + styles[style] : folder) + (name + ".png")).GetString();
-}
 String iconPath(const char* name) {
-    return name ? iconPath(String(name)) : String();
+    return name ? getToolIcon(name) : String();
 }
 BitmapButtonGui* findButton(ViewerWindow& window, Int32 command) {
     return window.FindCustomGui<BitmapButtonGui>(command, customGui::CUSTOMGUI_BITMAPBUTTON);
@@ -157,7 +151,7 @@ void buildViewerToolbar(ViewerWindow& window) {
 void loadClayButtonIcons(ViewerWindow& window) {
     BitmapButtonGui* button = findButton(window, viewerCommand::clayModes);
     if (!button) return;
-    const Filename image = iconPath("clay" + String::IntToString(Int32(clayMode)));
+    const Filename image = getToolIcon("clay" + String::IntToString(Int32(clayMode)));
     button->SetImage(image);
     button->SetImage(image, true);
     button->SetToggle(clayMode != 0);
