@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
@@ -56,6 +57,8 @@ Bool NodeEditorDialog::CreateLayout() {
     constexpr Int32 kCanvasShare = 70, kWidth = 600, kHeight = 400, kAttributeWidth = 260;
     if (!GeDialog::CreateLayout()) return false;
     SetTitle("Lumora Node Editor");
+    buildMenus();
+    buildControlsPanel();
     GroupBegin(kViews, layoutFlag::fillBoth, 2, 1, "Node View");
     AddUserArea(kCanvas, layoutFlag::fillBoth, kWidth, kHeight);
     AttachUserArea(*canvas, kCanvas);
@@ -68,6 +71,7 @@ Bool NodeEditorDialog::CreateLayout() {
     weights.SetInt32(2002, 100 - kCanvasShare);
     GroupWeightsLoad(kViews, weights);
     if (animManagerRef) animManagerRef->owner = this;
+    updateMenuChecks();
     SetTimer(kRestingTimer);
     if (!canvas->getShownNode())
         if (BaseDocument* document = GetActiveDocument()) {
@@ -75,6 +79,13 @@ Bool NodeEditorDialog::CreateLayout() {
             showObjectGraph(document->GetActiveMaterial(), true, false);
         }
     return true;
+}
+
+Bool NodeEditorDialog::AskClose() {
+    if (liveController->programEnding) return false;
+    canvas->disableSolo();
+    SpecialEventAdd(privateMessage::nodeEditorClosed);
+    return false;
 }
 
 void NodeEditorDialog::DestroyWindow() {
@@ -101,6 +112,7 @@ void NodeEditorDialog::showObjectGraph(BaseList2D* node, Bool reset, Bool arrang
 void NodeEditorDialog::updateControls() {
     if (!attributePanel) return;
     AtomArray nodes;
+    if (!pluginPrefs->editControls) return attributePanel->ShowNone();
     for (BaseList2D* node : canvas->getSelectedObjects()) nodes.Append(node);
     if (nodes.GetCount() == 0 && canvas->getShownNode()) nodes.Append(canvas->getShownNode());
     if (nodes.GetCount() > 0)
@@ -118,6 +130,7 @@ void NodeEditorDialog::writeBoxValues() {
 }
 
 void NodeEditorDialog::applySettings() {
+    updateMenuChecks();
     canvas->applyPrefs();
     canvas->Redraw();
 }
@@ -179,7 +192,8 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == coreMessage::activeMaterial) {
         const BaseDocument* document = GetActiveDocument();
         BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
-        if (material && material != canvas->getShownNode()) showObjectGraph(material, false, false);
+        if (material && pluginPrefs->autoLoadMaterials && material != canvas->getShownNode())
+            showObjectGraph(material, false, false);
     } else if (id == coreMessage::EVMSG_CHANGE) {
         if (canvas->syncBoxesWithHost()) canvas->Redraw();
     } else if (id == privateMessage::redrawCanvas) {
@@ -208,7 +222,49 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     return GeDialog::CoreMessage(id, message);
 }
 
+// Materials join the graph; of anything else, its own graph is shown. Images become textures.
+Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer& result) {
+    Int32 type = 0, x = 0, y = 0;
+    void* object = nullptr;
+    if (message.GetBool(dragEntry::cancelled) || message.GetBool(dragEntry::lost) ||
+        !GetDragObject(message, type, object) || !object || !canvas->getOpenDocument() ||
+        !GetDropPosition(message, kCanvas, x, y) || x > canvas->GetWidth())
+        return GeDialog::Message(message, result);
+    if (type != dragType::dragNodes && type != dragType::dragImage && type != dragType::dragAssets) return false;
+    if (!message.GetBool(dragEntry::dropped)) return SetDragDestination(pointer::pointerPin);
+
+    const BLPoint place = canvas->toCanvasPoint(x, y);
+    std::vector<Filename> files;
+    if (type == dragType::dragImage) files.push_back(*static_cast<const Filename*>(object));
+    if (type == dragType::dragAssets) {
+        const auto& assets = *static_cast<const DraggedAssets*>(object);
+        for (Int32 i = 0; i < assets.GetCount(); ++i)
+            if (const Filename file = assets.GetAssetFile(i); !file.IsEmpty()) files.push_back(file);
+    }
+    if (type == dragType::dragNodes) {
+        const auto& nodes = *static_cast<const AtomArray*>(object);
+        for (Int32 i = 0; i < nodes.GetCount(); ++i) {
+            auto* node = static_cast<BaseList2D*>(nodes.GetIndex(i));
+            if (node->IsInstanceOf(baseType::material) && node->GetDocument() == canvas->getOpenDocument())
+                canvas->addGraph(node, place);
+            else
+                showObjectGraph(node, false, false);
+        }
+    }
+    insertImages(*canvas, files, place);
+    return true;
+}
+
+Int32 NodeEditorDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    if (message.GetId() == windowMessage::drag && !suspended) return receiveDrag(message, result);
+    return GeDialog::Message(message, result);
+}
+
 void NodeEditorDialog::Timer(const BaseContainer&) {
     if (animManagerRef) animManagerRef->update();
+    if (canvas->view.zoom > previewZoom && !(animManagerRef && animManagerRef->find(&canvas->view.zoom))) {
+        previewZoom = canvas->view.zoom;
+        canvas->previewAllBoxes();
+    }
     if (!suspended && canvas->iconThread->work()) canvas->Redraw();
 }

@@ -30,11 +30,20 @@ public:
     const std::unique_ptr<NodeGraphArea> canvas; // nodeEditor/canvas/nodeGraphArea.h
 
     Bool CreateLayout() override;
+    Bool Command(Int32 id, const BaseContainer& message) override; // menus/commands.cpp
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override;
+    Bool AskClose() override;
     void Timer(const BaseContainer& message) override;
     void DestroyWindow() override;
 
 private:
+    // menus/commands.cpp
+    void buildMenus();
+    void buildControlsPanel();
+    void updateMenuChecks(); // and the tool buttons
+
+    Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void showContextMenu(GuiBox* box); // none: of the empty canvas. menus/contextMenu.cpp
     void openNodeSearch();
     void closeNodeSearch();
@@ -42,4 +51,5 @@ private:
     std::unique_ptr<NodeSearchDialog> nodeSearch; // keeps its text; none: it was never used
     DescriptionGui* attributePanel = nullptr;     // the host's
     Bool suspended = false;
+    Float previewZoom = 1; // for which the previews are sharp
 };

@@ -149,6 +149,6 @@ void NodeGraphArea::showNewGraph() {
 }
 
 void NodeGraphArea::setZoom(Float zoom) {
-    view.zoom = zoom;
+    zoomAround({areaSize.x / 2, areaSize.y / 2}, zoom);
     Redraw();
 }

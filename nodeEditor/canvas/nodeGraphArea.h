@@ -95,6 +95,7 @@ public:
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
     void showGraph(BaseList2D* node,
                    Bool reset); // a material, tag, object, video post or shader with all that feeds it
+    void addGraph(BaseList2D* material, const BLPoint& place); // beside what is shown
     BaseList2D* getShownNode() const { return shownNode; }
     Bool syncBoxesWithHost();                      // after edits elsewhere and undo; true: something has changed
     void bindBoxesToMaterials();                   // after materials were translated

@@ -1,6 +1,7 @@
 // Keeps the canvas in step with the document: which nodes have a box, what these show, and where they lie.
 #include "core/log.h"
 #include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
@@ -42,6 +43,22 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     if (node) document = node->GetDocument();
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
+    Redraw();
+}
+
+void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
+    if (GuiBox* present = findBox(material)) return selectOnly(present);
+    const UndoStep step(document);
+    std::unordered_set<const GuiBox*> before;
+    for (const auto& box : boxes) before.insert(box.get());
+    const GuiBox* root = createGuiBox(material, material->GetType(), place);
+    if (!root) return;
+    buildGraph();
+    const Float dx = place.x - root->x, dy = place.y - root->y;
+    for (const auto& box : boxes)
+        if (!before.contains(box.get())) box->setPosition(box->x + dx, box->y + dy);
+    selectOnly(findBox(material));
+    writeBoxValuesToC4D();
     Redraw();
 }
 

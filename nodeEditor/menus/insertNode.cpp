@@ -18,12 +18,21 @@ namespace {
 
 constexpr Float kNear = 10; // pixels from a wire that takes the node
 
-void chooseImage(BaseList2D& node) {
-    Filename file;
-    if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::LOAD, "Load Image", file)) return;
+// The name alone when the file lies where textures are looked for.
+void setImage(BaseList2D& node, const Filename& file) {
     const String bare = file.GetFileString();
     const Bool isFoundByName = resolveTexturePath(node.GetDocument(), bare, {}, true) == file.GetString();
-    node.SetParameter(nodes::imageTexture::fileText, isFoundByName ? bare : file.GetString());
+    const String path = isFoundByName ? bare : file.GetString();
+    if (node.GetType() == shaderType::bitmapShader)
+        node.SetParameter(bitmapShaderParam::file, Filename(path));
+    else
+        node.SetParameter(nodes::imageTexture::fileText, path);
+    node.Message(nodeMessage::changed);
+}
+
+void chooseImage(BaseList2D& node) {
+    Filename file;
+    if (FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::LOAD, "Load Image", file)) setImage(node, file);
 }
 
 // What the entry says beyond the type of the node.
@@ -120,6 +129,32 @@ void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     canvas.dropBoxOnTarget(*box, place.x, place.y, kNear);
     box->writeLayout(canvas.view);
     canvas.Redraw();
+}
+
+void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, const BLPoint& place) {
+    constexpr BLPoint kBeside{12, 24};
+    const UndoStep step(canvas.getOpenDocument());
+    BLPoint next = place;
+    for (const Filename& file : files) {
+        GuiBox* box = files.size() == 1 ? canvas.boxAtPoint(place.x, place.y) : nullptr;
+        const Bool hasImage =
+            box && box->getObject() &&
+            (box->hostPluginId == shaderType::ImageTexture || box->hostPluginId == shaderType::bitmapShader);
+        if (!hasImage && !(box = makeBox(canvas, shaderType::ImageTexture, next))) return;
+        BaseList2D& node = *box->getObject();
+        if (hasImage) recordChange(&node);
+        setImage(node, file);
+        if (!hasImage) {
+            node.SetName(file.GetFileString());
+            box->title = node.GetName();
+            canvas.dropBoxOnTarget(*box, next.x, next.y, kNear);
+            box->writeLayout(canvas.view);
+        }
+        canvas.selectOnly(box);
+        next = {next.x + kBeside.x, next.y + kBeside.y};
+    }
+    canvas.Redraw();
+    EventAdd();
 }
 
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId) {
