@@ -5,7 +5,7 @@
 
 #include <span>
 
-struct MenuEntry {
+struct MenuLine {
     enum Kind : Int32 { title = 0, separator = -1 }; // instead of an id
 
     Int32 level; // 0: a menu of the bar
@@ -13,4 +13,4 @@ struct MenuEntry {
     const char* text = "";
 };
 
-void addMenus(GeDialog& window, std::span<const MenuEntry> entries);
+void addMenus(GeDialog& window, std::span<const MenuLine> entries);

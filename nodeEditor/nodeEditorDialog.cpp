@@ -10,6 +10,7 @@
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
 #include "nodeEditor/menus/insertNode.h"
+#include "nodeEditor/menus/materialGraph.h"
 #include "nodeEditor/menus/nodeSearch.h"
 
 #include <algorithm>
@@ -90,6 +91,7 @@ Bool NodeEditorDialog::AskClose() {
 
 void NodeEditorDialog::DestroyWindow() {
     closeNodeSearch();
+    closeMaterialGraph();
     canvas->writeBoxValuesToC4D();
     attributePanel = nullptr;
 }

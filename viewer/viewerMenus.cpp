@@ -13,10 +13,10 @@ using namespace viewerCommand;
 
 namespace {
 
-using enum MenuEntry::Kind;
+using enum MenuLine::Kind;
 
 // clang-format off
-constexpr MenuEntry kMenus[] = {
+constexpr MenuLine kMenus[] = {
     {0, title, "File"},
         {1, copyToClipboard, "Copy to clipboard..."},
         {1, saveImage, "Save image as..."},
@@ -136,7 +136,7 @@ constexpr MenuEntry kMenus[] = {
         {1, versionCheck, "Check for latest version"},
 };
 // Always there, so that the others can be switched on again.
-constexpr MenuEntry kLookMenu[] = {
+constexpr MenuLine kLookMenu[] = {
     {0, title, "GUI"},
         {1, showMenu, "Lumora menu"},
         {1, showIcons, "Lumora icons"},

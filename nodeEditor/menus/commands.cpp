@@ -26,9 +26,9 @@ enum Command : Int32 {
     firstNode = 20000, // the first entry of the catalogue
 };
 
-using enum MenuEntry::Kind;
+using enum MenuLine::Kind;
 
-constexpr MenuEntry kEdit[] = {
+constexpr MenuLine kEdit[] = {
     {0, title, "Edit"},
         {1, showMaterial, "Get C4D Material"},
         {1, autoLoadMaterials, "Auto Load Materials"},
@@ -40,7 +40,7 @@ constexpr MenuEntry kEdit[] = {
             {2, snapToNodes, "Snap to nodes"},
         {1, newStyle, "New style"},
 };
-constexpr MenuEntry kView[] = {
+constexpr MenuLine kView[] = {
     {0, title, "View"},
         {1, selectSubNodes, "Select Sub Nodes"},
         {1, arrangeSelected, "Auto Arrange Selected"},

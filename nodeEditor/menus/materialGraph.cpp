@@ -2,6 +2,7 @@
 
 #include "core/edition.h"
 #include "core/engine/engineGraph.h"
+#include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
 #include "nodeEditor/host/materialTranslation.h"
 
@@ -20,32 +21,41 @@ void unfoldAll(Lumora::ApiNodeGraph& graph) {
     }
 }
 
-template <class Use>
-void useGraph(BaseMaterial& material, const Use& use) {
+// Null: the engine has no node for it.
+ApiRootNodeGraph* makeGraph(BaseMaterial& material) {
     ApiRootNodeGraph* graph = isEngineReady() ? ApiRootNodeGraph::create(kModuleVersion) : nullptr;
-    if (!graph) return;
+    if (!graph) return nullptr;
     MatManager manager;
     manager.name = "exportMngr";
     manager.setDocument(material.GetDocument(), material.GetDocument());
-    if (translateMaterial(manager, graph, &material)) {
-        unfoldAll(*graph);
-        use(*graph);
+    if (!translateMaterial(manager, graph, &material)) {
+        graph->destroy();
+        return nullptr;
     }
-    manager.clear();
-    graph->destroy();
+    unfoldAll(*graph);
+    return graph;
 }
+
+ApiRootNodeGraph* shownGraph = nullptr; // the engine's window shows it as long as it lives
 
 } // namespace
-
-void showMaterialGraph(BaseMaterial& material) {
-    useGraph(material, [](ApiRootNodeGraph& graph) { graph.showWindow(true, nullptr, false); });
-}
 
 void saveMaterialPackage(BaseMaterial& material) {
     Filename file;
     if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "ivex")) return;
-    Bool isSaved = false;
-    useGraph(material,
-             [&](ApiRootNodeGraph& graph) { isSaved = graph.exportToFile(file.GetString().ToUtf8().c_str(), true); });
-    if (!isSaved) MessageDialog("The material could not be saved to " + file.GetString());
+    ApiRootNodeGraph* graph = makeGraph(material);
+    if (!graph || !graph->exportToFile(file.GetString().ToUtf8().c_str(), true))
+        MessageDialog("The material could not be saved to " + file.GetString());
+    if (graph) graph->destroy();
+}
+
+void showMaterialGraph(BaseMaterial& material) {
+    closeMaterialGraph();
+    shownGraph = makeGraph(material);
+    if (shownGraph) shownGraph->showWindow(true, nullptr, false);
+}
+
+void closeMaterialGraph() {
+    if (shownGraph && liveController && liveController->engineStarted) shownGraph->destroy();
+    shownGraph = nullptr;
 }

@@ -3,5 +3,6 @@
 
 #include "c4d.h"
 
-void showMaterialGraph(BaseMaterial& material);   // in the engine's own window
 void saveMaterialPackage(BaseMaterial& material); // asks for the file
+void showMaterialGraph(BaseMaterial& material);   // in the engine's own window, in place of the one before
+void closeMaterialGraph();

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/dialogs.h"
 #include "core/engine/boxLayout.h"
+#include "core/engine/engineGraph.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
@@ -10,6 +11,7 @@
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
 
+#include "platform/engine/testing.h"
 #include "tests/support/document.h"
 
 #include <cmath>
@@ -643,6 +645,90 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
     undo();
     EXPECT_EQ(shown(), "Stone Group ");
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+// ---- The window
+
+TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
+    const std::function<const MenuEntry*(const MenuEntry&, const char*)> find =
+        [&](const MenuEntry& menu, const char* text) -> const MenuEntry* {
+        for (const MenuEntry& each : menu.entries) {
+            if (each.text == text) return &each;
+            if (const MenuEntry* found = find(each, text)) return found;
+        }
+        return nullptr;
+    };
+    const auto choose = [&](const char* text) {
+        const MenuEntry menu = bench::menuBar(*g_nodeEditorDialog), *entry = find(menu, text);
+        ASSERT_TRUE(entry) << text;
+        EXPECT_TRUE(bench::chooseMenu(*g_nodeEditorDialog, entry->id));
+        bench::settle();
+    };
+    choose("1.5");
+    EXPECT_EQ(canvas->view.zoom, 1.5);
+    choose("Spherical field"); // one kind of a node
+    const GuiBox* field = canvas->firstSelectedBox();
+    ASSERT_TRUE(field && field->hostPluginId == shaderType::FieldTexture);
+    EXPECT_EQ(field->title, "Spherical field");
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    document->InsertMaterial(other);
+    choose("Auto Load Materials");
+    document->SetActiveMaterial(other);
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(canvas->getShownNode(), material);
+    choose("Get C4D Material");
+    EXPECT_EQ(canvas->getShownNode(), other);
+
+    bench::press(*g_nodeEditorDialog, 10639);
+    EXPECT_TRUE(canvas->snapToGridOn);
+    EXPECT_TRUE(bench::findMenuEntry(*g_nodeEditorDialog, 10243).checked);
+}
+
+TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
+    constexpr Int32 kFile = 1100;
+    const Filename first(home.path + "/first.png"), second(home.path + "/second.png");
+    EXPECT_TRUE(bench::dropFile(*canvas, input(material, kRoughnessLink), first));
+    bench::settle();
+    const BaseList2D* image = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(image && image->GetType() == shaderType::ImageTexture);
+    EXPECT_EQ(getPrmString(image, kFile), first.GetString());
+    EXPECT_TRUE(bench::dropFile(*canvas, title(image), second)); // onto an image: another file
+    bench::settle();
+    EXPECT_EQ(getPrmString(image, kFile), second.GetString());
+    undo();
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    other->SetName("Other");
+    document->InsertMaterial(other);
+    EXPECT_TRUE(bench::dropNodes(*canvas, {600, 700}, {other}));
+    bench::settle();
+    EXPECT_EQ(pixel({box(other).x, box(other).y}).y, 700);
+    EXPECT_TRUE(canvas->findBox(material));
+}
+
+TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
+    constexpr Int32 kSave = 10383, kNodeGraph = 10382;
+    const Filename file(home.path + "/stone.ivex");
+    answerFile(file);
+    answerPopup(kSave);
+    bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    EXPECT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));
+    Lumora::ApiItemArray items;
+    package->getOwnedItems(items);
+    EXPECT_GT(itemArraySize(items), 0);
+    package->destroy();
+    answerPopup(kNodeGraph);
+    bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    EXPECT_EQ(Lumora::Testing::openedWindows(), std::vector<std::string>{"showWindow"});
 }
 
 // ---- A box alone
