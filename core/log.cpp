@@ -54,6 +54,10 @@ void logPrint(const String& text) {
     if (logMask) writeLog(LOG_ALWAYS, true, text + "\n");
 }
 
+void warn(const BaseList2D* source, const String& text) {
+    logPrint(text + (source ? " (warning, \"" + source->GetName() + "\")" : " (warning)"));
+}
+
 void engineLogCallback(Int32 /*type*/, const char* text) {
     if (text) logMsg(LOG_RENDER, String("LMR:") + text);
 }

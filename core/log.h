@@ -28,6 +28,8 @@ void writeLog(Int32 category, Bool withTime, const String& text);
 void logMsg(Int32 category, const String& text);
 void logStatus(const String& text); // what the user should see now: status bar and file
 void logPrint(const String& text);  // console, engine log and file
+// What the user should mend; `source`, which may be null, is where. Marked as a warning on the console.
+void warn(const BaseList2D* source, const String& text);
 
 // Names an operation and its arguments where it begins. Costs nothing and writes nothing.
 template <class... Arguments>

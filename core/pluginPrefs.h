@@ -59,8 +59,6 @@ struct PluginPrefs {
     static constexpr Int32 kTexturePathCount = 15;
     String standalonePath, localDbPath, customLutPath, oslScriptPath;
     std::array<String, kTexturePathCount> texturePaths; // an empty one is a free place
-    std::vector<String> textureSearchFolders;           // texturePaths with their sub-folders
-    std::vector<String> docTextureFolders;              // of the active document
 
     // ---- Stored for others; nothing reads them here
     Int32 option31 = 0, option50 = 0, option125 = 0, option133 = 0;

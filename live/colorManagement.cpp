@@ -92,7 +92,7 @@ void lumoraLive::loadOcioConfig() {
     ocioLoaded = false;
     const String path = getConfigPath();
     if (path.IsEmpty()) return;
-    const auto fail = [&](const char* what) { logPrint("Error OCIO config file:\"" + path + "\" " + what); };
+    const auto fail = [&](const char* what) { warn(nullptr, "Error OCIO config file:\"" + path + "\" " + what); };
     if (!GeFExist(path)) return fail("is not available!");
 
     Lumora::ApiOcioConfigLoader* loader = Lumora::ApiOcioConfigLoader::create();
@@ -125,9 +125,9 @@ Bool lumoraLive::updateOcioView() {
     const std::string display = chosen.substr(0, colon), view = chosen.substr(colon + 2);
     if (!hasView(*ocioConfig, view)) return true;
     const Bool ownLook = hasLook(*ocioConfig, look);
-    ocioOutputSpace = ApiOutputColorSpaceInfo::createOcioView(display.c_str(), view.c_str(), !ownLook,
-                                                              ownLook ? look.c_str() : nullptr,
-                                                              liveSettings->Ci.forceToneMapping, Lumora::curveType::view);
+    ocioOutputSpace = ApiOutputColorSpaceInfo::createOcioView(
+        display.c_str(), view.c_str(), !ownLook, ownLook ? look.c_str() : nullptr, liveSettings->Ci.forceToneMapping,
+        Lumora::curveType::view);
     return true;
 }
 

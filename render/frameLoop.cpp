@@ -46,7 +46,7 @@ void denoiseCamera(const BaseDocument* document) {
 
 Bool isOver(const VideoPostStruct& call) {
     if (call.thread && call.thread->TestBreak()) cancelExport = true;
-    return cancelExport || sendAborted || renderErrorFlag || renderFailureFlag;
+    return isCancelled() || renderErrorFlag || renderFailureFlag;
 }
 
 void showStatus(const VideoPostStruct& call, const String& text) {

@@ -123,7 +123,7 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     changed |= generation.buildHair();
     pendingChanges = 0;
     generatedTime = document->GetTime();
-    if (motionBlur && passId != 0 && !liveController->pvRendering) liveController->motionProcessor->purgeDeleted();
+    if (motionBlur && passId != 0 && live) liveController->motionProcessor->purgeDeleted();
     meshTimer.stop();
     return changed || moGraphCache->hasActiveCloners();
 }

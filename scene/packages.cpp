@@ -26,7 +26,7 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     ApiRootNodeGraph* graph = ApiRootNodeGraph::create(Lumora::kVersion);
     if (!graph) return nullptr;
     if (!graph->importFromFile(path.c_str(), Lumora::kVersion)) {
-        logPrint("Failed to load ivex:" + name.GetString());
+        warn(object, "Failed to load ivex:" + name.GetString());
         graph->destroy();
         return nullptr;
     }

@@ -74,7 +74,7 @@ public:
         const std::size_t place = found.met.size();
         found.met.push_back({.object = object, .state = stateOf(object)});
         ObjectSettings record = readBelow(document, above, object, generator, index, named);
-        if (cancelExport || sendAborted || isGeneratorInput(object)) {
+        if (isCancelled() || isGeneratorInput(object)) {
             found.met[place].isClosed = true;
         } else {
             inherit(above, record);

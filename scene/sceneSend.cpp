@@ -109,7 +109,7 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
         object->SetBit(bitField::sent);
     const Surroundings around(sendDoc);
     for (const BaseObject* light : around.dark)
-        logPrint("Light \"" + light->GetName() + "\" has no light tag: omni and spot lights need one to shine");
+        warn(light, "Light \"" + light->GetName() + "\" has no light tag: omni and spot lights need one to shine");
     lights = around.lights;
     backgroundImage->link.SetLink(around.background);
     foregroundImage->link.SetLink(around.foreground);

@@ -160,7 +160,7 @@ Bool setImageFile(ApiNode& node, const String& path, const String& wanted) {
     if (!wanted.IsEmpty() && present.GetFileString() == Filename(path.IsEmpty() ? wanted : path).GetFileString())
         return false; // gone since: the engine still has the picture
     if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
-    if (!wanted.IsEmpty()) logPrint("FILE is not found:" + wanted);
+    if (!wanted.IsEmpty()) warn(nullptr, "FILE is not found:" + wanted);
     node.clearAllAttr(true);
     return true;
 }

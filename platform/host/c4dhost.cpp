@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <iostream>
 #include <optional>
+#include <set>
 #include <unistd.h>
 
 #include "platform/host/program/resources.h"
@@ -475,8 +476,21 @@ private:
     bench::User user;
 };
 
+// What plug-ins warned of, each once, also when the run fails.
+class Warnings {
+public:
+    ~Warnings() {
+        std::set<std::string> told;
+        for (const String& each : consoleLines()) {
+            const std::string line = each.ToUtf8();
+            if (line.find("(warning") != std::string::npos && told.insert(line).second) std::cerr << line << "\n";
+        }
+    }
+};
+
 void run(const Options& options) {
     const Home home(options.home);
+    const Warnings warnings;
     Session session({Filename(home.path.string()), options.version->number, true, options.moduleArguments});
     const std::filesystem::path build = std::filesystem::path(libraryFolder()).parent_path();
     const std::string plugin =

@@ -125,7 +125,7 @@ std::vector<ScatterSample> readMatrixFile(const BaseObject& object, Int32 kinds)
     String text;
     const String path = resolveTexturePath(object.GetDocument(), name, {}, true);
     if (!readTextFile(Filename(path), text)) {
-        logPrint("Can't read csv file: " + name);
+        warn(&object, "Can't read csv file: " + name);
         return samples;
     }
     const Float unit = getPrmFloat(&object, fileScale, 1);

@@ -29,7 +29,7 @@ ApiNode* createNode(NodeType type) {
 ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings>& records) {
     collector.freeBuffers();
     ApiNode* mesh = collector.collectSingleMesh(records, true, sceneScale);
-    if (!mesh || sendAborted || cancelExport) {
+    if (!mesh || isCancelled()) {
         collector.freeBuffers();
         return nullptr;
     }

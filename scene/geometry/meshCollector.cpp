@@ -140,7 +140,7 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
     PolygonObject* mesh = meshOf(record);
     if (!mesh || mesh->GetPolygonCount() == 0) return fail();
     const Vector radius = mesh->GetRad();
-    if (isBroken(radius)) logPrint(record.object->GetName() + " floating point error. Export ignored!");
+    if (isBroken(radius)) warn(record.object, record.object->GetName() + " floating point error. Export ignored!");
     if (isBroken(radius) || radius == Vector()) return fail();
 
     slotMaterials.clear();
@@ -295,7 +295,7 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
         PolygonObject* mesh = record.visible ? meshOf(record) : nullptr;
         if (!mesh || mesh->GetPolygonCount() == 0 || mesh->GetRad() == Vector() || !pointsDiffer(*mesh)) continue;
         if (isBroken(mesh->GetRad())) {
-            logPrint(record.object->GetName() + " floating point error. Export ignored!");
+            warn(record.object, record.object->GetName() + " floating point error. Export ignored!");
             continue;
         }
         parts.push_back({&record, mesh});

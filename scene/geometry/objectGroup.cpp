@@ -108,7 +108,7 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
 
     Bool regroup = linker.allUpdated;
     for (ObjectLink* link : links) {
-        if (cancelExport || sendAborted) return changed; // the next generation goes on
+        if (isCancelled()) return changed; // the next generation goes on
         if (!link->geometryNode) {
             regroup |= link->engineNode != nullptr;
             destroy(link->placementNode);
@@ -149,7 +149,7 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
         link.geometryNode = nullptr;
         link.meshDue = true;
     }
-    if (!link.meshDue || !link.moving || !link.geometryNode || liveController->pvRendering) return link.meshDue;
+    if (!link.meshDue || !link.moving || !link.geometryNode || !live) return link.meshDue;
     constexpr Float64 kSameSignature = 1e-7;
     const Vector difference = MeshCollector::meshSignature(*link.settings) - link.signature;
     return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
@@ -170,7 +170,7 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     ParallelFor(0, Int32(meshes.size()) - 1, [&](Int32 i) {
         if (!cancelExport && !sendAborted) buildMesh(*meshes[std::size_t(i)]);
     });
-    if (cancelExport || sendAborted) return true; // what is left stays due
+    if (isCancelled()) return true; // what is left stays due
     for (ObjectLink* link : links) {
         link->meshDue = false;
         if (link->geometryNode) finishGeometry(*link);

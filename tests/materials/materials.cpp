@@ -234,7 +234,7 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     set(material, 2518, 0.5);
     update(material);
     EXPECT_EQ(countLines("leads back to itself"), 2); // one for each circle
-    EXPECT_EQ(countLines("FILE is not found:"), 1);
+    EXPECT_EQ(countLines("FILE is not found:no/such/wood.png (warning)"), 1);
 
     BaseMaterial *first = addMaterial(materialType::LumoraMixMaterial),
                  *second = addMaterial(materialType::LumoraMixMaterial);
