@@ -93,6 +93,8 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
         if (GuiBox* target = findBoxById(bypass.toBoxId))
             connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
+    updateGroupOutputs();
+    writeBoxValuesToC4D(); // groups forget their members
     EventAdd();
     SpecialEventAdd(privateMessage::updateControls);
 }

@@ -308,16 +308,6 @@ protected:
         liveController->activeDoc = liveController->sendDoc = document;
     }
 
-    static std::string describe(const ApiNode* node, int depth = 0) {
-        if (!node || depth > 200) return "-";
-        std::string text = std::to_string(Int32(node->type())) + "[" + node->getString(Attribute::fileName) + " " +
-                           std::to_string(node->getFloat3(Attribute::value).x);
-        for (Int32 i = 0; i < node->pinCount(); ++i) {
-            const ApiNode* input = node->connectedNodeIx(i);
-            text += "," + (input ? describe(input, depth + 1) : std::to_string(node->getFloat3Ix(i).x));
-        }
-        return text + "]";
-    }
     static std::vector<std::string> send(Bool sideBySide) {
         pluginPrefs->multiThreadMaterials = sideBySide;
         liveController->createMaterials();

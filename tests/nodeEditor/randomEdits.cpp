@@ -1,0 +1,225 @@
+// Whatever is done on the canvas, in whatever order: document, canvas and render agree, and each edit can be undone.
+#include "core/dialogs.h"
+#include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
+#include "materials/matManager.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/host/materialTranslation.h"
+#include "nodeEditor/menus/insertNode.h"
+#include "nodeEditor/nodeEditorDialog.h"
+
+#include "tests/live/liveScene.h"
+#include "tests/support/engine.h"
+
+#include <random>
+
+namespace {
+
+class RandomEdits : public LiveScene, public testing::WithParamInterface<UInt32> {
+protected:
+    void SetUp() override {
+        LiveScene::SetUp();
+        startLive();
+        pluginPrefs->nodePreviews = false;
+        document->SetActiveMaterial(material);
+        openWindow(nodeEditorWindow);
+        bench::resizeWindow(*g_nodeEditorDialog, 1400, 900);
+        bench::settle();
+        canvas = g_nodeEditorDialog->canvas.get();
+    }
+
+    std::size_t pick(std::size_t count) { return random() % count; }
+    GuiBox& pickBox() { return *canvas->boxes[pick(canvas->boxes.size())]; }
+    std::vector<GuiBox*> pickBoxes() {
+        std::vector<GuiBox*> list;
+        for (const auto& box : canvas->boxes)
+            if (box->visible && !box->ownsShaders && pick(3) == 0) list.push_back(box.get());
+        return list;
+    }
+    void select(const std::vector<GuiBox*>& list) const {
+        canvas->selectAllBoxes(false);
+        for (GuiBox* box : list) box->setSelected(true);
+    }
+
+    // ---- What a person does; the canvas opens the undo step of a gesture, a menu or a key
+
+    void add() {
+        constexpr std::size_t kMost = 25;
+        constexpr Int32 kTypes[] = {shaderType::MixTexture,    shaderType::MarbleTexture,    shaderType::FloatTexture,
+                                    shaderType::InvertTexture, shaderType::CompositeTexture, shaderType::Transform};
+        if (canvas->boxes.size() >= kMost) return;
+        const Int32 type = kTypes[pick(std::size(kTypes))];
+        const auto& catalog = liveController->nodeCatalog;
+        insertNode(*canvas, *std::ranges::find(catalog, type, &NodeCatalogEntry::pluginId),
+                   {Float(pick(900)), Float(pick(600))});
+    }
+    void connect() {
+        GuiBox& target = pickBox();
+        if (!target.rows.empty()) canvas->connectPinTo(target, Int32(pick(target.rows.size())), pickBox().boxId, 0);
+    }
+    void disconnect() {
+        if (canvas->lines.empty()) return;
+        const BoxConnection wire = canvas->lines[pick(canvas->lines.size())];
+        canvas->disconnectBoxes(wire.toBoxId, wire.toPin);
+    }
+    void remove() { canvas->deleteBoxes(pickBoxes()); }
+    void move() {
+        GuiBox& box = pickBox();
+        box.setPosition(Float(pick(900)), Float(pick(600)));
+        canvas->writeBoxValuesToC4D();
+    }
+    void group() {
+        if (const std::vector<GuiBox*> list = pickBoxes(); !list.empty()) groupBoxes(*canvas, list);
+    }
+    void ungroup() { canvas->UnGroupSelBoxes(pickBoxes()); }
+    void copyAndPaste() {
+        constexpr std::size_t kMost = 20;
+        if (canvas->boxes.size() >= kMost) return;
+        select(pickBoxes());
+        canvas->copySelBoxes();
+        canvas->pasteTempBoxes();
+    }
+    void editNode() { // in the attribute view
+        constexpr Int32 kAmount = 1133;
+        BaseList2D* node = pickBox().getObject();
+        recordChange(node);
+        if (node->GetType() == shaderType::MixTexture)
+            node->SetParameter(kAmount, Float(pick(100)) / 100);
+        else
+            node->SetName(node->GetName() + "'");
+        node->Message(nodeMessage::changed);
+    }
+    void enterGroup() {
+        const GuiBox& box = pickBox();
+        canvas->enterGroup(box.isGroup() ? box.boxId : 0);
+    }
+
+    const char* editAtRandom() {
+        struct Edit {
+            const char* name;
+            void (RandomEdits::*run)();
+        };
+        constexpr Edit kEdits[] = {
+            {"add", &RandomEdits::add},
+            {"add", &RandomEdits::add},
+            {"connect", &RandomEdits::connect},
+            {"connect", &RandomEdits::connect},
+            {"connect", &RandomEdits::connect},
+            {"connect", &RandomEdits::connect},
+            {"disconnect", &RandomEdits::disconnect},
+            {"remove", &RandomEdits::remove},
+            {"move", &RandomEdits::move},
+            {"group", &RandomEdits::group},
+            {"ungroup", &RandomEdits::ungroup},
+            {"copy and paste", &RandomEdits::copyAndPaste},
+            {"edit a node", &RandomEdits::editNode},
+            {"enter a group", &RandomEdits::enterGroup},
+        };
+        const Edit& edit = kEdits[pick(std::size(kEdits))];
+        const UndoStep step(document);
+        (this->*edit.run)();
+        return edit.name;
+    }
+
+    // ---- What holds after each edit
+
+    static std::string addressOf(const BaseList2D* node) {
+        return node->GetName().ToUtf8() + "@" + String::PointerToString(node).ToUtf8();
+    }
+
+    // Boxes with their places and rows, and the wires; sorted.
+    std::string describeCanvas() const {
+        std::vector<std::string> lines;
+        for (const auto& box : canvas->boxes) {
+            const GuiBox* group = canvas->findBoxById(box->groupId);
+            lines.push_back(addressOf(box->getObject()) + " " + std::to_string(Int32(box->x)) + "," +
+                            std::to_string(Int32(box->y)) + " " + std::to_string(Int32(box->w)) + "x" +
+                            std::to_string(Int32(box->h)) + " in " + (group ? addressOf(group->getObject()) : "") +
+                            " outputs " + std::to_string(box->outputs.size()));
+        }
+        for (const BoxConnection& wire : canvas->lines)
+            lines.push_back(addressOf(canvas->findBoxById(wire.fromBoxId)->getObject()) + " > " +
+                            addressOf(canvas->findBoxById(wire.toBoxId)->getObject()) + "." +
+                            std::to_string(wire.toPin));
+        std::ranges::sort(lines);
+        std::string text;
+        for (const std::string& line : lines) text += line + "\n";
+        return text;
+    }
+
+    // Every link of the document's nodes leads to a node that is still there.
+    void expectNoLostShader() const {
+        std::vector<BaseList2D*> nodes;
+        for (BaseMaterial* each = document->GetFirstMaterial(); each;
+             each = static_cast<BaseMaterial*>(each->GetNext())) {
+            nodes.push_back(each);
+            collectShaderTree(nodes, each, true);
+        }
+        for (BaseList2D* node : nodes)
+            forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
+                const BaseList2D* target = link.ForceGetLink();
+                EXPECT_TRUE(!target || target->GetDocument() == document)
+                    << addressOf(node) << " has lost " << addressOf(target);
+            });
+    }
+
+    void expectSameWhenOpenedAnew() const {
+        const std::string before = describeCanvas();
+        const Int32 group = canvas->currentGroup;
+        canvas->showGraph(canvas->getShownNode(), true);
+        EXPECT_EQ(describeCanvas(), before);
+        canvas->enterGroup(group);
+    }
+
+    void expectSameInEngine() const {
+        const auto translateAnew = [&] {
+            MatManager manager;
+            manager.isPreviewManager = true;
+            manager.setDocument(document, document);
+            auto* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
+            std::string text = describe(translateMaterial(manager, graph, material));
+            manager.clear();
+            graph->destroy();
+            return text;
+        };
+        const std::string expected = translateAnew();
+        const auto sent = [&] { return describe(matMngr->getApiMat(material)); };
+        EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; }, 5000)) << sent() << "\n" << expected;
+    }
+
+    std::mt19937 random{GetParam()};
+    NodeGraphArea* canvas = nullptr;
+};
+
+TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
+    constexpr Int32 kSteps = 60, kBetweenRenders = 15;
+    std::string done;
+    for (Int32 i = 0; i < kSteps && !HasFailure(); ++i) {
+        const std::string before = describeCanvas();
+        done += std::string(done.empty() ? "" : ", ") + editAtRandom();
+        SCOPED_TRACE(done);
+        EventAdd();
+        bench::settle();
+        const std::string after = describeCanvas();
+        expectNoLostShader();
+        expectSameWhenOpenedAnew();
+        if (after != before) {
+            document->DoUndo();
+            EventAdd();
+            bench::settle();
+            EXPECT_EQ(describeCanvas(), before) << "after undo";
+            document->DoRedo();
+            EventAdd();
+            bench::settle();
+            EXPECT_EQ(describeCanvas(), after) << "after redo";
+        }
+        if (i % kBetweenRenders == 0) expectSameInEngine();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Sequences, RandomEdits, testing::Range(1U, 25U));
+
+} // namespace
