@@ -146,6 +146,7 @@ void NodeGraphArea::showNewGraph() {
         wanted = {1, {areaSize.x / 2 - centre.x, areaSize.y / 2 - centre.y}};
     }
     view = wanted;
+    writeBoxValuesToC4D(); // undo of the first edit comes back to this
 }
 
 void NodeGraphArea::setZoom(Float zoom) {

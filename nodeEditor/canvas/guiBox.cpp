@@ -188,7 +188,7 @@ Bool GuiBox::overModeButton(Float px, Float py, const CanvasView& view) const {
     return view.showsDetails() && boxKind == node && isInside(getModeButton(), px, py);
 }
 GuiBox::Toggle GuiBox::toggleAt(Float px, Float py, const CanvasView& view) const {
-    if (!view.showsDetails() || boxKind != node) return noToggle;
+    if (!headerButtons || !view.showsDetails() || boxKind != node) return noToggle;
     for (const Toggle toggle : {controlsToggle, enableToggle})
         if (isInside(getToggle(toggle), px, py)) return toggle;
     return noToggle;

@@ -119,6 +119,7 @@ public:
     Bool visible = true; // in the group that the canvas shows
     Bool selected = false, showControls, previewShown = false, nodeDisabled = false;
     Bool hovered = false;
+    Bool headerButtons = false;           // the toggles in its title are there: it was clicked last
     Bool noStoredLayout = true;           // the canvas finds a place for it
     Int64 passStamp = 0;                  // the walk over the graph that reached it last
     Int32 lastDirty = -1;                 // of the node, as read last

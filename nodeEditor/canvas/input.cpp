@@ -1,4 +1,5 @@
 // Mouse and keys on the canvas. A gesture lasts from a press to the release; all that it changes is one undo step.
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
@@ -14,6 +15,7 @@ using namespace inputEntry;
 constexpr Float kNodeMargin = 4, kPinScale = 1.7, kWireDistance = 10;
 constexpr Int32 kSecondClick = 200, kClickTimer = 100; // ms
 constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
+constexpr Int32 kHeld = 2; // of a hotkey
 
 Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     if (!getOpenDocument()) return false;
@@ -102,6 +104,15 @@ void NodeGraphArea::beginGesture() {
         if (box && !box->selected) selectOnly(box);
         return;
     }
+    if (GetHotkeyState(hotkey::cameraMove) == kHeld || GetHotkeyState(hotkey::cameraScale) == kHeld) {
+        gestureMode = GetHotkeyState(hotkey::cameraMove) == kHeld ? pan : zoomDrag;
+        return;
+    }
+    if (mouse.control) {
+        if (!mouse.alt) gestureMode = beginCopy;
+        if (mouse.alt && box && box->ownsShaders) dragMaterial(*box);
+        return;
+    }
     if (!box) return pressEmptyCanvas();
     if (BoxPin* pin = box->pinAt(BoxPin::input, point.x, point.y, kPinScale)) return beginWire(*box, *pin);
     if (BoxPin* header = box->headerAt(point.x, point.y)) {
@@ -110,25 +121,50 @@ void NodeGraphArea::beginGesture() {
         return;
     }
 
-    if (mouse.shift && box->selected)
-        box->setSelected(false);
-    else if (!box->selected)
-        mouse.shift ? box->setSelected(true) : selectOnly(box);
-    if (childSelectionOn) {
-        box->setSelected(false);
-        selectHierarchy(box);
-    }
+    deselectsOnRelease = mouse.shift && box->selected;
+    if (!box->selected) mouse.shift ? box->setSelected(true) : selectOnly(box);
+    if (childSelectionOn) selectHierarchy(box);
     selectBox(box);
-    activeWidget = box->widgetAt(point.x, point.y, view);
-    for (const auto& each : boxes) each->setActiveWidget(activeWidget);
+    activateWidget(box->widgetAt(point.x, point.y, view));
     pressedBoxId = box->boxId;
-    frameMembers.clear();
-    if (box->boxKind == GuiBox::commentFrame)
-        for (const auto& each : boxes)
-            if (!each->selected && each->x > box->x && each->y > box->y && each->x + each->w < box->x + box->w &&
-                each->y + each->h < box->y + box->h)
-                frameMembers.push_back(each->boxId);
+    carryBoxes(*box);
     moveBoxes();
+}
+
+// The other selected boxes, with Shift all that feeds them too; and what lies in a frame.
+void NodeGraphArea::carryBoxes(GuiBox& pressed) {
+    const std::vector<GuiBox*> selected = collectSelectedBoxes();
+    carriedBoxes.clear();
+    const auto carry = [&](const GuiBox* box) {
+        if (box && box != &pressed && std::ranges::find(carriedBoxes, box->boxId) == carriedBoxes.end())
+            carriedBoxes.push_back(box->boxId);
+    };
+    for (GuiBox* box : mouse.shift ? withUpstream(selected) : selected) carry(getShownBox(box));
+    if (pressed.boxKind != GuiBox::commentFrame) return;
+    for (const auto& box : boxes)
+        if (box->x > pressed.x && box->y > pressed.y && box->x + box->w < pressed.x + pressed.w &&
+            box->y + box->h < pressed.y + pressed.h)
+            carry(box.get());
+}
+
+void NodeGraphArea::beginDragCopy() {
+    constexpr Float kNear = 10; // pixels
+    if (std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y) <= kNear) return;
+    const BLPoint press = view.toCanvas(pressPos);
+    GuiBox* box = boxAtPoint(press.x, press.y, kNodeMargin);
+    if (box && collectSelectedBoxes().size() < 2) selectOnly(box);
+    const BLPoint now = std::exchange(pointerPos, pressPos); // the copies keep their place below the pointer
+    copySelBoxes();
+    pointerPos = now;
+    gestureMode = dragCopy;
+    GeShowMouse(pointer::pointerCopy);
+}
+
+// The viewer takes it when the pointer gets there.
+void NodeGraphArea::dragMaterial(const GuiBox& box) {
+    gestureMode = materialToViewer;
+    liveController->pendingMaterial = box.getMaterial();
+    GeShowMouse(pointer::pointerDrag);
 }
 
 void NodeGraphArea::pressEmptyCanvas() {
@@ -147,6 +183,7 @@ void NodeGraphArea::continueGesture() {
     if (gestureMode == pan || gestureMode == zoomDrag) return moveView();
     if (gestureMode == newWire || gestureMode == moveWire) return dragWire();
     if (gestureMode == noGesture) moveBoxes();
+    if (gestureMode == beginCopy) beginDragCopy();
     if (isInToolStrip()) dragInToolStrip();
 }
 
@@ -163,9 +200,20 @@ void NodeGraphArea::endGesture() {
     }
     if (gestureMode == newWire || gestureMode == moveWire) dropWire();
     if (gestureMode == noGesture) moveBoxes();
+    if (gestureMode == dragCopy) {
+        pasteTempBoxes();
+        clearClipboard();
+    }
+    const Bool isInside =
+        pointerPos.x >= 0 && pointerPos.y >= 0 && pointerPos.x < GetWidth() && pointerPos.y < GetHeight();
+    if (gestureMode == materialToViewer && isInside) liveController->pendingMaterial = nullptr; // dropped too early
     finishSplice();
+    GuiBox* pressed = findBoxById(pressedBoxId);
+    if (pressed && std::exchange(deselectsOnRelease, false)) pressed->setSelected(false);
+    if (mouse.left.released)
+        for (const auto& box : boxes) box->headerButtons = box.get() == pressed;
     pressedBoxId = -1;
-    frameMembers.clear();
+    carriedBoxes.clear();
     for (SnapGuide* guide : {&snapGuideX, &snapGuideY}) fadeGuide(*guide, 0, 0.1);
     gestureMode = noGesture;
     writeBoxValuesToC4D();
@@ -178,7 +226,7 @@ void NodeGraphArea::endGesture() {
     }
 }
 
-// The pressed box takes the mouse; when it moves, so do the others that are selected, and what lies in a frame.
+// The pressed box takes the mouse; when it moves, others come along.
 void NodeGraphArea::moveBoxes() {
     GuiBox* pressed = findBoxById(pressedBoxId);
     if (!pressed) return;
@@ -189,13 +237,12 @@ void NodeGraphArea::moveBoxes() {
     const GuiBox::Drag drag = pressed->dragMode; // the release ends it
     if (!pressed->mouseInput(mouse, view, selected.size() < 2, !usesWidget, grid) || usesWidget) return;
     const Bool hasMoved = pointerPos.x != pressPos.x || pointerPos.y != pressPos.y;
+    if (hasMoved) deselectsOnRelease = false;
     if (snapToNodesOn && hasMoved && drag != GuiBox::resting) snapBox(*pressed, drag == GuiBox::resizing);
     if (drag != GuiBox::moving) return;
     const Float dx = pressed->x - before.x, dy = pressed->y - before.y;
-    for (const auto& box : boxes)
-        if (box.get() != pressed &&
-            (box->selected || std::ranges::find(frameMembers, box->boxId) != frameMembers.end()))
-            box->setPosition(box->x + dx, box->y + dy);
+    for (const Int32 id : carriedBoxes)
+        if (GuiBox* box = findBoxById(id)) box->setPosition(box->x + dx, box->y + dy);
     if (hasMoved) previewSplice(*pressed);
 }
 
@@ -252,12 +299,13 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         GuiBox& box = **owner;
         const Bool used = box.keyInput(activeWidget, code);
         if (code == keyTab) {
-            activeWidget = box.nextWidget(activeWidget, shift);
-            box.setActiveWidget(activeWidget);
+            activateWidget(box.nextWidget(activeWidget, shift));
         }
         if (used || code == keyTab) return Redraw(), true;
     }
-    if (code == 'A' && control)
+    if (code == keyF1 && control && firstSelectedBox())
+        SpecialEventAdd(privateMessage::helpById, UInt64(firstSelectedBox()->hostPluginId));
+    else if (code == 'A' && control)
         selectAllBoxes(!shift);
     else if (code == 'S' && qualifiers == 0)
         frameBoxes(true);

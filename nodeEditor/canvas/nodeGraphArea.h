@@ -53,6 +53,7 @@ public:
         scrollStrip,
         switchCategories,
         clickWire,
+        beginCopy, // Ctrl is down, but the pointer is still near
     };
 
     NodeGraphArea();
@@ -123,7 +124,8 @@ public:
     void selectBox(GuiBox* box);                                    // makes it the current one; none: no box
     void selectOnly(GuiBox* box);
     void selectAllBoxes(Bool select);
-    void selectHierarchy(GuiBox* box); // and all that feeds it
+    std::vector<GuiBox*> withUpstream(const std::vector<GuiBox*>& list) const; // and all that feeds them, each once
+    void selectHierarchy(GuiBox* box);                                         // and all that feeds it
     void renameSelectedBoxes();
     void deleteBoxes(const std::vector<GuiBox*>& list); // with their nodes
 
@@ -248,7 +250,12 @@ private:
     CanvasView viewAtPress;
     Int32 pressedBoxId = -1;
     Float64 wireClickEnd = 0;        // until then a second click may follow; 0: there was none
-    std::vector<Int32> frameMembers; // boxes that move with a comment frame
+    std::vector<Int32> carriedBoxes; // that move with the pressed one
+    Bool deselectsOnRelease = false; // a click with Shift, unless it becomes a drag
+    void carryBoxes(GuiBox& pressed);
+    void beginDragCopy();
+    void dragMaterial(const GuiBox& box);
+    void activateWidget(GuiWidget* widget); // what was typed into the last one holds
 
     // canvas/solo.cpp
     Int32 kernelBeforeSolo = 0;
@@ -270,6 +277,8 @@ private:
     void beginWire(GuiBox& box, BoxPin& pin);
     void dragWire();
     void dropWire();
+    void expandBelowWire(GuiBox* box);
+    Int32 expandedBoxId = -1;
 
     // canvas/graph.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;

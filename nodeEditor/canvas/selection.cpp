@@ -46,17 +46,35 @@ void NodeGraphArea::selectOnly(GuiBox* box) {
 }
 
 void NodeGraphArea::selectAllBoxes(Bool select) {
+    for (const auto& box : boxes) box->setSelected(select && box->visible);
+    if (!select) activateWidget(nullptr);
+}
+
+void NodeGraphArea::activateWidget(GuiWidget* widget) {
     for (const auto& box : boxes) {
-        box->setSelected(select && box->visible);
-        if (!select) box->setActiveWidget(nullptr);
+        BoxPin* before = activeWidget != widget ? box->rowOfWidget(activeWidget) : nullptr;
+        if (before && box->getObject()) {
+            const UndoStep step(getOpenDocument());
+            box->writeRowValue(*before);
+        }
+        box->setActiveWidget(widget);
     }
-    if (!select) activeWidget = nullptr;
+    activeWidget = widget;
+}
+
+std::vector<GuiBox*> NodeGraphArea::withUpstream(const std::vector<GuiBox*>& list) const {
+    std::vector<GuiBox*> all = list;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        for (const BoxPin& row : all[i]->rows)
+            if (GuiBox* source = row.kind == BoxPin::input ? findBoxById(row.sourceBoxId) : nullptr;
+                source && std::ranges::find(all, source) == all.end())
+                all.push_back(source);
+    return all;
 }
 
 void NodeGraphArea::selectHierarchy(GuiBox* box) {
-    if (!box || box->selected) return;
-    box->setSelected(true);
-    for (const BoxPin& row : box->rows) selectHierarchy(findBoxById(row.sourceBoxId));
+    if (!box) return;
+    for (GuiBox* each : withUpstream({box})) each->setSelected(each->visible);
 }
 
 // ---- What is done to them

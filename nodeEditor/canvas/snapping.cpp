@@ -86,7 +86,7 @@ void NodeGraphArea::snapBox(GuiBox& box, Bool resizing) {
     std::vector<const GuiBox*> others; // that rest
     for (const auto& other : boxes)
         if (other.get() != &box && other->visible && !other->selected &&
-            std::ranges::find(frameMembers, other->boxId) == frameMembers.end())
+            std::ranges::find(carriedBoxes, other->boxId) == carriedBoxes.end())
             others.push_back(other.get());
 
     const Bool atPin = !resizing && snapToPin(box);

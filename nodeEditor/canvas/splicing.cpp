@@ -82,10 +82,7 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
     const Bool overlaps = source->x <= box.x + box.w && box.x <= source->x + source->w && source->y <= box.y + box.h &&
                           box.y <= source->y + source->h;
     if (!overlaps) return true;
-    std::vector<GuiBox*> feeding;
-    for (const auto& each : boxes)
-        if (isUpstream(source, each.get())) feeding.push_back(each.get());
     const Float distance = source->x + source->w - box.x + kGap;
-    for (GuiBox* each : feeding) slideBox(*each, each->x - distance, each->w);
+    for (GuiBox* each : withUpstream({source})) slideBox(*each, each->x - distance, each->w);
     return true;
 }

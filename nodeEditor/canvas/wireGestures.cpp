@@ -44,24 +44,37 @@ Bool NodeGraphArea::canConnect(GuiBox& target, Int32 row, const GuiBox& source) 
     return pin && pin->accepts(source.category) && !isUpstream(&source, &target);
 }
 
-// The wire snaps to a pin; its colour says whether it can end there.
+// A minimised box shows its pins while a wire is over it.
+void NodeGraphArea::expandBelowWire(GuiBox* box) {
+    if (box && box->getMode() != GuiBox::full && box->boxId != wireDrag.fromBoxId) {
+        expandedBoxId = box->boxId;
+        box->setMode(GuiBox::full);
+    } else if (GuiBox* expanded = box ? nullptr : findBoxById(std::exchange(expandedBoxId, -1))) {
+        expanded->restoreMode();
+    }
+}
+
+// The colour says whether the wire can end here. From an output it snaps to pins, from an input it looks at whole
+// boxes.
 void NodeGraphArea::dragWire() {
+    constexpr Vector kLoose{1, 1, 1}, kFits{0, 1, 0}, kRefused{1, 0, 0}, kBoxFits{0, 0, 1}, kBoxRefused{1, 1, 0};
     const BLPoint point = view.toCanvas(pointerPos);
     GuiBox* box = boxAtPoint(point.x, point.y, kMargin);
     const BoxPin* pin = box ? box->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
     for (const auto& each : boxes) each->setHoverPin(each.get() == box ? pin : nullptr);
+    expandBelowWire(box);
     wireDrag.end = pointerPos;
-    wireDrag.color = Vector(1);
-    if (!pin) return;
-    Bool isOutput = false;
-    const Int32 index = box->pinIndex(pin, isOutput);
-    const Bool fromOutput = wireDrag.fromBoxId != -1;
-    GuiBox* target = fromOutput ? box : findBoxById(wireDrag.toBoxId);
-    const GuiBox* source = fromOutput ? findBoxById(wireDrag.fromBoxId) : getWireSource(*box, *pin);
-    const Bool fits =
-        isOutput != fromOutput && target && source && canConnect(*target, fromOutput ? index : wireDrag.toPin, *source);
-    wireDrag.end = view.toScreen(box->pinPosition(*pin));
-    wireDrag.color = fits ? Vector(0, 1, 0) : Vector(1, 0, 0);
+    wireDrag.color = kLoose;
+    if (wireDrag.fromBoxId == -1) {
+        GuiBox* target = findBoxById(wireDrag.toBoxId);
+        const BoxPin* row = target ? target->rowAt(wireDrag.toPin) : nullptr;
+        if (box && row) wireDrag.color = box != target && row->accepts(box->category) ? kBoxFits : kBoxRefused;
+    } else if (const GuiBox* source = pin ? findBoxById(wireDrag.fromBoxId) : nullptr) {
+        Bool isOutput = false;
+        const Int32 index = box->pinIndex(pin, isOutput);
+        wireDrag.end = view.toScreen(box->pinPosition(*pin));
+        wireDrag.color = !isOutput && canConnect(*box, index, *source) ? kFits : kRefused;
+    }
 }
 
 void NodeGraphArea::dropWire() {

@@ -144,7 +144,8 @@ struct Painter {
         context.fillRoundRect(at.x, at.y, size.x, height, kRounding * zoom);
         if (zoom < kReadable) return;
         context.save();
-        context.clipToRect(at.x, at.y, std::max(0.0, size.x - (view.showsDetails() ? 44 : 16) * zoom), size.y);
+        context.clipToRect(at.x, at.y,
+                           std::max(0.0, size.x - (view.showsDetails() && box.headerButtons ? 44 : 16) * zoom), size.y);
         context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
         context.fillUtf8Text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
                              getTitle().ToUtf8().c_str());
@@ -234,6 +235,7 @@ struct Painter {
             if (!images[image].empty()) context.blitImage(toScreen(rect), images[image]);
         };
         draw(box.getModeButton(), box.getMode() == GuiBox::titleOnly ? SharedIcons::boxState2 : SharedIcons::boxState1);
+        if (!box.headerButtons) return;
         draw(box.getToggle(GuiBox::controlsToggle),
              box.showControls ? SharedIcons::boxGuiMode2 : SharedIcons::boxGuiMode1);
         draw(box.getToggle(GuiBox::enableToggle), box.nodeDisabled ? SharedIcons::boxDisable : SharedIcons::boxEnable);

@@ -59,9 +59,9 @@ void addValue(Digest& look, const GuiWidget& widget) {
 // All that the drawing reads; 0: it changes all the time.
 UInt64 GuiBox::getLook() const {
     Digest look;
-    look.add(title, Int32(mode), w, h, selected, hovered, nodeDisabled, hasEngineNode, showControls, previewLaidOut,
-             previewX, previewSize, shaderKind, bakeSize, pluginPrefs->oslHostShaders, pluginPrefs->nodeFillColor,
-             getCategoryColor(category));
+    look.add(title, Int32(mode), w, h, selected, hovered, headerButtons, nodeDisabled, hasEngineNode, showControls,
+             previewLaidOut, previewX, previewSize, shaderKind, bakeSize, pluginPrefs->oslHostShaders,
+             pluginPrefs->nodeFillColor, getCategoryColor(category));
     for (const BoxPin& output : outputs) look.add(output.relPos.x, output.relPos.y, output.hover);
     for (const BoxPin& row : rows) {
         if (!isVisible(row)) continue;

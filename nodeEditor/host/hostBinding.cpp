@@ -43,6 +43,7 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     if (node) document = node->GetDocument();
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
+    if (!isNewGraph) writeBoxValuesToC4D(); // undo of the first edit comes back to this
     Redraw();
 }
 

@@ -373,6 +373,45 @@ TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+TEST_F(NodeEditorTest, WithShiftAllThatFeedsABoxComesAlong) {
+    const BLPoint before[] = {{box(mix).x, box(mix).y}, {box(noise).x, box(noise).y}};
+    const Float materialX = box(material).x;
+    const bench::Point from = title(mix);
+    bench::dragSlowly(*canvas,
+                      {{from, qualifier::qualifierShift}, {{from.x + 40, from.y + 30}, qualifier::qualifierShift}});
+    bench::settle();
+    const Float step = 40 / canvas->view.zoom;
+    EXPECT_NEAR(box(mix).x, before[0].x + step, 0.01);
+    EXPECT_NEAR(box(noise).x, before[1].x + step, 0.01);
+    EXPECT_EQ(box(material).x, materialX);
+    EXPECT_TRUE(box(mix).selected);
+    undo();
+    EXPECT_NEAR(box(noise).x, before[1].x, 0.01);
+    EXPECT_NEAR(box(noise).y, before[1].y, 0.01);
+}
+
+TEST_F(NodeEditorTest, WithCtrlABoxIsCopiedWhereItIsDropped) {
+    const bench::Point from = title(noise), to{from.x + 30, from.y + 300};
+    bench::drag(*canvas, {from, to}, {.qualifier = qualifier::qualifierCtrl});
+    bench::settle();
+    ASSERT_EQ(canvas->boxes.size(), 4u);
+    const GuiBox* copy = canvas->firstSelectedBox();
+    ASSERT_TRUE(copy && copy->title == box(noise).title && copy->getObject() != noise);
+    EXPECT_GT(copy->y, box(noise).y + 200);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+}
+
+TEST_F(NodeEditorTest, AMinimisedBoxOpensForAWire) {
+    GuiBox& shown = box(material);
+    shown.setMode(GuiBox::titleOnly);
+    const auto look = [&](GuiBox::Mode mode) { return [&shown, mode] { EXPECT_EQ(shown.getMode(), mode); }; };
+    bench::dragSlowly(
+        *canvas,
+        {{output(noise)}, {title(material), 0, 50, look(GuiBox::full)}, {{500, 860}, 0, 50, look(GuiBox::titleOnly)}});
+    bench::settle();
+}
+
 TEST_F(NodeEditorTest, AlignedBoxesStandInAColumn) {
     box(noise).w = 180;
     const Float x = (box(mix).x + box(noise).x) / 2, width = (box(mix).w + 180) / 2, before = box(mix).x;
@@ -445,6 +484,7 @@ TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
 
 TEST_F(NodeEditorTest, ANodeIsSwitchedOffInItsTitle) {
     canvas->view.zoom = 1;
+    bench::click(*canvas, title(mix)); // the switch appears
     const BLRect toggle = box(mix).getToggle(GuiBox::enableToggle);
     bench::click(*canvas, pixel({toggle.x + toggle.w / 2, toggle.y + toggle.h / 2}));
     bench::settle();
