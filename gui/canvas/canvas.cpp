@@ -113,6 +113,25 @@ void blHelper::fromBitmap(const BaseBitmap& bitmap, BLImage& image) {
     }
 }
 
+// Row by row, so that nothing as large as a canvas is made for each frame.
+void blHelper::toBitmap(const BLImage& image, BaseBitmap& bitmap) {
+    const Int32 width = image.width(), height = image.height();
+    BLImageData data;
+    if (image.getData(&data) != BL_SUCCESS) return;
+    if ((bitmap.GetBw() != width || bitmap.GetBh() != height) &&
+        bitmap.Init(width, height) != imageResult::IMAGERESULT_OK)
+        return;
+    std::vector<UInt32> row(static_cast<std::size_t>(width));
+    for (Int32 y = 0; y < height; ++y) {
+        const auto* pixels =
+            reinterpret_cast<const UInt32*>(static_cast<const UInt8*>(data.pixelData) + y * data.stride);
+        std::transform(pixels, pixels + width, row.begin(), [](UInt32 argb) { // the host begins with red
+            return (argb & 0xFF00FF00) | (argb >> 16 & 0xFF) | (argb & 0xFF) << 16;
+        });
+        bitmap.SetPixelCnt(0, y, width, row.data(), 4, colorMode::RGB8);
+    }
+}
+
 // ---- Mouse
 
 void MouseState::clearButtons() {

@@ -54,6 +54,7 @@ struct blHelper {
     static BLResult loadImage(BLImage& image, const String& path);
     static BLImage toHostPixels(const BLImage& image); // red, green, blue and alpha in the order of the bytes
     static void fromBitmap(const BaseBitmap& bitmap, BLImage& image); // opaque; an empty bitmap changes nothing
+    static void toBitmap(const BLImage& image, BaseBitmap& bitmap);   // without alpha; the bitmap gets the size
 };
 
 // The mouse over a canvas. The owner turns each input message into local coordinates and sets `released` itself.

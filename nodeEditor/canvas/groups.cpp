@@ -195,13 +195,12 @@ void NodeGraphArea::removeGroupOutput(GuiBox& member) {
 String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
     String tip;
     for (std::size_t i = 0; i < group.outputs.size(); ++i) {
-        tip += "out" + String::IntToString(Int32(i)) + ":";
+        tip += String(i == 0 ? "" : "\n") + "out" + String::IntToString(Int32(i)) + ":";
         for (const BoxConnection& line : lines) {
             GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
             const BoxPin* row = target && target->groupId != group.boxId ? target->rowAt(line.toPin) : nullptr;
             if (row) tip += " " + target->title + ":" + row->label;
         }
-        tip += "\n";
     }
     return tip;
 }

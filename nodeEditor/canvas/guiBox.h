@@ -194,6 +194,7 @@ public:
     // ---- Drawing: drawing/boxDrawing.cpp, drawing/boxPicture.cpp
     void drawBL(blHelper& canvas, const CanvasView& view, Bool solo);
     void show(blHelper& canvas, const CanvasView& view, Float ratio); // as drawn last, unless it looks different now
+    void draw(GeUserArea& area, const CanvasView& view, Bool solo);   // in the host's style; drawing/hostBoxDrawing.cpp
     void forgetPicture() { picture = {}; }
 
 private:
@@ -201,6 +202,7 @@ private:
     Bool offerToWidgets(const MouseState& mouse, const BLPoint& local);
     void dragTo(const BLPoint& point, Int32 grid);
     void drawComment(blHelper& canvas, const CanvasView& view);
+    void drawComment(GeUserArea& area, const CanvasView& view) const;
     UInt64 getLook() const;
     BLImage picture; // empty: it is drawn anew
     UInt64 pictureLook = 0;

@@ -180,6 +180,9 @@ void NodeGraphArea::pressEmptyCanvas() {
 }
 
 void NodeGraphArea::continueGesture() {
+    constexpr Float kClick = 4; // pixels that the hand may move
+    if (gestureMode == clickWire && std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y) > kClick)
+        gestureMode = rubberBand;
     if (gestureMode == pan || gestureMode == zoomDrag) return moveView();
     if (gestureMode == newWire || gestureMode == moveWire) return dragWire();
     if (gestureMode == noGesture) moveBoxes();

@@ -291,7 +291,12 @@ private:
     void addTree(BaseList2D* node, std::vector<GuiBox*>& added);
     void placeNewBoxes(const std::vector<GuiBox*>& added);
 
-    // drawing/canvasDrawing.cpp
+    // drawing/canvasDrawing.cpp. Drawn by the host itself while the context has its area: the option "New style" is
+    // off.
+    void startHostDrawing();
+    void startImage();
+    void finishImage();
+    void drawCaption(const String& text, Float x, Float y, const Vector& color); // from its top
     void drawGrid();
     void drawBoxes();
     void drawLines(std::vector<BoxConnection>& list);
@@ -301,7 +306,6 @@ private:
     void drawToolStrip();
     void drawSnapGuide(const SnapGuide& guide);
     void updateLinePositions(std::vector<BoxConnection>& list);
-    void showImage(Int32 width, Int32 height);
 
     LinkTo<BaseDocument> document;
     LinkTo<BaseList2D> shownNode;

@@ -91,7 +91,8 @@ void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) const {
     const BaseList2D* node = box.getObject();
     if (box.isGroup()) help.text = groupPortsTip(box);
     const auto text = [](Float number) { return String::IntToString(Int32(number)); };
-    help.text += "\n(" + text(box.x) + "," + text(box.y) + "), (" + text(box.w) + "," + text(box.h) + ")";
+    help.text += String(help.text.IsEmpty() ? "" : "\n") + "(" + text(box.x) + "," + text(box.y) + "), (" +
+                 text(box.w) + "," + text(box.h) + ")";
     const String title = node ? box.title + " [" + node->GetTypeName() + "]" : box.title;
     result.SetInt32(RESULT_CURSOR, help.pointer);
     result.SetString(RESULT_BUBBLEHELP_TITLE, title);

@@ -105,6 +105,7 @@ void NodeGraphArea::layoutToolStrip() {
 
 void NodeGraphArea::setSearchText(const String& text) {
     searchText = text;
+    if (pluginPrefs->sideMenu) slideToolStrip(true); // it may have been hidden
     scrollToolStrip(kListStart);
 }
 

@@ -75,7 +75,7 @@ struct Painter {
 
     void drawWidget(GuiWidget& widget) {
         const Float radius = 2 * zoom;
-        const WidgetColors colors{toByte(pluginPrefs->nodeFillColor * 0.8), Vector(200), Vector(235), Vector(255)};
+        const WidgetColors colors = getWidgetColors();
         context.save();
         context.translate(at.x, at.y);
         switch (widget.kind) {

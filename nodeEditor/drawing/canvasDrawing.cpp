@@ -26,11 +26,31 @@ Bool isFocusChange(const BaseContainer& message) {
 void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (isFocusChange(message)) return;
     OffScreenOn();
-    const Float ratio = GetPixelRatio() > 0 ? GetPixelRatio() : 1;
     areaSize = {Float(x2 - x1), Float(y2 - y1)};
-    const Int32 width = Int32(GetWidth() * ratio), height = Int32(GetHeight() * ratio);
-    if (width <= 0 || height <= 0) return;
+    if (GetWidth() <= 0 || GetHeight() <= 0) return;
     showNewGraph();
+    mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;
+    mainContext.area ? startHostDrawing() : startImage();
+    drawGrid();
+    updateLinePositions(lines);
+    drawLines(lines);
+    drawBoxes();
+    drawGroupPorts();
+    updateLinePositions(previewLines);
+    drawLines(previewLines);
+    drawGesture();
+    if (sideMenuReveal > 0) drawToolStrip();
+    if (!mainContext.area) finishImage();
+}
+
+void NodeGraphArea::startHostDrawing() {
+    SetPen(pluginPrefs->nodeBackgroundColor);
+    FillRect(0, 0, GetWidth() - 1, GetHeight() - 1);
+}
+
+void NodeGraphArea::startImage() {
+    const Float ratio = GetPixelRatio() > 0 ? GetPixelRatio() : 1;
+    const Int32 width = Int32(GetWidth() * ratio), height = Int32(GetHeight() * ratio);
     if (canvasImage.width() != width || canvasImage.height() != height)
         canvasImage.create(width, height, BL_FORMAT_PRGB32);
 
@@ -43,41 +63,16 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     mainContext.scale = view.zoom;
     context.setFillStyle(toBL(pluginPrefs->nodeBackgroundColor));
     context.fillAll();
-
-    drawGrid();
-    updateLinePositions(lines);
-    drawLines(lines);
-    drawBoxes();
-    drawGroupPorts();
-    updateLinePositions(previewLines);
-    drawLines(previewLines);
-    drawGesture();
-    if (sideMenuReveal > 0) drawToolStrip();
-    drawSnapGuide(snapGuideX);
-    drawSnapGuide(snapGuideY);
-    context.end();
-    stripContext.context.end();
-    showImage(width, height);
 }
 
-// Row by row, so that nothing as large as the canvas is made for each frame.
-void NodeGraphArea::showImage(Int32 width, Int32 height) {
-    BLImageData data;
-    if (canvasImage.getData(&data) != BL_SUCCESS) return;
+void NodeGraphArea::finishImage() {
+    drawSnapGuide(snapGuideX);
+    drawSnapGuide(snapGuideY);
+    mainContext.context.end();
+    stripContext.context.end();
     if (!screen) screen.reset(BaseBitmap::Alloc());
-    if ((screen->GetBw() != width || screen->GetBh() != height) &&
-        screen->Init(width, height) != imageResult::IMAGERESULT_OK)
-        return;
-    std::vector<UInt32> row(static_cast<std::size_t>(width));
-    for (Int32 y = 0; y < height; ++y) {
-        const auto* pixels =
-            reinterpret_cast<const UInt32*>(static_cast<const UInt8*>(data.pixelData) + y * data.stride);
-        std::transform(pixels, pixels + width, row.begin(), [](UInt32 argb) { // the host begins with red
-            return (argb & 0xFF00FF00) | (argb >> 16 & 0xFF) | (argb & 0xFF) << 16;
-        });
-        screen->SetPixelCnt(0, y, width, row.data(), 4, colorMode::RGB8);
-    }
-    DrawBitmap(screen.get(), 0, 0, GetWidth(), GetHeight(), 0, 0, width, height, 0);
+    blHelper::toBitmap(canvasImage, *screen);
+    DrawBitmap(screen.get(), 0, 0, GetWidth(), GetHeight(), 0, 0, screen->GetBw(), screen->GetBh(), 0);
 }
 
 // ---- Grid
@@ -90,18 +85,18 @@ void NodeGraphArea::drawGrid() {
         {10, 0.75, 0.25, 0.3},     {50, 0.5, 0.5, 0.5}, {100, 0.25, 0.75, 0.65},
         {200, 0.125, 0.875, 0.75}, {400, 0, 0, 0.9},
     };
-    BLContext& context = mainContext.context;
-    const Float width = GetWidth(), height = GetHeight();
+    const Float width = GetWidth(), height = GetHeight(), thickness = mainContext.area ? 0 : 1;
     const auto lineAt = [&](Float place, Bool vertical) { // whole pixels are quicker to fill than to stroke
         const Float pixel = std::floor(place);
-        vertical ? context.fillRect(pixel, 0, 1, height) : context.fillRect(0, pixel, width, 1);
+        vertical ? mainContext.fillRect(pixel, 0, pixel + thickness, height)
+                 : mainContext.fillRect(0, pixel, width, pixel + thickness);
     };
     for (const Level& level : kLevels) {
         if (view.zoom < level.from) continue;
         const Float shown = level.span > 0 ? std::clamp((view.zoom - level.from) / level.span, 0.0, 1.0) : 1;
         const Float strength = shown * level.strength * pluginPrefs->gridVisibility;
         if (strength <= 0) continue;
-        context.setFillStyle(toBL(pluginPrefs->nodeBackgroundColor * (1 - strength)));
+        mainContext.setFillColor(pluginPrefs->nodeBackgroundColor * (1 - strength));
         const Float step = level.spacing * view.zoom;
         for (const Bool vertical : {true, false}) {
             const Float start = vertical ? view.offset.x : view.offset.y, end = vertical ? width : height;
@@ -109,7 +104,7 @@ void NodeGraphArea::drawGrid() {
                 lineAt(place, vertical);
         }
     }
-    context.setFillStyle(BLRgba(0.1f, 0.1f, 0.1f));
+    mainContext.setFillColor(Vector(0.1));
     lineAt(view.offset.x, true);
     lineAt(view.offset.y, false);
 }
@@ -129,7 +124,10 @@ void NodeGraphArea::drawBoxes() {
             box->forgetPicture();
             continue;
         }
-        if (solo && box->getObject() == solo)
+        const Bool isSolo = solo && box->getObject() == solo;
+        if (mainContext.area)
+            box->draw(*this, view, isSolo);
+        else if (isSolo)
             box->drawBL(mainContext, view, true);
         else
             box->show(mainContext, view, ratio);
@@ -141,13 +139,24 @@ void NodeGraphArea::drawBoxes() {
     }
     if (openList) {
         const BLPoint corner = view.toScreen({opened->x, opened->y});
-        openList->drawListBL(mainContext, corner.x, corner.y, 2 * view.zoom);
+        if (mainContext.area)
+            openList->drawList(*this, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor), kFontSize * view.zoom);
+        else
+            openList->drawListBL(mainContext, corner.x, corner.y, 2 * view.zoom);
     }
     if (solo) {
         const String caption = "SOLO:" + solo->GetName();
-        mainContext.context.setFillStyle(BLRgba32(0, 222, 24));
-        mainContext.drawTextSized(caption, std::max(0.0, GetWidth() - 12 - 8.0 * caption.GetLength()), 20, 14);
+        drawCaption(caption, std::max(0.0, GetWidth() - 12 - 8.0 * caption.GetLength()), 6, Vector(0, 0.87, 0.1));
     }
+}
+
+void NodeGraphArea::drawCaption(const String& text, Float x, Float y, const Vector& color) {
+    constexpr Float kSize = 14;
+    mainContext.setTextColor(color, hostColor::colorTransparent);
+    if (mainContext.area)
+        DrawText(text, Int32(x), Int32(y));
+    else
+        mainContext.drawTextSized(text, x, y + kSize, kSize);
 }
 
 void NodeGraphArea::updateLinePositions(std::vector<BoxConnection>& list) {
@@ -168,7 +177,6 @@ void NodeGraphArea::updateLinePositions(std::vector<BoxConnection>& list) {
 }
 
 void NodeGraphArea::drawLines(std::vector<BoxConnection>& list) {
-    BLContext& context = mainContext.context;
     const Float width = GetWidth(), height = GetHeight();
     for (const BoxConnection& line : list) {
         const WireCurve curve(line.start, line.end); // lies between its points
@@ -176,23 +184,28 @@ void NodeGraphArea::drawLines(std::vector<BoxConnection>& list) {
             std::minmax({curve.points[0].x, curve.points[1].x, curve.points[2].x, curve.points[3].x});
         const auto [top, bottom] = std::minmax(line.start.y, line.end.y);
         if (!line.onScreen || top > height || bottom < 0 || left > width || right < 0) continue;
-        BLRgba color(0.8f, 0.8f, 0.8f);
-        if (line.hovered) color = {0.95f, 0.65f, 0};
+        Vector color(0.8);
+        if (line.hovered) color = {0.95, 0.65, 0};
         if (line.state & BoxConnection::preview) color = {0, 1, 0};
-        if (line.state & BoxConnection::cut) color = {0.41f, 0.1f, 0.1f};
-        if (line.state & BoxConnection::replaced) color = {0.21f, 0.21f, 0.21f};
-        context.setStrokeStyle(color);
+        if (line.state & BoxConnection::cut) color = {0.41, 0.1, 0.1};
+        if (line.state & BoxConnection::replaced) color = Vector(0.21);
+        mainContext.setStrokeColor(color);
         drawWireCurve(line.start, line.end);
         if (!line.midMark) continue;
         const Float half = 5 * view.zoom;
         const BLPoint middle = curve.at(0.5);
-        context.setFillStyle(color);
-        context.fillRect(middle.x - half, middle.y - half, 2 * half, 2 * half);
+        mainContext.setFillColor(color);
+        mainContext.fillRect(middle.x - half, middle.y - half, middle.x + half, middle.y + half);
     }
 }
 
 void NodeGraphArea::drawWireCurve(const BLPoint& start, const BLPoint& end) {
     const WireCurve curve(start, end);
+    if (mainContext.area) {
+        Vector points[4];
+        for (Int32 i = 0; i < 4; ++i) points[i] = {curve.points[i].x, curve.points[i].y, 0};
+        return DrawCurve(points, 1.25 * view.zoom);
+    }
     BLPath path;
     path.moveTo(start.x, start.y);
     path.cubicTo(curve.points[1].x, curve.points[1].y, curve.points[2].x, curve.points[2].y, end.x, end.y);
@@ -206,33 +219,41 @@ void NodeGraphArea::drawGesture() {
     BLContext& context = mainContext.context;
     if (gestureMode == newWire || gestureMode == moveWire) {
         const Bool fromOutput = wireDrag.fromBoxId != -1;
-        context.setStrokeStyle(toBL(wireDrag.color));
+        mainContext.setStrokeColor(wireDrag.color);
         drawWireCurve(fromOutput ? wireDrag.start : wireDrag.end, fromOutput ? wireDrag.end : wireDrag.start);
     }
     const auto drawBox = [&](const BLRect& rect) {
         const BLPoint corner = view.toScreen({rect.x, rect.y});
+        if (mainContext.area) {
+            const Float right = corner.x + rect.w * view.zoom, bottom = corner.y + rect.h * view.zoom;
+            mainContext.fillRect(corner.x, corner.y, right, bottom);
+            return mainContext.strokeRect(areaBorder::borderOutline, corner.x, corner.y, right, bottom);
+        }
         const BLRoundRect shape(corner.x, corner.y, rect.w * view.zoom, rect.h * view.zoom, 8 * view.zoom);
         context.fillRoundRect(shape);
         context.strokeRoundRect(shape);
     };
     context.setStrokeWidth(1);
     if (insertPopup.shown) {
-        context.setFillStyle(toBL(pluginPrefs->nodeFillColor));
         context.setStrokeStyle(BLRgba(0.8f, 0.8f, 0.8f));
+        mainContext.setFillColor(pluginPrefs->nodeFillColor);
         drawBox(insertPopup.rect);
     }
     if (gestureMode == dragCopy) {
+        constexpr Float kOpacity = 0.4;
         const BLPoint pointer = view.toCanvas(pointerPos);
+        if (mainContext.area) SetPen(Vector(0, 0.2, 0.6)), SetOpacity(kOpacity);
         context.setFillStyle(BLRgba(0, 0.2f, 0.6f, 0.4f));
         context.setStrokeStyle(BLRgba(0, 0.5f, 0.8f, 0.4f));
         for (const ClipboardBox& copy : clipboardBoxes)
             drawBox({copy.rect.x + pointer.x, copy.rect.y + pointer.y, copy.rect.w, copy.rect.h});
+        if (mainContext.area) SetOpacity(1);
     }
     if (gestureMode == rubberBand) {
-        context.setStrokeStyle(BLRgba(1, 1, 1));
-        context.strokeRect(
-            std::floor(std::min(pressPos.x, pointerPos.x)) + 0.5, std::floor(std::min(pressPos.y, pointerPos.y)) + 0.5,
-            std::floor(std::abs(pointerPos.x - pressPos.x)), std::floor(std::abs(pointerPos.y - pressPos.y)));
+        const auto [left, right] = std::minmax(std::floor(pressPos.x) + 0.5, std::floor(pointerPos.x) + 0.5);
+        const auto [top, bottom] = std::minmax(std::floor(pressPos.y) + 0.5, std::floor(pointerPos.y) + 0.5);
+        mainContext.setStrokeColor(Vector(1));
+        mainContext.strokeRect(areaBorder::borderOutline, left, top, right, bottom);
     }
 }
 

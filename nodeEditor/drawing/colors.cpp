@@ -2,6 +2,10 @@
 
 #include "core/pluginPrefs.h"
 
+WidgetColors getWidgetColors() {
+    return {toByte(pluginPrefs->nodeFillColor * 0.8), Vector(200), Vector(235), Vector(255)};
+}
+
 Vector getCategoryColor(UInt32 category) {
     struct CategoryColor {
         UInt32 categories;

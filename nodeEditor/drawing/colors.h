@@ -10,4 +10,5 @@ inline Vector toByte(const Vector& color) {
     return color * 255;
 }
 
+WidgetColors getWidgetColors();
 Vector getCategoryColor(UInt32 category); // of a title bar or a button: that of the first category that has one

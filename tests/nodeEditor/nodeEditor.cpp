@@ -728,6 +728,29 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     EXPECT_TRUE(bench::findMenuEntry(*g_nodeEditorDialog, 10243).checked);
 }
 
+TEST_F(NodeEditorTest, TheHostDrawsTheCanvasWithoutTheNewStyle) {
+    const auto colorAt = [&](const BLPoint& place) {
+        const std::string file = home.path + "/canvas.png";
+        bench::savePicture(*canvas, file);
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(Filename(file));
+        const bench::Point at = pixel(place);
+        std::array<Int32, 3> color{};
+        picture->GetPixel(at.x, at.y, color[0], color[1], color[2]);
+        return color;
+    };
+    canvas->view.zoom = 1;
+    const GuiBox& shown = box(mix);
+    const BLPoint corner{shown.x + 1, shown.y + 1}, header{shown.x + shown.w / 2, shown.y + 2};
+    const std::array<Int32, 3> round = colorAt(corner), title = colorAt(header);
+    EXPECT_NE(round, title);
+    ASSERT_TRUE(bench::chooseMenu(*g_nodeEditorDialog, 10242));
+    EXPECT_EQ(colorAt(header), title);
+    EXPECT_EQ(colorAt(corner), title); // boxes have sharp corners there
+    bench::click(*canvas, this->title(mix));
+    EXPECT_TRUE(shown.selected);
+}
+
 TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     constexpr Int32 kFile = 1100;
     const Filename first(home.path + "/first.png"), second(home.path + "/second.png");
