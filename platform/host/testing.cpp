@@ -486,6 +486,10 @@ Bool pressKey(GeDialog& dialog, Int32 key, Int32 qualifier) {
     return dialog.Message(message, result) != 0;
 }
 
+void holdKey(Int32 key, Bool down) {
+    ::holdKey(key, down);
+}
+
 // ---- Drag and drop
 
 Bool dropObject(GeUserArea& area, Point at, Int32 type, void* object) {

@@ -7,6 +7,7 @@
 #include "c4d/bitmap.h"
 #include "platform/host/bitmaps/fonts.h"
 #include "platform/host/windows/gadget.h"
+#include "platform/host/windows/painting.h"
 
 namespace {
 
@@ -296,11 +297,15 @@ void layOut(Window& window, Bool unfolded) {
     window.place.height = length(window.askedHeight, window.place.height, wanted.height, least.height);
     layouter.place(layout->root, {kSpace, kSpace, window.place.width - 2 * kSpace, window.place.height - 2 * kSpace});
 
+    const std::vector<MenuTitle> menus = menuTitles(window);
+    const Int32 menusEnd = menus.empty() ? 0 : menus.back().place.x + menus.back().place.width;
     Int32 right = window.place.width - kSpace;
     for (const auto& child : layout->root.children) {
         if (!child->inMenuLine) continue;
         right -= child->minWidth > 0 ? child->minWidth : 200;
-        layouter.place(*child, {right, -kMenuBarHeight, window.place.width - kSpace - right, kMenuBarHeight});
+        const Int32 left = std::max(right, menusEnd);
+        layouter.place(*child,
+                       {left, -kMenuBarHeight, std::max(window.place.width - kSpace - left, 0), kMenuBarHeight});
     }
 }
 

@@ -13,13 +13,16 @@ const MenuEntry* MenuEntry::find(Int32 wanted) const {
     return nullptr;
 }
 
-// A command shows its registered name and picture.
+// A command shows its registered name and picture; objects are made by their type.
 MenuEntry readMenu(const MenuItem& menu) {
     MenuEntry read{.id = menu.id, .text = menu.text, .enabled = menu.enabled, .checked = menu.checked};
     if (menu.kind == MenuItem::separator) read.kind = MenuEntry::separator;
     if (menu.kind == MenuItem::sub) read.kind = MenuEntry::sub;
     if (menu.kind == MenuItem::command) {
-        if (const CommandPlugin* command = findCommand(menu.id)) read.text = command->name;
+        if (const CommandPlugin* command = findCommand(menu.id))
+            read.text = command->name;
+        else if (const NodeClass* made = findNodeClass(menu.id))
+            read.text = made->name;
         read.picture = findIcon(menu.id);
     }
     for (const auto& item : menu.items) read.entries.push_back(readMenu(*item));

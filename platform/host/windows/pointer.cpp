@@ -1,6 +1,7 @@
 #include "platform/host/windows/pointer.h"
 
 #include <deque>
+#include <set>
 #include <utility>
 
 #include "c4d/userarea.h"
@@ -10,6 +11,7 @@ namespace {
 
 PointerState current;
 std::deque<PointerState> drag;
+std::set<Int32> heldKeys;
 Int32 shown = pointer::pointerNormal;
 
 } // namespace
@@ -36,7 +38,15 @@ BaseContainer inputMessage(Int32 device, Int32 channel, Int32 value, Bool double
     return message;
 }
 
+void holdKey(Int32 key, Bool down) {
+    if (down)
+        heldKeys.insert(key);
+    else
+        heldKeys.erase(key);
+}
+
 BaseContainer nextInputState(Int32 device, Int32 channel) {
+    if (device == inputDevice::keyboard) return inputMessage(device, channel, heldKeys.contains(channel));
     if (const auto look = std::exchange(current.look, nullptr)) look();
     const Bool down = !drag.empty();
     if (down) {

@@ -19,6 +19,7 @@ const PointerState& pointerState();
 // What the pointer does while a button is down. Afterwards the button is up.
 void prepareDrag(std::vector<PointerState> states);
 BaseContainer nextInputState(Int32 device, Int32 channel);
+void holdKey(Int32 key, Bool down); // until it is let go, whatever the pointer does
 BaseContainer inputMessage(Int32 device, Int32 channel, Int32 value, Bool doubleClick = false);
 
 Int32 shownPointer(); // the last GeShowMouse
