@@ -260,12 +260,7 @@ void LightTreeView::dragNumber(LightItem& item, const LightColumn& column, const
                                const MouseInfo& info) {
     constexpr Int32 kHoldPreviews = 500;
     if (!edit || edit->item != &item || edit->column != &column) {
-        edit = std::make_unique<Edit>();
-        edit->item = &item;
-        edit->column = &column;
-        edit->slider.colors = WidgetColors::ofHost();
-        edit->slider.setRange(Float32(column.minimum), Float32(column.maximum), Float32(column.step),
-                              Float32(column.minimum), Float32(column.maximum));
+        edit = std::make_unique<Edit>(item, column);
         edit->slider.setRect(0, 0, 0, info.cell.width, info.cell.height);
         edit->slider.SetState(true);
         edit->slider.setValue(getPrmFloat(place.node, place.id, 0));

@@ -39,9 +39,14 @@ protected:
 private:
     // The number that was clicked last: it stays open for the keyboard while its row is selected.
     struct Edit {
-        LightItem* item = nullptr;
-        const LightColumn* column = nullptr;
-        GuiSlider slider;
+        Edit(LightItem& item, const LightColumn& column)
+            : item(&item), column(&column),
+              cell(column.title, column.id, column.type, column.minimum, column.maximum, column.step) {}
+
+        LightItem* item;
+        const LightColumn* column;
+        WidgetCell cell; // of a number
+        GuiSlider& slider = static_cast<GuiSlider&>(*cell.widget);
         Bool recorded = false; // the change has its undo step
     };
     void endEdit() { edit.reset(); }
