@@ -35,5 +35,4 @@ Bool RequestUpdate(Int32 flags, Bool asyncPath = false, Bool dragTimed = false);
 // Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
 void checkASyncUpdates();
 
-Bool isFollowingEdits();       // half of an edit may be in the engine's nodes
-Float64 getLastSceneCheckMs(); // host clock
+Bool isFollowingEdits(); // half of an edit may be in the engine's nodes

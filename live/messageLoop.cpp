@@ -472,8 +472,8 @@ void exportPackage(lumoraLive& live) {
 // The engine still adds samples to an image that the viewer took for finished.
 void followSamples(lumoraLive& live) {
     Float32 done = 0;
-    if (live.renderState == stateFinished && live.interactive && !renderErrorFlag && !live.pvRendering &&
-        !getPassProgress(Lumora::renderPass::beauty, done))
+    if (live.renderState == stateFinished && live.interactive && !renderErrorFlag && !sendAborted &&
+        !live.pvRendering && !getPassProgress(Lumora::renderPass::beauty, done))
         live.setRenderState(stateRendering);
 }
 

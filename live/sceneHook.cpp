@@ -2,14 +2,12 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/renderStats.h"
 #include "core/lumoraLive.h"
 #include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
 #include "core/updates.h"
-#include "gui/bitmapTools.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/sendThread.h"
@@ -99,18 +97,6 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
 
 // ---- The engine's image in the view
 
-String describeExport(const lumoraLive& live) {
-    const Int32 status = live.exportStatus, meshes = sendThread->meshCount;
-    const String meshText = meshes ? " Mesh:" + String::IntToString(meshes) : String();
-    const String generation = " MeshGen:" + formatDuration(sendThread->meshTimer.elapsed);
-    if (status == exportMaterials) return " Mats";
-    if (status == exportGeometry) return " Meshing" + meshText;
-    if (status == exportUpdating) return generation + " Updating" + meshText;
-    if (status < exportUpdated) return {};
-    return generation + " Update" + formatDuration(live.updateTimer.elapsed) + meshText +
-           " Nodes:" + String::IntToString(itemArraySize(live.rootItems));
-}
-
 void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     constexpr Int32 kDepth = 32, kAlphaMode = 10, kLineHeight = 24;
     BaseDocument* document = GetActiveDocument();
@@ -134,10 +120,7 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     view.DrawTexture(bitmap.get(), corners, places, 4, nullptr, nullptr, kAlphaMode);
 
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
-    view.DrawHudText(frame.left, frame.top,
-                     " Check:" + formatDuration(live.checkOthersMs) + "/" +
-                         formatDuration(sendThread->checkTimer.elapsed) + describeExport(live) +
-                         " Movable:" + String::IntToString(sendThread->linkers[1].count()));
+    view.DrawHudText(frame.left, frame.top, getCheckLine());
     view.DrawHudText(frame.left, frame.bottom - kLineHeight,
                      "Rendering:" + status.percent + " Ms/sec:" + status.speed + " Time:" + status.time +
                          " Spp/maxspp:" + status.samples);

@@ -19,7 +19,7 @@ using Lumora::ApiRenderEngine;
 namespace {
 
 struct {
-    Float64 lastCheck = 0, restUntil = 0; // host clock; a check may take half of the time
+    Float64 restUntil = 0; // host clock; a check may take half of the time
     Float64 quickUntil = 0;
     SharedFlag checking = false;
 } pipeline;
@@ -149,7 +149,7 @@ String updateFlagsText(Int32 flags) {
 Bool RequestUpdate(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
     if (!liveController || !canFollow(*liveController)) return false;
-    const Float64 start = pipeline.lastCheck = GeGetMilliSeconds();
+    const Float64 start = GeGetMilliSeconds();
     const Int32 changes = checkAllUpdates(*liveController);
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
     pipeline.restUntil = end + elapsed;
@@ -171,7 +171,4 @@ void checkASyncUpdates() {
 
 Bool isFollowingEdits() {
     return pipeline.checking;
-}
-Float64 getLastSceneCheckMs() {
-    return pipeline.lastCheck;
 }

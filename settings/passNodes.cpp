@@ -167,8 +167,10 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
                 if (!isNoise(entry) && node->hasPin(entry.legacyPin)) setPin(*node, entry.legacyPin, false);
         pushRows(setting::passOptions, *this, *node);
         changed |= applyPassInputs(*node);
-        const Pin shown = liveController->displayPassPin;
-        shownSwitchedOn = liveController->displayPassId != 0 && node->hasPin(shown) && setPin(*node, shown, true);
+        // One that is rendered anyway needs no switch of its own, which would begin the render anew.
+        const RenderPassEntry* shown = findPass(liveController->displayPassId);
+        const Pin shownPin = liveController->displayPassPin;
+        shownSwitchedOn = shown && !isPassWanted(*shown) && node->hasPin(shownPin) && setPin(*node, shownPin, true);
     } else {
         changed |= destroyNode(target->inputNode(Pin::renderPasses));
     }

@@ -14,7 +14,7 @@ struct FlagLetter {
     char letter;
 };
 constexpr FlagLetter kLetters[] = {
-    {cameraMoved, 'C'},    {materialsConverted, 'M'}, {othersChanged, 'O'},       {objectsChanged, 'G'},
+    {cameraMoved, 'C'},    {materialsConverted, 'M'}, {othersChanged, 'O'},     {objectsChanged, 'G'},
     {lightsChanged, 'L'},  {environmentChanged, 'E'}, {instancesReplaced, 'I'}, {instancesMoved, 'i'},
     {imagesReloaded, 'B'}, {particlesChanged, 'P'},
 };

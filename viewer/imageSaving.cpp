@@ -6,6 +6,12 @@
 
 using Lumora::ApiRenderEngine;
 
+Bool hasImage() {
+    if (!getRenderedPasses().empty()) return true;
+    MessageDialog("There is no image yet.");
+    return false;
+}
+
 Bool reportSaved(Bool saved, const Filename& file) {
     if (saved) {
         logPrint("image saved " + file.GetString());
@@ -33,6 +39,11 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
 }
 
 Bool saveAllPassesAsExr() {
+    if (!hasImage()) return false;
+    if (makesDeepImages(liveController->renderTarget) && !ApiRenderEngine::canSaveDeepImage()) {
+        MessageDialog("A deep image can be saved once the render is finished.");
+        return false;
+    }
     Filename file;
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save all passes as exr", file, "exr")) return false;
     PassFile options;
@@ -42,11 +53,8 @@ Bool saveAllPassesAsExr() {
 }
 
 Bool saveAllPassesAsPsd() {
-    RenderBuffer passes;
-    if (!passes.StoreAllRenderPasses(getViewerForm())) {
-        MessageDialog("There is no image yet.");
-        return false;
-    }
+    RenderBuffer passes; // of this moment
+    if (!hasImage() || !passes.StoreAllRenderPasses(getViewerForm())) return false;
     Filename file;
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save Image", file, "psd")) return false;
     return reportSaved(passes.getBitmap()->Save(file, fileFormat::FILTER_PSD, nullptr, saveFlag::SAVEBIT_MULTILAYER) ==

@@ -8,4 +8,5 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear); // false: cancelled, or it
 Bool saveAllPassesAsExr();
 Bool saveAllPassesAsPsd();
 
+Bool hasImage();                                    // else the user is told
 Bool reportSaved(Bool saved, const Filename& file); // returns `saved`

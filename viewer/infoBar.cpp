@@ -24,6 +24,9 @@ String number(Int64 value) {
 String pair(const String& first, const String& second) {
     return first + "/" + second;
 }
+Int32 scaled(Int32 length, Float scale) {
+    return Int32(std::lround(length * scale));
+}
 
 // One background with texts on it.
 class Strip {
@@ -40,17 +43,22 @@ public:
     Int32 write(Int32 x, Int32 y, const String& label, const String& value) {
         return drawInfoTexts(map.get(), x, y, label, value, {});
     }
+    void add(const char* label, const String& value, Int32 y) { // behind what was added before
+        constexpr Int32 kGap = 40, kGrid = 32;
+        next = (write(next, y, label, value) + kGap) / kGrid * kGrid;
+    }
     GeClipMap& operator*() { return *map; }
     void show(GeUserArea& view, Int32 y, Float scale) {
         constexpr Int32 kMode = blit::blitScaled | blit::blitAlpha | blit::blit512;
         map->EndDraw();
         const Int32 width = bitmap->GetBw(), height = bitmap->GetBh();
-        view.DrawBitmap(bitmap.get(), 0, y, Int32(width * scale), Int32(height * scale), 0, 0, width, height, kMode);
+        view.DrawBitmap(bitmap.get(), 0, y, scaled(width, scale), scaled(height, scale), 0, 0, width, height, kMode);
     }
 
 private:
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
     AutoFree<GeClipMap> map{GeClipMap::Alloc()};
+    Int32 next = 0;
 };
 
 // Names of devices begin with their maker.
@@ -64,11 +72,10 @@ String shortenDeviceName(const String& name) {
 
 // ---- The line over the image
 
-String getCheckLine(const String& progress) {
+String getCheckLine() {
     const lumoraLive& live = *liveController;
     const Int32 status = live.exportStatus;
-    String text =
-        progress + " Check:" + pair(formatDuration(live.checkOthersMs), formatDuration(sendThread->checkTimer.elapsed));
+    String text = " Check:" + pair(formatDuration(live.checkOthersMs), formatDuration(sendThread->checkTimer.elapsed));
     if (status == exportGeometry) text += " Meshing";
     if (status == exportMaterials) text += " Mats";
     if (status >= exportUpdating) {
@@ -93,8 +100,8 @@ struct InfoBar::Frame {
     Int32 right = 0;
 
     void stack(Strip& strip, const BaseBitmap& background) {
-        top -= Int32(background.GetBh() * scale);
-        right = std::max(right, Int32(background.GetBw() * scale));
+        top -= scaled(background.GetBh(), scale);
+        right = std::max(right, scaled(background.GetBw(), scale));
         strip.show(view, top, scale);
     }
 };
@@ -105,15 +112,11 @@ const BaseBitmap* InfoBar::load(AutoFree<BaseBitmap>& background, const char* na
 }
 
 void InfoBar::drawStatistics(Frame& frame, Float progress) {
-    constexpr Int32 kGap = 40, kGrid = 32, kTextTop = 5, kBarTop = 41, kBarHeight = 10;
-    constexpr Float64 kMega = 1 << 20;
+    constexpr Int32 kTextTop = 5, kBarTop = 41, kBarHeight = 10;
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
     const RenderStats& stats = status.stats;
     Strip strip(*line, frame.fontSize);
-    Int32 x = 0;
-    const auto add = [&](const char* label, const String& value) {
-        x = (strip.write(x, kTextTop, label, value) + kGap) / kGrid * kGrid;
-    };
+    const auto add = [&](const char* label, const String& value) { strip.add(label, value, kTextTop); };
     add("Rendering: ", status.percent);
     add("Ms/sec: ", status.speed);
     add("Time: ", status.time);
@@ -121,18 +124,6 @@ void InfoBar::drawStatistics(Frame& frame, Float progress) {
     add("Tri: ", pair(formatCount(stats.triangleCount2), formatCount(stats.triangleCount)));
     add("Mesh: ", formatCount(stats.meshCount));
     add("Hair: ", formatCount(stats.hairCount));
-    if (liveController->engineStarted && Lumora::ApiNetRenderManager::isEnabled()) {
-        const std::lock_guard guard(liveController->netLock);
-        const Lumora::NetRenderStatus& net = liveController->netStatus;
-        add("NetRender: ", pair(number(net.devicesInUse), number(net.devicesTotal)));
-        add("Slaves: ", number(net.slaves));
-        if (net.slaves > 0) {
-            if (net.bytesSent < net.bytesTotal)
-                add("Data: ",
-                    pair(number(Int64(net.bytesSent / kMega)), number(Int64(net.bytesTotal / kMega))) + " Mb");
-            add("Updated: ", pair(number(net.updated), number(net.updating)));
-        }
-    }
     frame.stack(strip, *line);
     frame.right = 0; // it lies below the pass buttons
     if (progress <= 0) return;
@@ -140,6 +131,31 @@ void InfoBar::drawStatistics(Frame& frame, Float progress) {
     const Int32 y = Int32(kBarTop * frame.scale + frame.top);
     frame.view.FillRect(1, y, Int32(line->GetBw() * frame.scale * std::min(progress, 1.0)) - 1,
                         y + Int32(kBarHeight * frame.scale));
+}
+
+// Red until the other machines have the scene.
+void InfoBar::drawNetwork(Frame& frame) {
+    constexpr Float64 kMega = 1 << 20;
+    const BaseBitmap* background = load(device, "info-bar-gpu.png");
+    if (!background || !liveController->engineStarted || !Lumora::ApiNetRenderManager::isEnabled()) return;
+    const std::lock_guard guard(liveController->netLock);
+    const Lumora::NetRenderStatus& net = liveController->netStatus;
+    const Bool isSending = net.bytesSent < net.bytesTotal;
+    Strip strip(*background, frame.fontSize);
+    if (net.slaves > 0) {
+        isSending         ? (*strip).SetColor(127, 0, 0, 77)
+        : net.updated > 0 ? (*strip).SetColor(127, 222, 0, 77)
+                          : (*strip).SetColor(222, 0, 0, 77);
+        (*strip).FillRect(0, 0, background->GetBw() - 1, background->GetBh() - 1);
+    }
+    strip.add("NetRender: ", pair(number(net.devicesInUse), number(net.devicesTotal)), 0);
+    strip.add("Slaves: ", number(net.slaves), 0);
+    if (isSending)
+        strip.add("Data: ", pair(number(Int64(net.bytesSent / kMega)), number(Int64(net.bytesTotal / kMega))) + " Mb",
+                  0);
+    else if (net.slaves > 0)
+        strip.add("Updated: ", pair(number(net.updated), number(net.updating)), 0);
+    frame.stack(strip, *background);
 }
 
 void InfoBar::drawMemory(Frame& frame) {
@@ -187,28 +203,30 @@ void InfoBar::drawDevices(Frame& frame) {
 // ---- Passes
 
 void InfoBar::buildPassButtons(GeUserArea& view, Float x, Float y, Float scale) {
-    constexpr Float kWidth = 38, kHeight = 13, kTextSize = 11;
+    constexpr Float kWidth = 38, kHeight = 13, kTextSize = 11, kTextMargin = 4;
     const std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
     if (passes.size() < 2) return passList.clear();
-    const Float width = std::trunc(kWidth * scale), height = std::trunc(kHeight * scale);
+    const Float leastWidth = std::trunc(kWidth * scale), height = std::trunc(kHeight * scale);
     if (!std::ranges::equal(passes, passList, {}, &Lumora::RenderPassStatistics::passId, &cButton::command)) {
         passList.clear();
         for (const Lumora::RenderPassStatistics& pass : passes) {
             const Lumora::RenderPassInfo info = Lumora::ApiInfo::renderPassInfo(pass.passId);
-            cButton& button = passList.emplace_back(String(info.name), pass.passId, x, y, width, height);
+            cButton& button = passList.emplace_back(String(info.name), pass.passId, x, y, leastWidth, height);
             button.toolTip = String(info.description);
             button.sizeFromHeight = false;
             button.textSize = kTextSize;
-            button.active = pass.passId == liveController->displayPassId;
         }
     }
     const Float start = x;
+    const Int32 shown = liveController->displayPassId;
     for (std::size_t i = 0; i < passList.size(); ++i) {
         cButton& button = passList[i];
+        const Float width = std::max(leastWidth, view.DrawGetTextWidth(button.label) + kTextMargin);
         if (x > start && x + width > view.GetWidth()) { // a further row above
             x = start;
             y -= height + 1;
         }
+        button.active = button.command == shown;
         button.progress = std::min(passes[i].progress, 1.0F);
         button.x = x, button.y = y, button.w = width, button.h = height;
         button.draw(view, 1, 0, 0);
@@ -225,7 +243,6 @@ Bool InfoBar::selectPassButton(const MouseState& mouse) {
     constexpr Int32 kFirstOutput = Lumora::renderPass::aovOutput0;
     const cButton* chosen = findPassButton(mouse);
     if (!chosen) return false;
-    for (cButton& pass : passList) pass.active = &pass == chosen;
     const Int32 pass = chosen->command;
     if (const RenderPassEntry* entry = liveSettings->findPass(pass))
         liveController->setDisplayPass(pass, entry->legacyPin);
@@ -239,18 +256,20 @@ Bool InfoBar::selectPassButton(const MouseState& mouse) {
 
 void InfoBar::draw(GeUserArea& view, Int32 left, Int32 right, Int32 bottom, Float progress) {
     constexpr Int32 kLineHeight = 24, kFontSize = 19, kNarrow = 800, kWide = 1200, kGap = 2, kButtonHeight = 16,
-                    kMargin = 8;
+                    kMargin = 8, kLow = 400;
     constexpr Float kButtonScale = 2.2;
     const BaseBitmap* background = load(line, "info-bar-line.png");
     if (!background) return;
     const Float scale = std::clamp(right - left, kNarrow, kWide) / Float(background->GetBw());
-    const Int32 level = pluginPrefs->infoBarMode;
+    // What lies over the image would hide much of a low one.
+    const Int32 level = std::min(pluginPrefs->infoBarMode, Int32(view.GetHeight() < kLow ? infoLine : infoDevices));
     Frame frame{view, kFontSize, scale, bottom};
     Int32 buttonsTop = bottom - kLineHeight;
     if (level != infoOff && pluginPrefs->renderStats) {
         drawStatistics(frame, progress);
         buttonsTop = Int32(frame.top - kButtonHeight * kButtonScale * scale - kGap);
         frame.top -= kGap;
+        drawNetwork(frame);
     }
     if (level >= infoMemory && pluginPrefs->textureStats) drawMemory(frame);
     const Int32 buttonsLeft = frame.right > 0 ? frame.right + kMargin : 4;

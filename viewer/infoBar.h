@@ -18,6 +18,7 @@ private:
 
     static const BaseBitmap* load(AutoFree<BaseBitmap>& background, const char* name);
     void drawStatistics(Frame& frame, Float progress);
+    void drawNetwork(Frame& frame);
     void drawMemory(Frame& frame);
     void drawDevices(Frame& frame);
     void buildPassButtons(GeUserArea& view, Float x, Float y, Float scale);
@@ -25,4 +26,4 @@ private:
     AutoFree<BaseBitmap> line, device, memory; // backgrounds
 };
 
-String getCheckLine(const String& progress); // what the last check and update took
+String getCheckLine(); // what the last check and update took, and what they changed

@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
-#include "core/updates.h"
 #include "gui/helpPage.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
@@ -47,10 +46,21 @@ void RenderDialog::setExportProgress(const String& text, Bool busy) {
 }
 
 void RenderDialog::showProgress() {
-    if (!IsMainThread())
-        SpecialEventAdd(privateMessage::newImage); // it is drawn with the next image
-    else if (IsOpen())
-        view.Redraw(view.progress.isBusy());
+    if (!IsMainThread()) return SpecialEventAdd(privateMessage::newImage); // it is drawn with the next image
+    if (!IsOpen() || (liveController->renderState == stateExporting && !followSend())) return;
+    view.Redraw(view.progress.isBusy());
+}
+
+// A send lets no event through, so Escape is asked for. False: the last text was shown just now.
+Bool RenderDialog::followSend() {
+    constexpr Float64 kInterval = 50; // ms
+    BaseContainer key;
+    if (view.GetInputState(inputDevice::keyboard, key::keyEscape, key) && key.GetInt32(inputEntry::BFM_INPUT_VALUE))
+        sendAborted = true;
+    const Float64 now = GeGetMilliSeconds();
+    if (now - lastProgressTime < kInterval) return false;
+    lastProgressTime = now;
+    return true;
 }
 
 void RenderDialog::setResolution(Int32 width, Int32 height) {
@@ -73,7 +83,7 @@ void RenderDialog::redrawView(Bool threaded) {
 // ---- Layout
 
 Bool RenderDialog::CreateLayout() {
-    constexpr Int32 kOuter = 10518, kInner = 13021, kView = 10608, kStatusWidth = 200;
+    constexpr Int32 kInner = 13021, kView = 10608, kStatusWidth = 200;
     SetTitle("Live Viewer " + String(kModuleVersionText));
     if (!liveController || !liveSettings || !pluginPrefs) return true;
     liveSettings->readPrmsFrScn(true);
@@ -83,8 +93,8 @@ Bool RenderDialog::CreateLayout() {
         AddStaticText(stateText, layoutFlag::fillWidth, kStatusWidth, 0, "...........");
         GroupEnd();
     }
-    GroupBegin(kOuter, layoutFlag::fillBoth, 1);
-    if (pluginPrefs->viewerEngineIcons && isWindow) buildViewerToolbar(*this);
+    GroupBegin(viewerCommand::content, layoutFlag::fillBoth, 1);
+    if (isWindow) buildViewerToolbar(*this);
     GroupBegin(kInner, layoutFlag::fillBoth, 1, 0, "Live Viewer");
     AddUserArea(kView, layoutFlag::fillBoth, resolutionWidth, resolutionHeight);
     AttachUserArea(view, kView);
@@ -109,6 +119,11 @@ Bool RenderDialog::InitValues() {
 
 // ---- Messages
 
+static void showState(ViewerWindow* window) {
+    updateMenuStates(window);
+    updateViewerToolbar(window);
+}
+
 // New images and menus, of both windows.
 static void handleUpdateMessage(Int32 id, const BaseContainer& message) {
     if (liveController->pvRendering) return;
@@ -125,10 +140,9 @@ static void handleUpdateMessage(Int32 id, const BaseContainer& message) {
 Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (!liveController || toolbarDlg || notInteractive) return true;
     if (id == privateMessage::showPass) {
-        for (cButton& pass : view.infoBar.passList)
-            pass.active = UInt64(pass.command) == GetCoreValue(message, 1) && GetCoreValue(message, 2) != 0;
+        redrawView();
     } else if (id == privateMessage::refreshToolbars) {
-        updateViewerToolbar(this);
+        showState(this);
     } else if (id == coreMessage::EVMSG_CHANGE || id == coreMessage::activeMaterial) {
         if (pluginPrefs->previewMode != 0) redrawView();
     }
@@ -241,8 +255,7 @@ void RenderDialog::autosaveCheck() {
         autosaveArmed = true;
         lastAutosaveTime = GeGetMilliSeconds();
     }
-    if (!autosaveArmed || !toolbarDlg ||
-        getLastSceneCheckMs() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
+    if (!autosaveArmed || !toolbarDlg || GeGetMilliSeconds() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
         return;
     const BaseDocument* document = GetActiveDocument();
     if (liveController->activeDoc != document) {
@@ -281,7 +294,9 @@ Bool ToolbarDialog::CreateLayout() {
     SetTitle("Lumora X For Cinema 4D " + String(kModuleVersionText));
     if (!liveController || !liveSettings || !pluginPrefs) return true;
     buildViewerMenus(*this);
-    if (viewerState.toolbarDlgIconsOn) buildViewerToolbar(*this);
+    GroupBegin(viewerCommand::content, layoutFlag::fillBoth, 1);
+    buildViewerToolbar(*this);
+    GroupEnd();
     updateMenuStates(this);
     return true;
 }
@@ -295,8 +310,8 @@ Bool ToolbarDialog::InitValues() {
 Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (!liveController) return true;
     if (id == privateMessage::refreshToolbars) {
-        updateViewerToolbar(this);
-        updateViewerToolbar(renderDlg.get());
+        showState(this);
+        showState(renderDlg.get());
     }
     handleUpdateMessage(id, message);
     return true;

@@ -43,12 +43,14 @@ public:
 
 private:
     void showProgress();
+    Bool followSend();
     void followRenderSize();
     void autosaveCheck();
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void assignMaterial(BaseMaterial* material, Int32 x, Int32 y);
 
     Int32 resolutionWidth = 0, resolutionHeight = 0;
+    Float64 lastProgressTime = 0;
     Bool notInteractive = false; // no message is served
     Bool autosaveArmed = false;
 };

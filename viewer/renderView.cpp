@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr Vector kFailure{0.8, 0.1, 0}, kDim{0.2, 0.2, 0};
+constexpr Vector kFailure{0.8, 0.1, 0};
 
 const BaseDraw* getSceneView() {
     BaseDocument* document = liveController->activeDoc;
@@ -193,7 +193,7 @@ void RenderView::drawStatus() {
     }
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails && live.engineStarted) {
         SetTextColor(Vector(0.9, 0.5, 0.1), Vector(0.1));
-        DrawText(getCheckLine({}), 0, 0);
+        DrawText(getCheckLine(), 0, 0);
     }
     if (status >= exportUpdated) return;
     String text = progress.getLine();
@@ -235,7 +235,7 @@ void RenderView::drawPan() {
     String text = String::IntToString(liveController->width) + "*" + String::IntToString(liveController->height) +
                   " ZOOM:%" + String::FloatToString(zoom * 100);
     if (pan.x != 0 || pan.y != 0) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
-    SetTextColor(kDim);
+    SetTextColor(Vector(0.5, 0.85, 0.65), Vector(0.1)); // on any picture
     DrawText(text, GetWidth() - DrawGetTextWidth(text), Int32(GetFontHeight() * 1.2));
 }
 
@@ -263,11 +263,11 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     Float32 progress = 0;
     if (liveController->renderState == stateRendering) getPassProgress(Lumora::renderPass::beauty, progress);
     infoBar.draw(*this, x1, x2, bottom, progress);
-    if (readoutShown) drawPixelReadout(place);
     drawStatus();
     drawLabels(x1, y1, x2, bottom);
     drawRegions(place);
     drawPan();
+    if (readoutShown) drawPixelReadout(place);
 }
 
 // ---- The pointer

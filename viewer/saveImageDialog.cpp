@@ -165,6 +165,7 @@ Bool SaveImageDialog::Command(Int32 id, const BaseContainer&) {
 
 void SaveImageDialog::save() {
     constexpr Float32 kCompressionLevel = 45;
+    if (!hasImage()) return;
     const Int32 pass = liveController->displayPassId, item = kind().colorSpace;
     const std::unique_ptr<ApiOutputColorSpaceInfo, Destroy> space(
         item == kOcio

@@ -181,10 +181,6 @@ Bool RenderView::pressKey(Int32 key, const BLPoint& at) {
                                                      {'G', viewerCommand::optionCheckGeometry},
                                                      {'L', viewerCommand::optionCheckLights},
                                                      {'M', viewerCommand::optionCheckMaterials}};
-    if (key == key::keyEscape) {
-        sendAborted = true;
-        return true;
-    }
     if (displayBitmap->GetBw() == 0) return false;
     if (key == 'P') return toggleReadout(at), true;
     const auto* command = std::ranges::find(kCommands, key, &std::pair<Int32, Int32>::first);

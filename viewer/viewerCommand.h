@@ -7,6 +7,7 @@
 namespace viewerCommand { enum : Int32 {
     // Toolbar
     resolutionScale = 10110, viewScale, controls = 10514, resolutionScaleGroup, viewScaleGroup,
+    content = 10518, // toolbar and image
     sendScene = 10519, restart, pause, stopReset, openSettings, lockResolution, clayModes, renderRegion, filmRegion,
     pickFocus, pickMaterial, display, kernel, checkCamera, checkLights, checkGeometry, checkMaterials, buffers,
     exportingGroup = 13022,

@@ -173,7 +173,7 @@ Bool storeBuffer(const Call&) {
     if (!renderDlg) return refreshMenus();
     renderDlg->view.centerCompare();
     viewerState.abCompareOn = true;
-    if (imageManager->add(getViewerForm())) {
+    if (hasImage() && imageManager->add(getViewerForm())) {
         viewerState.selectedBufferIndex = imageManager->count() - 1;
         updateToolbars();
         redrawViewer();
@@ -213,7 +213,7 @@ Bool switchCompare(const Call&) {
 // ---- Files and objects
 
 Bool copyImage(const Call& call) {
-    if (!renderDlg || !call.live.engineStarted) return false;
+    if (!renderDlg || !hasImage()) return false;
     Bool resized = false;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     return call.live.copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, call.live.width, call.live.height, resized) &&
@@ -328,6 +328,7 @@ Bool switchLook(const Call& call) {
     const Bool isViewer = &call.window == static_cast<ViewerWindow*>(renderDlg.get());
     Bool& on = isViewer ? (*pluginPrefs).*ofViewer : viewerState.*ofToolbar;
     on = !on;
+    if (call.id == viewerCommand::showMenu) buildViewerMenus(call.window);
     refreshMenus(isViewer);
     if (call.id == viewerCommand::showIcons) applyToolbarVisibility(call.window);
     return true;

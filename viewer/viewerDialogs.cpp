@@ -12,6 +12,7 @@ public:
     explicit BufferNameDialog(RenderBuffer& image) : image(image) {}
 
     Bool CreateLayout() override {
+        SetTitle("Rename selected");
         GroupBegin(0, layoutFlag::fillBoth, 1, 0, "Controls");
         addField(nameField, "Name:", image.name);
         addField(descriptionField, "Description:", image.description);

@@ -50,6 +50,10 @@ constexpr Int32 kNoKernel = std::size(kKernels) - 1;
 constexpr const char* kDisplays[] = {"LDR/sRGB", "HDR/sRGB", "HDR/Linear sRGB", "ACES2065-1", "ACEScg"};
 constexpr Int32 kOcioDisplay = std::size(kDisplays);
 
+Bool hasToolbar(const ViewerWindow& window) {
+    return &window == static_cast<ViewerWindow*>(toolbarDlg.get()) ? viewerState.toolbarDlgIconsOn
+                                                                   : pluginPrefs->viewerEngineIcons;
+}
 Bool isShown(Int32 maskBit) {
     return pluginPrefs->toolbarButtons & 1 << maskBit;
 }
@@ -143,6 +147,7 @@ void buildViewerToolbar(ViewerWindow& window) {
     if (isShown(kCheckBit))
         for (const ToolButtonDef& button : kCheckButtons) addButton(window, button, kCheckSize);
     window.GroupEnd();
+    window.HideElement(viewerCommand::controls, !hasToolbar(window));
     updateScales(window);
     window.showsResolutionScale = liveSettings->lockRes;
     fillBuffers(window);
@@ -172,11 +177,12 @@ void reloadToolbarIcons(ViewerWindow& window) {
 // ---- Following the live render
 
 void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChannel) {
-    constexpr Int32 kInfo = 0, kLastKernel = 4;
+    constexpr Int32 kInfo = 0, kLastKernel = 4, kAlpha = 5;
     constexpr std::pair<Int32, Int32> kChannels[] = {{1, 9}, {3, 6}, {4, 7}, {5, 8}, {7, 10}, {14, 11}};
     if (!window) return;
     Int32 entry = kNoKernel;
-    if (kernelType > kInfo && kernelType <= kLastKernel) entry = kernelType - 1;
+    if (kernelType > kInfo && kernelType <= kLastKernel)
+        entry = liveController->showAlphaChannel ? kAlpha : kernelType - 1;
     if (kernelType == kInfo)
         for (const auto& [channel, shown] : kChannels)
             if (channel == infoChannel) entry = shown;
@@ -220,7 +226,8 @@ void applyToolbarVisibility(ViewerWindow& window) {
     show(viewerCommand::display, kDisplayBit);
     show(viewerCommand::kernel, kKernelBit);
     show(viewerCommand::buffers, kBufferBit);
-    window.RelayoutGroup(viewerCommand::controls);
+    window.HideElement(viewerCommand::controls, !hasToolbar(window));
+    window.RelayoutGroup(viewerCommand::content);
 }
 
 void setViewerTimers(Int32 milliseconds) {

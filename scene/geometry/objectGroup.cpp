@@ -167,8 +167,11 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
             meshes.push_back(link);
         }
     }
+    const Bool tells = liveController->renderState == stateExporting; // a whole scene
     ParallelFor(0, Int32(meshes.size()) - 1, [&](Int32 i) {
-        if (!cancelExport && !sendAborted) buildMesh(*meshes[std::size_t(i)]);
+        ObjectLink& link = *meshes[std::size_t(i)];
+        if (tells && IsMainThread()) liveController->showExportText("Mesh:" + link.settings->object->GetName());
+        if (!cancelExport && !sendAborted) buildMesh(link);
     });
     if (isCancelled()) return true; // what is left stays due
     for (ObjectLink* link : links) {

@@ -83,6 +83,34 @@ TEST_F(ViewerInput, EachMoveOfTheCameraIsOneUndoStep) {
     EXPECT_FALSE(document->DoUndo());
 }
 
+// Its image is as wide at every distance.
+TEST_F(ViewerInput, AnOrthographicCameraIsPannedAndMagnified) {
+    camera->SetParameter(cameraParam::projection, 1);
+    camera->SetParameter(cameraParam::zoom, 5.0);
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] {
+        const Lumora::ApiNode* lens = liveController->renderTarget->connectedNode(Lumora::Pin::camera);
+        return lens->getPinBool(Lumora::Pin::orthographic) && !isLagging();
+    }));
+    const Matrix before = camera->GetMg();
+    const auto drag = [&](Int32 button) {
+        EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 4, middle.y}, {middle.x + 8, middle.y}},
+                                {.button = button, .qualifier = qualifier::qualifierAlt}));
+        bench::settle();
+    };
+    drag(mouseChannel::mouseMiddle);
+    EXPECT_NEAR(camera->GetMg().off.x, -8.0 / 80 * 2900 / 5, 2); // the scene stays under the mouse
+    ASSERT_TRUE(document->DoUndo());
+    drag(mouseChannel::mouseRight);
+    EXPECT_EQ(camera->GetMg(), before);
+    GeData zoom;
+    camera->GetParameter(cameraParam::zoom, zoom);
+    EXPECT_GT(zoom.GetFloat(), 6);
+    ASSERT_TRUE(document->DoUndo());
+    camera->GetParameter(cameraParam::zoom, zoom);
+    EXPECT_EQ(zoom.GetFloat(), 5);
+}
+
 TEST_F(ViewerInput, TheImageIsZoomedAboutTheMouseAndPanned) {
     const bench::Point corner = {middle.x + 20, middle.y + 10};
     liveSettings->setByCode({}, fourCC("CSCL"), false, 9);
@@ -135,6 +163,25 @@ TEST_F(ViewerInput, KeysSwitchWhatIsFollowed) {
     EXPECT_FALSE(bench::findMenuEntry(*renderDlg, viewerCommand::optionCheckCamera).checked);
     EXPECT_TRUE(bench::pressKey(*renderDlg, 'D'));
     EXPECT_TRUE(liveController->holdUpdates);
+}
+
+TEST_F(ViewerInput, EscapeStopsASendAndNothingElse) {
+    bench::click(view(), middle);
+    bench::pressKey(*renderDlg, key::keyEscape);
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    cube->SetRelPos({0, 30, 0});
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
+
+    bench::holdKey(key::keyEscape, true);
+    bench::press(*renderDlg, viewerCommand::sendScene);
+    bench::settle();
+    EXPECT_EQ(liveController->renderState, stateFinished);
+    EXPECT_TRUE(std::ranges::any_of(statusTexts(), [](const String& text) { return text.Contains("Breaked"); }));
+    bench::holdKey(key::keyEscape, false);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    EXPECT_EQ(materialAt(middle), red);
 }
 
 TEST_F(ViewerInput, TheMenuActsOnWhatWasClicked) {

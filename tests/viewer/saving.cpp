@@ -3,6 +3,7 @@
 #include "viewer/saveImageDialog.h"
 
 #include <algorithm>
+#include <fstream>
 
 namespace {
 
@@ -78,4 +79,35 @@ TEST_F(ViewerSaving, TheSaveWindowWritesTheShownPassAsAsked) {
     bench::press(*window, save);
     EXPECT_TRUE(wasTold("gone/picture.exr"));
     EXPECT_TRUE(window->IsOpen());
+}
+
+TEST_F(ViewerSaving, ADeepImageIsSavedOnceItIsWhole) {
+    constexpr Int32 kDeepImage = 3185;
+    const auto render = [&](Int32 samples) {
+        liveSettings->setByName("DL", "maxsamples", false, samples);
+        liveSettings->getContainer()->SetBool(kDeepImage, true);
+        sendScene();
+    };
+    render(1'000'000);
+    ASSERT_TRUE(waitForLevel());
+    EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::savePassesExr, {}));
+    EXPECT_TRUE(wasTold("finished"));
+    EXPECT_FALSE(std::filesystem::exists(below("deep.exr")));
+    render(2);
+    ASSERT_TRUE(bench::waitUntil([] { return ApiRenderEngine::canSaveDeepImage(); }));
+    answerFile(Filename(below("deep.exr")));
+    EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::savePassesExr, {}));
+    std::ifstream file(below("deep.exr"), std::ios::binary);
+    const std::string head(std::istreambuf_iterator<char>(file), {});
+    EXPECT_TRUE(head.find("deep") != std::string::npos);
+}
+
+TEST_F(LiveViewerTest, WithoutAnImageNothingIsSavedAndTheUserIsTold) {
+    for (const Int32 command :
+         {viewerCommand::savePassesExr, viewerCommand::savePassesPsd, viewerCommand::copyToClipboard}) {
+        const std::size_t before = askedQuestions().size();
+        EXPECT_FALSE(renderDlg->commandDispatch(command, {})) << command;
+        ASSERT_EQ(askedQuestions().size(), before + 1);
+        EXPECT_EQ(askedQuestions().back().kind, Question::message) << command;
+    }
 }

@@ -5,7 +5,6 @@
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
-#include "core/updates.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
@@ -265,22 +264,42 @@ TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
     ASSERT_TRUE(waitForLevel());
     renderDlg->redrawView(); // the clock starts with the first image that is shown
     const std::filesystem::path saved = std::filesystem::path(home.path) / "backup.png";
-    const auto editLater = [&](Float64 milliseconds) {
+    const auto lookAfter = [&](Float64 milliseconds) {
         advanceClock(milliseconds);
-        const Float64 now = GeGetMilliSeconds();
-        cube->SetRelPos(cube->GetRelPos() + Vector(0, 1, 0));
-        EventAdd();
-        ASSERT_TRUE(bench::waitUntil([&] { return getLastSceneCheckMs() > now; }));
         renderDlg->redrawView();
     };
-    editLater(61000); // never saved, the document has no folder
+    lookAfter(61000); // never saved, the document has no folder
     EXPECT_TRUE(std::ranges::any_of(statusTexts(),
                                     [](const String& text) { return text.Contains("backup.png has been failed"); }));
     document->SetDocumentPath(Filename(home.path));
-    editLater(30000);
+    lookAfter(30000);
     EXPECT_FALSE(exists(saved));
-    editLater(31000);
+    lookAfter(31000);
     EXPECT_TRUE(exists(saved));
+}
+
+TEST_F(LiveViewerTest, MenusAndToolbarTellTheSameWhoeverSwitches) {
+    constexpr Int32 kHoldUpdates = 1056716; // a command of the host's menus
+    const auto isPressed = [](Int32 id) {
+        return renderDlg->FindCustomGui<BitmapButtonGui>(id, customGui::CUSTOMGUI_BITMAPBUTTON)->GetToggle();
+    };
+    CallCommand(kHoldUpdates);
+    bench::settle();
+    EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::holdUpdates).checked);
+    EXPECT_FALSE(bench::findMenuEntry(*renderDlg, viewerCommand::optionCheckCamera).enabled);
+    EXPECT_FALSE(isPressed(viewerCommand::checkCamera));
+    CallCommand(kHoldUpdates);
+    bench::settle();
+    EXPECT_TRUE(isPressed(viewerCommand::checkCamera));
+
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::showIcons));
+    const Int32 whole = renderDlg->view.GetHeight();
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::showIcons));
+    EXPECT_LT(renderDlg->view.GetHeight(), whole); // the toolbar is there again
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::showMenu));
+    EXPECT_FALSE(bench::chooseMenu(*renderDlg, viewerCommand::saveImage));
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::showMenu));
+    EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::saveImage).exists);
 }
 
 // Sends may run on other threads.

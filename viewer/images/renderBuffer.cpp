@@ -170,6 +170,11 @@ Bool RenderBuffer::getPass(BaseBitmap* target, Int32 passId, Bool opaque, Int32 
 
 // ---- All passes in one file
 
+Bool makesDeepImages(const ApiNode* renderTarget) {
+    const ApiNode* kernel = renderTarget ? renderTarget->connectedNode(Pin::kernel) : nullptr;
+    return kernel && kernel->getPinBool(Pin::deepImage);
+}
+
 // Deep samples come with the end of a render.
 static void waitForDeepImage() {
     constexpr Int32 kTurn = 1000, kTurns = 60;
@@ -199,9 +204,8 @@ Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile&
 
     const std::string file = path.ToUtf8();
     const auto count = UInt32(list.size());
-    const ApiNode* kernel = renderTarget->connectedNode(Pin::kernel);
     Bool saved = false;
-    if (kernel && kernel->getPinBool(Pin::deepImage)) {
+    if (makesDeepImages(renderTarget)) {
         waitForDeepImage();
         saved = ApiRenderEngine::saveRenderPassesDeepExr(file.c_str(), list.data(), count, options.colorSpace,
                                                          options.compression);

@@ -41,6 +41,8 @@ private:
 std::vector<Int32> orderPasses(const std::vector<Int32>& passes);
 std::vector<Int32> getRenderedPasses(); // in that order
 
+Bool makesDeepImages(const Lumora::ApiNode* renderTarget); // ready with the end of a render
+
 // One EXR file with a layer for each rendered pass; a deep one when the kernel makes deep images.
 struct PassFile {
     Bool beauty = true, denoisedBeauty = true;
