@@ -60,8 +60,10 @@ Bool DropDownArea::showMenu() {
     Int32 x = 0, y = GetHeight() + 1;
     LocalToScreen(x, y);
     const Int32 chosen = ShowPopupMenu(nullptr, x, y, menu);
-    if (chosen >= kFirst) selected = chosen - kFirst;
-    tellWindow();
+    if (chosen >= kFirst) {
+        selected = chosen - kFirst;
+        tellWindow();
+    }
     return true;
 }
 

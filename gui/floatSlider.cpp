@@ -27,9 +27,12 @@ Bool isWhole(Float number) {
 
 // ---- Value and place
 
+std::pair<Float, Float> LumoraSliderArea::getRange() const {
+    return sliderMinimum != sliderMaximum ? std::pair(sliderMinimum, sliderMaximum) : std::pair(minimum, maximum);
+}
+
 std::pair<Float, Float> LumoraSliderArea::getEnds() const {
-    const Bool hasOwn = sliderMinimum != sliderMaximum;
-    const Float first = hasOwn ? sliderMinimum : minimum, last = hasOwn ? sliderMaximum : maximum;
+    const auto [first, last] = getRange();
     return logarithmic ? std::pair(toLogarithm(first), toLogarithm(last)) : std::pair(first, last);
 }
 
@@ -89,14 +92,15 @@ void LumoraSliderArea::drag(const BaseContainer& press) {
     if (value != before) setAndTell(value, false); // the edit is whole
 }
 
+// Ten steps a notch, or one where there are few of them; a tenth of that with Alt.
 void LumoraSliderArea::turnWheel(const BaseContainer& message) {
     using namespace inputEntry;
-    constexpr Float kFewSteps = 100;
-    const Float range = sliderMaximum - sliderMinimum;
-    const Float notch = step != 0 && range / step < kFewSteps && !isWhole(step) ? step * 0.1 : step;
+    constexpr Float kFewSteps = 100, kTenth = 0.1;
+    const auto [first, last] = getRange();
     const Bool isFine = message.GetInt32(BFM_INPUT_QUALIFIER) & qualifier::qualifierAlt;
-    const Float direction = message.GetInt32(BFM_INPUT_VALUE) < 0 ? -1 : 1;
-    setAndTell(value + direction * notch * (isFine ? 1 : 10), false);
+    Float notch = (last - first < kFewSteps * step ? step : 10 * step) * (isFine ? kTenth : 1);
+    if (isWhole(step)) notch = std::max(notch, 1.0);
+    setAndTell(message.GetInt32(BFM_INPUT_VALUE) < 0 ? value - notch : value + notch, false);
 }
 
 Bool LumoraSliderArea::InputEvent(const BaseContainer& message) {
@@ -178,7 +182,7 @@ void LumoraSliderArea::paint(GeClipMap& map) const {
         }
     }
     if (ticks) paintTicks(map);
-    const Bool atEnd = value >= (sliderMinimum != sliderMaximum ? sliderMaximum : maximum);
+    const Bool atEnd = value >= getRange().second;
     map.SetColor(255, atEnd && track == grey ? 0 : 170, 0);
     map.FillRect(x, 0, x + kMarkerWidth, height - 1);
 }
@@ -195,7 +199,7 @@ void LumoraSliderArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&)
         FillRect(kLeft, middle - 1, width - kRight, middle + 1);
         SetPen(hostColor::colorText);
         FillRect(kLeft, middle - 1, x, middle + 1);
-        SetPen(value > sliderMaximum ? GuiColor(Vector(1, 0.3, 0.2)) : GuiColor(hostColor::colorTextActive));
+        SetPen(value > getRange().second ? GuiColor(Vector(1, 0.3, 0.2)) : GuiColor(hostColor::colorTextActive));
         FillRect(x - 1, 1, x + 2, height - 2);
         return;
     }

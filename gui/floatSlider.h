@@ -36,7 +36,8 @@ private:
     Vector trackColor(Float part) const; // 0 to 1 along the strip
     void paint(GeClipMap& map) const;
     void paintTicks(GeClipMap& map) const;
-    std::pair<Float, Float> getEnds() const; // equal: there is no range to drag in
+    std::pair<Float, Float> getRange() const; // of the strip
+    std::pair<Float, Float> getEnds() const;  // as it is divided; equal: there is no range to drag in
 };
 
 class LumoraFloatSlider : public iCustomGui {

@@ -90,7 +90,7 @@ Bool GuiSlider::mouseInput(const MouseState& state, Float mouseX, Float mouseY) 
 
 Bool GuiSlider::keyInput(Int32 code) {
     using namespace key;
-    constexpr Float kKeyStep = 0.01;
+    const Float keyStep = step == 1 ? 1 : 0.01;
     const Bool isNumberPart = code == '-' || code == '.' || (code >= '0' && code <= '9');
     if (code == keyTab || code == keyEnter) {
         if (editing)
@@ -100,7 +100,7 @@ Bool GuiSlider::keyInput(Int32 code) {
         return true;
     }
     if (code == keyUp || code == keyDown) {
-        const Float number = (editing ? edit.text.ToFloat() : value) + (code == keyUp ? kKeyStep : -kKeyStep);
+        const Float number = (editing ? edit.text.ToFloat() : value) + (code == keyUp ? keyStep : -keyStep);
         edit.setText(String::FloatToString(number, 3), 0);
         readText();
         return true;

@@ -105,6 +105,8 @@ TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {
     EXPECT_EQ(window.actions[0].GetInt32(actionEntry::BFM_ACTION_VALUE), 2);
     bench::wheel(window.area, {5, 5}, 1);
     EXPECT_EQ(window.area.selected, 1);
+    bench::click(window.area, {5, 5}); // the menu is dismissed
+    EXPECT_EQ(window.actions.size(), 2u);
 }
 
 TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
