@@ -105,11 +105,11 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     const bool young = blockSize > 1 && index == 0;
     const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     std::atomic<bool> stopped{false};
+    const auto mustStop = [&] { // asked for each pixel: a slow script makes one take long
+        if (!stopped && cancelled()) stopped = true;
+        return stopped.load();
+    };
     workers.run(film.tileCount(), [&](int t) {
-        if (stopped || cancelled()) {
-            stopped = true;
-            return;
-        }
         thread_local std::vector<float> values;
         thread_local std::vector<std::uint8_t> taken;
         const Film::Area tile = film.tile(t);
@@ -122,6 +122,7 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
             for (int x = tile.x0; x < tile.x1; ++x, ++i) {
                 if (x < area.x0 || x >= area.x1 || y < area.y0 || y >= area.y1) continue;
                 if (young && (x % blockSize != offset.x || y % blockSize != offset.y)) continue;
+                if (mustStop()) return;
                 integrator.sample(x, y, index, beauty, info, &values[i * floats]);
                 taken[i] = 1;
             }
