@@ -41,6 +41,7 @@ void addCloner(SentDocument& sent) {
 }
 
 void blurMotion(SentDocument& sent) {
+    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
     constexpr Int32 kOn = 1448, kShutter = 1449;
     BaseObject* camera = BaseObject::Alloc(objectType::camera);
     sent.document->InsertObject(camera);
@@ -50,22 +51,27 @@ void blurMotion(SentDocument& sent) {
     blur.SetFloat(kShutter, 1.0 / sent.document->GetFps());
 }
 
+// The same objects with and without something else beside them, one right after the other.
 void measureEdits() {
-    const auto timeWith = [](const auto& add) {
-        SentDocument& sent = sentScene();
+    SentDocument& sent = sentScene();
+    addGrids(sent, 10000);
+    BaseObject* moved = sent.document->GetFirstObject();
+    const auto compare = [&](const std::string& with, const auto& add) {
+        const auto time = [&] {
+            sent.send();
+            return timeOfFollowing(sent, *moved).module;
+        };
+        time(); // the first send finds the memory in order
+        const Float64 alone = time();
         add(sent);
-        addGrids(sent, 10000);
-        sent.send();
-        return timeOfFollowing(sent).module;
+        print("Following one of 10 000 objects, next to that alone: with " + with, time() / alone);
+        for (BaseObject* added = sent.document->GetFirstObject(); added != moved;
+             added = sent.document->GetFirstObject())
+            BaseObject::Free(added);
     };
-    const Float64 alone = timeWith([](SentDocument&) {});
-    const auto compare = [&](const char* with, const auto& add) {
-        print("Following one of 10 000 objects, next to that alone: with " + std::string(with), timeWith(add) / alone);
-    };
-    compare("hair", [](SentDocument& sent) { addHair(sent, 10000, 9); });
+    compare("10 000 hairs", [](SentDocument& scene) { addHair(scene, 10000, 9); });
     compare("100 000 particles", addParticles);
     compare("coloured clones", addCloner);
-    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
     compare("motion blur", blurMotion);
     pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = false;
 }
@@ -105,5 +111,5 @@ void measureHair() {
 
 void measureFollowing() {
     measureHair();
-    if (!getenv("HAIR")) measureEdits();
+    measureEdits();
 }

@@ -41,7 +41,8 @@ Float64 timeOfEachObject(Int32 count) {
 }
 
 void measureMovingOne(Float64 timeOfSendingAll) {
-    const Following time = timeOfFollowing(sentScene(false));
+    SentDocument& sent = sentScene(false);
+    const Following time = timeOfFollowing(sent, *sent.document->GetFirstObject());
     print("Following one of the 10 000 that moved, next to sending all", 100 * time.module / timeOfSendingAll, "%");
     print("The same with the host's evaluation of the scene", 100 * time.all / timeOfSendingAll, "%");
 }

@@ -53,12 +53,11 @@ void addGrids(SentDocument& sent, Int32 count) {
     }
 }
 
-Following timeOfFollowing(SentDocument& sent) {
+Following timeOfFollowing(SentDocument& sent, BaseObject& moved) {
     liveController->setRenderState(stateRendering); // only then the viewer follows
-    BaseObject* object = sent.document->GetFirstObject();
     Following best{INFINITY, INFINITY};
     for (Int32 moves = 0; moves < 50;) {
-        object->SetRelPos(object->GetRelPos() + Vector(0, 1, 0));
+        moved.SetRelPos(moved.GetRelPos() + Vector(0, 1, 0));
         const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
         Bool followed = false;
         const Float64 time = timeOf([&] { followed = RequestUpdate(updateOfScene, true, true); }, 1);

@@ -15,4 +15,4 @@ void addGrids(SentDocument& sent, Int32 count); // small ones, side by side
 struct Following {
     Float64 module, all; // seconds
 };
-Following timeOfFollowing(SentDocument& sent);
+Following timeOfFollowing(SentDocument& sent, BaseObject& moved);

@@ -13,6 +13,7 @@
 #include "scene/sendThread.h"
 
 #include <algorithm>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -20,7 +21,9 @@ class ObjectGeneration {
 public:
     ObjectGeneration(SendThread& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
         : thread(thread), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
-          shutter(document, motionBlur) {}
+          shutter(document, motionBlur) {
+        shutter.isNew = std::exchange(thread.generatedFrames, shutter.frames) != shutter.frames;
+    }
 
     void destroyRemoved() {
         if (thread.exportMode) return; // earlier frames of a package still show them
@@ -70,7 +73,7 @@ public:
     Bool buildInstances() {
         if (hasEmptyGeometryInput(mainGroup.connectedNodeIx(mainGroupInput::instances)))
             thread.pendingChanges |= instancesReplaced;
-        if (!(thread.pendingChanges & (instancesReplaced | instancesMoved))) return false;
+        if (!(thread.pendingChanges & (instancesReplaced | instancesMoved)) && !shutter.isNew) return false;
         const std::vector<ObjectSettings>& instances = thread.records.instances;
         instanceCollector->generateBaseMeshes(document, mainGroupInput::instances, motionBlur, live);
         if (isCancelled()) return false;
@@ -80,14 +83,12 @@ public:
     }
 
     Bool buildParticles() {
-        if (!(thread.pendingChanges & particlesChanged)) return false;
-        thread.particleManager.generate(document, &mainGroup, mainGroupInput::particles, motionBlur, thread.passId);
+        if (!(thread.pendingChanges & particlesChanged) && !shutter.isNew) return false;
+        thread.particleManager.generate(document, &mainGroup, mainGroupInput::particles, shutter, thread.passId);
         return true;
     }
 
-    Bool buildHair() {
-        return hairManager->generate(document, mainGroup, mainGroupInput::hair, motionBlur, live);
-    }
+    Bool buildHair() { return hairManager->generate(mainGroup, mainGroupInput::hair, shutter, live); }
 
 private:
     void replaceInput(Int32 input, ApiNode* node) {
@@ -100,7 +101,7 @@ private:
     ApiNode& mainGroup;
     BaseDocument* document;
     const Bool motionBlur, live;
-    const ShutterSamples shutter;
+    ShutterSamples shutter;
 };
 
 Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
@@ -123,7 +124,8 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     changed |= generation.buildHair();
     pendingChanges = 0;
     generatedTime = document->GetTime();
-    if (motionBlur && passId != 0 && live) liveController->motionProcessor->purgeDeleted();
+    if (motionBlur && passId != 0 && live && std::exchange(objectsMayBeGone, false))
+        liveController->motionProcessor->purgeDeleted();
     meshTimer.stop();
     return changed || moGraphCache->hasActiveCloners();
 }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-namespace {
-
 LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource source;
     source.shape = {.dataDirty = record.dataDirty,
@@ -22,8 +20,6 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     source.layer = record;
     return source;
 }
-
-} // namespace
 
 void ObjectLinker::follow(std::vector<ObjectSettings>& records, Int64 passId) {
     clearUpdated(); // links may go

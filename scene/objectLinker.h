@@ -27,6 +27,9 @@ struct LinkSource {
     friend Bool operator==(const LinkSource&, const LinkSource&) = default;
 };
 
+// `clones` is the number of all that have colours.
+LinkSource readSource(const ObjectSettings& record, Int32 clones);
+
 struct ObjectLink {
     String name;
     BaseLink link;                      // survives changes of the tree
@@ -66,8 +69,7 @@ public:
     ObjectLink* findByNode(const Lumora::ApiItem* node); // any of the link's nodes
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
 
-    // Compares every object with what its nodes were made from; true when something is to follow. `clones` is the
-    // number of all that have colours.
+    // Compares every object with what its nodes were made from; true when something is to follow.
     Bool updateLinks(Int32 clones);
     Bool updateLink(const ObjectSettings& record, Int32 clones); // the one of this record
     void clearRemoved() { removed.clear(); }

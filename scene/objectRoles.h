@@ -15,7 +15,8 @@ struct ObjectRole {
     Int32 particleMode = 0;                                  // 0: as the object tag says
     Bool (*applies)(const ObjectSettings& record) = nullptr; // null: always
     Bool usesChildren = false;                               // they show only through the object
-    void (*build)(ObjectLink& link, const ShutterSamples& shutter) = nullptr; // brings the node of a geometry in step with its record
+    // Brings the node of a geometry in step with its record.
+    void (*build)(ObjectLink& link, const ShutterSamples& shutter) = nullptr;
 
     Int32 particleModeOf(const ObjectSettings& record) const;
 };

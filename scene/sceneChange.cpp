@@ -9,12 +9,6 @@
 
 namespace {
 
-Int64 countChanges(const BaseObject* object) {
-    const Int64 sum = Int64(object->GetDirty(dirty::dirtyAll)) + object->GetHDirty(dirty::dirtyAll);
-    const LayerObject* layer = object->GetLayerObject();
-    return layer ? sum + layer->GetDirty(dirty::dirtyAll) : sum;
-}
-
 void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
     known.textures = 0;
     known.isMapped = usesOwnShaders(object);

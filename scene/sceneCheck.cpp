@@ -19,11 +19,13 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     logStatus("Check started");
 
     const Bool named = motionBlur || liveController->pvAnalyse;
-    if (fullCheck || named || exportMode || !checkEdits(document)) checkAll(document, named, fullCheck);
+    const Bool all = fullCheck || liveController->pvAnalyse || exportMode || !checkEdits(document, named);
+    if (all) checkAll(document, named, fullCheck);
     if (isCancelled()) return 0; // what was known stays
+    if (all) particleManager.forgetSources();
     for (const ObjectSettings& source : records.particles) particleManager.addObject(source, passId);
     if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
-    if (hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
+    if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();
     reportCheck();
@@ -32,26 +34,29 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
 
 void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
     collectTimer.restart();
+    records.forget(); // its clones point there
     moGraphCache->clear();
     if (!former.read(document, named)) return;
     moGraphCache->updateCloneTextures(docLinearWorkflow);
     collectTimer.stop();
 
     lastDocument = document;
+    objectsMayBeGone = true;
     std::swap(records, former);
     linkMovableObjects();
     pendingChanges |= compareObjects() | compareInstances(former.instances, fullCheck);
 }
 
 // Mostly a few objects have changed, and the others stay as they are known.
-Bool SendThread::checkEdits(BaseDocument* document) {
+Bool SendThread::checkEdits(BaseDocument* document, Bool named) {
     collectTimer.restart();
     SceneRecords::Edits edits;
-    if (document != lastDocument || !records.readEdits(document, edits)) return false;
+    if (document != lastDocument || !records.readEdits(document, named, edits)) return false;
     collectTimer.stop();
     for (const ObjectSettings* record : edits.objects)
         if (record->group > 0 && linkers[std::size_t(record->group)].updateLink(*record, moGraphCache->totalClones))
             pendingChanges |= objectsChanged;
+    if (hairManager->checkEdits(edits.hairs)) pendingChanges |= objectsChanged;
     pendingChanges |= compareInstances(records.instances, false) | (edits.instancesMoved ? instancesMoved : 0);
     return true;
 }

@@ -78,7 +78,7 @@ public:
             found.met[place].isClosed = true;
         } else {
             inherit(above, record);
-            if (numbersItsPolygons(object)) nextNumber = 0, found.isNumbered = true;
+            if (numbersItsPolygons(object)) nextNumber = 0, found.met[place].isNumbered = true;
             if (!record.usedUp && (!hidesObjects || !object->GetNBit(nodeBit::hidden))) sort(record, place);
             const UsedUp used(record);
             visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 number) {
@@ -129,7 +129,7 @@ private:
             add(record.group, record, place);
             break;
         case Role::cloner:
-            if (moGraphCache->addCloner(record)) found.isNumbered = true;
+            if (moGraphCache->addCloner(record)) found.met[place].isNumbered = true;
             break;
         case Role::particles:
             if (const Int32 mode = role.particleModeOf(record))
@@ -188,7 +188,7 @@ std::vector<ObjectSettings>& SceneRecords::listAt(Int32 list) {
 Bool SceneRecords::read(BaseDocument* document, Bool named) {
     for (Int32 list = 0; list < listCount; ++list) listAt(list).clear();
     met.clear();
-    isNumbered = false;
+    isNamed = named;
     common = commonStateOf(document);
 
     RecordWalk walk(*this, document, named);
@@ -196,8 +196,7 @@ Bool SceneRecords::read(BaseDocument* document, Bool named) {
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
         walk.visit(object, nullptr, index++, {});
     const Bool isComplete = !cancelExport && !sendAborted;
-    isCurrent = isComplete && !named;
-    return isComplete;
+    return isCurrent = isComplete;
 }
 
 // ---- The next look
@@ -237,8 +236,8 @@ private:
     std::size_t next = 0;
 };
 
-Bool SceneRecords::readEdits(BaseDocument* document, Edits& edits) {
-    if (!isCurrent || isNumbered || common != commonStateOf(document)) return false;
+Bool SceneRecords::readEdits(BaseDocument* document, Bool named, Edits& edits) {
+    if (!isCurrent || isNamed != named || common != commonStateOf(document)) return false;
     isCurrent = false; // should it fail halfway, the next look reads all
     Search search(*this);
     if (!search.run(document)) return false;
@@ -252,13 +251,15 @@ Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, Edits& e
     auto* object = const_cast<BaseObject*>(met[index].object);
     if (object->GetCacheParent()) return false;
     SceneRecords fresh;
-    RecordWalk walk(fresh, document, false);
+    RecordWalk walk(fresh, document, isNamed);
     walk.visit(object, nullptr, 0, walk.readAbove(object));
     const auto known = met.begin() + std::ptrdiff_t(index);
-    const Bool isSame =
-        std::ranges::equal(known, met.begin() + std::ptrdiff_t(met[index].end), fresh.met.begin(), fresh.met.end(),
-                           [](const Met& a, const Met& b) { return a.object == b.object && a.list == b.list; });
-    if (!isSame || fresh.isNumbered) return false;
+    const auto isSame = [](const Met& a, const Met& b) {
+        return a.object == b.object && a.list == b.list && !a.isNumbered && !b.isNumbered;
+    };
+    if (!std::ranges::equal(known, met.begin() + std::ptrdiff_t(met[index].end), fresh.met.begin(), fresh.met.end(),
+                            isSame))
+        return false;
     for (std::size_t i = 0; i < fresh.met.size(); ++i) {
         const Met& now = fresh.met[i];
         Met& before = known[std::ptrdiff_t(i)];
@@ -268,9 +269,11 @@ Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, Edits& e
         if (now.list == noList) continue;
         ObjectSettings& record = listAt(now.list)[std::size_t(before.place)];
         ObjectSettings& found = fresh.listAt(now.list)[std::size_t(now.place)];
+        found.pathName = record.pathName;
         if (now.list == instanceList) edits.instancesMoved |= record.globalMatrix != found.globalMatrix;
         record = std::move(found);
         if (now.list < instanceList) edits.objects.push_back(&record);
+        if (now.list == hairList) edits.hairs.push_back(&record);
     }
     return true;
 }

@@ -15,10 +15,10 @@ struct SceneRecords {
     // Reads the objects that changed into the records that they have. False: there are other records now, and all has
     // to be read.
     struct Edits {
-        std::vector<ObjectSettings*> objects; // records of the groups
+        std::vector<ObjectSettings*> objects, hairs; // records of the groups, and of hair
         Bool instancesMoved = false;
     };
-    Bool readEdits(BaseDocument* document, Edits& edits);
+    Bool readEdits(BaseDocument* document, Bool named, Edits& edits);
     void forget() { isCurrent = false; } // the next look reads all
 
 private:
@@ -36,11 +36,11 @@ private:
         Int32 list = noList, place = -1; // of its record
         Bool isClosed = false;           // what lies below was left out
         Bool isRestless = false;         // it may change without a change of its own
+        Bool isNumbered = false;         // numbers go on from here to what comes later: all has to be read with it
     };
     Bool readAgain(BaseDocument* document, std::size_t index, Edits& edits);
 
     std::vector<Met> met; // every object in the order of the walk
     Int64 common = 0;     // state of what all records depend on
-    Bool isCurrent = false;
-    Bool isNumbered = false; // numbers run through the whole scene, so that one edit may change all
+    Bool isCurrent = false, isNamed = false;
 };

@@ -82,6 +82,12 @@ Bool isPlainMesh(const ObjectSettings& record) {
            isShown(record) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
 }
 
+Int64 countChanges(const BaseObject* object) {
+    const Int64 sum = Int64(object->GetDirty(dirty::dirtyAll)) + object->GetHDirty(dirty::dirtyAll);
+    const LayerObject* layer = object->GetLayerObject();
+    return layer ? sum + layer->GetDirty(dirty::dirtyAll) : sum;
+}
+
 Bool usesOwnShaders(const BaseObject* object) {
     const Int32 type = object->GetType();
     return type == objectType::VolumeObject || type == objectType::volumeObject || type == objectType::GeodexObject ||

@@ -15,6 +15,8 @@ ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, Ba
 // The record of an object's parent, which the object begins with.
 ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
 
+Int64 countChanges(const BaseObject* object); // of the object, what belongs to it, and its layer
+
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
 Bool usesOwnShaders(const BaseObject* object); // its shaders have no say in its own counts
 // Of the shaders that an object owns, or its tags.

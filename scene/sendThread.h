@@ -60,7 +60,7 @@ private:
     void waitForImage();
 
     void checkAll(BaseDocument* document, Bool named, Bool fullCheck);
-    Bool checkEdits(BaseDocument* document); // false: all has to be checked
+    Bool checkEdits(BaseDocument* document, Bool named); // false: all has to be checked
     void linkMovableObjects();
     Int32 compareObjects();
     Int32 compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck);
@@ -69,10 +69,12 @@ private:
     std::atomic<BaseDocument*> requestedActive = nullptr, requestedDocument = nullptr;
     std::atomic<Bool> sending = false;
 
-    SceneRecords former;                        // of the look before the last one
-    Int64 passId = 0;                           // of the last check
-    Int32 pendingChanges = 0;                   // found and not generated yet
-    Bool groupsMerged = false; // at the last generation
+    SceneRecords former;                  // of the look before the last one
+    Int64 passId = 0;                     // of the last check
+    Int32 pendingChanges = 0;             // found and not generated yet
+    Bool groupsMerged = false;            // at the last generation
+    std::vector<Float64> generatedFrames; // at which moving objects were sampled then
+    Bool objectsMayBeGone = true;         // since then
 };
 
 extern std::unique_ptr<SendThread> sendThread;

@@ -99,7 +99,7 @@ void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
 }
 
 Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
-    linker.allUpdated |= shutter.isOn(); // then all is sampled anew
+    linker.allUpdated |= shutter.isNew;
     const std::vector<ObjectLink*> links = linker.getUpdated();
     std::vector<ObjectLink*> due;
     for (ObjectLink* link : links)

@@ -10,6 +10,7 @@ struct ShutterSamples {
     Float64 fps = 25;
     Float64 present = 0;         // frame of the document
     std::vector<Float64> frames; // empty: nothing is blurred
+    Bool isNew = true;           // false: the engine has samples of these frames
 
     ShutterSamples(const BaseDocument* document, Bool motionBlur);
     Bool isOn() const { return !frames.empty(); }

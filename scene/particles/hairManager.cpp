@@ -65,7 +65,13 @@ Bool HairManager::checkChanges(std::vector<ObjectSettings>& sources, Int64 pass)
     return linker.updateLinks(0);
 }
 
-Bool HairManager::generate(BaseDocument* document, ApiNode& mainGroup, Int32 input, Bool motionBlur, Bool live) {
+Bool HairManager::checkEdits(const std::vector<ObjectSettings*>& sources) {
+    Bool changed = false;
+    for (const ObjectSettings* source : sources) changed |= linker.updateLink(*source, 0);
+    return changed;
+}
+
+Bool HairManager::generate(ApiNode& mainGroup, Int32 input, const ShutterSamples& shutter, Bool live) {
     ApiNode* group = mainGroup.connectedNodeIx(input);
     if (!group && linker.links.empty()) return false;
     if (!group) {
@@ -78,7 +84,6 @@ Bool HairManager::generate(BaseDocument* document, ApiNode& mainGroup, Int32 inp
         NodeSet nodes = collectRootItems();
         ObjectGroup::destroyRemoved(linker, nodes);
     }
-    const ShutterSamples shutter(document, motionBlur);
     ObjectGroup strands(shutter, live);
     if (forceObjectLayer) strands.layerAll();
     return strands.build(*group, linker);

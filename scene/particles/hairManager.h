@@ -2,6 +2,7 @@
 #pragma once
 
 #include "lumora.h"
+#include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
 
 #include <memory>
@@ -10,10 +11,12 @@ class HairManager {
 public:
     Bool forceObjectLayer = false; // every source gets an object layer
 
-    // A look at the scene: whether the hair differs from what the engine has.
+    // A look at the scene: whether the hair differs from what the engine has. All sources, or those that were read
+    // again.
     Bool checkChanges(std::vector<ObjectSettings>& sources, Int64 pass);
+    Bool checkEdits(const std::vector<ObjectSettings*>& sources);
     // Brings the input of the main group in step with the last look; true: something changed.
-    Bool generate(BaseDocument* document, Lumora::ApiNode& mainGroup, Int32 input, Bool motionBlur, Bool live);
+    Bool generate(Lumora::ApiNode& mainGroup, Int32 input, const ShutterSamples& shutter, Bool live);
     void clear(); // when the engine's project was reset
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node) { return linker.findObjectOfNode(node); }
 

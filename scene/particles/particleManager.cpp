@@ -80,14 +80,29 @@ UInt64 ParticleRecord::generation() const {
     return scatter ? scatter->generation : copiesRead;
 }
 
+// Caches raise the counts of their objects only, so all that may be copied is asked.
+static UInt64 countChangesBelow(BaseObject* object) {
+    auto sum = UInt64(countChanges(object));
+    visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { sum = sum * 31 + countChangesBelow(below); });
+    return sum;
+}
+
+ParticleRecord::Origin ParticleRecord::readOrigin() const {
+    auto changes = UInt64(countChanges(settings.object));
+    for (std::size_t i = 0; i < objects().size() && i < sources.size(); ++i) {
+        const Bool isThere = sources[i]->link.ForceGetLink() == objects()[i];
+        changes = changes * 31 + (isThere ? countChangesBelow(objects()[i]) : 0);
+    }
+    return {settings.object->GetDocument()->GetTime(), readSource(settings, 0), changes};
+}
+
 // ---- Looks at the scene
 
+void ParticleManager::forgetSources() {
+    for (const auto& record : records) record->origin = {};
+}
+
 void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
-    ParticleCopies copies;
-    if (getScatter(source.object))
-        copies.objects = ScatterObject::collectClones(*source.object);
-    else if (!readParticles(source, copies))
-        return;
     auto known = std::ranges::find_if(
         records, [&](const auto& record) { return record->link.GetLink(nullptr) == source.object; });
     if (known == records.end()) {
@@ -97,6 +112,13 @@ void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
     ParticleRecord& record = **known;
     record.settings = source;
     record.passId = pass;
+    if (record.origin == record.readOrigin()) return;
+    record.isRead = true;
+    ParticleCopies copies;
+    if (getScatter(source.object))
+        copies.objects = ScatterObject::collectClones(*source.object);
+    else
+        readParticles(source, copies);
     if (record.copies == copies) return;
     record.copies = std::move(copies);
     ++record.copiesRead;
@@ -109,6 +131,7 @@ void ParticleManager::followSources(ParticleRecord& record) const {
     while (record.sources.size() < count) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
     for (std::size_t i = 0; i < objects.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
+        source.link.SetLink(objects[i]);
         source.parts.clear();
         ObjectSettings above = record.settings;
         above.globalMatrix = Matrix();
@@ -125,7 +148,10 @@ Bool ParticleManager::checkChanges(BaseDocument* scene, Int64 pass) {
     Bool changed = false;
     for (const auto& record : records) {
         if (record->passId == pass) {
-            followSources(*record);
+            if (std::exchange(record->isRead, false)) {
+                followSources(*record);
+                record->origin = record->readOrigin();
+            }
             record->changed |= record->generation() != record->builtGeneration;
         }
         changed |= record->changed || record->passId != pass;
@@ -246,20 +272,20 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
     record.changed = false;
 }
 
-void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input, Bool motionBlur, Int64 pass) {
+void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input, const ShutterSamples& shutter,
+                               Int64 pass) {
     document = scene;
     std::erase_if(records, [&](const auto& record) {
         const Bool isGone = record->passId != lastPass;
         if (isGone) destroy(*record);
         return isGone;
     });
-    const ShutterSamples shutter(document, motionBlur);
     ApiNode* group = parent->connectedNodeIx(input);
     if (!group || group->type() != NodeType::geometryGroup) group = createNode(NodeType::geometryGroup, "Particles");
     if (!group) return;
     group->set(Attribute::inputCount, Int32(records.size()), true);
     for (std::size_t i = 0; i < records.size(); ++i) {
-        if (records[i]->changed || pass == 0) build(*records[i], shutter);
+        if (records[i]->changed || pass == 0 || shutter.isNew) build(*records[i], shutter);
         group->connectToIx(Int32(i), records[i]->outputNode);
     }
     if (shutter.isOn()) liveController->motionProcessor->purgeStaleParticles();

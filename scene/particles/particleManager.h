@@ -16,6 +16,7 @@
 struct ParticleRecord {
     // An object that is copied.
     struct Source {
+        BaseLink link;
         std::vector<ObjectSettings> parts; // what renders of it, each in its place relative to the object
         ObjectLinker linker;
         Lumora::ApiNode *copies = nullptr, *group = nullptr;
@@ -26,12 +27,23 @@ struct ParticleRecord {
     const std::vector<ParticlePlaces>& places() const; // of each object, or of the placeholder
     UInt64 generation() const;                         // of the places
 
+    // What it was read from: another one needs another look at its particles and at what they show.
+    struct Origin {
+        BaseTime time;
+        LinkSource source;
+        UInt64 changes = 0;
+        friend Bool operator==(const Origin&, const Origin&) = default;
+    };
+    Origin readOrigin() const;
+
     BaseLink link;
     ObjectSettings settings;
+    Origin origin;
     ParticleCopies copies;      // scatter objects keep their places themselves
     UInt64 copiesRead = 0;      // grows with each change
     Int64 passId = 0;           // of the last look that met it
     UInt64 builtGeneration = 0; // of the places in the engine
+    Bool isRead = true;         // since the last look
     Bool changed = true;
     std::vector<std::unique_ptr<Source>> sources;
     Lumora::ApiNode* outputNode = nullptr; // null: not made yet
@@ -43,8 +55,10 @@ public:
 
     // A look at the scene: every source, then whether anything changed; `pass` is the number of the look.
     void addObject(const ObjectSettings& source, Int64 pass);
+    void forgetSources(); // the next look reads all of them
     Bool checkChanges(BaseDocument* document, Int64 pass);
-    void generate(BaseDocument* document, Lumora::ApiNode* parent, Int32 input, Bool motionBlur, Int64 pass);
+    void generate(BaseDocument* document, Lumora::ApiNode* parent, Int32 input, const ShutterSamples& shutter,
+                  Int64 pass);
 
     const ParticleRecord* findByObject(const BaseObject* object) const;
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);

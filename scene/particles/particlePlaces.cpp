@@ -207,11 +207,9 @@ constexpr Reader kReaders[] = {
 
 } // namespace
 
-Bool readParticles(const ObjectSettings& source, ParticleCopies& copies) {
+void readParticles(const ObjectSettings& source, ParticleCopies& copies) {
     const auto* reader = std::ranges::find(kReaders, source.object->GetType(), &Reader::type);
-    if (reader == std::end(kReaders)) return false;
-    reader->read(source, copies);
-    return true;
+    if (reader != std::end(kReaders)) reader->read(source, copies);
 }
 
 Matrix resize(Matrix particle, Float radius) {

@@ -12,8 +12,7 @@ struct ParticleCopies {
     friend Bool operator==(const ParticleCopies&, const ParticleCopies&) = default;
 };
 
-// False: the source is of a kind that nobody reads yet.
-Bool readParticles(const ObjectSettings& source, ParticleCopies& copies);
+void readParticles(const ObjectSettings& source, ParticleCopies& copies);
 
 // A particle as large as its radius says.
 Matrix resize(Matrix particle, Float radius);

@@ -120,7 +120,6 @@ TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {
 
 TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {
     BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
-    effector->GetDataInstance()->SetVector(effectorParam::color, Vector(-0.5, 2, 0.25));
     effector->GetDataInstance()->SetInt32(effectorParam::effectorColors, 1);
     InExcludeData effectors;
     effectors.InsertObject(effector);
@@ -138,6 +137,7 @@ TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {
     Lumora::ApiNode* image =
         Lumora::ApiNode::create(Lumora::NodeType::imageTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);
     matMngr->findRecord(material)->addNode(shader, 0, image);
+    effector->SetParameter(effectorParam::color, Vector(-0.5, 2, 0.25));
     update();
 
     EXPECT_EQ(moGraphCache->totalClones, 230);

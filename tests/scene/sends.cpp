@@ -119,13 +119,24 @@ TEST_F(Sends, EveryEditEndsAsANewSendWould) {
     add(BaseObject::Alloc(objectType::hairObject));
     addQuad(add(BaseObject::Alloc(objectType::ScatterObject)));
     for (int i = 0; i < 20; ++i) addQuad()->SetRelPos({0, 0, i * 1.0});
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+    effector->SetParameter(effectorParam::effectorColors, Int32(1)); // then all clones are numbered
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+    cloner->GetDataInstance()->SetInt32(clonerParam::count, 3);
+    cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+    addQuad(cloner);
     send();
 
     BaseTag* tag = nullptr;
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"moved", [&] { quad->SetMl(turned()); }},
         {"moved with all below", [&] { group->SetMl(turned()); }},
-        {"two at once", [&] { inner->SetRelPos({1, 2, 3}), cube->SetRelPos({3, 2, 1}); }},
+        {"two at once",
+         [&] {
+             inner->SetRelPos({1, 2, 3}), cube->SetRelPos({3, 2, 1});
+         }},
         {"another size", [&] { cube->SetParameter(primitiveParam::cubeSize, Vector(7)); }},
         {"another mesh", [&] { child->GetPointsW()[2].x = 9; }},
         {"hidden with all below", [&] { inner->SetRenderMode(BaseObject::renderOff); }},
@@ -138,6 +149,8 @@ TEST_F(Sends, EveryEditEndsAsANewSendWould) {
         {"and back", [&] { BaseTag::Free(tag); }},
         {"elsewhere in the tree", [&] { cube->InsertUnder(child); }},
         {"added", [&] { addQuad(cube); }},
+        {"pushed by an effector", [&] { effector->SetParameter(effectorParam::offset, Vector(5)); }},
+        {"one clone more", [&] { cloner->SetParameter(clonerParam::count, Int32(4)); }},
         {"gone", [&] { BaseObject::Free(inner); }},
     };
     for (const auto& [name, edit] : edits) {
