@@ -309,6 +309,8 @@ private:
 
     LinkTo<BaseDocument> document;
     LinkTo<BaseList2D> shownNode;
+    std::vector<LinkTo<BaseList2D>> otherMaterials; // that got a box too; undo may take them away and bring them back
+    std::vector<BaseList2D*> getRoots() const;      // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
     Int64 passCounter = 0; // walks over the graph
     blHelper mainContext, stripContext;

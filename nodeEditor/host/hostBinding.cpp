@@ -37,6 +37,7 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
             removeTempMaterial();
         }
         resetNodes();
+        otherMaterials.clear();
         currentGroup = 0;
     }
     shownNode = node;
@@ -63,17 +64,24 @@ void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
     Redraw();
 }
 
-// Boxes for all that feeds the node, and for the shaders that it owns but does not use. Other materials that have a box
-// keep it while they are in the document.
+std::vector<BaseList2D*> NodeGraphArea::getRoots() const {
+    std::vector<BaseList2D*> roots = {shownNode};
+    roots.insert(roots.end(), otherMaterials.begin(), otherMaterials.end());
+    std::erase_if(roots, [&](const BaseList2D* root) { return !root || root->GetDocument() != document.get(); });
+    return roots;
+}
+
+// Boxes for all that feeds the node, and for the shaders that it owns but does not use. Other materials that got a box
+// keep it.
 void NodeGraphArea::buildGraph() {
     ++passCounter;
     std::vector<GuiBox*> added;
-    std::vector<BaseList2D*> roots = {shownNode}, owned;
+    std::vector<BaseList2D*> owned;
     for (BaseList2D* owner : getMaterials())
         if (owner != shownNode.get() && owner->IsInstanceOf(baseType::material) &&
-            owner->GetDocument() == document.get())
-            roots.push_back(owner);
-    for (BaseList2D* root : roots) {
+            std::ranges::find(otherMaterials, owner, &LinkTo<BaseList2D>::get) == otherMaterials.end())
+            otherMaterials.push_back(owner);
+    for (BaseList2D* root : getRoots()) {
         addTree(root, added);
         collectShaderTree(owned, root, true);
     }
@@ -159,12 +167,15 @@ void NodeGraphArea::readNode(GuiBox& box) {
 }
 
 Bool NodeGraphArea::syncBoxesWithHost() {
-    Bool changed = shownNode.get() && !findBox(shownNode);
+    const std::vector<BaseList2D*> roots = getRoots();
+    Bool changed = std::ranges::any_of(roots, [&](const BaseList2D* root) { return !findBox(root); });
     std::vector<GuiBox*> fed;
     for (const auto& box : boxes) {
         BaseList2D* node = box->getObject();
         const Int32 dirtyCount = node ? node->GetDirty(dirty::dirtyData) : -1;
-        if (node && dirtyCount == box->lastDirty && node->GetName() == box->title) continue;
+        if (node && node->GetDocument() == document.get() && dirtyCount == box->lastDirty &&
+            node->GetName() == box->title)
+            continue;
         changed = true;
         if (!node) continue;
         readNode(*box);

@@ -7,12 +7,11 @@
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
-#include "nodeEditor/host/materialTranslation.h"
 #include "nodeEditor/menus/insertNode.h"
 #include "nodeEditor/nodeEditorDialog.h"
 
 #include "tests/live/liveScene.h"
-#include "tests/support/engine.h"
+#include "tests/nodeEditor/translated.h"
 
 #include <random>
 
@@ -175,17 +174,7 @@ protected:
     }
 
     void expectSameInEngine() const {
-        const auto translateAnew = [&] {
-            MatManager manager;
-            manager.isPreviewManager = true;
-            manager.setDocument(document, document);
-            auto* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
-            std::string text = describe(translateMaterial(manager, graph, material));
-            manager.clear();
-            graph->destroy();
-            return text;
-        };
-        const std::string expected = translateAnew();
+        const std::string expected = describeTranslated(material);
         const auto sent = [&] { return describe(matMngr->getApiMat(material)); };
         EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; }, 5000)) << sent() << "\n" << expected;
     }
