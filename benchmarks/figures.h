@@ -11,3 +11,4 @@ void measureRendering();
 void measureSending();
 void measureFollowing();
 void measureNodeEditor();
+void measureFrames();

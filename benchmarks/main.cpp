@@ -28,7 +28,8 @@ int main(int count, char** names) {
     constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {{"rendering", measureRendering},
                                                                      {"sending", measureSending},
                                                                      {"following", measureFollowing},
-                                                                     {"nodeEditor", measureNodeEditor}};
+                                                                     {"nodeEditor", measureNodeEditor},
+                                                                     {"frames", measureFrames}};
     for (const auto& [name, measure] : kSubjects)
         if (count < 2 || std::find(names + 1, names + count, name) != names + count) measure();
 }

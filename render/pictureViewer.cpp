@@ -157,7 +157,7 @@ void FrameSend::sampleMotion(Float64 frame) const {
 
 // Until the engine shows the frame.
 void FrameSend::waitForImage() const {
-    constexpr Int32 kTurn = 40; // milliseconds
+    constexpr Int32 kTurn = 5; // milliseconds
     constexpr Float64 kStatusEvery = 1000;
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     Float64 nextStatus = 0;
