@@ -131,6 +131,27 @@ TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
     }
 }
 
+TEST_F(FinalFrameThreadsTest, LaterFramesSendOnlyWhatChanges) {
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector());
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(4, kFps), Vector(90, 0, 90));
+    document->InsertObject(BaseObject::Alloc(objectType::sphere));
+    const auto countWrites = [&](Int32 frames) { // changed meshes, changed places
+        useFrames(0, frames - 1);
+        Lumora::Testing::recordWrites(true);
+        EXPECT_EQ(render(), renderResult::ok);
+        std::pair<Int32, Int32> counts;
+        for (const Lumora::Testing::Write& write : Lumora::Testing::recordedWrites()) {
+            if (write.call != Lumora::Testing::Call::set || !write.changed) continue;
+            counts.first += write.type == Lumora::NodeType::mesh;
+            counts.second += write.id == Int32(Lumora::Attribute::transforms);
+        }
+        return counts;
+    };
+    const auto [meshes, places] = countWrites(1);
+    EXPECT_GT(meshes, 0);
+    EXPECT_EQ(countWrites(4), std::pair(meshes, places + 3));
+}
+
 TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
     addMaterial("unused", {0, 0, 1}); // before the cube's, and without a record
     options().SetBool(videoPostParam::leaveOutUnused, true);
