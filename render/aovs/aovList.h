@@ -18,6 +18,7 @@ void clearRenderAovs(BaseVideoPost* videoPost);
 
 void noteAovChange(BaseVideoPost* videoPost); // after the last change of a step
 
-// The whole list in a file of the user's, for other scenes. Loading replaces the list in one step.
+// The whole list in a file of the user's, for other scenes, which keeps the last three. Loading asks which one, and
+// replaces the list in one step.
 Bool saveRenderAovs(const BaseVideoPost* videoPost);
-Bool loadRenderAovs(BaseVideoPost* videoPost); // false, and nothing changed: there is no whole file
+Bool loadRenderAovs(BaseVideoPost* videoPost); // false, and nothing changed: none was chosen

@@ -2,10 +2,13 @@
 #include "catalogues/nodes/ids.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/container.h"
 #include "core/nodes/undo.h"
+#include "gui/popupMenu.h"
 #include "render/aovs/aovList.h"
 
 #include <algorithm>
+#include <utility>
 
 static Bool openUserFile(HyperFile& file, const char* name, FILEOPEN mode) {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + name;
@@ -43,47 +46,88 @@ AovInfo lumoraLive::findAovInfo(Lumora::NodeType type) const {
     return found == aovTable.end() ? AovInfo() : *found;
 }
 
-// ---- The list of a video post: a count, then a title and the values of each AOV
+// ---- The last lists that were saved, the newest first: each a count, then a title and the parameters of each AOV
+
+namespace {
 
 constexpr const char *kListFile = "renderAovPresets.dat", *kCountTitle = "Cnt:", *kAovTitle = "RenderAOV";
+constexpr std::size_t kMostLists = 3;
+using AovList = std::vector<BaseContainer>; // empty ones for empty places
+
+AovList readAovs(const BaseVideoPost* videoPost) {
+    AovList list(std::size_t(getAovCount(videoPost)));
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        const BaseList2D* aov = getAov(videoPost, Int32(i));
+        if (!aov) continue;
+        list[i] = *aov->GetDataInstance();
+        clearContainerLinks(&list[i]); // to shaders of this scene
+        list[i].SetString(nodes::renderAovParam::name, aov->GetName());
+    }
+    return list;
+}
+
+void makeAov(BaseVideoPost* videoPost, const BaseContainer& values) {
+    BaseShader* aov = addRenderAov(videoPost, Lumora::NodeType(values.GetInt32(nodes::renderAovParam::type)));
+    if (!aov) return;
+    aov->SetName(values.GetString(nodes::renderAovParam::name));
+    for (Int32 i = 0; i < values.GetCount(); ++i)
+        if (!values.GetIndexData(i)->GetBaseLink())
+            aov->GetDataInstance()->SetData(values.GetIndexId(i), *values.GetIndexData(i));
+}
+
+Bool readList(HyperFile& file, AovList& list) {
+    String title;
+    Int32 count = 0;
+    if (!file.ReadString(title) || title != kCountTitle || !file.ReadInt32(count)) return false;
+    for (Int32 i = 0; i < count; ++i)
+        if (!file.ReadString(title) || !file.ReadContainer(list.emplace_back())) return false;
+    return true;
+}
+
+Bool writeList(HyperFile& file, const AovList& list) {
+    Bool written = file.WriteString(kCountTitle) && file.WriteInt32(Int32(list.size()));
+    for (const BaseContainer& aov : list) written = written && file.WriteString(kAovTitle) && file.WriteContainer(aov);
+    return written;
+}
+
+// Whole ones.
+std::vector<AovList> readLists() {
+    HyperFile file;
+    std::vector<AovList> lists;
+    AovList list;
+    if (!openUserFile(file, kListFile, FILEOPEN_READ)) return lists;
+    while (lists.size() < kMostLists && readList(file, list)) lists.push_back(std::exchange(list, {}));
+    return lists;
+}
+
+} // namespace
 
 Bool saveRenderAovs(const BaseVideoPost* videoPost) {
+    std::vector<AovList> lists = readLists();
+    lists.insert(lists.begin(), readAovs(videoPost));
+    lists.resize(std::min(lists.size(), kMostLists));
     HyperFile file;
-    const Int32 count = getAovCount(videoPost);
-    Bool written =
-        openUserFile(file, kListFile, FILEOPEN_WRITE) && file.WriteString(kCountTitle) && file.WriteInt32(count);
-    for (Int32 i = 0; written && i < count; ++i) {
-        BaseContainer values; // none of an empty place
-        if (const BaseList2D* aov = getAov(videoPost, i)) {
-            AovInfo info;
-            info.fromContainer(aov->GetName(), *aov->GetDataInstance());
-            info.toContainer(values);
-        }
-        written = file.WriteString(kAovTitle) && file.WriteContainer(values);
-    }
+    Bool written = openUserFile(file, kListFile, FILEOPEN_WRITE);
+    for (const AovList& list : lists) written = written && writeList(file, list);
     written = written && file.Close();
     logPrint(written ? "The AOV list is saved" : "The AOV list cannot be saved");
     return written;
 }
 
 Bool loadRenderAovs(BaseVideoPost* videoPost) {
-    HyperFile file;
-    String title;
-    Int32 count = 0;
-    if (!openUserFile(file, kListFile, FILEOPEN_READ) || !file.ReadString(title) || title != kCountTitle ||
-        !file.ReadInt32(count))
-        return false;
-    std::vector<AovInfo> infos;
-    for (Int32 i = 0; i < count; ++i) {
-        BaseContainer values;
-        if (!file.ReadString(title) || !file.ReadContainer(values)) return false;
-        if (values.GetCount() > 0)
-            infos.emplace_back().fromContainer(values.GetString(nodes::renderAovParam::name), values);
-    }
+    constexpr Int32 kFirstEntry = 1001;
+    const std::vector<AovList> lists = readLists();
+    BaseContainer menu;
+    for (Int32 i = 0; i < Int32(lists.size()); ++i)
+        menu.SetString(kFirstEntry + i, "Preset" + String::IntToString(i + 1));
+    if (lists.empty()) StatusSetText("No AOV list is saved");
+    const Int32 chosen = lists.empty() ? 0 : showMenuAtMouse(menu);
+    if (chosen < kFirstEntry) return false;
     {
         const UndoStep step(videoPost->GetDocument());
         clearRenderAovs(videoPost);
-        for (const AovInfo& info : infos) addRenderAovFromInfo(videoPost, info);
+        for (const BaseContainer& values : lists[std::size_t(chosen - kFirstEntry)])
+            if (values.GetCount() > 0) makeAov(videoPost, values);
     }
     noteAovChange(videoPost);
     return true;

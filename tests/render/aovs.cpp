@@ -155,31 +155,43 @@ TEST_F(AovTest, TemplatesFillTheOutputs) {
     EXPECT_FALSE(output(2));
 }
 
-TEST_F(AovTest, TheListIsKeptInAFile) {
+TEST_F(AovTest, TheLastListsAreKeptInAFile) {
     using namespace videoPostParam;
-    for (const NodeType type : {NodeType::wireframeAov, NodeType::diffuseAov}) {
+    enum : Int32 { maxSpeed = 3394, newest = 1001, older };
+    const auto add = [&](NodeType type) {
         answerPopup(Int32(type));
         press(videoPost, addAovButton);
-    }
-    EXPECT_EQ(names(), "Wireframe,Diffuse");
-    getAov(videoPost, 0)->SetParameter(3399, false);
+    };
+    const auto load = [&](Int32 preset) {
+        answerPopup(preset);
+        press(videoPost, loadAovsButton);
+    };
+    add(NodeType::motionVectorAov);
+    getAov(videoPost, 0)->SetParameter(maxSpeed, 7.0);
+    getAov(videoPost, 0)->SetParameter(nodes::renderAovParam::enabled, false);
     press(videoPost, saveAovsButton);
-    press(videoPost, removeAovButton);
-    press(videoPost, removeAovButton);
-    EXPECT_EQ(names(), "");
-    press(videoPost, loadAovsButton);
-    EXPECT_EQ(names(), "Wireframe,Diffuse");
-    EXPECT_FALSE(getPrmBool(getAov(videoPost, 0), 3399, true));
-    document->DoUndo();
-    EXPECT_EQ(names(), "");
-    document->DoRedo();
+    add(NodeType::diffuseAov);
+    press(videoPost, saveAovsButton);
 
     press(videoPost, removeAovButton);
+    press(videoPost, removeAovButton);
+    EXPECT_EQ(names(), "");
+    press(videoPost, loadAovsButton); // the menu is dismissed
+    EXPECT_EQ(names(), "");
+    load(newest);
+    EXPECT_EQ(names(), "Motion vector,Diffuse");
+    EXPECT_EQ(getPrmFloat(getAov(videoPost, 0), maxSpeed, 0), 7);
+    EXPECT_FALSE(getPrmBool(getAov(videoPost, 0), nodes::renderAovParam::enabled, true));
+    load(older);
+    EXPECT_EQ(names(), "Motion vector");
+    document->DoUndo();
+    EXPECT_EQ(names(), "Motion vector,Diffuse");
+
     const std::filesystem::path file =
         (GeGetC4DPath(hostFolder::preferencesFolder) + "renderAovPresets.dat").GetString().ToUtf8();
-    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
-    press(videoPost, loadAovsButton);
-    EXPECT_EQ(names(), "Wireframe"); // a damaged file changes nothing
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 4);
+    load(newest);
+    EXPECT_EQ(names(), "Motion vector,Diffuse"); // a damaged file changes nothing
 }
 
 TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
