@@ -21,6 +21,7 @@
 #include "materials/previewThread.h"
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "res/description/VPrenderer.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
@@ -272,7 +273,9 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     BaseVideoPost* videoPost = findRenderVideoPost(GetActiveDocument());
     const BaseContainer* settings = liveSettings->getContainer();
     if (!videoPost || !settings) return true;
+    const Int32 aovs = getPrmInt(videoPost, videoPostParam::aovCount, 0); // the settings count something else there
     copyContainerRange(settings, videoPost->GetDataInstance(), kFirst, kLast);
+    setPrmInt(videoPost, videoPostParam::aovCount, aovs);
     videoPost->SetDirty(dirty::dirtyData);
     EventAdd();
     return true;

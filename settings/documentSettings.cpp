@@ -205,10 +205,9 @@ void Settings::readPassShaders() {
         if (!shader) continue;
         const Int32 type = getPrmInt(shader, nodes::renderAovParam::type, 0), subIndex = getAovSubIndex(shader, type);
         for (RenderPassEntry& entry : passes)
-            if (Int32(entry.aovNodeType) == type && entry.subIndex == subIndex) {
+            if (Int32(entry.aovNodeType) == type && entry.subIndex == subIndex && !entry.enabled) { // one is enough
                 entry.shader = static_cast<BaseShader*>(shader);
                 entry.enabled = getPrmBool(shader, nodes::renderAovParam::enabled, true);
-                break;
             }
     }
 }

@@ -118,6 +118,43 @@ TEST_F(AovTest, OutputsGrowByTheirButtons) {
     EXPECT_EQ(getPrmLink(group, firstInput), layer);
 }
 
+TEST_F(AovTest, SwitchAPassOnWhenOneOfThemIsOn) {
+    for (Int32 i = 0; i < 3; ++i) addRenderAov(videoPost, NodeType::diffuseAov);
+    const auto isOn = [&](Int32 aov) { // that one alone; -1: none
+        for (Int32 i = 0; i < 3; ++i) getAov(videoPost, i)->SetParameter(nodes::renderAovParam::enabled, i == aov);
+        Settings settings;
+        settings.setDoc(document, false);
+        settings.readPrmsFrScn(true);
+        const RenderPassEntry* pass = settings.findPass(Lumora::renderPass::diffuse);
+        return pass->enabled && (aov < 0 || pass->shader == getAov(videoPost, aov));
+    };
+    for (Int32 aov = 0; aov < 3; ++aov) EXPECT_TRUE(isOn(aov)) << aov;
+    EXPECT_FALSE(isOn(-1));
+}
+
+TEST_F(AovTest, StayWhenTheVideoPostTakesOverTheSettings) {
+    constexpr Int32 kPathTracingSamples = 3063, kToVideoPost = 18074;
+    {
+        const UndoStep undo(document);
+        for (const NodeType type : {NodeType::diffuseAov, NodeType::normalShadingAov}) addRenderAov(videoPost, type);
+        getAov(videoPost, 0)->SetParameter(nodes::renderAovParam::enabled, false);
+    }
+    videoPost->GetDataInstance()->SetBool(videoPostParam::passesOn, true);
+    CallCommand(1029499); // the live viewer
+    bench::settle();
+    noteAovChange(videoPost);
+    bench::settle();
+    BaseContainer* settings = liveSettings->getContainer();
+    ASSERT_TRUE(settings);
+    settings->SetInt32(kPathTracingSamples, 77);
+    settings->SetInt32(videoPostParam::aovCount, 1); // there: the passes that are on
+    SpecialEventAdd(kToVideoPost);
+    bench::settle();
+    EXPECT_EQ(names(), "Diffuse,Normal (shading)");
+    EXPECT_TRUE(getPrmBool(videoPost, videoPostParam::passesOn, false));
+    EXPECT_EQ(getPrmInt(videoPost, kPathTracingSamples, 0), 77);
+}
+
 // ---- The buttons of the video post
 
 TEST_F(AovTest, TemplatesFillTheOutputs) {
