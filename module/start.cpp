@@ -110,6 +110,7 @@ void makeSingletons() {
     lightCollector = std::make_unique<LightCollector>();
     hairManager = std::make_unique<HairManager>();
     liveSettings = std::make_unique<Settings>();
+    liveSettings->resetDefaults(); // new video posts start with them
     imageManager = std::make_unique<ImageManager>();
     moGraphCache = std::make_unique<MoGraphCache>();
     instanceCollector = std::make_unique<InstanceCollector>();

@@ -22,7 +22,10 @@ using namespace videoPostParam;
 
 namespace {
 
-const PictureButtons kPictures = {{helpButton, ButtonPictures::kHelp, ButtonPictures::kLarge}};
+const PictureButtons kPictures = {{helpButton, ButtonPictures::kHelp, ButtonPictures::kLarge},
+                                  {outputHelpButton, ButtonPictures::kHelp, ButtonPictures::kSmall},
+                                  {passHelpButton, ButtonPictures::kHelp, ButtonPictures::kSmall}};
+enum HelpTopic : Int32 { outputTopic = 1029527, passTopic = 1029528 };
 
 // One undo step; the live render follows it.
 template <class Edit>
@@ -211,6 +214,15 @@ Bool press(BaseVideoPost* videoPost, Int32 button) {
         break;
     case helpButton:
         SpecialEventAdd(privateMessage::helpById, videoPostType::VPrenderer);
+        break;
+    case outputHelpButton:
+        SpecialEventAdd(privateMessage::helpById, outputTopic);
+        break;
+    case passHelpButton:
+        SpecialEventAdd(privateMessage::helpById, passTopic);
+        break;
+    case textureListButton:
+        SpecialEventAdd(privateMessage::openTextureList);
         break;
     case oldPassesOffButton:
     case oldPassesOnButton:

@@ -99,11 +99,14 @@ enum : int {
     renderLayerGroup,
 
     regionButton = 1100, // takes the live viewer's
+    textureListButton = 1159,
     netButton = 1129,
     helpButton = 1130,
     oldPassesOffButton = 1144,
     oldPassesOnButton = 1145,
     ocioSpaceButton = 1146,
+    outputHelpButton = 1148,
+    passHelpButton = 1149,
     exportButton = 1150,
     templateButton = 1158,
     addOutputButton = 1160,

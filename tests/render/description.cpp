@@ -29,6 +29,11 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
         return values;
     };
     constexpr Int32 kPathTracingSamples = 3063, kDirectSamples = 3024;
+    EXPECT_EQ(view.read(DescID(infoSamples)).GetInt32(), 128);
+    EXPECT_FALSE(isShown(acesGroup));
+    view.edit(DescID(outputType), outputAces);
+    EXPECT_TRUE(isShown(acesGroup));
+
     EXPECT_FALSE(isShown(kernelType));
     view.edit(DescID(useOwnKernel), true);
     EXPECT_TRUE(isShown(kernelType));
