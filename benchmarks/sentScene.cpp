@@ -14,7 +14,7 @@ SentDocument& sentScene(Bool empty) {
         String error;
         if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error)) std::abort();
         sent.open();
-        clearPictureViewer(); // makes it, so that it outlives the session
+        clearPictureViewer();                   // makes it, so that it outlives the session
         std::atexit([] { session = nullptr; }); // before what the host keeps
     }
     while (BaseObject* object = empty ? sent.document->GetFirstObject() : nullptr) BaseObject::Free(object);
