@@ -102,6 +102,7 @@ public:
     void bindBoxesToMaterials();                   // after materials were translated
     void writeBoxValuesToC4D();                    // the layouts
     std::vector<BaseList2D*> getMaterials() const; // nodes that own shaders, in the order of the boxes
+    void updateC4Dmaterial(); // takes over what was edited in the engine's own editor; host/materialTranslation.cpp
     void previewAllBoxes();
     void assignToPreview(GuiBox* box);
 

@@ -1,5 +1,9 @@
 #include "nodeEditor/host/materialTranslation.h"
 
+#include "core/nodes/undo.h"
+#include "materials/toHost/matConverter.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+
 Lumora::ApiNode* translateMaterial(MatManager& manager, Lumora::ApiNodeGraph* graph, BaseMaterial* material) {
     Lumora::ApiNode* node = nullptr;
     std::vector<BaseMaterial*> parts;
@@ -12,4 +16,21 @@ Lumora::ApiNode* translateMaterial(MatManager& manager, Lumora::ApiNodeGraph* gr
         node = record->apiMat;
     }
     return node;
+}
+
+void NodeGraphArea::updateC4Dmaterial() {
+    if (!matMngr || !getOpenDocument()) return;
+    const UndoStep step(getOpenDocument());
+    MatConverter converter;
+    for (BaseList2D* owner : getMaterials()) {
+        if (!owner->IsInstanceOf(baseType::material)) continue;
+        auto* material = static_cast<BaseMaterial*>(owner);
+        const Lumora::ApiNode* node = matMngr->getApiMat(material);
+        if (!node) continue;
+        recordChange(material);
+        converter.nodeToMaterial(material, *node);
+        material->Message(nodeMessage::changed);
+        material->Update(true, true);
+    }
+    EventAdd();
 }

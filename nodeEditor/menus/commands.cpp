@@ -7,6 +7,8 @@
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
 #include "gui/menuBar.h"
+#include "materials/matManager.h"
+#include "materials/toHost/matConverter.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/menus/insertNode.h"
 #include "nodeEditor/nodeEditorDialog.h"
@@ -16,6 +18,7 @@ namespace {
 // clang-format off
 enum Command : Int32 {
     help = 10190,
+    createFromEngine = 10236, updateFromEngine, // without an entry, for scripts
     autoLoadMaterials = 10238, updatePreviewsOnDrag, editControls, openSettings, newStyle, snapToGrid, snapToNodes,
     showMaterial, showObject,
     showRenderAovs = 10248, selectSubNodes, arrangeSelected,
@@ -173,6 +176,14 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
                         UInt64(reinterpret_cast<std::uintptr_t>(kPage)));
         break;
     }
+    case createFromEngine:
+        if (const GuiBox* box = canvas->firstSelectedBox(); box && box->getMaterial() && matMngr)
+            MatConverter().createMaterialFromNode(matMngr->getApiMat(box->getMaterial()));
+        EventAdd();
+        break;
+    case updateFromEngine:
+        canvas->updateC4Dmaterial();
+        break;
     case openSettings:
         SpecialEventAdd(privateMessage::openSettings, settingsPage, nodesPage);
         break;

@@ -775,6 +775,24 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(canvas->findBox(material));
 }
 
+TEST_F(NodeEditorTest, EditsInTheEngineComeBackIntoTheMaterial) {
+    constexpr Int32 kUpdate = 10237;
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    matMngr->setDocument(document, document);
+    MatRecord* record = matMngr->addMaterial(material);
+    matMngr->convertMat(material, *record);
+    ASSERT_TRUE(record->apiMat);
+    Lumora::ApiNode* roughness = record->apiMat->connectedNode(Lumora::Pin::roughness);
+    ASSERT_TRUE(roughness);
+    roughness->set(Lumora::Attribute::value, 0.75F, true);
+    g_nodeEditorDialog->Command(kUpdate, {});
+    bench::settle();
+    EXPECT_NEAR(getPrmFloat(material, kRoughness, 0), 0.75, 1e-6);
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+    undo();
+    EXPECT_NE(getPrmFloat(material, kRoughness, 0), 0.75);
+}
+
 TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
     constexpr Int32 kSave = 10383, kNodeGraph = 10382;
     const Filename file(home.path + "/stone.ivex");
