@@ -26,7 +26,7 @@ constexpr Int32 kRestingTimer = 50; // ms
 BaseList2D* findGraphNode(BaseList2D* node) {
     if (!node || !node->IsInstanceOf(baseType::object))
         return canOwnShaders(node) ||
-                       (node && (node->IsInstanceOf(baseType::shader) || node->IsInstanceOf(baseType::material)))
+                       (node && (node->IsInstanceOf(baseType::shader) || isLumoraMaterialType(node->GetType())))
                    ? node
                    : nullptr;
     auto* object = static_cast<BaseObject*>(node);
@@ -218,6 +218,15 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
             insert(*canvas, catalog[std::size_t(entry)]);
     } else if (id == privateMessage::toggleNode) {
         toggleNode(*canvas, GetCoreValue(message, 1));
+    } else if (id == privateMessage::unselectBoxes) {
+        canvas->selectOnly(nullptr);
+        canvas->Redraw();
+    } else if (id == privateMessage::arrangeBox || id == privateMessage::selectBox) {
+        // Only an address that a box still has is looked into.
+        const auto* node = reinterpret_cast<const BaseList2D*>(std::uintptr_t(GetCoreValue(message, 1)));
+        GuiBox* box = canvas->findBox(node);
+        id == privateMessage::arrangeBox ? canvas->autoArrange(box) : canvas->selectOnly(box);
+        canvas->Redraw();
     } else if (id == privateMessage::updateControls) {
         updateControls();
     }

@@ -108,6 +108,7 @@ public:
     BaseList2D* getObject() const { return link; } // none: it has gone
     void setObject(BaseList2D* object);            // also reads its values; host/boxValues.cpp
     BaseMaterial* getMaterial() const;
+    void showHelp() const; // the page of its kind of node
     Bool isGroup() const { return hostPluginId == shaderType::NodeGraphTexture; }
 
     // ---- Place, rows and state

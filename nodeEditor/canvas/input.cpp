@@ -307,7 +307,7 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         if (used || code == keyTab) return Redraw(), true;
     }
     if (code == keyF1 && control && firstSelectedBox())
-        SpecialEventAdd(privateMessage::helpById, UInt64(firstSelectedBox()->hostPluginId));
+        firstSelectedBox()->showHelp();
     else if (code == 'A' && control)
         selectAllBoxes(!shift);
     else if (code == 'S' && qualifiers == 0)

@@ -1,4 +1,5 @@
 // The controls in a box: made for the parameters of its node, filled from them and written back.
+#include "catalogues/nodes/ids.h"
 #include "core/engine/engineGraph.h"
 #include "core/log.h"
 #include "core/messages.h"
@@ -10,6 +11,7 @@
 #include "gui/canvas/comboBox.h"
 #include "gui/canvas/slider.h"
 #include "nodeEditor/canvas/guiBox.h"
+#include "plugins/materials/materialFactory.h"
 
 #include <algorithm>
 #include <map>
@@ -124,6 +126,15 @@ void GuiBox::setObject(BaseList2D* object) {
 BaseMaterial* GuiBox::getMaterial() const {
     BaseList2D* node = getObject();
     return node && node->IsInstanceOf(baseType::material) ? static_cast<BaseMaterial*>(node) : nullptr;
+}
+
+void GuiBox::showHelp() const {
+    const Bool hasPages = hostPluginId == materialType::LumoraMaterial && getObject();
+    if (hasPages)
+        SpecialEventAdd(privateMessage::helpByName,
+                        UInt64(getMaterialHelpPage(getPrmInt(getObject(), nodes::universalMaterial::kind, 0))));
+    else
+        SpecialEventAdd(privateMessage::helpById, UInt64(hostPluginId));
 }
 
 void GuiBox::readRowValues() {

@@ -1,5 +1,6 @@
 // Keeps the canvas in step with the document: which nodes have a box, what these show, and where they lie.
 #include "core/log.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
@@ -44,6 +45,10 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     if (node) document = node->GetDocument();
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
+    if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // the converter wishes it
+        autoArrange(findBox(node));
+        node->GetDataInstance()->SetInt32(nodeEntry::arrangeOnce, 0);
+    }
     if (!isNewGraph) writeBoxValuesToC4D(); // undo of the first edit comes back to this
     Redraw();
 }

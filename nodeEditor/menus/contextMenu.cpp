@@ -146,11 +146,16 @@ void showPreviews(const Target& target, Int32 on) {
     target.canvas.setPreviewOfBoxes(true, on != 0);
 }
 
-void showPins(const Target& target, Int32 on) {
+void showFully(const Target& target, Int32) {
     for (GuiBox* box : target.selected) {
-        box->setRowsShown(on != 0);
+        box->setMode(GuiBox::full);
         box->updateLayout(GuiBox::Height::fromRows);
     }
+}
+
+void showPins(const Target& target, Int32 on) {
+    for (GuiBox* box : target.selected) box->setRowsShown(on != 0);
+    showFully(target, 0);
 }
 
 void togglePin(const Target& target, Int32 index) {
@@ -160,14 +165,12 @@ void togglePin(const Target& target, Int32 index) {
 }
 
 void toggleControls(const Target& target, Int32) {
-    for (GuiBox* box : target.selected) {
-        box->toggleControls();
-        box->updateLayout(GuiBox::Height::fromRows);
-    }
+    for (GuiBox* box : target.selected) box->toggleControls();
+    showFully(target, 0);
 }
 
 void showHelp(const Target& target, Int32) {
-    SpecialEventAdd(privateMessage::helpById, UInt64(target.box->hostPluginId));
+    target.selected.front()->showHelp();
 }
 
 // ---- Entries
@@ -192,6 +195,7 @@ enum Need : UInt32 { // of an entry
     onGroup = 1 << 15,    // and no material is selected
     canGroup = 1 << 16,   // at the top level, without materials and groups
     canUnGroup = 1 << 17, // as before, with a group
+    someSelected = 1 << 18,
 };
 
 struct Entry {
@@ -266,6 +270,7 @@ constexpr Entry kBoxMenu[] = {
     {kPins, "Pins", nullptr},
     {10400, "Hide all", showPins, false, always, kPins},
     {10401, "Show all", showPins, true, always, kPins},
+    {10402, "Toggle parameters", showFully, 0, always, kPins},
     {10403, "Toggle GUI", toggleControls, 0, always, kPins},
     {10364, "Help (ctrl+F1)", showHelp},
 };
@@ -273,6 +278,7 @@ constexpr Entry kCanvasMenu[] = {
     {10405, "Close group", showContent, false, inGroup},
     {10360, "Disable Solo node    'D'", setSolo, false, soloing},
     {10366, "Paste...", paste, 0, copied},
+    {10364, "Help (ctrl+F1)", showHelp, 0, someSelected},
 };
 // clang-format on
 
@@ -285,6 +291,7 @@ UInt32 findFacts(const Target& target) {
     const BaseMaterial* previewed = matMngr ? matMngr->getPreviewMaterial() : nullptr;
     note(soloing, soloNode);
     note(copied, !target.canvas.clipboardBoxes.empty());
+    note(someSelected, !target.selected.empty());
     note(inGroup, target.canvas.currentGroup != 0);
     const GuiBox* box = target.box;
     if (!box) return facts;

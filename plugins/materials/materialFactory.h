@@ -8,3 +8,5 @@ BaseMaterial* createMaterialByType(const String& keyword);
 
 BaseMaterial* findMaterialByName(const String& name); // in the active document
 String uniqueMaterialName(const String& base);        // the base with the first free number from 1
+
+const char* getMaterialHelpPage(Int32 kind); // of the main material

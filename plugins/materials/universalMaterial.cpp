@@ -5,14 +5,13 @@
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
 #include "plugins/materials/materialElements.h"
+#include "plugins/materials/materialFactory.h"
 #include "plugins/materials/shadedMaterial.h"
 
 using namespace nodes::universalMaterial;
 using namespace nodes::materialKind;
 
-namespace {
-
-const char* getHelpPage(Int32 type) {
+const char* getMaterialHelpPage(Int32 type) {
     switch (type) {
     case glossy:
         return "GlossyMaterial.html";
@@ -28,6 +27,8 @@ const char* getHelpPage(Int32 type) {
         return "DiffuseMaterial.html";
     }
 }
+
+namespace {
 
 // What an element is called for some types.
 constexpr ElementName kNames[] = {
@@ -76,7 +77,7 @@ protected:
     }
 
     void openHelp(BaseList2D* node) override {
-        SpecialEventAdd(privateMessage::helpByName, UInt64(getHelpPage(getPrmInt(node, kind, 0))));
+        SpecialEventAdd(privateMessage::helpByName, UInt64(getMaterialHelpPage(getPrmInt(node, kind, 0))));
     }
 
     void readLayers(BaseMaterial* material) override {

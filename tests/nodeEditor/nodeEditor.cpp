@@ -751,6 +751,32 @@ TEST_F(NodeEditorTest, TheHostDrawsTheCanvasWithoutTheNewStyle) {
     EXPECT_TRUE(shown.selected);
 }
 
+TEST_F(NodeEditorTest, OthersChooseWhatIsSelected) {
+    const auto send = [&](Int32 id, const BaseList2D* node) {
+        SpecialEventAdd(id, UInt64(reinterpret_cast<std::uintptr_t>(node)));
+        bench::settle();
+    };
+    send(privateMessage::selectBox, noise);
+    EXPECT_EQ(canvas->getSelectedObjects(), std::vector<BaseList2D*>{noise});
+    box(mix).setPosition(3000, 3000);
+    send(privateMessage::arrangeBox, material);
+    EXPECT_LT(box(mix).x, box(material).x);
+    send(privateMessage::selectBox, reinterpret_cast<BaseList2D*>(0x10)); // long gone
+    EXPECT_TRUE(canvas->getSelectedObjects().empty());
+}
+
+TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
+    const bench::Point at = title(mix);
+    bench::click(*canvas, at);
+    CloseDocument(document);
+    bench::click(*canvas, at); // before the window was told
+    bench::settle();
+    bench::drag(*canvas, {at, {at.x + 50, at.y}});
+    bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), 0u);
+}
+
 TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     constexpr Int32 kFile = 1100;
     const Filename first(home.path + "/first.png"), second(home.path + "/second.png");
