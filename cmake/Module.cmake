@@ -32,7 +32,9 @@ function(add_module name version text)
         COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages>
                 $<TARGET_FILE:lumoravolumes> ${folder}
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/res
-        COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res)
+        COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res
+        COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/manual
+        COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/manual ${folder}/manual)
     add_dependencies(${name} moduleResources hostLibraries) # it reads its icons as it starts
 endfunction()
 
@@ -42,3 +44,14 @@ if(LUMORA_ALL_HOSTS)
     add_module(c4dLumora-R26 26000 "26")
     add_module(c4dLumora-R25 25000 "25")
 endif()
+
+# The manual says what the module's own tables say, so the module helps to write it.
+add_executable(writeManual ${CMAKE_SOURCE_DIR}/manual/writer.cpp ${CMAKE_SOURCE_DIR}/manual/pages.cpp)
+target_link_libraries(writeManual PRIVATE c4dLumora-R27 lumoraWarnings)
+set(manual ${CMAKE_BINARY_DIR}/manual)
+add_custom_command(OUTPUT ${manual}/html/index.html
+    COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0 LUMORA_HOME=${manual}/home $<TARGET_FILE:writeManual>
+            ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home ${manual}/html
+    COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home
+    DEPENDS writeManual c4dLumora-R27)
+add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)

@@ -1,4 +1,5 @@
 // The help window: which page it shows.
+#include "platform/host/nodes/registry.h"
 #include "tests/support/host.h"
 
 namespace {
@@ -19,7 +20,7 @@ TEST_F(HelpTest, HelpButtonsShowThePageOfTheirNode) {
     EXPECT_EQ(shownPage(), ""); // that message only turns pages
 
     SpecialEventAdd(18011, 1029505);
-    EXPECT_EQ(shownPage(), "https://help.lumora.example/cinema4d/MixTexture.html");
+    EXPECT_TRUE(shownPage().EndsWith("/manual/html/MixTexture.html"));
     SpecialEventAdd(18013, UInt64("Other.html"));
     EXPECT_EQ(shownPage(), "https://help.lumora.example/cinema4d/Other.html");
     SpecialEventAdd(18010, UInt64("http://elsewhere.example"));
@@ -31,4 +32,43 @@ TEST_F(HelpTest, HelpButtonsShowThePageOfTheirNode) {
     EXPECT_FALSE(bench::findWindow(helpWindow));
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = helpWindow}));
     EXPECT_TRUE(bench::findWindow(helpWindow));
+}
+
+TEST_F(HelpTest, WhateverCanAskForHelpHasAPage) {
+    const auto hasPage = [] { return GeFExist(Filename(shownPage())); };
+    for (const Registration& plugin : registrations()) {
+        if (!findNodeClass(plugin.id) || !findNodeClass(plugin.id)->baseType) continue;
+        SpecialEventAdd(18011, UInt64(plugin.id));
+        EXPECT_TRUE(hasPage()) << plugin.id;
+    }
+    for (const char* page : {"index.html",
+                             "lmrdlg.html",
+                             "LumoraRenderforCinema4D.html",
+                             "LiveViewerSettings.html",
+                             "NODEEDITOR.html",
+                             "set-dev.html",
+                             "set-oth.html",
+                             "set-env.html",
+                             "set-c4d.html",
+                             "dl.html",
+                             "deep.html",
+                             "pt.html",
+                             "ph.html",
+                             "pmc.html",
+                             "ci.html",
+                             "post.html",
+                             "DiffuseMaterial.html",
+                             "GlossyMaterial.html",
+                             "SpecularMaterial.html",
+                             "MetallicMaterial.html",
+                             "ToonMaterial.html",
+                             "UniversalMaterial.html",
+                             "Gradient.html",
+                             "Side.html",
+                             "SpotLight.html",
+                             "ToonLight.html",
+                             "HDRTextureEnvironment.html"}) {
+        SpecialEventAdd(18010, UInt64(page));
+        EXPECT_TRUE(hasPage()) << page;
+    }
 }

@@ -1,0 +1,245 @@
+// Writes the manual: each page from its words and from what the module itself says of its parameters.
+#include "core/options.h"
+#include "core/pluginPrefs.h"
+#include "manual/pages.h"
+#include "platform/host/testing.h"
+#include "settings/tables/tables.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+using manual::Page;
+
+namespace {
+
+constexpr std::string_view kStyle =
+    "body{font:15px/1.5 sans-serif;max-width:46em;margin:2em auto;padding:0 1em;color:#ddd;background:#2b2b2b}"
+    "a{color:#8ab4e8}h1{font-size:1.5em}h2{font-size:1.1em;margin-top:1.6em}table{border-collapse:collapse;width:100%}"
+    "td,th{text-align:left;vertical-align:top;padding:.25em .8em .25em 0;border-bottom:1px solid #444}"
+    "th{color:#999;font-weight:normal}ul{columns:2}";
+
+std::string escape(std::string_view text) {
+    std::string result;
+    for (const char c : text) {
+        if (c == '<')
+            result += "&lt;";
+        else if (c == '&')
+            result += "&amp;";
+        else
+            result += c;
+    }
+    return result;
+}
+
+std::string number(Float value) {
+    if (std::abs(value) >= 1e9) return "";
+    const String text = String::FloatToString(value);
+    return text.ToUtf8();
+}
+
+std::string numbers(const Vector& value) {
+    return number(value.x) + ", " + number(value.y) + ", " + number(value.z);
+}
+
+struct Entry {
+    std::string name, initial, range;
+};
+
+class Writer {
+public:
+    explicit Writer(std::ostream& out) : out(out) {}
+
+    void heading(std::string_view title) {
+        endTable();
+        pending = title;
+    }
+    void add(const Entry& entry) {
+        if (entry.name.empty()) return;
+        if (!pending.empty()) out << "<h2>" << escape(std::exchange(pending, {})) << "</h2>\n";
+        if (!std::exchange(inTable, true)) out << "<table><tr><th>Parameter</th><th>At first</th><th>Range</th></tr>\n";
+        out << "<tr><td>" << escape(entry.name) << "</td><td>" << escape(entry.initial) << "</td><td>"
+            << escape(entry.range) << "</td></tr>\n";
+    }
+    void endTable() {
+        if (std::exchange(inTable, false)) out << "</table>\n";
+    }
+
+private:
+    std::ostream& out;
+    std::string pending; // written with its first entry
+    Bool inTable = false;
+};
+
+std::string join(const std::string& low, const std::string& high) {
+    if (low.empty() && high.empty()) return "";
+    return low.empty() ? "up to " + high : high.empty() ? "from " + low : low + " to " + high;
+}
+
+// ---- Classes: what the attribute view shows of a new one
+
+class ClassPage {
+public:
+    ClassPage(Writer& writer, BaseList2D& node) : writer(writer), view({&node}), description(view.describe()) {}
+
+    void write() { addMembers(0); }
+
+private:
+    void addMembers(Int32 group) {
+        for (const DescriptionElement* element : description.GetMembers(group)) {
+            const BaseContainer& settings = element->settings;
+            if (settings.GetBool(descKey::hide)) continue;
+            if (element->id[0].dtype != dataType::typeGroup) {
+                writer.add(entryOf(*element));
+                continue;
+            }
+            if (const std::string name = settings.GetString(descKey::name).ToUtf8(); !name.empty())
+                writer.heading(name);
+            addMembers(element->id.GetId());
+        }
+    }
+
+    Entry entryOf(const DescriptionElement& element) const {
+        const BaseContainer& settings = element.settings;
+        Entry entry{settings.GetString(descKey::name).ToUtf8(), {}, {}};
+        const GeData value = view.read(element.id);
+        const BaseContainer* choices = settings.GetContainerInstance(descKey::choices);
+        switch (element.id[0].dtype) {
+        case dataType::typeBool:
+            entry.initial = value.GetBool() ? "on" : "off";
+            break;
+        case dataType::typeInt32:
+        case dataType::typeFloat:
+            if (choices)
+                for (Int32 i = 0; i < choices->GetCount(); ++i) {
+                    const std::string name = choices->GetIndexData(i)->GetString().ToUtf8();
+                    entry.range += (i ? ", " : "") + name;
+                    if (choices->GetIndexId(i) == value.GetInt32()) entry.initial = name;
+                }
+            else {
+                entry.initial = number(value.GetFloat());
+                const auto limit = [&](Int32 key) {
+                    return settings.Has(key) ? number(settings.GetFloat(key)) : std::string();
+                };
+                entry.range = join(limit(descKey::minimum), limit(descKey::maximum));
+            }
+            break;
+        case dataType::typeColor:
+        case dataType::typeVector:
+            entry.initial = numbers(value.GetVector());
+            break;
+        case dataType::typeString:
+            entry.initial = value.GetString().ToUtf8();
+            break;
+        case dataType::typeLink:
+            entry.range = "a texture, material or object";
+            break;
+        case dataType::typeButton:
+        case dataType::CUSTOMDATATYPE_BITMAPBUTTON:
+        case dataType::typeSeparator:
+        case dataType::typeStaticText:
+            entry.name.clear();
+        }
+        return entry;
+    }
+
+    Writer& writer;
+    AttributeView view;
+    const Description& description;
+};
+
+// ---- Settings
+
+std::string textOf(const table::Val& value, const setting::Look& look) {
+    using enum table::Val::Type;
+    for (const table::Choice& choice : look.choices)
+        if (choice.id == value.toInt()) return std::string(choice.text);
+    switch (value.type) {
+    case boolean:
+        return value.toBool() ? "on" : "off";
+    case vector:
+        return numbers(value.number);
+    case integer:
+    case real:
+        return number(value.toFloat());
+    default:
+        return std::string(value.text);
+    }
+}
+
+template <class Record>
+Entry entryOf(const setting::Row<Record>& row) {
+    Entry entry{std::string(row.look.label), textOf(row.reset, row.look), {}};
+    for (const table::Choice& choice : row.look.choices)
+        entry.range += (entry.range.empty() ? "" : ", ") + std::string(choice.text);
+    const table::Range& range = row.look.range;
+    if (range) entry.range = join(number(range.min), number(range.max));
+    return entry;
+}
+
+void writeSettings(Writer& writer, const Page& page) {
+    for (const Int32 id : page.settings)
+        for (const setting::Page& each : setting::pages()) {
+            if (each.id != id) continue;
+            if (each.title != page.title) writer.heading(each.title);
+            for (const auto& item : setting::itemsOf(each, setting::findSection(String(each.section))->rows))
+                if (item.row) writer.add(entryOf(*item.row));
+        }
+    if (!page.options) return;
+    for (const setting::Row<PluginPrefs>& row : optionRows())
+        if (row.gadget) writer.add(entryOf(row));
+}
+
+// ---- Pages
+
+void writeContents(std::ostream& out) {
+    out << "<h2>All pages</h2>\n<ul>\n";
+    for (const Page& page : manual::pages())
+        out << "<li><a href=\"" << page.file << "\">" << escape(page.title) << "</a></li>\n";
+    out << "</ul>\n";
+}
+
+void write(const Page& page, const std::filesystem::path& folder) {
+    std::ofstream out(folder / page.file);
+    out << "<!doctype html>\n<html lang=\"en\"><head><meta charset=\"utf-8\"><title>" << escape(page.title)
+        << "</title>\n<style>" << kStyle << "</style></head><body>\n<h1>" << escape(page.title) << "</h1>\n<p>"
+        << escape(page.text) << "</p>\n";
+    Writer writer(out);
+    if (page.type) {
+        const AutoFree<BaseList2D> node(BaseList2D::Alloc(page.type));
+        if (!node) throw std::runtime_error("no class for " + std::string(page.file));
+        if (page.parameter) node->SetParameter(page.parameter, page.value);
+        ClassPage(writer, *node.get()).write();
+    }
+    writeSettings(writer, page);
+    writer.endTable();
+    if (page.contents)
+        writeContents(out);
+    else
+        out << "<p><a href=\"index.html\">All pages</a></p>\n";
+    out << "</body></html>\n";
+    if (!out.flush()) throw std::runtime_error("cannot write " + std::string(page.file));
+}
+
+} // namespace
+
+int main(int count, char** texts) {
+    if (count != 4) {
+        std::cerr << "writeManual PLUGIN HOME FOLDER\n";
+        return 2;
+    }
+    const std::filesystem::path home = texts[2], folder = texts[3];
+    try {
+        std::filesystem::create_directories(home);
+        std::filesystem::create_directories(folder);
+        Session session({Filename(home.string())});
+        String error;
+        if (!session.LoadPlugin(Filename(texts[1]), error)) throw std::runtime_error(error.ToUtf8());
+        for (const Page& page : manual::pages()) write(page, folder);
+        return 0;
+    } catch (const std::exception& problem) {
+        std::cerr << "writeManual: " << problem.what() << "\n";
+        return 1;
+    }
+}
