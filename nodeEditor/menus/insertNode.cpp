@@ -64,6 +64,18 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
     return box;
 }
 
+// A new box does not hide others.
+void moveClear(const NodeGraphArea& canvas, GuiBox& box) {
+    constexpr Float kGap = 20;
+    const auto isInTheWay = [&](const auto& other) {
+        return other.get() != &box && other->visible && other->boxKind == GuiBox::node && box.x < other->x + other->w &&
+               other->x < box.x + box.w && box.y < other->y + other->h && other->y < box.y + box.h;
+    };
+    if (box.boxKind != GuiBox::node) return;
+    const auto find = [&] { return std::ranges::find_if(canvas.boxes, isInTheWay); };
+    for (auto other = find(); other != canvas.boxes.end(); other = find()) box.y = (*other)->y + (*other)->h + kGap;
+}
+
 // The first free layer of a composite material; a full one gets another, or gives up its last.
 Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
     using namespace nodes::blendMaterial;
@@ -97,6 +109,8 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     applyEntry(*box->getObject(), entry);
     box->title = box->getObject()->GetName();
     canvas.updateRows(*box);
+    moveClear(canvas, *box);
+    box->writeLayout(canvas.view);
     canvas.selectOnly(box);
     canvas.Redraw();
     EventAdd();
