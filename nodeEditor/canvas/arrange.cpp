@@ -7,6 +7,25 @@
 
 namespace {
 
+struct Source {
+    GuiBox* box;
+    Float height; // of the wire's end
+};
+
+// What feeds a box, as it is shown; a closed group is fed through its members.
+std::vector<Source> findSources(const NodeGraphArea& canvas, GuiBox& box) {
+    std::vector<Source> sources;
+    const auto add = [&](Int32 boxId, Float height) {
+        GuiBox* source = canvas.getShownBox(canvas.findBoxById(boxId));
+        if (source && source != &box) sources.push_back({source, height});
+    };
+    for (const BoxPin& row : box.rows)
+        if (row.kind == BoxPin::input && row.isConnected()) add(row.sourceBoxId, box.pinPosition(row).y);
+    for (const BoxConnection& line : canvas.lines)
+        if (box.isGroup() && canvas.getShownBox(canvas.findBoxById(line.toBoxId)) == &box) add(line.fromBoxId, box.y);
+    return sources;
+}
+
 // What feeds a box stands in a column to its left, from the height of the first wire down. Below each of these boxes
 // there is room for all that feeds it. Answers where that ends.
 Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const GuiBox*>& placed) {
@@ -14,12 +33,11 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const 
     placed.push_back(&box);
     Float columnX = 0, nextY = 0, bottom = box.y + box.h;
     Bool isFirst = true;
-    for (const BoxPin& row : box.rows) {
-        GuiBox* source = row.kind == BoxPin::input ? canvas.findBoxById(row.sourceBoxId) : nullptr;
-        if (!source || std::ranges::find(placed, source) != placed.end()) continue;
+    for (const auto& [source, height] : findSources(canvas, box)) {
+        if (std::ranges::find(placed, source) != placed.end()) continue;
         if (std::exchange(isFirst, false)) {
             columnX = box.x - kColumnGap - source->w;
-            nextY = box.pinPosition(row).y;
+            nextY = height;
         }
         source->setPosition(columnX, nextY);
         nextY = arrangeInputs(canvas, *source, placed) + kGap;

@@ -74,7 +74,8 @@ std::vector<GuiBox*> NodeGraphArea::withUpstream(const std::vector<GuiBox*>& lis
 
 void NodeGraphArea::selectHierarchy(GuiBox* box) {
     if (!box) return;
-    for (GuiBox* each : withUpstream({box})) each->setSelected(each->visible);
+    for (GuiBox* each : withUpstream({box}))
+        if (GuiBox* shown = getShownBox(each)) shown->setSelected(true);
 }
 
 // ---- What is done to them

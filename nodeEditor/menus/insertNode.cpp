@@ -222,6 +222,8 @@ void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
         if (BaseList2D* found = getShaderOwner(box->getObject())) owner = found;
     insertShader(owner, static_cast<BaseShader*>(group->getObject()));
     canvas.makeGroupFromSelBoxes(*group, list);
+    moveClear(canvas, *group);
+    group->writeLayout(canvas.view);
 }
 
 void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {

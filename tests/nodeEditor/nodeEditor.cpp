@@ -621,6 +621,14 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
     EXPECT_EQ(getPrmLink(material, kRoughnessLink), mix);
     undo();
 
+    group()->setPosition(2000, 2000);
+    canvas->autoArrange(&box(material));
+    EXPECT_LT(group()->x, box(material).x);
+    canvas->selectAllBoxes(false);
+    canvas->selectHierarchy(&box(material));
+    EXPECT_TRUE(group()->selected && !box(mix).selected);
+    canvas->selectAllBoxes(false);
+
     choose(groupTitle(), kContent);
     EXPECT_EQ(shown(), "Mix Noise ");
     const BLPoint port = canvas->getPortPlace(0);
