@@ -205,6 +205,8 @@ GadgetState look(const SubDialog& dialog, Int32 id) {
         state.address = DialogAccess::url(*page);
         state.addressMode = DialogAccess::urlMode(*page);
     }
+    state.contentWidth = gadget->contentWidth;
+    state.seenWidth = gadget->seen.width;
     return state;
 }
 

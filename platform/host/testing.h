@@ -62,6 +62,7 @@ struct GadgetState {
     std::vector<std::pair<Int32, String>> choices;
     String address; // of an HTML view
     Int32 addressMode = 0;
+    Int32 contentWidth = 0, seenWidth = 0; // of a scrolling group: what is there, and what shows at once
 };
 GadgetState look(const SubDialog& dialog, Int32 id);
 GeUserArea* findArea(const SubDialog& dialog, Int32 id);

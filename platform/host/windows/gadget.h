@@ -94,7 +94,8 @@ public:
 
     Rect place;                     // in the window
     Int32 scrollX = 0, scrollY = 0; // how far the content is moved, when it scrolls
-    Int32 contentHeight = 0;
+    Int32 contentWidth = 0, contentHeight = 0;
+    Rect seen; // the part of `place` that shows the content, beside the scroll bars
 };
 
 // The gadgets of one opening of a window or custom GUI. It outlives the callback in which it is closed.
@@ -140,8 +141,8 @@ struct Window {
 
 struct SubDialog::State {
     std::shared_ptr<Layout> layout;
-    std::shared_ptr<Window> window; // of a GeDialog
-    Gadget* outer = nullptr;        // of a custom GUI: the gadget that shows it
+    std::shared_ptr<Window> window;   // of a GeDialog
+    Gadget* outer = nullptr;          // of a custom GUI: the gadget that shows it
     std::map<Int32, Bool> openGroups; // of an attribute view: what the user has folded or opened
 };
 

@@ -103,11 +103,16 @@ private:
     // The content is as large as it wants to be, and moved by what the user has scrolled.
     Rect scrolled(Gadget& gadget, Rect inside) {
         const Size content = contentSizes[&gadget];
-        if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
+        const Int32 beside = content.height > inside.height ? kScrollBar : 0;
         // The attribute view makes its fields narrower instead.
+        if (gadget.isGroup() && content.width > inside.width - beside)
+            inside.height = std::max(inside.height - kScrollBar, 0);
+        if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
         const Int32 width = gadget.isGroup() ? std::max(content.width, inside.width) : inside.width;
         const Int32 height = std::max(content.height, inside.height);
+        gadget.contentWidth = width;
         gadget.contentHeight = height;
+        gadget.seen = inside;
         gadget.scrollX = std::clamp(gadget.scrollX, 0, width - inside.width);
         gadget.scrollY = std::clamp(gadget.scrollY, 0, height - inside.height);
         return {inside.x - gadget.scrollX, inside.y - gadget.scrollY, width, height};
@@ -321,9 +326,9 @@ void scrollTo(Gadget& gadget) {
                 if (start < from) scroll -= from - start;
                 moved |= scroll != before;
             };
-            const Rect &place = gadget.place, &room = around->place;
+            const Rect &place = gadget.place, &room = around->seen;
             shift(place.y, place.height, room.y, room.height, around->scrollY);
-            shift(place.x, place.width, room.x, room.width - kScrollBar, around->scrollX);
+            shift(place.x, place.width, room.x, room.width, around->scrollX);
         }
         outer = around;
     }

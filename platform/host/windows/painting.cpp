@@ -163,7 +163,7 @@ private:
             if (gadget.border) frame(gadget);
             if (gadget.folded) break;
             for (const auto& child : gadget.children) paint(*child);
-            if (gadget.scrolls()) scrollBar(gadget);
+            if (gadget.scrolls()) scrollBars(gadget);
             break;
         case Gadget::tabGroup:
             tabs(gadget);
@@ -224,21 +224,28 @@ private:
     void frame(const Gadget& group) {
         const Rect& r = group.place;
         roundPath(r, 4);
-        color(kPanel);
-        cairo_fill_preserve(context);
         color(kEdge);
         stroke(1);
         if (group.foldable) foldMark(r.x + 12, r.y + 11, group.folded);
         if (!group.text.IsEmpty()) text(group.text, r.x + (group.foldable ? 22 : 8), r.y + 1, 20, kText, true);
     }
 
-    void scrollBar(const Gadget& gadget) {
-        const Rect& r = gadget.place;
-        if (gadget.contentHeight <= r.height) return;
-        const Rect bar{r.x + r.width - kScrollBar + 2, r.y, kScrollBar - 2, r.height};
-        fill(bar, kField);
-        const Float part = Float(r.height) / gadget.contentHeight;
-        fill({bar.x + 1, bar.y + Int32(gadget.scrollY * part), bar.width - 2, Int32(r.height * part)}, kEdge);
+    // At the right edge, and below when the content is wider than its place.
+    void scrollBars(const Gadget& gadget) {
+        constexpr Int32 kWidth = kScrollBar - 2;
+        const Rect &r = gadget.place, &seen = gadget.seen;
+        if (gadget.contentHeight > seen.height) {
+            const Float part = Float(seen.height) / gadget.contentHeight;
+            const Rect bar{r.x + r.width - kWidth, r.y, kWidth, seen.height};
+            fill(bar, kField);
+            fill({bar.x + 1, bar.y + Int32(gadget.scrollY * part), kWidth - 2, Int32(bar.height * part)}, kEdge);
+        }
+        if (gadget.contentWidth > seen.width) {
+            const Float part = Float(seen.width) / gadget.contentWidth;
+            const Rect bar{r.x, r.y + r.height - kWidth, seen.width, kWidth};
+            fill(bar, kField);
+            fill({bar.x + Int32(gadget.scrollX * part), bar.y + 1, Int32(bar.width * part), kWidth - 2}, kEdge);
+        }
     }
 
     void tabs(Gadget& group) {
@@ -409,7 +416,7 @@ private:
             if (Layout* layout = DialogAccess::state(*inner).layout.get()) {
                 for (const auto& child : layout->root.children) paint(*child);
             }
-            if (gadget.scrolls()) scrollBar(gadget);
+            if (gadget.scrolls()) scrollBars(gadget);
         } else if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
             if (button->GetToggle()) box(r, kSelection);
             const BaseBitmap* image = DialogAccess::image(*button);
