@@ -1,5 +1,6 @@
 // Names and descriptions: the engine itself, node types, pins, render passes.
 
+#include "control/config.h"
 #include "store/store.h"
 #include "store/values.h"
 
@@ -178,7 +179,7 @@ std::int32_t ApiInfo::getRenderPassIdFromRenderAovNode(const ApiNode* aovNode) {
 }
 
 std::string ApiInfo::texCacheFolder() {
-    return {};
+    return (configFolder() / "texcache").string(); // nothing is kept there so far
 }
 
 } // namespace Lumora
