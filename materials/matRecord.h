@@ -25,6 +25,7 @@ struct RunningConversion {
     Int32 colorTransform = colorCode::colorUnchanged; // for the colours of the host's standard material
     Float64 imageGamma = 0;                           // of image files, instead of their own; 0: none
     Bool alphaImages = false;                         // files become alpha images
+    Bool displaces = false;                           // what is translated moves the surface
     std::vector<const BaseShader*> path;              // from the material down to the shader being translated
 };
 
@@ -36,6 +37,7 @@ struct MatRecord {
     Bool lock = false; // true once converted in the present pass
     Bool hasInstanceColor = false;
     Bool trackChecksum = false;
+    UInt64 hostShaderWay = 0; // how shaders of the host were translated; 0: there are none
     Bool stacked = false;
     Bool useImageTextures = true;
     Int32 dirtySum = 0;   // -1: converted again by the next pass

@@ -11,6 +11,7 @@
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
+#include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
 #include <bit>
@@ -116,6 +117,7 @@ Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* mate
     const Bool newFrame = manager.frame != manager.lastFrame;
     Bool changed = newFrame && (record.flags & MatRecord::animatedImage || record.hasInstanceColor);
     changed |= replace(record.linkedSum, sumSources(manager, record, material));
+    changed |= record.hostShaderWay && record.hostShaderWay != getHostShaderWay();
     if (record.trackChecksum) changed |= replace(record.checksum, manager.calcMatChecksum(material));
     return changed;
 }
@@ -207,6 +209,7 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
     record.flags = 0;
     record.linkedObjects.clear();
     record.hasInstanceColor = record.trackChecksum = false;
+    record.hostShaderWay = 0;
     record.resetUsed();
     if (manager.getApiMatType(material) == record.matType) {
         manager.convertMat(material, record);

@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/colorNodes.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -174,8 +175,11 @@ private:
         BaseShader* shader = getShader(&material, displacementLink);
         ApiNode* displacement = shader ? make(displacementLink, NodeType::textureDisplacement) : nullptr;
         if (!displacement) return;
+        record.running.displaces = true;
         if (ApiNode* height = convertLumoraNodes(manager, displacement, Pin::texture, shader, &record))
             connectNode(*displacement, Pin::texture, height);
+        record.running.displaces = false;
+        record.hostShaderWay = getHostShaderWay(); // the size of baked images is the level of detail
         setPin(*displacement, Pin::amount,
                read(displacementStrength, 1) * read(displacementHeight, 0.1) * kHostToEngine);
         const Int32 edge = shdTextSize;

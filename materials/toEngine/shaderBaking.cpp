@@ -239,23 +239,38 @@ Bool bake(const ShaderCall& call, ApiNode& node, Int32 edge) {
 
 } // namespace
 
+Bool isHostShader(Int32 type) {
+    const nodes::Node* table = nodes::findForBox(type);
+    return !table || table->className.empty();
+}
+
+UInt64 getHostShaderWay() {
+    const Bool usesScripts = pluginPrefs && pluginPrefs->oslHostShaders;
+    return 1 | UInt64(rndTexEnable) << 1 | UInt64(rndTexHdr) << 2 | UInt64(rndTexHdrDisp) << 3 |
+           UInt64(usesScripts) << 4 | UInt64(shdTextSize) << 5;
+}
+
 ApiNode* bakeUnknownShader(const ShaderCall& call) {
     const Int32 type = call.shader->GetType();
-    const nodes::Node* table = nodes::findForBox(type);
-    const Bool isOwn = table && !table->className.empty(); // of the module: it has no picture
-    if (!rndTexEnable || isOwn || type == shaderType::vertexMapShader || call.isDisabled()) return nullptr;
+    // The module's own have no picture.
+    if (!rndTexEnable || !isHostShader(type) || type == shaderType::vertexMapShader || call.isDisabled())
+        return nullptr;
 
     ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::imageTexture);
     NodeCacheEntry* entry = node ? call.record.findEntryByItem(node) : nullptr;
     if (!entry) return nullptr;
     const Int32 edge = getEdge(call), changes = sumChanges(call.shader);
     const Bool isAnimated = call.record.flags & MatRecord::animatedImage;
-    if (entry->baked && entry->bakeWidth == edge && entry->shaderDirty == changes && !isAnimated) return node;
+    const Bool inFloats = call.record.running.displaces ? rndTexHdrDisp : rndTexHdr;
+    const Int32 depth = 32 * (inFloats ? Int32(sizeof(Float32)) : 1);
+    if (entry->baked && entry->bakeWidth == edge && entry->bakeDepth == depth && entry->shaderDirty == changes &&
+        !isAnimated)
+        return node;
 
-    entry->baked = rndTexHdr ? bake<Float32>(call, *node, edge) : bake<UInt8>(call, *node, edge);
+    entry->baked = inFloats ? bake<Float32>(call, *node, edge) : bake<UInt8>(call, *node, edge);
     if (!entry->baked) return nullptr;
     entry->shaderDirty = changes;
     entry->bakeWidth = entry->bakeHeight = edge;
-    entry->bakeDepth = rndTexHdr ? 128 : 32;
+    entry->bakeDepth = depth;
     return node;
 }

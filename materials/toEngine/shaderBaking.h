@@ -44,5 +44,8 @@ Bool shaderToTexture(const MatManager& manager, BaseMaterial* material, BaseShad
 Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const BakeBuffer& buffer);
 Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 channel, const BakeBuffer& buffer);
 
+Bool isHostShader(Int32 type); // or another plug-in's
+// A number for the settings that say how such shaders are translated; never 0.
+UInt64 getHostShaderWay();
 // The image of a shader that the engine has no node for; baked again when the shader has changed.
 Lumora::ApiNode* bakeUnknownShader(const ShaderCall& call);

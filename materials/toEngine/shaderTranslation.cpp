@@ -117,6 +117,7 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
     }
     // What another material owns changes without this one's counts.
     if (getShaderOwner(shader) != record->material) record->trackChecksum = true;
+    if (isHostShader(shader->GetType())) record->hostShaderWay = getHostShaderWay();
     path.push_back(shader);
     ApiNode* node = translate({manager, *record, shader, owner, pin});
     path.pop_back();

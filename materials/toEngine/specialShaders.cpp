@@ -34,7 +34,9 @@ static Bool sendDisplaced(const NodeTranslation& t, const Row& row) {
     constexpr Int32 kLevel = 2051;
     if (row.kind != nodes::Kind::link || t.node.type() != NodeType::textureDisplacement) return false;
     const Int32 former = std::exchange(t.record.bakeSize, getBakeSize(getPrmInt(&t.source, kLevel, 0)));
+    t.record.running.displaces = true;
     t.writeRow(row);
+    t.record.running.displaces = false;
     t.record.bakeSize = former;
     return true;
 }
