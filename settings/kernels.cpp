@@ -5,6 +5,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "settings/enginePins.h"
 #include "settings/window/settingsDialog.h"
 
@@ -78,7 +79,8 @@ void Settings::followContainer() {
     if (live.renderState == stateNotInit || live.pvRendering || !getRenderTarget()) return;
     checkKernel();
     applyNodes();
-    live.updateCamera(this, false); // it may bring an imager of its own
+    live.updateCamera(this, false);   // it may bring an imager of its own
+    RequestUpdate(updateOfMaterials); // shaders may be baked in another way
     if (live.renderState != stateExporting) requestApiUpdate(false, "Settings");
 }
 

@@ -8,7 +8,9 @@ std::unique_ptr<Settings> liveSettings;
 std::atomic<Bool> rndTexEnable = true, rndTexHdr = false, rndTexHdrDisp = true;
 std::atomic<Int32> shdTextSize = 128;
 
-Settings::Settings() : passes(makeRenderPassTable()) {}
+Settings::Settings() : passes(makeRenderPassTable()) {
+    resetDefaults();
+}
 
 void Settings::resetDefaults() {
     for (const setting::Section& section : setting::sections()) setting::reset(section.rows, *this);

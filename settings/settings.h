@@ -15,7 +15,7 @@ using Mask = UInt32; // ten lights: bit 0 the sun, 1 the environment, 2 to 9 the
 
 enum KernelType : Int32 { kernelInfoChannels, kernelDirectLight, kernelPathTracing, kernelPmc, kernelPhotons };
 
-// The blocks' members are zero until Settings::resetDefaults gives them their start values.
+// Settings::resetDefaults gives the blocks' members their start values.
 struct DirectLightSettings {
     Int32 giMode = 0, maxSamples = 0, directGlossyDepth = 0, directSpecularDepth = 0, directDiffuseDepth = 0,
           maxOverlappingVolumes = 0, parallelSamples = 0, maxTileSamples = 0;

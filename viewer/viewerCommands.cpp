@@ -250,12 +250,8 @@ Bool createObject(const Call& call) {
     return true;
 }
 
-Bool emptyTextureCache(const Call& call) {
-    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
-    if (folder.IsEmpty()) return true;
-    if (!QuestionDialog("Do you want to delete texture cache folder?")) return GeExecuteFile(folder);
-    deleteTextureCache();
-    call.live.clearGraphCache();
+Bool emptyTextureCache(const Call&) {
+    askToDeleteTextureCache();
     return true;
 }
 

@@ -124,7 +124,7 @@ void checkLastSessionLog(std::atomic<Bool>& crashed) {
     packSession(places.archives, sessionFiles(places, session));
 }
 
-void createBugReport(const Filename& zipFile) {
+Bool createBugReport(const Filename& zipFile) {
     const Places places;
     ZipFile zip;
     zip.Open(zipFile);
@@ -137,7 +137,7 @@ void createBugReport(const Filename& zipFile) {
     zip.AddFile(places.log, "c4dlumoralog.txt");
     for (const Filename& name : listFolder(places.archives.GetString(), false))
         zip.AddFile(places.archives + name, "lumora/" + name.GetString());
-    zip.Close();
+    return zip.Close();
 }
 
 String textBetween(const String& text, char32_t open, char32_t close) {

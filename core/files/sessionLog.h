@@ -9,7 +9,7 @@
 void checkLastSessionLog(std::atomic<Bool>& crashed);
 
 // Preferences, log and the archives of crashed runs in one zip file.
-void createBugReport(const Filename& zipFile);
+Bool createBugReport(const Filename& zipFile);
 
 String textBetween(const String& text, char32_t open, char32_t close); // empty when either is missing
 DateTime parseLogTime(const String& text); // "2023-01-05 10:11:12"; without a blank the first day of 2000

@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/pluginPrefs.h"
@@ -178,10 +179,22 @@ void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, In
     }
 }
 
-void deleteTextureCache() {
+Bool deleteTextureCache() {
     const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
     const Bool isCache = !folder.GetDirectory().IsEmpty() && folder.GetFileString().ToLower().Contains("cache");
-    if (!isCache || !GeFExist(folder, true)) return;
-    GeFDelete(folder);
+    if (!isCache) return false;
+    if (!GeFExist(folder, true)) return true;
     GePrint("Deleting texCache folder... " + folder.GetString());
+    return GeFDelete(folder);
+}
+
+void askToDeleteTextureCache() {
+    const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
+    if (folder.IsEmpty()) return;
+    if (!QuestionDialog("Do you want to delete texture cache folder?")) {
+        GeExecuteFile(folder);
+        return;
+    }
+    if (!deleteTextureCache()) MessageDialog("The folder " + folder.GetString() + " could not be deleted.");
+    liveController->clearGraphCache();
 }

@@ -26,5 +26,6 @@ std::vector<Filename> listFolderMatching(const String& folder, const String& par
 // Gives all image textures of the document that show this file the same type of image data.
 void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, Int32 imageType);
 
-// The engine's cache of textures; a folder that may be something else stays.
-void deleteTextureCache();
+// The engine's cache of textures; a folder that may be something else stays. False: it is still there.
+Bool deleteTextureCache();
+void askToDeleteTextureCache(); // a user who says no sees the folder

@@ -97,6 +97,7 @@ Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& ro
     // What was not taken, or in another way, shows.
     if (!edit.inDrag()) setting::showValue(*this, row.gadget, row.look, field);
     if (row.code == "ASMP") liveSettings->applyRenderPasses(true);
+    if (name.IsEmpty() && liveController->engineStarted) RequestUpdate(updateOfMaterials); // how shaders are baked
     if (row.code == "TYPE") SpecialEventAdd(privateMessage::refreshToolbars);
     if (row.opens) showGroups();
     return true;

@@ -76,17 +76,9 @@ Bool switchOslShaders(Bool on) {
         if (ownsShaderOfType(material, shaderType::noiseShader) ||
             ownsShaderOfType(material, shaderType::gradientShader))
             material->Message(nodeMessage::MSG_UPDATE);
+    if (liveController->engineStarted) RequestUpdate(updateOfMaterials);
     EventAdd();
     return true;
-}
-
-void emptyTextureCache() {
-    const Filename folder = Lumora::ApiProjectManager::isValid() ? Lumora::ApiInfo::texCacheFolder() : std::string();
-    if (folder.IsEmpty()) return;
-    if (!QuestionDialog("Do you want to delete texture cache folder?"))
-        GeExecuteFile(folder);
-    else if (GeFExist(folder, true) && !GeFDelete(folder))
-        MessageDialog("The folder " + folder.GetString() + " could not be deleted.");
 }
 
 String moveLocalDb(const String& folder) {
@@ -181,8 +173,9 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
              Filename file;
              if (FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE,
                             "Select the save location of lumoralog_report file for sending", file, "zip", {},
-                            "lumoralog_report.zip"))
-                 createBugReport(file);
+                            "lumoralog_report.zip") &&
+                 !createBugReport(file))
+                 MessageDialog("The report could not be written to " + file.GetString() + ".");
              return true;
          }},
         {renderLog, renderLog,
@@ -192,7 +185,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
          }},
 
         // Files
-        {emptyCache, emptyCache, [](SettingsDialog&, const Edit&) { return emptyTextureCache(), false; }},
+        {emptyCache, emptyCache, [](SettingsDialog&, const Edit&) { return askToDeleteTextureCache(), false; }},
         {applyIncludes, applyIncludes,
          [](SettingsDialog& dialog, const Edit&) {
              String text, missing;

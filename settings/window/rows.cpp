@@ -8,7 +8,7 @@ namespace setting {
 
 namespace {
 
-constexpr Int32 kGap = 4, kColumnGap = 12;
+constexpr Int32 kGap = 4, kLightGap = 8, kColumnGap = 12;
 constexpr Int32 kFaultOf = 20000; // from the number of a path to that of the text below it
 
 template <class... T>
@@ -30,7 +30,8 @@ void addColorRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 lab
 
 void addMaskRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth) {
     static constexpr const char* kLights[kLightCount] = {"s", "e", "1", "2", "3", "4", "5", "6", "7", "8"};
-    beginRow(dialog, label, labelWidth, 1 + kLightCount);
+    beginRow(dialog, label, labelWidth - (kLightGap - kGap), 1 + kLightCount);
+    dialog.GroupSpace(kLightGap, 0); // so that each box stands by its own letter
     for (Int32 i = 0; i < kLightCount; ++i) dialog.AddCheckBox(gadget + i, layoutFlag::alignLeft, 0, 0, kLights[i]);
     dialog.GroupEnd();
 }

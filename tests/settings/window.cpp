@@ -2,11 +2,13 @@
 #include "core/dialogs.h"
 #include "core/log.h"
 #include "core/pluginPrefs.h"
+#include "materials/matManager.h"
 #include "settings/presets.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
 
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <set>
 
@@ -65,6 +67,15 @@ protected:
         return text.str();
     }
 
+    static Vector colorInTheMiddle() { // of the cube
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        Bool resized = false;
+        Int32 r = 0, g = 0, b = 0;
+        live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized);
+        image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
+        return {Float(r), Float(g), Float(b)};
+    }
+
     GeDialog* window = nullptr;
 };
 
@@ -85,9 +96,6 @@ constexpr PageOfGadgets kPages[] = {
     {13037, 0, 0, 13308, 13316, 9},
 };
 
-// The engine's kernels have no such pins.
-const std::set<Int32> kKept = {13588, 13589, 13590, 13345, 13442, 13513, 13570};
-
 } // namespace
 
 TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
@@ -106,7 +114,7 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
             if (!change(id)) continue;
             ++count;
             changed.insert(id);
-            EXPECT_EQ(inEngine() == before, kKept.contains(id)) << id;
+            EXPECT_NE(inEngine(), before) << id;
             EXPECT_NE(shown(id), value) << id;
             // The settings of deep images belong to all kernels: they stay on.
             if ((id == 13438 || id == 13509) && !shown(id).GetBool()) change(id);
@@ -215,19 +223,43 @@ TEST_F(SettingsWindow, WrongValuesAreAnswered) {
 
 TEST_F(SettingsWindow, TheDefaultEnvironmentLightsThePictureAtOnce) {
     startLive();
-    const auto red = [] { // of the cube in the middle
-        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        Bool resized = false;
-        Int32 r = 0, g = 0, b = 0;
-        live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized);
-        image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
-        return r;
-    };
-    ASSERT_TRUE(bench::waitUntil([&] { return red() > 50; }, 15000));
+    ASSERT_TRUE(bench::waitUntil([] { return colorInTheMiddle().x > 50; }, 15000));
     open();
     ASSERT_TRUE(bench::choose(*window, mainTabs, 13022) && bench::choose(*window, optionTabs, 13010));
     ASSERT_TRUE(bench::enter(*window, 13130, Vector(0, 0, 1)));
-    EXPECT_TRUE(bench::waitUntil([&] { return red() < 10; }, 15000));
+    EXPECT_TRUE(bench::waitUntil([] { return colorInTheMiddle().x < 10; }, 15000));
+}
+
+TEST_F(SettingsWindow, SwitchesOfShaderBakingChangeThePictureAtOnce) {
+    constexpr Int32 kAlbedoLink = 2517;
+    BaseShader *blue = BaseShader::Alloc(shaderType::colorShader),
+               *unknown = BaseShader::Alloc(shaderType::textureShader1011111);
+    blue->SetParameter(colorShaderParam::color, Vector(0, 0, 1));
+    material->InsertShader(blue);
+    material->InsertShader(unknown);
+    unknown->SetParameter(textureShader1011111Param::inputLink, GeData(BaseLink(blue)));
+    material->SetParameter(kAlbedoLink, GeData(BaseLink(unknown)));
+    startLive();
+    const auto isBlue = [] {
+        const Vector color = colorInTheMiddle();
+        return color.x < 10 && color.z > 50;
+    };
+    ASSERT_TRUE(bench::waitUntil(isBlue));
+    open();
+    show(mainTabs, 13022);
+    show(optionTabs, 13116);
+    ASSERT_TRUE(bench::press(*window, 13126));
+    EXPECT_TRUE(bench::waitUntil([&] { return !isBlue(); })); // as without a shader
+    ASSERT_TRUE(bench::press(*window, 13126));
+    EXPECT_TRUE(bench::waitUntil(isBlue));
+
+    const auto imageWidth = [&] {
+        const MatRecord* record = matMngr->findRecordByPtr(material);
+        const auto baked = std::ranges::find(record->nodes, true, &NodeCacheEntry::baked);
+        return baked == record->nodes.end() ? 0 : Int32(baked->bakeWidth);
+    };
+    ASSERT_TRUE(bench::choose(*window, 13123, 3));
+    EXPECT_TRUE(bench::waitUntil([&] { return imageWidth() == 512; })) << imageWidth();
 }
 
 TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
@@ -281,6 +313,59 @@ TEST_F(SettingsWindow, ButtonsDoWhatTheySay) {
     show(optionTabs, 13002);
     ASSERT_TRUE(bench::press(*window, 10590)); // log of the materials
     EXPECT_EQ(logMask, 4);
+}
+
+TEST_F(SettingsWindow, ButtonsReachEngineAndFiles) {
+    namespace fs = std::filesystem;
+    send(privateMessage::startEngine);
+    open();
+    show(mainTabs, 13022);
+    const auto press = [&](Int32 page, Int32 button) {
+        show(optionTabs, page);
+        ASSERT_TRUE(bench::press(*window, button));
+        bench::settle();
+    };
+    Lumora::Testing::openedWindows();
+    press(12000, 10644);
+    press(13002, 13113);
+    EXPECT_EQ(Lumora::Testing::openedWindows(),
+              (std::vector<std::string>{"openDeviceSettings", "openLumoraLogWindow"}));
+
+    const fs::path cache = Lumora::ApiInfo::texCacheFolder();
+    fs::create_directories(cache / "images");
+    press(13001, 13169); // dismissed
+    EXPECT_TRUE(fs::exists(cache));
+    answerYesNo(true);
+    press(13001, 13169);
+    EXPECT_FALSE(fs::exists(cache));
+
+    answerFile(home.path + "/report.zip");
+    press(13002, 10587);
+    EXPECT_GT(fs::file_size(home.path + "/report.zip"), 100u);
+    answerFile(home.path + "/none/report.zip");
+    press(13002, 10587);
+    EXPECT_TRUE(askedQuestions().back().text.Contains("could not be written"));
+
+    const fs::path former = fs::path(home.path) / "former", later = fs::path(home.path) / "later";
+    fs::create_directories(former);
+    fs::create_directories(later);
+    std::ofstream(former / "brick.material") << "red";
+    for (const fs::path& folder : {former, later}) {
+        answerFile(folder.string());
+        answerYesNo(true);
+        press(13007, 13157);
+    }
+    EXPECT_TRUE(fs::exists(later / "brick.material"));
+    EXPECT_FALSE(fs::exists(former / "brick.material"));
+    EXPECT_EQ(pluginPrefs->localDbPath, later.string());
+}
+
+TEST_F(SettingsWindow, NothingIsCutAtAWidthOf640) {
+    open();
+    EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth); // at first: it scrolls
+    for (const Int32 control : {13343, 13367, 13375}) ASSERT_TRUE(bench::press(*window, control));
+    ASSERT_TRUE(bench::resizeWindow(*window, 640, 500));
+    EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
 }
 
 TEST_F(SettingsWindow, SwitchesOpenTheirGroups) {
