@@ -121,6 +121,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     if (options.asksForImages) options.showsResult = true;
     document = GetActiveDocument();
     startTime = GeGetMilliSeconds();
+    fault = {};
     if (!document) return false;
     takeRange(from, to);
     showProgress("Preparing for export... 0/" +
@@ -273,9 +274,11 @@ void ExportJob::saveImage() {
     const String path = resolvePathTokens(document, (folder + name).GetString());
     showProgress("Saving image to:" + path);
     if (!renderFailureFlag && !renderErrorFlag && writeImage(path))
-        logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame));
+        logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame) + "  format:" +
+                 String::IntToString(options.fileType) + "  cs:" + String::IntToString(options.colorSpace) +
+                 (options.halfFloats ? " Half" : "") + (options.savesPasses ? " savepasses" : ""));
     else
-        logPrint(path + " could'nt saved!!!!");
+        logPrint(fault = path + " could'nt saved!!!!");
     nextStep();
 }
 
@@ -314,6 +317,7 @@ void ExportJob::finish() {
     if (exporter) return finishPackage();
     endExportMode();
     liveController->setInteractive(true);
+    if (!fault.IsEmpty()) showProgress(fault);
     if (view) view->showState("Export finished, press to start again.");
 }
 

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr Int32 kPageView = 5000;
+constexpr char kWebFolder[] = "https://help.lumora.example/cinema4d"; // unless the list of topics names another one
 enum AddressMode : Int32 { asWritten, fileOrWeb };
 
 } // namespace
@@ -41,7 +42,9 @@ void HelpDialog::openPage(const String& page, const String& webPage) {
     else if (!page.IsEmpty() && GeFExist(local))
         view->SetUrl(local.GetString(), fileOrWeb);
     else
-        view->SetUrl(webFolder + "/" + (webPage.IsEmpty() ? page : webPage), fileOrWeb);
+        view->SetUrl((webFolder.IsEmpty() ? String(kWebFolder) : webFolder) + "/" +
+                         (webPage.IsEmpty() ? page : webPage),
+                     fileOrWeb);
 }
 
 void HelpDialog::showTopic(Int32 pluginId) {

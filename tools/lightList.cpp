@@ -112,6 +112,10 @@ const LightColumn* LightList::findColumn(Int32 id) {
     return found == std::end(kColumns) || found->type == WidgetCell::text ? nullptr : found;
 }
 
+String LightList::nameOf(Int32 pass) {
+    return pass == environmentPass ? String("e") : pass == sunPass ? String("s") : String::IntToString(pass);
+}
+
 LightParameter LightList::findParameter(const LightItem& item, const LightColumn& column) {
     BaseList2D* light = item.node;
     if (!light) return {};

@@ -42,6 +42,7 @@ public:
     };
     static std::span<const LightColumn> columns();
     static const LightColumn* findColumn(Int32 id); // null: there is none, or none with values
+    static String nameOf(Int32 pass);
 
     static LightParameter findParameter(const LightItem& item, const LightColumn& column);
     static LightParameter findPass(const LightItem& item);

@@ -33,6 +33,7 @@ enum Gadget : Int32 {
 };
 
 constexpr Int32 kHalf = 50; // of the window for the attributes
+constexpr char kObjectsTitle[] = "In/Exclusion of objects for Light pass ID:";
 
 // ---- What a light pass shows of an object
 
@@ -78,11 +79,15 @@ void LightManagerDialog::addObjectLists() {
     constexpr Int32 kListHeight = 60;
     BaseContainer accepted;
     accepted.SetInt32(baseType::object, 1);
-    GroupBegin(objectsGroup, layoutFlag::fillWidth, 1, 0, "In/Exclusion of objects for Light pass ID:1");
+    GroupBegin(objectsGroup, layoutFlag::fillWidth, 2, 0, kObjectsTitle + String("1"));
+    GroupBorder(groupBorder::groupBorder7);
+    GroupBorderSpace(4, 4, 4, 4);
     const auto add = [&](Int32 id, const char* title, const char* name) {
+        GroupBegin(0, layoutFlag::fillWidth, 1);
         AddStaticText(0, layoutFlag::fitWidth, 0, 0, title);
         AddSeparator(0);
         AddCustomGui(id, customGui::guiInExclude, name, layoutFlag::fillWidth, 0, kListHeight, accepted);
+        GroupEnd();
     };
     add(includeList, "Included objects", "Include");
     add(excludeList, "Excluded objects", "Exclude");
@@ -155,7 +160,10 @@ void LightManagerDialog::Timer(const BaseContainer&) {
     constexpr Int32 kTimer = 50;
     if (std::exchange(tree.columnsChanged, false)) tree.showColumns();
     if (std::exchange(tree.selectionChanged, false)) syncSelection();
-    if (std::exchange(listedPass, tree.chosenPass) != tree.chosenPass) refillInExclude();
+    if (std::exchange(listedPass, tree.chosenPass) != tree.chosenPass) {
+        SetString(objectsGroup, kObjectsTitle + LightList::nameOf(listedPass));
+        refillInExclude();
+    }
     SetTimer(kTimer);
 }
 

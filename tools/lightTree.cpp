@@ -124,7 +124,7 @@ String LightTreeView::getText(const Row& row, Int32 column) const {
     if (column == LightList::nameColumn) {
         if (const BaseList2D* node = item.node) return node->GetName();
         if (item.parent) return {}; // it has just gone
-        return "Light pass ID:" + (item.pass < 0 ? String("e") : item.pass == 0 ? "s" : String::IntToString(item.pass));
+        return "Light pass ID:" + LightList::nameOf(item.pass);
     }
     const LightColumn* shown = LightList::findColumn(column);
     const LightParameter place = shown ? LightList::findParameter(item, *shown) : LightParameter{};
@@ -258,7 +258,7 @@ void LightTreeView::writeEdit() {
 // The viewer follows while the button is held.
 void LightTreeView::dragNumber(LightItem& item, const LightColumn& column, const LightParameter& place,
                                const MouseInfo& info) {
-    constexpr Int32 kHoldPreviews = 500;
+    constexpr Int32 kHoldPreviews = 500, kPause = 10; // ms
     if (!edit || edit->item != &item || edit->column != &column) {
         edit = std::make_unique<Edit>(item, column);
         edit->slider.setRect(0, 0, 0, info.cell.width, info.cell.height);
@@ -288,6 +288,7 @@ void LightTreeView::dragNumber(LightItem& item, const LightColumn& column, const
             area->Redraw();
         }
         if (renderDlg) renderDlg->redrawView();
+        GeSleep(kPause);
     }
     mouse.left = {};
     mouse.left.released = true;

@@ -10,6 +10,7 @@
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
+#include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -53,11 +54,15 @@ TextureRow& TextureList::getRow(BaseList2D* owner, BaseList2D* shader, Bool used
     return *row;
 }
 
-void TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used) {
+Bool TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used) {
     std::vector<BaseList2D*> shaders;
     collectShaderTree(shaders, owner, true);
+    Bool bakes = false;
     for (BaseList2D* shader : shaders) {
-        if (!showsFile(shader)) continue;
+        if (!showsFile(shader)) {
+            bakes |= isHostShader(shader->GetType());
+            continue;
+        }
         TextureRow& row = getRow(owner, shader, used);
         const Int32 changes = shader->GetDirty(dirty::dirtyAll);
         if (std::exchange(row.shaderChanges, changes) == changes) continue;
@@ -68,12 +73,11 @@ void TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used
         row.fileExists = !path.IsEmpty() && GeFExist(Filename(path));
         if (shader->GetType() == shaderType::ImageTexture) row.importType = getPrmInt(shader, imageImportType, -1);
     }
+    return bakes;
 }
 
-void TextureList::addBaked(BaseMaterial* material, Bool used) {
-    const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr;
-    if (!record) return;
-    for (const NodeCacheEntry& entry : record->nodes) {
+void TextureList::addBaked(const MatRecord& record, BaseMaterial* material, Bool used) {
+    for (const NodeCacheEntry& entry : record.nodes) {
         if (!entry.baked || !entry.shader) continue;
         TextureRow& row = getRow(material, entry.shader, used);
         row.storedPath = row.realPath = kBakedPath;
@@ -94,9 +98,38 @@ void TextureList::scan(BaseDocument* document) {
     collectUnusedMaterials(document, unusedList, false, false);
     const std::unordered_set<const BaseMaterial*> unused(unusedList.begin(), unusedList.end());
     for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
-        scanOwner(document, material, !unused.contains(material));
-        addBaked(material, !unused.contains(material));
+        const Bool used = !unused.contains(material), bakes = scanOwner(document, material, used);
+        if (!bakes) continue;
+        if (const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr)
+            addBaked(*record, material, used);
+        else if (const Int32 changes = MatManager::getMatDirty(material);
+                 std::exchange(converted[material], changes) != changes)
+            unknown.push_back({material, used});
     }
+}
+
+// ---- What takes time
+
+Bool TextureList::readNext() {
+    return measureNext() || convertNext();
+}
+
+Bool TextureList::convertNext() {
+    if (unknown.empty() || !liveController->engineStarted) return false;
+    const Unknown next = std::exchange(unknown.back(), {});
+    unknown.pop_back();
+    BaseMaterial* material = next.material;
+    auto* graph = material ? Lumora::ApiRootNodeGraph::create(Lumora::kVersion) : nullptr;
+    if (!graph) return true;
+    {
+        MatManager manager;
+        manager.setDocument(material->GetDocument(), material->GetDocument());
+        MatRecord& record = *manager.addMaterialToGraph(graph, material);
+        manager.convertMat(material, record);
+        addBaked(record, material, next.used);
+    }
+    graph->destroy();
+    return true;
 }
 
 Bool TextureList::measureNext() {

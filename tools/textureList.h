@@ -8,6 +8,8 @@
 #include <memory>
 #include <unordered_map>
 
+struct MatRecord;
+
 struct TextureRow : ListTree::Row {
     LinkTo<BaseList2D> shader, owner;       // the owner: a material or an environment tag
     Int32 shaderChanges = -1;               // its dirty count, as of the last look
@@ -27,7 +29,7 @@ public:
     std::vector<std::unique_ptr<TextureRow>> rows; // in the order in which they were found
 
     void scan(BaseDocument* document); // rows of shaders that are there stay
-    Bool measureNext();                // false: nothing is left to read
+    Bool readNext();                   // one picture's size, or one material's bakes; false: nothing is left
     String getMemoryText() const;      // each file once
 
     // In the names of files; nothing is written before `replace`, which is one undo step.
@@ -35,9 +37,18 @@ public:
     void replace(BaseDocument* document);
 
 private:
-    void scanOwner(BaseDocument* document, BaseList2D* owner, Bool used);
-    void addBaked(BaseMaterial* material, Bool used);
+    Bool scanOwner(BaseDocument* document, BaseList2D* owner, Bool used); // true: some shaders may have to be baked
+    void addBaked(const MatRecord& record, BaseMaterial* material, Bool used);
+    Bool measureNext();
+    Bool convertNext();
     TextureRow& getRow(BaseList2D* owner, BaseList2D* shader, Bool used);
 
+    // Of a material that no live render holds, only a conversion of its own tells what is baked.
+    struct Unknown {
+        LinkTo<BaseMaterial> material;
+        Bool used;
+    };
+    std::vector<Unknown> unknown;
+    std::unordered_map<const BaseList2D*, Int32> converted;   // materials, by their dirty counts at that time
     std::unordered_map<const BaseList2D*, TextureRow*> rowOf; // by shader
 };

@@ -201,7 +201,7 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
 void TextureWindow::Timer(const BaseContainer&) {
     constexpr Int32 kReading = 20, kResting = 200;
     if (std::exchange(tree.selectionChanged, false)) showSelected();
-    const Bool hasRead = textures.measureNext();
+    const Bool hasRead = liveController->renderState != stateExporting && textures.readNext();
     if (hasRead)
         showRows();
     else if (updatePending)
@@ -275,7 +275,8 @@ TextureDialog::TextureDialog()
 void TextureDialog::addControls() {
     constexpr Int32 kLabel = 70, kField = 120, kNumber = 60, kMostPixels = 16384;
     SetTitle("Lumora texture manager");
-    GroupBegin(0, layoutFlag::fillWidth, 7);
+    GroupBegin(0, layoutFlag::fillWidth, 8);
+    AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Filter...");
     AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Filename:");
     AddEditText(filterText, layoutFlag::fillWidth, kField);
     AddStaticText(0, layoutFlag::fitWidth, 0, 0, "Size:");
@@ -288,8 +289,9 @@ void TextureDialog::addControls() {
     for (const Int32 id : {filterWidth, filterHeight}) SetInt32(id, 0, 0, kMostPixels);
     SetInt32(filterMode, greater);
     GroupEnd();
-    GroupBegin(0, layoutFlag::fillWidth, 5);
+    GroupBegin(0, layoutFlag::fillWidth, 6);
     AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Replace...");
+    AddStaticText(0, layoutFlag::fitWidth, kLabel, 0, "Filename:");
     AddEditText(replaceFrom, layoutFlag::fillWidth, kField);
     AddStaticText(0, layoutFlag::fitWidth, 0, 0, "With:");
     AddEditText(replaceTo, layoutFlag::fillWidth, kField);
@@ -348,7 +350,7 @@ Bool TextureDialog::AskClose() {
 // ---- The plain list
 
 LayerDialog::LayerDialog()
-    : TextureWindow({{statusColumn, kDrawn, ""},
+    : TextureWindow({{statusColumn, kDrawn, "Enabled"},
                      {nameColumn, kDrawn, "Texture"},
                      {memoryColumn, kDrawn, "Vram"},
                      {realColumn, kDrawn, "Real Path"},

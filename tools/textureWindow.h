@@ -76,4 +76,7 @@ private:
 class LayerDialog : public TextureWindow {
 public:
     LayerDialog();
+
+protected:
+    void addControls() override { SetTitle("Lumora Texture Manager"); }
 };

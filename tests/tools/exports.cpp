@@ -75,6 +75,11 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
     EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
     EXPECT_TRUE(liveController->interactive);
+
+    ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("none/shot.png").GetString()));
+    ASSERT_TRUE(bench::press(*saver, startButton));
+    EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+    EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
 }
 
 TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
@@ -96,5 +101,25 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         bench::settle();
         EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
         EXPECT_TRUE(GeFExist(file));
+    }
+}
+
+TEST_F(Exports, PackagesAreSentToTheCloud) {
+    const struct {
+        Bool succeeds;
+        const char* message;
+    } cases[] = {{true, "Uploading completed."}, {false, "Uploading failed: The account is full."}};
+    document->SetMaxTime(BaseTime(1, fps()));
+    liveSettings->exportOpenStandalone = false;
+    for (const auto& [succeeds, message] : cases) {
+        Lumora::Testing::setUpload({.steps = {{"scene", 0.5F}}, .succeeds = succeeds, .text = "The account is full."});
+        answerFile(fileNamed("cloud.ivex"));
+        ASSERT_TRUE(liveController->openIvexExportDialog());
+        GeDialog* exporter = bench::findWindow(window);
+        ASSERT_TRUE(exporter);
+        EXPECT_TRUE(bench::waitUntil([&] { return bench::look(*exporter, messageText).text == message; }))
+            << bench::look(*exporter, messageText).text.ToUtf8();
+        ASSERT_TRUE(bench::closeWindow(*exporter));
+        bench::settle();
     }
 }

@@ -1,5 +1,6 @@
 // The texture manager: what it lists, and replacing parts of file names.
 #include "catalogues/nodes/ids.h"
+#include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "tests/support/host.h"
@@ -69,4 +70,20 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     EXPECT_TRUE(bench::closeWindow(*manager));
     bench::settle();
     EXPECT_FALSE(bench::findWindow(window));
+}
+
+TEST_F(TextureWindowTest, ListsBakedShadersAlsoWithoutALiveRender) {
+    SpecialEventAdd(privateMessage::startEngine);
+    bench::settle();
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    BaseShader* unknown = BaseShader::Alloc(shaderType::textureShader1011111);
+    material->InsertShader(unknown);
+    material->SetParameter(albedoLink, GeData(BaseLink(unknown)));
+    BaseObject* object = BaseObject::Alloc(objectType::cube);
+    document->InsertObject(object);
+    static_cast<TextureTag*>(object->MakeTag(tagType::texture))->SetMaterial(material);
+    GeDialog* manager = open();
+    ASSERT_TRUE(manager);
+    EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:64Kb   Used Texture Count:1"); // 128 * 128 pixels
 }
