@@ -107,7 +107,7 @@ void LightManagerDialog::addAttributePanel() {
 }
 
 Bool LightManagerDialog::CreateLayout() {
-    constexpr Int32 kTreeWidth = 300, kTreeHeight = 150, kFirstTimer = 1000;
+    constexpr Int32 kTreeWidth = 300, kTreeHeight = 320, kFirstTimer = 1000; // ten passes and some lights
     SetTitle("Lumora light manager (WIP)");
     GroupBegin(outerGroup, layoutFlag::fillBoth, 2, 0, {}, groupFlag::BFV_GRIDGROUP_ALLOW_WEIGHTS);
     GroupBegin(passGroup, layoutFlag::fillBoth, 1, 0, "Light pass assignment");

@@ -86,7 +86,6 @@ protected:
     void SetUp() override {
         ModuleTest::SetUp();
         document = BaseDocument::Alloc();
-        settings.resetDefaults();
         settings.setDoc(document, false);
     }
     void TearDown() override { BaseDocument::Free(document); }
