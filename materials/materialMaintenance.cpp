@@ -79,6 +79,7 @@ void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseM
 void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,
                             Bool skipHidden) {
     unused = getMaterials(document);
+    std::erase_if(unused, [](const BaseMaterial* material) { return material->GetNBit(nodeBit::temporary); });
     std::vector<ObjectSettings> records;
     BaseObject* object = document && !unused.empty() ? document->GetFirstObject() : nullptr;
     for (; object; object = object->GetNext()) collectObjectEntries(document, records, object, ObjectSettings(), -1);

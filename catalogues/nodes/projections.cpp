@@ -34,7 +34,7 @@ constexpr auto kTextureProjection = rows({
     {.kind = choice, .label = "Coordinate space", .value = space, .pin = Pin::coordinateSpace, .init = 1, .missing = 0, .conversion = onlyMapped, .mapping = kSpaceTypes, .flags = ifPin, .choices = kSpaces},
     {.kind = group, .open = true, .element = extraGroup, .when = shownFor({meshUv, colorToUvw, samplePosition})},
     {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .missing = 1, .flags = ifPin, .range = {1, 3, 1}, .when = byReader({}, {meshUv}, {})},
-    {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .when = {colorToUvw}},
+    {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .when = {colorToUvw}, .box = 1},
     {.kind = choice, .label = "Compatibility mode", .value = compatibility, .pin = Attribute::compatibilityVersion, .init = 12000007, .choices = kCompatibilityModes, .when = {samplePosition}},
 
     {.kind = group, .label = "Transform", .open = true, .element = kindGroup, .when = shownFor(kPlacedOrInstance)},
@@ -60,9 +60,9 @@ constexpr auto kTextureProjection = rows({
     {.kind = button, .label = "Reset", .add = {resetButton}, .group = kNoGroup},
 
     {.kind = group, .label = "Distortion", .open = true, .element = distortedGroup, .when = {distortedUv}},
-    {.kind = floatPair, .label = "Rotation", .value = distorted, .link = distortedRotation, .pin = Pin::rotation, .init = 0.0, .range = {-360, 360, 0.01}, .element = 1940, .add = {1941, Fill::What::shaderMenu}},
-    {.kind = floatPair, .label = "Scale", .value = 1912, .link = distortedScale, .pin = Pin::scale, .init = 0.0, .range = {0, 1000, 0.001, 0, 10}, .element = 1943, .add = {1944, Fill::What::shaderMenu}},
-    {.kind = floatPair, .label = "Translation", .value = 1915, .link = distortedTranslation, .pin = Pin::translation, .init = 0.0, .range = {-1000, 1000, 0.001, -1, 1}, .element = 1946, .add = {1947, Fill::What::shaderMenu}},
+    {.kind = floatPair, .label = "Rotation", .value = distorted, .link = distortedRotation, .pin = Pin::rotation, .init = 0.0, .flags = linkOnly, .range = {-360, 360, 0.01}, .element = 1940, .add = {1941, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 2},
+    {.kind = floatPair, .label = "Scale", .value = 1912, .link = distortedScale, .pin = Pin::scale, .init = 0.0, .flags = linkOnly, .range = {0, 1000, 0.001, 0, 10}, .element = 1943, .add = {1944, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 3},
+    {.kind = floatPair, .label = "Translation", .value = 1915, .link = distortedTranslation, .pin = Pin::translation, .init = 0.0, .flags = linkOnly, .range = {-1000, 1000, 0.001, -1, 1}, .element = 1946, .add = {1947, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 4},
     {.kind = component, .label = "Rotation range X", .value = 1910, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = x},
     {.kind = component, .label = "Rotation range Y", .value = 1911, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = y},
     {.kind = component, .label = "Scale range X", .value = distortedScaleX, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = x},

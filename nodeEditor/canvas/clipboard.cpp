@@ -20,6 +20,7 @@ void NodeGraphArea::copySelBoxes() {
                           .title = node->GetName(),
                           .data = *node->GetDataInstance()};
         forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
+        copy.data.RemoveData(nodeEntry::engineNodeStamp); // by which the way back from the engine finds the original
         clipboardBoxes.push_back(std::move(copy));
     }
     const auto isCopied = [&](Int32 id) {

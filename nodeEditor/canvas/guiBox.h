@@ -7,6 +7,7 @@
 #include "gui/canvas/canvas.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 // Which part of the canvas is seen: a point p is drawn at p * zoom + offset.
@@ -17,6 +18,10 @@ struct CanvasView {
     BLPoint toScreen(const BLPoint& point) const { return {point.x * zoom + offset.x, point.y * zoom + offset.y}; }
     BLPoint toCanvas(const BLPoint& pixel) const { return {(pixel.x - offset.x) / zoom, (pixel.y - offset.y) / zoom}; }
     Bool showsDetails() const { return zoom >= 0.8; } // controls, squares and toggles: drawn, and answering the mouse
+};
+
+struct SliderRange { // the value's, and what the slider shows of it
+    Float minimum = -1e24, maximum = 1e24, step = 0.001, from = 0, to = 1;
 };
 
 struct BoxChoice {
@@ -48,7 +53,8 @@ struct BoxPin {
     UInt32 typeMask = kTextureCategories; // categories of the boxes that may feed it
     Control controlKind = Control::none;  // as wanted; the parameter's type decides
     const nodes::Row* tableRow = nullptr; // says for which kinds of the node the row exists; none: for all
-    Int32 enginePinId = 0, enginePinIndex = -1; // gives the slider its range
+    Int32 enginePinId = 0;                // gives the slider its range
+    std::optional<SliderRange> range;     // of its own: a script says it
     std::vector<BoxChoice> choices;
     Int32 sectionIndex = -1; // the row that folds this one
 

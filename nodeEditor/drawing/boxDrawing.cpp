@@ -161,6 +161,8 @@ struct Painter {
             color = kSolo;
             context.setFillStyle(kSolo);
             canvas.drawTextSized("SOLO MODE", at.x, at.y - 12 * zoom, 16 * zoom);
+            context.setStrokeStyle(kSolo);
+            context.strokeRoundRect(at.x + 1, at.y + 1, size.x - 2, size.y - 2, kRounding * zoom);
         }
         context.setStrokeStyle(color);
         context.strokeRoundRect(at.x - zoom, at.y - zoom, size.x + 2 * zoom, size.y + 2 * zoom, 9 * zoom);
@@ -208,8 +210,11 @@ struct Painter {
             const BoxPin& header = box.rows[i];
             if (header.kind != BoxPin::section || header.collapsed || !box.isVisible(header)) continue;
             const BoxPin* last = nullptr;
-            for (const BoxPin& row : box.rows)
-                if (row.sectionIndex == Int32(i) && box.isVisible(row)) last = &row;
+            for (const BoxPin& row : box.rows) {
+                if (row.sectionIndex != Int32(i) || !box.isVisible(row)) continue;
+                last = &row;
+                context.strokeLine(labelX(row) - 3 * zoom, centreOf(row).y, labelX(row), centreOf(row).y);
+            }
             if (!last) continue;
             const Float x = labelX(*last) - 3 * zoom;
             context.strokeLine(x, centreOf(header).y + 5 * zoom, x, centreOf(*last).y + 4 * zoom);

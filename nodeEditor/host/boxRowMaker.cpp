@@ -106,6 +106,11 @@ void addScriptRows(std::vector<BoxPin>& rows, const BaseList2D* node) {
         BoxPin row(pin->GetString(1), BoxPin::control);
         row.valueParamId = parameter;
         row.controlKind = input->control;
+        row.range = {.minimum = pin->GetFloat(descKey::minimum, -1e24),
+                     .maximum = pin->GetFloat(descKey::maximum, 1e24),
+                     .step = pin->GetFloat(descKey::step, 0.001),
+                     .from = pin->GetFloat(descKey::sliderMinimum),
+                     .to = pin->GetFloat(descKey::sliderMaximum, 1)};
         const BaseContainer* choices = pin->GetContainerInstance(2);
         for (Int32 j = 0; choices && j < choices->GetCount(); ++j)
             if (choices->GetIndexData(j)->GetType() == dataType::typeString)

@@ -27,15 +27,11 @@ namespace commentParam { enum : Int32 {
 
 // ---- Ranges, asked of the engine once for each type of node
 
-struct Range {
-    Float minimum = -1e24, maximum = 1e24, step = 0.001, from = 0, to = 1;
-};
-
-std::optional<Range> askEngine(Lumora::NodeType type, Lumora::Pin pin) {
+std::optional<SliderRange> askEngine(Lumora::NodeType type, Lumora::Pin pin) {
     using Lumora::ApiNode, Lumora::PinType;
     ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
     if (!node) return std::nullopt;
-    std::optional<Range> range;
+    std::optional<SliderRange> range;
     if (node->hasPin(pin)) {
         const Lumora::PinInfo info = node->pinInfo(pin);
         if (info.valid && (info.type == PinType::real || info.type == PinType::integer))
@@ -47,10 +43,11 @@ std::optional<Range> askEngine(Lumora::NodeType type, Lumora::Pin pin) {
     return range;
 }
 
-std::optional<Range> getRange(Lumora::NodeType type, const BoxPin& row) {
-    if (row.enginePinId == 0) return Range();
+std::optional<SliderRange> getRange(Lumora::NodeType type, const BoxPin& row) {
+    if (row.range) return row.range;
+    if (row.enginePinId == 0) return SliderRange();
     if (type == Lumora::NodeType{}) return std::nullopt;
-    static std::map<std::pair<Lumora::NodeType, Int32>, std::optional<Range>> known;
+    static std::map<std::pair<Lumora::NodeType, Int32>, std::optional<SliderRange>> known;
     const auto [found, isNew] = known.try_emplace({type, row.enginePinId});
     if (isNew) found->second = askEngine(type, Lumora::Pin(row.enginePinId));
     return found->second;

@@ -44,6 +44,10 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     shownNode = node;
     if (node) document = node->GetDocument();
     buildGraph();
+    if (node && getPrmInt(node, nodeEntry::arrangeOnce, 0) != 0) { // made from another kind of material
+        autoArrange(findBox(node));
+        node->GetDataInstance()->SetInt32(nodeEntry::arrangeOnce, 0);
+    }
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
     if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // the converter wishes it
         autoArrange(findBox(node));

@@ -12,7 +12,7 @@ BaseMaterial* NodeGraphArea::getTempMaterial() {
     auto* made = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::standardMaterial));
     if (!made) return nullptr;
     made->SetName(kName);
-    made->ChangeNBit(63, 1);
+    made->ChangeNBit(nodeBit::temporary, 1);
     owner->InsertMaterial(made);
     tempMaterial = made;
     EventAdd();
