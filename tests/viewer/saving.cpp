@@ -3,7 +3,9 @@
 #include "viewer/saveImageDialog.h"
 
 #include <algorithm>
+#include <csignal>
 #include <fstream>
+#include <sys/resource.h>
 
 namespace {
 
@@ -56,6 +58,29 @@ TEST_F(ViewerSaving, WhatCannotBeWrittenIsTold) {
         answerFile(Filename(below("gone/picture")));
         EXPECT_FALSE(renderDlg->commandDispatch(command, {})) << command;
         EXPECT_TRUE(wasTold("gone/picture")) << command;
+    }
+}
+
+TEST_F(ViewerSaving, AFullDiskLeavesTheFormerFile) {
+    const std::pair<Int32, const char*> cases[] = {{viewerCommand::savePassesExr, "all.exr"},
+                                                   {viewerCommand::savePassesPsd, "all.psd"}};
+    for (const auto& [command, name] : cases) {
+        const auto save = [&] {
+            answerFile(Filename(below(name)));
+            return renderDlg->commandDispatch(command, {});
+        };
+        ASSERT_TRUE(save()) << name;
+        const auto size = std::filesystem::file_size(below(name));
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limit{};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit full{size / 2, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        const Bool saved = save();
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_FALSE(saved) << name;
+        EXPECT_TRUE(wasTold(name));
+        EXPECT_EQ(std::filesystem::file_size(below(name)), size);
     }
 }
 

@@ -49,6 +49,19 @@ bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, O
     return true;
 }
 
+// The last rows are written as the file is closed, and nobody tells whether the disk had room for them.
+bool isComplete(const char* path, const OIIO::ImageSpec& spec) {
+    const auto in = OIIO::ImageInput::open(path);
+    const int last = spec.height - 1;
+    OIIO::DeepData samples;
+    std::vector<float> row(std::size_t(spec.width) * std::size_t(spec.nchannels));
+    const bool found =
+        in && (spec.deep ? in->read_native_deep_scanlines(0, 0, last, last + 1, 0, 0, spec.nchannels, samples)
+                         : in->read_scanline(last, 0, OIIO::TypeDesc::FLOAT, row.data()));
+    if (!found) in ? in->geterror() : takeError("");
+    return found;
+}
+
 class Codec final : public ImageCodec {
     bool read(const char* path, ImageFile& image) const override {
         try {
@@ -99,7 +112,8 @@ class Codec final : public ImageCodec {
             if (!out || !out->open(path, spec)) return out ? out->geterror() : takeError("unknown kind of file");
             const bool done = spec.deep ? out->write_deep_image(deepData(image, spec))
                                         : out->write_image(OIIO::TypeDesc::FLOAT, image.large.data());
-            return out->close() && done ? "" : out->geterror() + " while writing";
+            if (!out->close() || !done) return out->geterror() + " while writing";
+            return isComplete(path, spec) ? "" : "the file is not complete";
         } catch (const std::exception& error) {
             return error.what();
         }
