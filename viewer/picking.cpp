@@ -266,6 +266,7 @@ void focusHostCamera(BaseObject& camera, Float distance) {
     const UndoStep step(document);
     document->AddUndo(undo::UNDOTYPE_CHANGE, tag);
     document->AddUndo(undo::UNDOTYPE_CHANGE, &camera);
+    tag->SetParameter(nodes::cameraTagParam::autoFocus, false); // else the next move of the camera ends it
     tag->SetParameter(nodes::cameraTagParam::focalDepth, distance);
     camera.SetParameter(cameraParam::focusDistance, distance);
     autoTake(document, tag, undo::UNDOTYPE_CHANGE);

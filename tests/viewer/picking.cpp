@@ -120,4 +120,10 @@ TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
     ASSERT_TRUE(camera->GetParameter(cameraParam::focusDistance, value));
     EXPECT_NEAR(value.GetFloat(), 250, 0.01); // metres to centimetres
     EXPECT_NEAR(tag->GetDataInstance()->GetFloat(kFocalDepth), 250, 0.01);
+
+    camera->SetRelPos({0, 0, -700}); // it stays there when the camera moves
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return std::abs(lens->getPinFloat3(Pin::position).z - 7) < 0.01; }));
+    EXPECT_FALSE(lens->getPinBool(Pin::autoFocus));
+    EXPECT_EQ(lens->getPinFloat(Pin::focalDepth), 2.5F);
 }
