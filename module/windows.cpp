@@ -105,6 +105,15 @@ void takeDocumentSize(lumoraLive& live) {
     live.setResFromRndSettings(GetActiveDocument());
 }
 
+// Of the viewer's image when it opens. One that is larger than the screen is zoomed and panned.
+std::pair<Int32, Int32> getFirstSize(const lumoraLive& live) {
+    constexpr Float kPartOfScreen = 0.75;
+    Int32 left = 0, top = 0, right = 0, bottom = 0;
+    GetScreenSize(left, top, right, bottom);
+    return {std::min(Int32(live.width), Int32((right - left) * kPartOfScreen)),
+            std::min(Int32(live.height), Int32((bottom - top) * kPartOfScreen))};
+}
+
 Bool makeEngineReady(lumoraLive& live) {
     if (!live.engineStarted) live.initLumoraLive();
     return live.engineStarted;
@@ -131,9 +140,10 @@ Bool lumoraLive::openRenderDialog() {
     liveSettings->readPrmsFrScn(true);
     const Bool isBare = toolbarDlg && fullScreen;
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
-    renderDlg->setResolution(width, height);
+    const auto [viewWidth, viewHeight] = getFirstSize(*this);
+    renderDlg->setResolution(viewWidth, viewHeight);
     renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC, kWindowPlugin,
-                    kPlace, kPlace, width, height, viewerWindow);
+                    kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
     notInteractive = false; // until a send begins
     deviceManager->restoreDeviceStates(renderState);
     return true;
@@ -234,7 +244,8 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!engineStarted) return false;
     if (subId == viewerWindow) {
         if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
-        renderDlg->setResolution(width, height);
+        const auto [viewWidth, viewHeight] = getFirstSize(*this);
+        renderDlg->setResolution(viewWidth, viewHeight);
         const Bool restored = renderDlg->RestoreLayout(kWindowPlugin, subId, record);
         setInteractive(true);
         return restored;

@@ -111,8 +111,8 @@ Bool RenderView::dragRegions(const BaseContainer& press) {
     }
     MouseState mouse;
     const auto follow = [&](const BaseContainer& event, const BLPoint& at) {
-        const BLPoint point = viewToImage(at.x, at.y);
-        mouse.update(event, point.x, point.y);
+        const BLPoint point = viewToImage(at.x, at.y); // the region ends with the image
+        mouse.update(event, std::clamp(point.x, 0.0, Float(live.width)), std::clamp(point.y, 0.0, Float(live.height)));
         applyMouseToRegions(mouse);
     };
     follow(press, toLocal(press));

@@ -132,7 +132,7 @@ void updateScales(ViewerWindow& window) {
 
 void buildViewerToolbar(ViewerWindow& window) {
     constexpr Int32 kColumns = 24;
-    window.GroupBegin(viewerCommand::controls, 0, kColumns, 0, "Controls");
+    window.GroupBegin(viewerCommand::controls, layoutFlag::alignLeft, kColumns, 0, "Controls");
     window.GroupSpace(4, 2);
     for (const ToolButtonDef& button : kMainButtons) addButton(window, button);
     loadClayButtonIcons(window);
