@@ -4,11 +4,12 @@
 
 namespace {
 
-// Hears the core messages that the commands post.
+// Hears the core messages that the commands post, not those of a render that one of them began.
 struct Listener : MessageData {
+    static constexpr Int32 kNewImage = 18025;
     explicit Listener(std::vector<Int32>& heard) : heard(heard) {}
     Bool CoreMessage(Int32 id, const BaseContainer&) override {
-        if (id >= 18000 && id < 18200) heard.push_back(id);
+        if (id >= 18000 && id < 18200 && id != kNewImage) heard.push_back(id);
         return true;
     }
     std::vector<Int32>& heard;
