@@ -330,6 +330,49 @@ Bool loadOslScript(BaseList2D* node, const Filename& script) {
     return true;
 }
 
+// ---- The way back
+
+static GeData readValue(const ApiNode& holder, const Input& input) {
+    const auto& item = static_cast<const Lumora::ApiItem&>(holder);
+    if (input.kind == &kBool) return readEngine<Bool>(item, Attribute::value);
+    if (input.kind == &kFloat) return Float(readEngine<Float32>(item, Attribute::value));
+    if (input.kind == &kString) return String(holder.getString(Attribute::value));
+    if (input.kind == &kFile) return Filename(String(holder.getString(Attribute::value)));
+    if (input.kind != &kFloat3) return readEngine<Int32>(item, Attribute::value);
+    const Lumora::Float3 vector = holder.getFloat3(Attribute::value);
+    return Vector(vector.x, vector.y, -vector.z);
+}
+
+// What the script gives an input by itself needs no shader.
+static Bool isOwnValue(const ApiNode& held, const Input& input) {
+    if (held.graphOwned() || held.type() != input.kind->holder) return false;
+    if (input.kind != &kTexture) return true;
+    const Lumora::Float3 color = held.getFloat3(Attribute::value);
+    const auto& own = input.info.defaultValue;
+    return color.x == Float32(own[0]) && color.y == Float32(own[1]) && color.z == Float32(own[2]);
+}
+
+void readOslScript(const ApiNode& oslNode, BaseList2D& node,
+                   const std::function<void(Int32 link, const ApiNode* input)>& setLink) {
+    BaseContainer& values = *node.GetDataInstance();
+    const String file = oslNode.getString(Attribute::fileName);
+    values.SetString(oslSlot::code, oslNode.getString(Attribute::sourceText));
+    values.SetBool(oslSlot::fileMode, !file.IsEmpty());
+    for (const Int32 slot : {oslSlot::file, oslSlot::loadedFile}) values.SetFilename(slot, Filename(file));
+    const std::vector<Input> inputs = readInputs(oslNode);
+    mirrorInputs(values, inputs, true);
+    for (const Input& input : inputs) {
+        const Int32 slot = findSlot(values.GetContainerInstance(oslSlot::inputs), input);
+        const ApiNode* held = slot ? oslNode.connectedNodeIx(input.index) : nullptr;
+        if (!held) continue;
+        if (!input.kind->isLink) {
+            values.SetData(slot, readValue(*held, input));
+            continue;
+        }
+        setLink(slot, isOwnValue(*held, input) ? nullptr : held);
+    }
+}
+
 // ---- The OSL texture
 
 static ApiNode* translateOslTexture(const ShaderCall& call) {

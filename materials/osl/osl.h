@@ -4,6 +4,8 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <functional>
+
 class MatManager;
 struct MatRecord;
 
@@ -50,6 +52,10 @@ void sendOslScript(MatManager& manager, MatRecord& record, BaseList2D& source, L
 // Compiles a requested script for the node's description alone, in an engine node that nobody sees.
 void learnOslInputs(BaseList2D* node);
 Bool hasOslScript(const BaseList2D& node); // its class can have one
+// The way back: script, parameters and their values from the engine's node. `setLink` gives a parameter what stands for
+// the input, or nothing.
+void readOslScript(const Lumora::ApiNode& oslNode, BaseList2D& node,
+                   const std::function<void(Int32 link, const Lumora::ApiNode* input)>& setLink);
 
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
 Bool loadOslScript(BaseList2D* node, const Filename& script);

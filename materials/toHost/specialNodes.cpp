@@ -73,8 +73,7 @@ Int32 getTransformChoice(NodeType type) {
 // ---- Scripts
 
 void readScript(const NodeReading& r) {
-    r.data().SetString(oslSlot::code, r.node.getString(Attribute::sourceText));
-    r.data().SetBool(oslSlot::compileRequest, true);
+    readOslScript(r.node, r.target, [&](Int32 link, const ApiNode* input) { r.setLink(link, input); });
 }
 
 Bool readOsl(const NodeReading& r, const Row& row) {

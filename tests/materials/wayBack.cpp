@@ -1,6 +1,7 @@
 // From the engine back to the host: each class with every parameter away from its default goes to the engine and back,
 // and what the engine then gets is what it got before.
 #include "catalogues/nodes/ids.h"
+#include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/scene.h"
 
@@ -134,4 +135,36 @@ TEST_F(WayBack, EveryNodeComesBackAsItWent) {
                 testNode(*table, selector ? selector->value : -1, kind, links);
             }
     }
+}
+
+TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
+    enum : Int32 { code = 1901, texture = 2000, boolean = 3100, integer = 3200, number = 3300, vector = 3400 };
+    BaseShader* script = BaseShader::Alloc(shaderType::OslTexture);
+    material->InsertShader(script);
+    set(script, code, String(R"(shader s(
+        int on = 1 [[ string widget = "checkBox" ]], int count = 4, float size = 0.5, float other = 2,
+        vector at = vector(1, 2, 3), color left = 0.25, color right = 0.5, output color c = 0)
+    { c = on * count * size * other * at * left * right; })"));
+    convert(script); // makes the parameters
+    set(script, boolean, false);
+    set(script, integer, 7);
+    set(script, number, 0.0);
+    set(script, vector, Vector(4, 5, 6));
+    linkNumber(script, texture);
+    const ApiNode* sent = convert(script);
+
+    MatConverter converter;
+    BaseShader* back = converter.nodeToShader(addMaterial(), sent);
+    ASSERT_TRUE(back);
+    EXPECT_FALSE(getPrmBool(back, boolean, true));
+    EXPECT_EQ(getPrmInt(back, integer, 0), 7);
+    EXPECT_EQ(getPrmFloat(back, number, 1), 0);
+    EXPECT_EQ(getPrmFloat(back, number + 1, 0), 2);
+    EXPECT_EQ(getPrmVector(back, vector, {}), Vector(4, 5, 6));
+    EXPECT_TRUE(getPrmLink(back, texture));
+    EXPECT_FALSE(getPrmLink(back, texture + 1)); // the script's own colour
+    std::map<std::string, std::string> before, after;
+    describe(sent, "", before);
+    describe(convert(back), "", after);
+    EXPECT_EQ(before, after);
 }
