@@ -15,8 +15,6 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-static constexpr const char* kMissingFile = "unavailable.file";
-
 String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file) {
     const BaseDocument* clock = manager.sentDocument ? manager.sentDocument : manager.document;
     return getSequenceFrameFile(clock, shader, file);

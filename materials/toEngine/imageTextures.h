@@ -7,6 +7,7 @@
 String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file);
 Bool usesLayerSelection(const BaseList2D* shader); // one layer of the file counts
 
+constexpr const char* kMissingFile = "unavailable.file"; // in place of one that is not there
 // Names the file, which the user calls `wanted`; a missing one is told once. True: the engine has to look at it anew.
 Bool setImageFile(Lumora::ApiNode& node, const String& path, const String& wanted);
 // Gives the image node the pixels that the host's shader shows. None: the shader has no bitmap.

@@ -6,6 +6,7 @@
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
+#include "materials/toEngine/imageTextures.h"
 #include "materials/toHost/nodeReading.h"
 
 #include <algorithm>
@@ -112,8 +113,8 @@ Bool readTriplanar(const NodeReading& r, const Row& row) {
 
 // ---- Image files. One beside the document needs no folder.
 
-void readFile(const NodeReading& r) {
-    const String path = r.node.getString(Attribute::fileName);
+void readFile(const NodeReading& r, const String& path) {
+    if (path == kMissingFile) return; // the host's node knows its name
     const Filename folder = r.converter.document ? r.converter.document->GetDocumentPath() : Filename();
     const String name = Filename(path).GetFileString();
     const Bool isBeside = !folder.IsEmpty() && GeFExist(folder + name);
@@ -121,9 +122,31 @@ void readFile(const NodeReading& r) {
     r.data().SetFilename(nodes::imageTexture::file, Filename(isBeside ? name : path));
 }
 
+void readColorSpace(const NodeReading& r, Int32 space, Int32 ocioName) {
+    const ApiNode* node = r.node.connectedNode(Pin::colorSpace);
+    if (!node) return;
+    r.data().SetInt32(space, node->getInt(Attribute::colorSpace));
+    r.data().SetString(ocioName, node->getString(Attribute::ocioColorSpaceName));
+}
+
 Bool readImage(const NodeReading& r, const Row& row) {
-    if (row.value == nodes::imageTexture::fileText) readFile(r);
-    return row.value == nodes::imageTexture::fileText;
+    using namespace nodes::imageTexture;
+    if (row.value != fileText) return false;
+    readFile(r, r.node.getString(Attribute::fileName));
+    readColorSpace(r, colorSpace, ocioName);
+    return true;
+}
+
+// The name of the first tile tells those of the others.
+Bool readTiles(const NodeReading& r, const Row& row) {
+    enum : Int32 { pattern = 1116, colorSpace = 1123, ocioName = 1125 };
+    if (row.value != nodes::imageTexture::fileText) return false;
+    if (const std::vector<std::string> files = r.node.getStringArray(Attribute::fileName); !files.empty()) {
+        readFile(r, files.front());
+        r.data().SetString(pattern, {});
+    }
+    readColorSpace(r, colorSpace, ocioName);
+    return true;
 }
 
 // ---- Colour ramps
@@ -274,6 +297,7 @@ constexpr struct {
     {shaderType::TextureProjection, readProjection},
     {shaderType::TriplanarTexture, readTriplanar},
     {shaderType::ImageTexture, readImage},
+    {shaderType::ImageTiles, readTiles},
     {shaderType::OslTexture, readOsl},
     {shaderType::GradientTexture, readGradient},
     {shaderType::ToonRampTexture, readRamp},

@@ -18,6 +18,9 @@ namespace {
 constexpr Int32 kOneWay[] = {materialType::LumoraPortal, materialType::ClippingMaterial,
                              materialType::ShadowCatcherMaterial};
 
+// These have no node of their own: they stand for what they lead to.
+constexpr Int32 kWithoutNode[] = {shaderType::RefShader, shaderType::NodeGraphTexture, shaderType::CustomValue};
+
 // One line for each value and input below the node.
 void describe(const ApiNode* node, const std::string& path, std::map<std::string, std::string>& lines) {
     if (!node) return;
@@ -28,7 +31,9 @@ void describe(const ApiNode* node, const std::string& path, std::map<std::string
         const Lumora::Float3 v = node->getFloat3(attribute);
         line << " " << v.x << "," << v.y << "," << v.z;
     }
-    lines[path] = line.str();
+    line << " " << node->getInt(Attribute::colorSpace) << node->getString(Attribute::ocioColorSpaceName);
+    for (const std::string& file : node->getStringArray(Attribute::fileName)) line << " " << file;
+    lines[path] = line.str() + " " + node->getString(Attribute::fileName);
     if (path.size() > 200) return;
     for (Int32 i = 0; i < node->pinCount(); ++i) {
         const std::string pin = path + "/" + node->pinNameIx(i);
@@ -105,7 +110,7 @@ void WayBack::testNode(const nodes::Node& table, Int32 selector, Int32 kind, Boo
     if (selector >= 0) set(node, selector, kind);
     changeAll(table, node, kind, links);
     ApiNode* sent = convert(node);
-    if (!sent) return;
+    ASSERT_TRUE(sent);
 
     MatConverter converter;
     BaseList2D* back = isMaterial ? static_cast<BaseList2D*>(converter.createMaterialFromNode(sent))
@@ -122,7 +127,9 @@ void WayBack::testNode(const nodes::Node& table, Int32 selector, Int32 kind, Boo
 
 TEST_F(WayBack, EveryNodeComesBackAsItWent) {
     for (const nodes::Node* table : nodes::all()) {
-        if (!findNodeClass(table->host) || std::ranges::count(kOneWay, table->host)) continue;
+        if (!findNodeClass(table->host) || std::ranges::count(kOneWay, table->host) ||
+            std::ranges::count(kWithoutNode, table->host))
+            continue;
         std::set<Int32> kinds;
         const Row* selector = nodes::findSelector(*table);
         if (selector)
@@ -167,4 +174,39 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     describe(sent, "", before);
     describe(convert(back), "", after);
     EXPECT_EQ(before, after);
+}
+
+TEST_F(WayBack, ImagesComeBackWithTheirFiles) {
+    enum : Int32 { file = 1100, imageSpace = 1118, columns = 1114, rows, tileSpace = 1123 };
+    const std::string folder = home.path;
+    for (const char* name : {"wood.png", "tile_03_07.png"}) {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        image->Init(2, 2, 24);
+        image->Save(Filename(folder + "/" + name), fileFormat::FILTER_PNG, nullptr, 0);
+    }
+    const struct {
+        Int32 type;
+        const char* name;
+        Int32 colorSpace;
+    } cases[] = {{shaderType::ImageTexture, "wood.png", imageSpace},
+                 {shaderType::ImageTexture, "gone.png", imageSpace},
+                 {shaderType::ImageTiles, "tile_03_07.png", tileSpace}};
+    for (const auto& [type, name, colorSpace] : cases) {
+        SCOPED_TRACE(name);
+        BaseShader* image = BaseShader::Alloc(type);
+        material->InsertShader(image);
+        const String path(folder + "/" + name);
+        set(image, file, path);
+        set(image, colorSpace, 1);
+        if (type == shaderType::ImageTiles) set(image, columns, 2), set(image, rows, 3);
+        const ApiNode* sent = convert(image);
+        ASSERT_TRUE(sent);
+        MatConverter converter;
+        BaseShader* back = converter.nodeToShader(addMaterial(), sent);
+        ASSERT_TRUE(back);
+        std::map<std::string, std::string> before, after;
+        describe(sent, "", before);
+        describe(convert(back), "", after);
+        EXPECT_EQ(before, after);
+    }
 }
