@@ -21,6 +21,7 @@ struct TextureRow : ListTree::Row {
     Bool baked = false, fileExists = false, used = false;
     Bool measured = false; // also when the file cannot be read
 
+    Bool isUnreadable() const { return fileExists && measured && width == 0; }
     Int64 getMemory() const; // on the graphics card, estimated
 };
 

@@ -61,6 +61,7 @@ String TextureTree::getText(const Row& item, Int32 column) const {
     case pathColumn:
         return row.storedPath;
     case sizeColumn:
+        if (row.isUnreadable()) return "This is no picture.";
         return number(row.width) + "*" + number(row.height) + "*" + number(row.depth);
     case importColumn: {
         const auto& types = liveController->textureCompressionList;
@@ -84,7 +85,7 @@ String TextureTree::getText(const Row& item, Int32 column) const {
 
 BaseBitmap* TextureTree::getPicture(const Row& item, Int32 column) const {
     const TextureRow& row = textureOf(item);
-    if (column == statusColumn) return (row.fileExists ? okIcon : cancelIcon).get();
+    if (column == statusColumn) return (row.fileExists && !row.isUnreadable() ? okIcon : cancelIcon).get();
     const auto* shader = static_cast<const BaseShader*>(row.shader.get());
     if (column != iconColumn || !shader) return nullptr;
     IconData icon;
