@@ -143,7 +143,7 @@ Vector LumoraSliderArea::trackColor(Float part) const {
     }
 }
 
-// Ten steps, or five where the numbers would stand too close.
+// Ten steps, or five where the numbers would stand too close; then those at the ends, or none.
 void LumoraSliderArea::paintTicks(GeClipMap& map) const {
     constexpr Int32 kMany = 10, kFew = 5;
     const auto [first, last] = getEnds();
@@ -153,9 +153,14 @@ void LumoraSliderArea::paintTicks(GeClipMap& map) const {
         std::snprintf(text, sizeof text, "%2.1f", logarithmic ? std::exp(place) : place);
         return String(text);
     };
-    Int32 textWidth = 0;
-    for (Int32 i = 0; i <= kMany; ++i) textWidth += map.GetTextWidth(labelAt(Float(i) / kMany));
-    const Int32 steps = textWidth * 3 / 2 > map.GetBw() ? kFew : kMany;
+    const auto widthOf = [&](Int32 steps) {
+        Int32 width = 0;
+        for (Int32 i = 0; i <= steps; ++i) width += map.GetTextWidth(labelAt(Float(i) / steps));
+        return width;
+    };
+    Int32 steps = widthOf(kMany) * 3 / 2 > map.GetBw() ? kFew : kMany;
+    if (widthOf(steps) > map.GetBw()) steps = 1;
+    if (widthOf(steps) > map.GetBw()) return;
     map.SetColor(150, 150, 150);
     for (Int32 i = 0; i <= steps; ++i) {
         const String label = labelAt(Float(i) / steps);

@@ -244,7 +244,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
                      row.gadget > firstLogSwitch + 7 && row.gadget < applyGui && dialog.GetInt32(row.gadget, value))
                      setting::assign(row.field(*pluginPrefs), Float(value));
              keepOptions();
-             dialog.RelayoutGroup(content);
+             dialog.showAll(); // in the new look
              return true;
          }},
         {resetColors, resetColors,
