@@ -189,46 +189,70 @@ static void toggleNode(NodeGraphArea& canvas, UInt64 address) {
     EventAdd();
 }
 
+void NodeEditorDialog::followActiveMaterial() {
+    const BaseDocument* document = GetActiveDocument();
+    BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
+    if (material && pluginPrefs->autoLoadMaterials && material != canvas->getShownNode())
+        showObjectGraph(material, false, false);
+}
+
 Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (suspended) return false;
-    if (id == coreMessage::activeMaterial) {
-        const BaseDocument* document = GetActiveDocument();
-        BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
-        if (material && pluginPrefs->autoLoadMaterials && material != canvas->getShownNode())
-            showObjectGraph(material, false, false);
-    } else if (id == coreMessage::EVMSG_CHANGE) {
-        if (canvas->syncBoxesWithHost()) canvas->Redraw();
-    } else if (id == privateMessage::redrawCanvas) {
-        if (GetCoreValue(message, 1)) // the options have changed
-            applySettings();
-        else
-            canvas->Redraw();
-    } else if (id == privateMessage::canvasMenu) {
+    const UInt64 value = GetCoreValue(message, 1);
+    // An address that no box knows leads to nothing.
+    const auto boxOfNode = [&] { return canvas->findBox(reinterpret_cast<const BaseList2D*>(std::uintptr_t(value))); };
+    const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+    switch (id) {
+    case coreMessage::activeMaterial:
+        followActiveMaterial();
+        break;
+    case coreMessage::EVMSG_CHANGE:
+        checkConnections();
+        break;
+    case privateMessage::redrawCanvas:
+        value ? applySettings() : canvas->Redraw(); // the options have changed
+        break;
+    case privateMessage::canvasMenu:
         showContextMenu(canvas->menuBox);
-    } else if (id == privateMessage::openNodeSearch) {
+        break;
+    case privateMessage::openNodeSearch:
         openNodeSearch();
-    } else if (id == privateMessage::nodeSearchDone || id == privateMessage::nodeSearchLostFocus) {
+        break;
+    case privateMessage::nodeSearchDone:
         closeNodeSearch();
-        if (id == privateMessage::nodeSearchDone) Activate(kCanvas);
-    } else if (id == privateMessage::insertFoundNode || id == privateMessage::insertDraggedNode) {
         Activate(kCanvas);
-        const auto& catalog = liveController->nodeCatalog;
-        const auto insert = id == privateMessage::insertFoundNode ? insertFoundNode : insertDraggedNode;
-        if (const UInt64 entry = GetCoreValue(message, 1); entry < catalog.size())
-            insert(*canvas, catalog[std::size_t(entry)]);
-    } else if (id == privateMessage::toggleNode) {
-        toggleNode(*canvas, GetCoreValue(message, 1));
-    } else if (id == privateMessage::unselectBoxes) {
+        break;
+    case privateMessage::nodeSearchLostFocus:
+        closeNodeSearch();
+        break;
+    case privateMessage::insertFoundNode:
+        Activate(kCanvas);
+        if (value < catalog.size()) insertFoundNode(*canvas, catalog[std::size_t(value)]);
+        break;
+    case privateMessage::insertDraggedNode:
+        Activate(kCanvas);
+        if (value < catalog.size()) insertDraggedNode(*canvas, catalog[std::size_t(value)]);
+        break;
+    case privateMessage::toggleNode:
+        toggleNode(*canvas, value);
+        break;
+    case privateMessage::unselectBoxes:
         canvas->selectOnly(nullptr);
         canvas->Redraw();
-    } else if (id == privateMessage::arrangeBox || id == privateMessage::selectBox) {
-        // Only an address that a box still has is looked into.
-        const auto* node = reinterpret_cast<const BaseList2D*>(std::uintptr_t(GetCoreValue(message, 1)));
-        GuiBox* box = canvas->findBox(node);
-        id == privateMessage::arrangeBox ? canvas->autoArrange(box) : canvas->selectOnly(box);
+        break;
+    case privateMessage::arrangeBox:
+        canvas->autoArrange(boxOfNode());
         canvas->Redraw();
-    } else if (id == privateMessage::updateControls) {
+        break;
+    case privateMessage::selectBox:
+        canvas->selectOnly(boxOfNode());
+        canvas->Redraw();
+        break;
+    case privateMessage::updateControls:
         updateControls();
+        break;
+    default:
+        break;
     }
     return GeDialog::CoreMessage(id, message);
 }

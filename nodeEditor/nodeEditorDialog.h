@@ -45,6 +45,7 @@ private:
 
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void showContextMenu(GuiBox* box); // none: of the empty canvas. menus/contextMenu.cpp
+    void followActiveMaterial();
     void openNodeSearch();
     void closeNodeSearch();
 

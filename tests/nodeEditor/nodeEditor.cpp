@@ -771,6 +771,24 @@ TEST_F(NodeEditorTest, OthersChooseWhatIsSelected) {
     EXPECT_TRUE(canvas->getSelectedObjects().empty());
 }
 
+TEST_F(NodeEditorTest, AClosedWindowListensNoLonger) {
+    bench::click(*canvas, title(noise));
+    bench::pressKey(*g_nodeEditorDialog, 'D');
+    bench::settle();
+    EXPECT_TRUE(matMngr->soloMode);
+    EXPECT_TRUE(bench::closeWindow(*g_nodeEditorDialog));
+    bench::settle();
+    EXPECT_FALSE(g_nodeEditorDialog);
+    EXPECT_FALSE(matMngr->soloMode);
+    mix->SetName("Blend");
+    EventAdd();
+    bench::settle();
+    openWindow(nodeEditorWindow);
+    bench::settle();
+    canvas = g_nodeEditorDialog->canvas.get();
+    EXPECT_EQ(wires(), "Blend>Stone.Diffuse Noise>Blend.Texture1");
+}
+
 TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
     const bench::Point at = title(mix);
     bench::click(*canvas, at);
