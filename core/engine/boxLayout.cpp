@@ -19,11 +19,11 @@ void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
 
 void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     std::istringstream text(getPluginDataTag(item, "GuiBox="));
+    text.imbue(std::locale::classic());
     Float x = 0, y = 0, width = 0, height = 0;
     Int32 mode = 0, previewSize = 0, controls = 0, preview = 0, id = 0, group = 0;
     if (!(text >> x >> y >> width >> height >> mode >> previewSize >> controls >> preview)) return;
-    BaseContainer& data = *node.GetDataInstance();
-    BaseContainer layout = data.GetContainer(nodeEntry::boxLayout);
+    BaseContainer layout; // nothing of an earlier one stays
     layout.SetVector(boxPosition, {x, y, 0});
     layout.SetVector(boxSize, {width, height, 0});
     layout.SetInt32(boxMode, mode);
@@ -32,7 +32,7 @@ void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     layout.SetBool(boxPreviewShown, preview != 0);
     if (text >> id) layout.SetInt32(boxId, id); // older texts end before
     if (text >> group) layout.SetInt32(boxGroup, group);
-    data.SetContainer(nodeEntry::boxLayout, layout);
+    node.GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
 }
 
 std::string getPluginDataTag(const Lumora::ApiItem& item, std::string_view name) {

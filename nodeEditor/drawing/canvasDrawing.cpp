@@ -261,8 +261,11 @@ void NodeGraphArea::drawSnapGuide(const SnapGuide& guide) {
     if (guide.intensity <= 0.00001) return;
     BLContext& context = mainContext.context;
     const BLPoint start = view.toScreen({guide.x, guide.y});
-    context.setStrokeStyle(toBL(guide.color, guide.intensity));
+    context.setStrokeStyle(toBL(guide.color, 0.4 * guide.intensity));
+    context.setStrokeAlpha(guide.intensity);
     context.setStrokeWidth(std::max(1.0, view.zoom));
+    context.setStrokeStartCap(BL_STROKE_CAP_ROUND);
+    context.setStrokeEndCap(BL_STROKE_CAP_TRIANGLE);
     context.strokeLine(start.x, start.y, start.x + std::cos(guide.angle) * guide.length * view.zoom,
                        start.y + std::sin(guide.angle) * guide.length * view.zoom);
 }
