@@ -103,7 +103,7 @@ struct Painter {
         map.FillRect(0, 0, right, pixel(GuiBox::kTitleHeight * zoom));
         setColor(map, kText);
         map.TextAt(pixel(kMargin * zoom) + 2, pixel(GuiBox::kTitleHeight * zoom / 2) - map.GetTextHeight() / 2,
-                   fitTextWidth(&map, pixel(width - 4 * kMargin * zoom), box.title));
+                   fitTextWidth(&map, pixel(width - (box.headerButtons ? 4 : 2) * kMargin * zoom), box.title));
         if (solo) {
             setColor(map, kSolo);
             map.Rect(1, 1, right - 1, bottom - 1);
@@ -185,10 +185,11 @@ void GuiBox::draw(GeUserArea& area, const CanvasView& view, Bool solo) {
     if (!view.showsDetails()) return;
     drawImage((getMode() == titleOnly ? icons.nodeStateIcon2 : icons.nodeStateIcon1).get(), getModeButton(),
               blit::blitAlpha);
+    if (getMode() == full) drawImage(icons.resizeIcon.get(), {x + w - 10, y + h - 10, 8, 8}, blit::blitAlpha);
+    if (!headerButtons) return;
     drawImage((showControls ? icons.guiModeIcon2 : icons.guiModeIcon1).get(), getToggle(controlsToggle),
               blit::blitAlpha);
     drawImage((nodeDisabled ? icons.disableIcon : icons.enableIcon).get(), getToggle(enableToggle), blit::blitAlpha);
-    if (getMode() == full) drawImage(icons.resizeIcon.get(), {x + w - 10, y + h - 10, 8, 8}, blit::blitAlpha);
 }
 
 void GuiBox::drawComment(GeUserArea& area, const CanvasView& view) const {
