@@ -237,10 +237,12 @@ Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result)
             live.pendingMaterialSlot = -1;
             EventAdd();
         }
-        if (live.pendingMaterial) { // dragged out of the node editor
+        // Dragged out of the node editor; it may have been deleted since.
+        auto* pending = static_cast<BaseMaterial*>(std::exchange(live.pendingMaterial, nullptr));
+        if (pending && MatManager::isMaterialInDoc(GetActiveDocument(), pending)) {
             Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
             view.ScreenToLocal(x, y);
-            assignMaterial(static_cast<BaseMaterial*>(std::exchange(live.pendingMaterial, nullptr)), x, y);
+            assignMaterial(pending, x, y);
         }
     }
     return GeDialog::Message(message, result);
