@@ -53,9 +53,8 @@ ViewedCamera::ViewedCamera(const Lumora::ApiRenderEngine::PickIntersection* hit)
 }
 
 ViewedCamera::~ViewedCamera() {
-    if (!step) return;
-    BaseDocument* document = camera->GetDocument();
-    autoTake(document, camera, undo::UNDOTYPE_CHANGE);
+    if (!moved) return;
+    if (step) autoTake(camera->GetDocument(), camera, undo::UNDOTYPE_CHANGE);
     step.reset();
     EventAdd();
 }
@@ -68,10 +67,12 @@ void ViewedCamera::readPreviewCamera() {
     matrix.v2 = Cross(matrix.v3, matrix.v1);
 }
 
+// The camera of a view belongs to no document, and its moves are no edits of one.
 void ViewedCamera::openStep() {
-    if (step || previewed) return;
-    step.emplace(camera->GetDocument());
-    camera->GetDocument()->AddUndo(undo::UNDOTYPE_CHANGE, camera);
+    BaseDocument* document = camera->GetDocument();
+    if (std::exchange(moved, true) || !document) return;
+    step.emplace(document);
+    document->AddUndo(undo::UNDOTYPE_CHANGE, camera);
 }
 
 void ViewedCamera::write(const char* reason) {

@@ -37,5 +37,6 @@ private:
     Float unit = 1;               // metres
     Matrix matrix;
     Vector centre;
-    std::optional<UndoStep> step; // since the first move
+    Bool moved = false; // the host's camera
+    std::optional<UndoStep> step;
 };

@@ -1,4 +1,5 @@
 // Mouse and keys in the live image.
+#include "core/objects/camera.h"
 #include "platform/engine/testing.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
@@ -81,6 +82,25 @@ TEST_F(ViewerInput, EachMoveOfTheCameraIsOneUndoStep) {
     EXPECT_LT(nearer.off.z, -100);
     takeBack();
     EXPECT_FALSE(document->DoUndo());
+}
+
+TEST_F(ViewerInput, TheCameraOfAViewIsMovedWithoutAnEdit) {
+    setSceneCamera(document, nullptr);
+    EventAdd();
+    bench::settle();
+    ASSERT_TRUE(waitForLevel());
+    const BaseObject* used = getRenderCamera(document);
+    ASSERT_TRUE(used && used != camera);
+    const Matrix before = used->GetMg();
+    for (const Int32 button : {mouseChannel::mouseLeft, mouseChannel::mouseMiddle, mouseChannel::mouseRight}) {
+        const Matrix last = used->GetMg();
+        EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 5, middle.y}, {middle.x + 12, middle.y}},
+                                {.button = button, .qualifier = qualifier::qualifierAlt}));
+        bench::settle();
+        EXPECT_NE(used->GetMg(), last) << button;
+    }
+    EXPECT_FALSE(document->DoUndo());
+    EXPECT_NE(used->GetMg(), before);
 }
 
 // Its image is as wide at every distance.
