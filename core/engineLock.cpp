@@ -8,7 +8,9 @@
 Bool ReentrantSpinLock::take() {
     const Int32 self = GetCurrentThreadId();
     if (ownerThread == self) return false;
-    for (Int32 free = 0; !spinWord.compare_exchange_weak(free, 1); free = 0) std::this_thread::yield();
+    constexpr Int32 kYields = 100; // then the holder needs longer, and the core
+    for (Int32 free = 0, tries = 0; !spinWord.compare_exchange_weak(free, 1); free = 0)
+        ++tries < kYields ? std::this_thread::yield() : GeSleep(1);
     ownerThread = self;
     return true;
 }

@@ -133,11 +133,14 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     constexpr Int32 kDefaultPreviewSamples = 32;
     if (!document || !material || !bitmap || !liveController || liveController->apiUpdateRunning) return false;
     BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
-    if (source)
+    if (source) {
         if (const auto known = matPreviewThread->findRequest(source, getPreviewDirtySum(*source), order.viewport)) {
             if (known->done && known->bitmap) known->bitmap->ScaleIt(bitmap);
             return known->done && known->bitmap;
         }
+        const auto old = matPreviewThread->findRequest(source, -1, order.viewport);
+        if (old && old->done && old->bitmap) old->bitmap->ScaleIt(bitmap); // until the new one is there
+    }
 
     const PreviewClaim claim(manager);
     if (!claim || !isEngineReady()) return false;

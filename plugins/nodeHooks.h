@@ -30,6 +30,7 @@ struct NodeHooks {
     // The colour of the host's previews, from up to three links.
     Vector (*preview)(const PreviewInputs& inputs) = nullptr;
     std::array<Int32, 3> previewLinks = {-1, -1, -1};
+    Bool drawn = false; // by the engine, since the host cannot compute it
 
     // After the table's elements.
     void (*describe)(BaseList2D* node, Description* description, const DescID* singleId) = nullptr;
@@ -50,5 +51,4 @@ struct NodeHooks {
 const NodeHooks* findNodeHooks(Int32 type); // null: the table says it all
 
 extern const std::span<const NodeHooks> previewHooks, transformHooks, mediumHooks, emissionHooks, textureHooks,
-    partHooks, gradientHooks, stackHooks,
-    renderPassAovHooks, outputAovHooks;
+    partHooks, gradientHooks, stackHooks, renderPassAovHooks, outputAovHooks;

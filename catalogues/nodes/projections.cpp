@@ -110,7 +110,7 @@ constexpr Node kNodes[] = {
      .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::icon1056201,
      .textId = 10318, .rows = kTextureProjection},
     {.host = shaderType::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
-     .helpButton = oslTexture::help, .type = NodeType::oslTexture, .boxWidth = 90, .boxHeight = 120,
+     .helpButton = oslTexture::help, .type = NodeType::oslTexture, .preview = kGrey, .boxWidth = 90, .boxHeight = 120,
      .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::icon1055062, .textId = 10274,
      .rows = kOslTexture},
 };

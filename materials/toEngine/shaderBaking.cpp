@@ -13,6 +13,7 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -92,8 +93,9 @@ Vector ShaderSampler::sample(const Vector& uv, Float64 time) const {
 
 namespace {
 
-// Materials convert side by side, and a shader can be prepared for one picture at a time.
-std::mutex onePicture;
+// Materials convert side by side, and a shader can be prepared for one picture at a time. Preparing one may bake what
+// it is made of.
+std::recursive_mutex onePicture;
 
 Int32 countThreads(Int32 rows) {
     constexpr Int32 kFewestRows = 8;
@@ -102,18 +104,25 @@ Int32 countThreads(Int32 rows) {
     return std::clamp(rows / kFewestRows, 1, std::max(cores, 1));
 }
 
+// Helpers are slow to come on a busy machine, so small pictures do without.
 template <class Work>
 void forEachRow(Int32 rows, const Work& work) {
+    constexpr Float64 kAlone = 4; // milliseconds
     std::atomic<Int32> next = 0;
-    const auto run = [&] {
-        for (Int32 row = next++; row < rows && !moduleClosing; row = next++) work(row);
+    const auto run = [&](Float64 until) {
+        while (!moduleClosing && GeGetMilliSeconds() < until) {
+            const Int32 row = next++;
+            if (row >= rows) return;
+            work(row);
+        }
     };
+    run(GeGetMilliSeconds() + kAlone);
     std::vector<std::jthread> helpers;
     try {
-        for (Int32 i = countThreads(rows); --i > 0;) helpers.emplace_back(run);
+        for (Int32 i = countThreads(rows - next); --i > 0;) helpers.emplace_back(run, INFINITY);
     } catch (const std::system_error&) { // no more threads: those that are there do it
     }
-    run();
+    run(INFINITY);
 }
 
 template <class Sample>
@@ -122,8 +131,8 @@ void fill(const BakeBuffer& buffer, const Sample& sample) {
     forEachRow(buffer.height, [&](Int32 row) {
         std::size_t place = std::size_t(row) * std::size_t(buffer.width) * 4;
         for (Int32 column = 0; column < buffer.width; ++column, place += 4) {
-            const Vector color =
-                TransformColor(sample(Vector(column * stepU, 1 - row * stepV, 0)), buffer.colorTransform);
+            const Vector color = TransformColor(sample(Vector((column + 0.5) * stepU, 1 - (row + 0.5) * stepV, 0)),
+                                                buffer.colorTransform);
             const Float values[] = {color.x, color.y, color.z, 1};
             for (std::size_t i = 0; i < std::size(values); ++i)
                 if (buffer.bytes)
@@ -197,6 +206,14 @@ Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 chan
 
 // ---- Shaders without an engine node
 
+Int32 sumChanges(BaseShader* shader) {
+    std::vector<BaseList2D*> parts;
+    collectLinkedNodes(parts, shader, 0);
+    UInt32 sum = UInt32(shader->GetDirty(dirty::dirtyAll));
+    for (const BaseList2D* part : parts) sum += UInt32(part->GetDirty(dirty::dirtyAll));
+    return Int32(sum);
+}
+
 namespace {
 
 Int32 getEdge(const ShaderCall& call) {
@@ -205,15 +222,6 @@ Int32 getEdge(const ShaderCall& call) {
     Int32 edge = call.record.bakeSize >= kSmallest ? call.record.bakeSize : shdTextSize.load();
     if (const Int32 chosen = getPrmInt(call.shader, nodeEntry::bakeMode, 0); chosen >= kSmallestChoice) edge = chosen;
     return edge >= 1 && edge <= kLargest ? edge : kPreview;
-}
-
-// Also of the shaders that it uses, wherever they lie.
-Int32 sumChanges(BaseShader* shader) {
-    std::vector<BaseList2D*> parts;
-    collectLinkedNodes(parts, shader, 0);
-    UInt32 sum = UInt32(shader->GetDirty(dirty::dirtyAll));
-    for (const BaseList2D* part : parts) sum += UInt32(part->GetDirty(dirty::dirtyAll));
-    return Int32(sum);
 }
 
 template <class T>

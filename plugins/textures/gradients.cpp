@@ -53,7 +53,7 @@ Bool addWave(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::GradientTexture, .describe = describeKnots, .press = addWave},
+    {.type = shaderType::GradientTexture, .drawn = true, .describe = describeKnots, .press = addWave},
     {.type = shaderType::ToonRampTexture, .describe = addNotice},
     {.type = shaderType::VolumeGradient, .describe = addNotice},
 };

@@ -97,12 +97,13 @@ Int32 NodeShader::InitRender(BaseShader* shader, const InitRenderStruct& record)
             if (inputs[i]) inputs[i]->InitRender(record);
         }
     }
+    if (hooks && hooks->drawn) picture.draw(shader);
     return renderResult::ok;
 }
 
 Vector NodeShader::Output(BaseShader* shader, ChannelData* data) {
     if (hooks && hooks->preview) return hooks->preview({shader, inputs, *data});
-    return table->preview.number;
+    return picture.at(data->point, table->preview.number);
 }
 
 void NodeShader::FreeRender(BaseShader*) {

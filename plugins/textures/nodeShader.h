@@ -5,6 +5,7 @@
 #include "c4d.h"
 #include "catalogues/nodes/node.h"
 #include "plugins/nodeHooks.h"
+#include "plugins/textures/enginePicture.h"
 
 #include <array>
 
@@ -26,4 +27,5 @@ protected:
 
 private:
     std::array<BaseShader*, 3> inputs{}; // of the preview, between InitRender and FreeRender
+    EnginePicture picture;
 };

@@ -1,16 +1,12 @@
 #include "plugins/textures/oslTexture.h"
 
-#include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
-#include "materials/materialPreview.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
-#include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
-#include <cmath>
 
 using namespace nodes::oslTexture;
 
@@ -61,25 +57,6 @@ void eachFile(BaseList2D* node, const Use& use) {
     constexpr Int32 kCount = 16;
     for (Int32 id = oslSlot::files; id < oslSlot::files + kCount; ++id)
         if (const Filename file = node->GetDataInstance()->GetFilename(id); !file.IsEmpty()) use(id, file);
-}
-
-constexpr Int32 kPictureSize = 128;
-
-Bool render(BaseShader* shader, BaseBitmap& picture) {
-    picture.Init(kPictureSize, kPictureSize, 32);
-    auto* graph = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
-    if (!graph) return false;
-    Bool rendered = false;
-    {
-        MatManager manager;
-        manager.isPreviewManager = true;
-        MatRecord record;
-        record.graph = graph;
-        Lumora::ApiNode* node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
-        rendered = node && MakePreview(node, &picture, 1, 32, 0, PreviewBadge::None);
-    }
-    graph->destroy();
-    return rendered;
 }
 
 } // namespace
@@ -137,21 +114,4 @@ Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData&
     if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file)
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
     return NodeShader::SetDParameter(node, id, value, flags);
-}
-
-// The host samples pictures from their first corner on, where the engine's picture is made anew.
-Vector OslTexture::Output(BaseShader* shader, ChannelData* data) {
-    const Vector grey(0.7);
-    if (!liveController || !liveController->engineStarted) return grey;
-    const std::scoped_lock lock(pictureMutex);
-    if (data->point.x == 0 && data->point.y == 0 && !render(shader, *picture)) picture->Flush();
-    if (picture->GetBw() == 0) return grey;
-
-    const auto toPixel = [](Float coordinate) {
-        const Float place = (coordinate - std::floor(coordinate)) * kPictureSize;
-        return place >= 0 && place < kPictureSize ? Int32(place) : 0; // also for what is no number
-    };
-    Int32 red = 0, green = 0, blue = 0;
-    picture->GetPixel(toPixel(data->point.x), toPixel(data->point.y), red, green, blue);
-    return Vector(red, green, blue) / 256.0;
 }

@@ -5,8 +5,6 @@
 #include "plugins/scriptLists.h"
 #include "plugins/textures/nodeShader.h"
 
-#include <mutex>
-
 class OslTexture : public NodeShader {
 public:
     Bool Init(BaseList2D* node) override;
@@ -16,12 +14,6 @@ public:
     Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
 
-    Vector Output(BaseShader* shader, ChannelData* data) override;
-
 private:
     ScriptLists scripts{nodes::oslTexture::scriptCategory, nodes::oslTexture::script};
-
-    // The engine's picture of the texture, for the host's previews, which sample from several threads.
-    std::mutex pictureMutex;
-    AutoFree<BaseBitmap> picture{BaseBitmap::Alloc()};
 };

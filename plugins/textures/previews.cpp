@@ -62,6 +62,15 @@ constexpr NodeHooks kHooks[] = {
     {.type = shaderType::ChannelMerge, .preview = inputOrWhite, .previewLinks = {1230, -1, -1}},
     {.type = shaderType::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {1050, -1, -1}},
     {.type = shaderType::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {1100, -1, -1}},
+    {.type = shaderType::RidgedFractal, .drawn = true},
+    {.type = shaderType::MarbleTexture, .drawn = true},
+    {.type = shaderType::TurbulenceTexture, .drawn = true},
+    {.type = shaderType::NoiseTexture, .drawn = true},
+    {.type = shaderType::SineWaveTexture, .drawn = true},
+    {.type = shaderType::ChecksMixTexture, .drawn = true},
+    {.type = shaderType::ChaosTexture, .drawn = true},
+    {.type = shaderType::CustomPattern, .drawn = true},
+    {.type = shaderType::OslTexture, .drawn = true},
 };
 
 } // namespace

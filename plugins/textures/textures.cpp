@@ -32,7 +32,7 @@ Bool addPlacement(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::C4DNoiseTexture, .describe = hideBuiltInScale},
+    {.type = shaderType::C4DNoiseTexture, .drawn = true, .describe = hideBuiltInScale},
     {.type = shaderType::RoundEdges, .describe = markRadius},
     {.type = shaderType::CustomTexture, .press = addPlacement},
 };

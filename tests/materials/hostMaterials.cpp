@@ -1,5 +1,6 @@
 // The host's shaders and materials, as the engine shows them.
 #include "core/bakeSettings.h"
+#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "scene/imageObject.h"
 #include "tests/materials/drawn.h"
@@ -82,6 +83,32 @@ TEST_F(HostLooks, BackgroundsShowAnyShader) {
     EXPECT_GT(colorAt(0).x, 200);
     EXPECT_GT(colorAt(6).y, 200);
     EXPECT_GT(colorAt(19).z, 200);
+}
+
+// Textures that only the engine can compute show in the host's shaders too.
+TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
+    liveController->engineStarted = true;
+    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
+    manager.readDocument();
+    constexpr Int32 kOslCode = 1901;
+    for (const Int32 type : {shaderType::ChecksMixTexture, shaderType::NoiseTexture, shaderType::OslTexture}) {
+        SCOPED_TRACE(type);
+        BaseShader* texture = addShader(type);
+        if (type == shaderType::OslTexture)
+            set(texture, kOslCode, String("shader s(output color out = 0) { out = color(u, v, 0); }"));
+        BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+        set(wrapper, textureShader1011111Param::inputLink, texture);
+        set(wrapper, nodeEntry::bakeMode, 256);
+        const Picture direct = draw(translate(texture)), baked = draw(translate(wrapper));
+        Float difference = 0, spread = 0;
+        for (std::size_t i = 0; i < direct.pixels.size(); ++i) {
+            difference += std::abs(direct.pixels[i] - baked.pixels[i]) / Float(direct.pixels.size());
+            if (i >= 4) spread = std::max(spread, Float(std::abs(direct.pixels[i] - direct.pixels[i % 4])));
+        }
+        EXPECT_GT(spread, 0.3);
+        EXPECT_LT(difference, 0.03);
+    }
+    liveController->engineStarted = false;
 }
 
 TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {

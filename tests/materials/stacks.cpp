@@ -53,6 +53,7 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     const std::pair<Int32, Int32> kProjections[] = {
         {textureProjection::uvw, textureProjection::uvw},
         {textureProjection::uvw, textureProjection::flat},
+        {textureProjection::flat, textureProjection::uvw},
     };
     for (const auto& [projection, base] : kProjections) {
         SCOPED_TRACE(std::to_string(projection) + " over " + std::to_string(base));

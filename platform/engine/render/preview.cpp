@@ -58,20 +58,33 @@ void studio(Node& target, const NodeRef& material, float size) {
                               .set(Pin::fieldOfView, 22.F));
 }
 
-// The texture itself, as bright as it is.
-void canvas(Node& target, const NodeRef& texture, float size) {
-    const auto material = Node(NodeType::diffuseMaterial)
-                              .set(Pin::diffuse, Node::color(Vec3{0}))
-                              .set(Pin::emission, Node(NodeType::textureEmission)
-                                                      .set(Pin::power, 1.F)
-                                                      .set(Pin::emissionFlag234, 1.F)
-                                                      .set(Pin::emissionTexture, texture));
-    target.set(Pin::mainGeometry, quad(size, size, material))
-        .set(Pin::camera, Node(NodeType::thinLensCamera)
-                              .set(Pin::position, Vec3{0, 0, 1})
-                              .set(Pin::target, Vec3{0})
-                              .set(Pin::fieldOfView, size)
-                              .set(Pin::orthographic, 1.F));
+// On a plane that the texture coordinates span once.
+Point onPlane(float x, float y, int width, int height, float size) {
+    Point p;
+    p.screen = {x / float(width), 1 - y / float(height)};
+    p.film = {float(width), float(height)};
+    p.uvw = {p.screen.x, p.screen.y, 0};
+    p.object = p.position = (p.uvw - Vec3{0.5F, 0.5F, 0}) * size;
+    return p;
+}
+
+// A texture's colors as they are, each pixel from up to 4 x 4 points.
+void canvas(const NodeState& node, int width, int height, int samples, float size, float* pixels) {
+    const int steps = std::clamp(int(std::sqrt(float(samples))), 1, 4);
+    ImageCache images;
+    TextureCompiler textures(images);
+    const Texture texture = textures.compile(node);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, pixels += 4) {
+            Vec3 sum;
+            for (int i = 0; i < steps * steps; ++i) {
+                const float right = (float(i % steps) + 0.5F) / float(steps),
+                            down = (float(i / steps) + 0.5F) / float(steps);
+                sum += texture(onPlane(float(x) + right, float(y) + down, width, height, size)) / float(steps * steps);
+            }
+            for (int c = 0; c < 3; ++c) pixels[c] = sum[c];
+            pixels[3] = 1;
+        }
 }
 
 // A material's color without light, spread over the picture.
@@ -82,9 +95,7 @@ void swatch(const NodeState& node, int width, int height, bool withAlpha, float*
     const auto material = compileMaterial(textures, &node);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x, pixels += 4) {
-            Point p;
-            p.uvw = {(float(x) + 0.5F) / float(width), 1 - (float(y) + 0.5F) / float(height), 0};
-            p.object = p.position = p.uvw * 2 - Vec3{1, 1, 0};
+            const Point p = onPlane(float(x) + 0.5F, float(y) + 0.5F, width, height, 2);
             Vec3 sum;
             float opacity = 0;
             for (int i = 0; i < kSamples; ++i) {
@@ -111,17 +122,22 @@ bool renderPreview(const NodeRef& node, int width, int height, int samples, floa
     if (!node) return false;
     const bool texture = type == previewType::texture;
     constexpr int kWithAlpha = 3;
-    if (const NodeState* shown = behindLinks(node.get());
-        shown && isMaterial(shown->type) && (texture || type == kWithAlpha)) {
-        swatch(*shown, width, height, type == kWithAlpha, pixels);
-        return true;
+    const float extent = std::isfinite(size) && size > 0 ? size : 1;
+    if (const NodeState* shown = behindLinks(node.get()); shown && (texture || type == kWithAlpha)) {
+        if (isMaterial(shown->type)) {
+            swatch(*shown, width, height, type == kWithAlpha, pixels);
+            return true;
+        }
+        if (texture) {
+            canvas(*node, width, height, samples, extent, pixels);
+            return true;
+        }
     }
     static std::mutex oneAtATime;
     const std::lock_guard lock(oneAtATime);
     try {
         Node target(NodeType::renderTarget);
-        const float extent = std::isfinite(size) && size > 0 ? size : 1;
-        texture ? canvas(target, node, extent) : studio(target, node, extent);
+        studio(target, node, extent);
         target
             .set(Pin::kernel, Node(NodeType::pathTracingKernel)
                                   .set(Pin::maxSamples, float(std::clamp(samples, 1, 4096)))

@@ -1,0 +1,65 @@
+#include "plugins/textures/enginePicture.h"
+
+#include "core/lumoraLive.h"
+#include "core/objects/document.h"
+#include "materials/toEngine/shaderBaking.h"
+#include "materials/toEngine/shaderTranslation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// What a texture is made of may be baked for it, and so ask for the texture again.
+thread_local std::vector<const BaseShader*> underWay;
+
+std::vector<Float32> render(BaseShader* shader, Int32 edge) {
+    auto* graph = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    if (!graph) return {};
+    std::vector<Float32> pixels(std::size_t(edge) * std::size_t(edge) * 4);
+    underWay.push_back(shader);
+    {
+        BaseDocument* document = shader->GetDocument();
+        MatManager manager;
+        manager.isPreviewManager = true;
+        manager.setDocument(document, document);
+        MatRecord record;
+        record.graph = graph;
+        Lumora::ApiNode* node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
+        using namespace Lumora::namedColorSpace;
+        const auto size = UInt32(edge);
+        if (!node || !Lumora::ApiRenderEngine::previewMaterial(
+                         node, {size, size}, {0, 0, 1, 1}, 1, 1, Lumora::previewType::texture,
+                         Lumora::bufferType::floats, manager.linearWorkflow == 0 ? sRgb : linearSRgb, pixels.data()))
+            pixels.clear();
+    }
+    underWay.pop_back();
+    graph->destroy();
+    return pixels;
+}
+
+} // namespace
+
+void EnginePicture::draw(BaseShader* shader) {
+    if (!liveController || !liveController->engineStarted || std::ranges::count(underWay, shader)) return;
+    const Int32 now = sumChanges(shader);
+    {
+        const std::lock_guard lock(mutex);
+        if (!pixels.empty() && now == changes) return;
+    }
+    std::vector<Float32> drawn = render(shader, kEdge);
+    const std::lock_guard lock(mutex);
+    pixels = std::move(drawn);
+    changes = now;
+}
+
+Vector EnginePicture::at(const Vector& uvw, const Vector& missing) const {
+    const auto toPixel = [](Float coordinate) {
+        const Float place = (coordinate - std::floor(coordinate)) * kEdge;
+        return place >= 0 && place < kEdge ? std::size_t(place) : 0; // also for what is no number
+    };
+    const std::size_t place = (toPixel(uvw.y) * kEdge + toPixel(uvw.x)) * 4;
+    const std::lock_guard lock(mutex);
+    if (pixels.empty()) return missing;
+    return {pixels[place], pixels[place + 1], pixels[place + 2]};
+}
