@@ -5,6 +5,7 @@
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/objects/document.h"
 #include "gui/bitmapTools.h"
 #include "materials/toEngine/shaderBaking.h"
 
@@ -33,9 +34,12 @@ Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
 Bool drawShader(BaseShader* shader, BaseBitmap& bitmap) {
     const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
     std::vector<UInt8> pixels(std::size_t(width) * std::size_t(height) * 4);
-    if (!matMngr ||
-        !shaderToTexture(*matMngr, nullptr, shader, {.bytes = pixels.data(), .width = width, .height = height}))
-        return false;
+    const Bool isLinear = getDocLinearWorkflow(shader->GetDocument()) != 0;
+    const BakeBuffer buffer{.bytes = pixels.data(),
+                            .width = width,
+                            .height = height,
+                            .colorTransform = isLinear ? colorCode::linearToSrgb : colorCode::colorUnchanged};
+    if (!matMngr || !shaderToTexture(*matMngr, nullptr, shader, buffer)) return false;
     const UInt8* pixel = pixels.data();
     for (Int32 y = height; y-- > 0;)
         for (Int32 x = 0; x < width; ++x, pixel += 4) bitmap.SetPixel(x, y, pixel[0], pixel[1], pixel[2]);

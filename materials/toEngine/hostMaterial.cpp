@@ -96,7 +96,7 @@ private:
         if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
         ApiNode* emission = make(luminance, NodeType::textureEmission);
         if (!emission) return;
-        const Vector light = readColor(luminance, {}, read(luminanceBrightness, 1));
+        const Vector light = readColor(luminance, {}, 1); // its brightness is the lamp's power
         connectNode(
             *emission, Pin::emissionTexture,
             shader ? mixColorTexture(manager, record, luminance, translate(luminanceLink), read(luminanceMix, 1), light)

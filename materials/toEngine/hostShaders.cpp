@@ -263,8 +263,7 @@ ApiNode* translateNoiseByScript(const ShaderCall& call, const Noise& noise) {
     compile(*node, liveController->oslNoiseCode);
     const auto read = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
     const auto readColor = [&](Int32 id) {
-        return TransformColor(getPrmVector(call.shader, id, id == color2 ? Vector(1) : Vector()),
-                              call.record.running.colorTransform);
+        return call.manager.toLinear(getPrmVector(call.shader, id, id == color2 ? Vector(1) : Vector()));
     };
     const Bool isKnown = noise.space >= 0 && noise.space < std::ssize(kRepeats);
     const Float seconds = getSeconds(call.manager);

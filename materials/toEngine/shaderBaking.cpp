@@ -177,7 +177,8 @@ Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const
     const std::lock_guard lock(onePicture);
     ElapsedTimer timer;
     timer.restart();
-    const AutoFree<BaseList2D> copy(shader->GetClone());
+    AliasTrans untranslated; // the copy goes on using the document's shaders; its own lie in none
+    const AutoFree<BaseList2D> copy(shader->GetClone(copyFlag::copyNode, &untranslated));
     if (!copy) return false;
     const Float64 time = toSeconds(manager.time);
     ShaderSampler sampler;

@@ -111,6 +111,15 @@ TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
     liveController->engineStarted = false;
 }
 
+TEST_F(HostLooks, BakedLayersShowTheShadersBelowThem) {
+    auto* layers = static_cast<LayerShader*>(addShader(shaderType::layerShader));
+    BaseShader* color = addShader(shaderType::colorShader, layers);
+    set(color, colorShaderParam::color, Vector(0, 0, 1));
+    layers->SetLayerParameter(layers->AddLayer(layerShaderParam::shaderLayer, "Blue"),
+                              layerShaderParam::layerShaderLink, GeData(BaseLink(color)));
+    expectColor(draw(translate(layers)).at(kEdge / 2), {0, 0, 1});
+}
+
 TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {
     const auto sizeOf = [&](Int32 recordSize, Int32 ownSize) {
         BaseShader* wrapper = addShader(shaderType::textureShader1011111);

@@ -8,6 +8,7 @@
 #include "platform/host/nodes/registry.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <mutex>
 
@@ -62,9 +63,16 @@ Float wrap(Float value) {
     return value - std::floor(value);
 }
 
+// Pictures and gradients keep their colours as they are displayed; documents with linear workflow compute in linear
+// ones.
+Vector toWorkingColor(const Vector& color, const InitRenderStruct& record) {
+    return record.linearWorkflow == 1 ? TransformColor(color, colorCode::srgbToLinear) : color;
+}
+
 class BitmapLook : public Look {
 public:
     BitmapLook(const BaseContainer& data, const InitRenderStruct& record) : image(BaseBitmap::Alloc()) {
+        for (std::size_t i = 0; i < values.size(); ++i) values[i] = toWorkingColor(Vector(Float(i) / 255), record).x;
         Filename file = data.GetFilename(bitmapShaderParam::file), found;
         if (!GeFExist(file) && SearchTexture(record.documentPath, file, Filename(), found)) file = found;
         image->Init(file);
@@ -73,11 +81,13 @@ public:
         Int32 rgb[3];
         image->GetPixel(Int32(wrap(data.point.x) * image->GetBw()), Int32(wrap(data.point.y) * image->GetBh()), rgb[0],
                         rgb[1], rgb[2]);
-        return Vector(rgb[0], rgb[1], rgb[2]) / 255.0;
+        const auto value = [&](Int32 stored) { return values[std::size_t(std::clamp(stored, 0, 255))]; };
+        return {value(rgb[0]), value(rgb[1]), value(rgb[2])};
     }
     BaseBitmap* bitmap() const override { return image->GetBw() ? image.get() : nullptr; }
 
 private:
+    std::array<Float, 256> values; // of the 256 tones
     AutoFree<BaseBitmap> image;
 };
 
@@ -146,6 +156,11 @@ public:
     GradientLook(const BaseContainer& data, Int32 id, BaseShader* linked, const InitRenderStruct& record)
         : input(linked, record), colored(linked != nullptr) {
         if (const Gradient* stored = data.GetCustomData<Gradient>(id)) gradient = *stored;
+        for (Int32 i = 0; i < gradient.GetKnotCount(); ++i) {
+            GradientKnot knot = gradient.GetKnot(i);
+            knot.color = toWorkingColor(knot.color, record);
+            gradient.SetKnot(i, knot);
+        }
         gradient.InitRender();
     }
     Vector sample(const ChannelData& data) const override {
