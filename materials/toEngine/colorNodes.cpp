@@ -3,7 +3,31 @@
 #include "core/nodes/parameter.h"
 #include "materials/toEngine/shaderTranslation.h"
 
+#include <algorithm>
+
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+Float MaterialConversion::read(Int32 id, Float missing) const {
+    return getPrmFloat(&material, id, missing);
+}
+
+ApiNode* MaterialConversion::translate(Int32 link) const {
+    BaseShader* shader = getShader(&material, link);
+    return shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr;
+}
+
+void MaterialConversion::connect(Pin pin, ApiNode* input) {
+    if (!input || !node.hasPin(pin)) return;
+    connectNode(node, pin, input);
+    fill(pin);
+}
+
+void MaterialConversion::releaseOtherPins() {
+    for (const Pin pin : {Pin::opacity, Pin::bump, Pin::normal, Pin::displacement, Pin::emission, Pin::medium,
+                          Pin::transmission, Pin::specular, Pin::reflection, Pin::roughness, Pin::materialLayer})
+        if (!std::ranges::count(filled, pin) && node.hasPin(pin) && node.connectedNode(pin))
+            node.connectTo(pin, nullptr);
+}
 
 ApiNode* getRgbNode(MatManager& manager, MatRecord& record, Int32 slot, const Vector& color) {
     ApiNode* node = manager.getOrCreateNode(record, nullptr, slot, NodeType::rgbSpectrum);

@@ -5,6 +5,8 @@
 #include "core/engine/enginePin.h"
 #include "materials/matManager.h"
 
+#include <vector>
+
 // Writes the value into a node of this type inside the pin, which is made when it is missing.
 template <class T>
 Lumora::ApiNode* setInnerValue(Lumora::ApiNode& node, Lumora::Pin pin, Lumora::NodeType type, const T& value) {
@@ -24,6 +26,29 @@ Lumora::ApiNode* getRgbNode(MatManager& manager, MatRecord& record, Int32 slot, 
 // The texture over the colour; a strength of 1 leaves the texture as it is.
 Lumora::ApiNode* mixColorTexture(MatManager& manager, MatRecord& record, Int32 slot, Lumora::ApiNode* texture,
                                  Float strength, const Vector& color);
+
+// What the conversions of materials that are not the module's own have in common.
+class MaterialConversion {
+public:
+    MaterialConversion(MatManager& manager, const BaseMaterial& material, MatRecord& record)
+        : manager(manager), material(material), record(record), node(*record.apiMat) {}
+
+protected:
+    Float read(Int32 id, Float missing) const;
+    Lumora::ApiNode* translate(Int32 link) const;
+    void connect(Lumora::Pin pin, Lumora::ApiNode* input); // none: what the pin holds stays for this conversion
+    void fill(Lumora::Pin pin) { filled.push_back(pin); }  // by other means
+    // Last: what earlier conversions connected may still be there, because it serves other pins too.
+    void releaseOtherPins();
+
+    MatManager& manager;
+    const BaseMaterial& material;
+    MatRecord& record;
+    Lumora::ApiNode& node;
+
+private:
+    std::vector<Lumora::Pin> filled;
+};
 
 // Where a channel of the host's standard material keeps its parts.
 struct StdChannel {

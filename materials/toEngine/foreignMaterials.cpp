@@ -12,13 +12,12 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
-class ForeignMaterial {
+class ForeignMaterial : MaterialConversion {
 public:
-    ForeignMaterial(MatManager& manager, const BaseMaterial& material, MatRecord& record)
-        : manager(manager), material(material), record(record), node(*record.apiMat) {}
+    using MaterialConversion::MaterialConversion;
 
     // One colour, from a texture or a ramp.
-    void convertPlain() const {
+    void convertPlain() {
         constexpr Int32 kTextures[] = {3000, 3001}, kRamp = 3139, kSlot = 2100;
         ApiNode* color = nullptr;
         for (const Int32 link : kTextures)
@@ -34,7 +33,7 @@ public:
         connect(Pin::diffuse, color);
     }
 
-    void convertLayered() const {
+    void convertLayered() {
         using enum Parameter;
         const Bool hasDiffuse = isOn(diffuseOn);
         ApiNode* opacity = nullptr;
@@ -63,6 +62,7 @@ public:
         connect(Pin::roughness, roughness);
         connect(Pin::opacity, opacity);
         connect(Pin::specular, reflection);
+        releaseOtherPins();
     }
 
 private:
@@ -99,19 +99,11 @@ private:
     };
 
     Bool isOn(Int32 id) const { return getPrmBool(&material, id, false); }
-    Float read(Int32 id, Float missing) const { return getPrmFloat(&material, id, missing); }
     Vector readColor(Int32 id, const Vector& missing) const { return getPrmVector(&material, id, missing); }
-    ApiNode* translate(Int32 link) const {
-        BaseShader* shader = getShader(&material, link);
-        return shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr;
-    }
     ApiNode* mixed(Int32 slot, Int32 link, Int32 strength, const Vector& color, Float missing = 1) const {
         return getShader(&material, link)
                    ? mixColorTexture(manager, record, slot, translate(link), read(strength, missing), color)
                    : getRgbNode(manager, record, slot, color);
-    }
-    void connect(Pin pin, ApiNode* input) const {
-        if (input && node.hasPin(pin)) connectNode(node, pin, input);
     }
 
     // The file of a bitmap shader; none for other shaders.
@@ -129,7 +121,7 @@ private:
         return image;
     }
 
-    void convertBump() const {
+    void convertBump() {
         ApiNode* texture = translate(bumpLink);
         if (!texture) return;
         ApiNode* amount = manager.getFloatValueNode(record, bumpLink, Float32(read(bumpAmount, 1)));
@@ -143,17 +135,12 @@ private:
         connectNode(*bump, Pin::texture2, texture);
         connect(Pin::bump, bump);
     }
-
-    MatManager& manager;
-    const BaseMaterial& material;
-    MatRecord& record;
-    ApiNode& node;
 };
 
 } // namespace
 
 void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record) {
-    const ForeignMaterial foreign(manager, *material, record);
+    ForeignMaterial foreign(manager, *material, record);
     if (material->GetType() == materialType::type1017730)
         foreign.convertPlain();
     else

@@ -18,25 +18,21 @@ namespace {
 
 constexpr Float kHostToEngine = 0.01; // lengths
 
-class StandardMaterial {
+class StandardMaterial : MaterialConversion {
 public:
-    StandardMaterial(MatManager& manager, const BaseMaterial& material, MatRecord& record)
-        : manager(manager), material(material), record(record), node(*record.apiMat) {}
+    using MaterialConversion::MaterialConversion;
 
     void convert() {
         convertColor();
         if (isOn(materialChannel::luminance)) convertLuminance();
         ApiNode* const alpha = isOn(materialChannel::alpha) ? convertAlpha() : nullptr;
         ApiNode* const clear = isOn(materialChannel::transparency) ? convertTransparency() : nullptr;
-        if (alpha || clear)
-            connectNode(node, Pin::opacity,
-                        alpha && clear ? multiply(clear, alpha, opacitySlot)
-                        : alpha        ? alpha
-                                       : clear);
+        connect(Pin::opacity, alpha && clear ? multiply(clear, alpha, opacitySlot) : alpha ? alpha : clear);
         if (isOn(materialChannel::bump)) convertBump();
         if (isOn(materialChannel::displacement)) convertDisplacement();
         if (isOn(materialChannel::normal)) convertNormal();
         if (isOn(materialChannel::reflectance)) convertReflectance();
+        releaseOtherPins();
     }
 
 private:
@@ -55,15 +51,10 @@ private:
 
     Bool isOn(Int32 channel) const { return material.GetChannelState(channel); }
     Bool is(NodeType type) const { return node.type() == type; }
-    Float read(Int32 id, Float missing) const { return getPrmFloat(&material, id, missing); }
     Vector readColor(Int32 id, const Vector& missing, Float factor) const {
         return TransformColor(getPrmVector(&material, id, missing) * factor, record.running.colorTransform);
     }
     ApiNode* make(Int32 slot, NodeType type) const { return manager.getOrCreateNode(record, nullptr, slot, type); }
-    ApiNode* translate(Int32 link) const {
-        BaseShader* shader = getShader(&material, link);
-        return shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr;
-    }
     ApiNode* multiply(ApiNode* first, ApiNode* second, Int32 slot) const {
         ApiNode* product = make(slot, NodeType::multiplyTexture);
         if (!product) return second;
@@ -91,7 +82,7 @@ private:
 
     // ---- Light from within
 
-    void convertLuminance() const {
+    void convertLuminance() {
         const BaseShader* shader = getShader(&material, luminanceLink);
         if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
         ApiNode* emission = make(luminance, NodeType::textureEmission);
@@ -104,10 +95,10 @@ private:
         setPin(*emission, Pin::power, read(luminanceBrightness, 1));
         setPin(*emission, Pin::emissionFlag234, true); // as bright on large objects as on small ones
         setInnerValue(*emission, Pin::distribution, NodeType::floatTexture, pluginPrefs->luminanceMultiplier);
-        if (is(NodeType::diffuseMaterial)) connectNode(node, Pin::emission, emission);
+        if (is(NodeType::diffuseMaterial)) connect(Pin::emission, emission);
     }
 
-    void convertSubsurface(const BaseShader& shader) const {
+    void convertSubsurface(const BaseShader& shader) {
         using namespace subsurfaceShaderParam;
         constexpr Float kStep = 4;
         ApiNode* medium = make(luminanceLink, NodeType::randomWalkMedium);
@@ -121,8 +112,9 @@ private:
         MatManager::setColorPin(medium, Pin::radius,
                                 depth * (getPrmFloat(&shader, subsurfaceShaderParam::scale, 1) * kHostToEngine));
         MatManager::setColorPin(medium, Pin::albedo, length > 0 ? tint * depth / length : Vector());
-        connectNode(node, Pin::medium, medium);
+        connect(Pin::medium, medium);
         MatManager::setColorPin(&node, Pin::transmission, Vector(1));
+        fill(Pin::transmission);
     }
 
     // ---- What shows through
@@ -138,7 +130,7 @@ private:
     }
 
     // What is left opaque; none where the material refracts instead.
-    ApiNode* convertTransparency() const {
+    ApiNode* convertTransparency() {
         const StdChannel channel{transparencyLink, transparency, transparencyMix, read(transparencyBrightness, 1),
                                  transparencyMixMode};
         ApiNode* clear = convertStdChannel(manager, &material, record, channel);
@@ -146,17 +138,18 @@ private:
         if (!is(NodeType::specularMaterial) || index == 1) return clear ? invert(clear, clearSlot) : nullptr;
 
         constexpr Float kRoughness = 0.2;
-        if (clear) connectNode(node, Pin::transmission, clear);
+        connect(Pin::transmission, clear);
         setPin(node, Pin::indexOfRefraction, index);
         const Float distance = read(absorptionDistance, 1) * kHostToEngine;
         if (getPrmVector(&material, absorptionColor, Vector(1)) != Vector(1)) {
             if (ApiNode* medium = make(absorptionColor, NodeType::absorptionMedium)) {
                 MatManager::setColorPin(medium, Pin::absorption, readColor(absorptionColor, Vector(1), 1));
                 if (distance != 0) setPin(*medium, Pin::scale, 1 / distance);
-                connectNode(node, Pin::medium, medium);
+                connect(Pin::medium, medium);
             }
         }
         setInnerValue(node, Pin::roughness, NodeType::floatTexture, read(transparencyRoughness, 0) * kRoughness);
+        fill(Pin::roughness);
         return nullptr;
     }
 
@@ -168,10 +161,10 @@ private:
         ApiNode* strength = manager.getFloatValueNode(record, bumpStrengthSlot, Float32(read(bumpStrength, 0)));
         if (strength && strength->name() != "bump_pow") strength->setName("bump_pow");
         bump = multiply(strength, height, bumpSlot);
-        connectNode(node, Pin::bump, bump);
+        connect(Pin::bump, bump);
     }
 
-    void convertDisplacement() const {
+    void convertDisplacement() {
         constexpr Float kFromMiddle = 0.5;
         BaseShader* shader = getShader(&material, displacementLink);
         ApiNode* displacement = shader ? make(displacementLink, NodeType::textureDisplacement) : nullptr;
@@ -187,7 +180,7 @@ private:
         setPin(*displacement, Pin::levelOfDetail, edge >= 2 ? Int32(std::bit_width(UInt32(edge))) - 1 : 0);
         const Int32 type = getPrmInt(&material, displacementType, 0);
         if (type == 0 || type == 1) setPin(*displacement, Pin::midLevel, type * kFromMiddle);
-        connectNode(node, Pin::displacement, displacement);
+        connect(Pin::displacement, displacement);
     }
 
     void convertNormal() {
@@ -196,7 +189,7 @@ private:
         if (normal->type() == NodeType::imageTexture)
             connectNode(*normal, Pin::power,
                         manager.getFloatValueNode(record, normalLink, Float32(read(normalStrength, 0))));
-        connectNode(node, Pin::normal, normal);
+        connect(Pin::normal, normal);
     }
 
     // ---- Reflections
@@ -218,10 +211,10 @@ private:
         for (std::size_t i = 0; i < layers.size(); ++i)
             connectNode(*group, Int32(i), convertLayer(layers[i], firstLayerSlot + slotsOfLayer * Int32(i)));
         record.running.imageGamma = 0;
-        connectNode(node, Pin::materialLayer, group);
+        connect(Pin::materialLayer, group);
     }
 
-    void convertOnlyLayer(Int32 layer) const {
+    void convertOnlyLayer(Int32 layer) {
         using namespace reflectionLayer;
         const Vector shine = readColor(layer + reflectionLayer::color, Vector(1),
                                        read(layer + multiplier, 1) * read(layer + brightness, 1));
@@ -229,9 +222,8 @@ private:
                              ? mixColorTexture(manager, record, reflectionSlot,
                                                translate(layer + reflectionLayer::link), read(layer + mix, 1), shine)
                              : getRgbNode(manager, record, reflectionSlot, shine);
-        connectNode(node, is(NodeType::glossyMaterial) ? Pin::specular : Pin::reflection, input);
-        connectNode(node, Pin::roughness,
-                    manager.getFloatValueNode(record, roughnessSlot, Float32(read(layer + roughness, 0))));
+        connect(is(NodeType::glossyMaterial) ? Pin::specular : Pin::reflection, input);
+        connect(Pin::roughness, manager.getFloatValueNode(record, roughnessSlot, Float32(read(layer + roughness, 0))));
     }
 
     ApiNode* convertLayer(Int32 data, Int32 slot) const {
@@ -287,10 +279,6 @@ private:
         connectNode(layer, Pin::iorMap, map);
     }
 
-    MatManager& manager;
-    const BaseMaterial& material;
-    MatRecord& record;
-    ApiNode& node;
     ApiNode *bump = nullptr, *normal = nullptr; // also those of the layers
 };
 

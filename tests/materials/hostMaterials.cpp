@@ -202,6 +202,29 @@ TEST_F(HostLooks, AlphaAndTransparencyBothCount) {
     expectColor(draw(made->apiMat->connectedNode(Pin::opacity)).at(0), Vector(0.25));
 }
 
+// Also when the shader that they showed serves another channel.
+TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    BaseShader* shared = addShader(shaderType::colorShader, host);
+    set(shared, colorShaderParam::color, Vector(0.5));
+    set(host, standardParam::colorLink, shared);
+    set(host, standardParam::alphaLink, shared);
+    set(host, standardParam::normalLink, shared);
+    MatRecord* made = manager.addMaterialToGraph(nullptr, host);
+    const auto isFilled = [&](Pin pin, Int32 channel, Bool on) {
+        host->SetChannelState(channel, on);
+        made->resetUsed();
+        manager.convertMat(host, *made);
+        made->purgeUnused(false);
+        return made->apiMat->connectedNode(pin) != nullptr;
+    };
+    for (const auto& [pin, channel] :
+         {std::pair(Pin::opacity, materialChannel::alpha), {Pin::normal, materialChannel::normal}}) {
+        EXPECT_TRUE(isFilled(pin, channel, true));
+        EXPECT_FALSE(isFilled(pin, channel, false));
+    }
+}
+
 // Reflectance layers lie on top of the colour.
 TEST_F(HostLooks, ReflectionsShowOnMaterials) {
     const auto convert = [&](BaseMaterial* each) {
