@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "materials/matManager.h"
 #include "materials/materialPreview.h"
 
 #include <algorithm>
@@ -20,6 +21,8 @@ constexpr Float64 kTellAfter = 50; // of the end of a render
 constexpr Float64 kKept = 2000;    // for the material to fetch the picture
 constexpr Float64 kLongestWait = 200000;
 
+constexpr UInt32 kMostChanges = 0x7FFFFFFF; // -1 asks for any request
+
 // The viewer can list the previews in work.
 void announceChange() {
     constexpr Int32 kShown = 2;
@@ -34,7 +37,11 @@ void destroyGraph(PreviewRequest& request) {
 } // namespace
 
 Int32 getPreviewDirtySum(const BaseMaterial& material) {
-    return material.GetHDirty(dirty::dirtyAll) + material.GetDirty(dirty::dirtyAll);
+    std::vector<BaseMaterial*> parts;
+    prevMatMngr->collectSubMaterials(const_cast<BaseMaterial*>(&material), parts); // none while it is called off
+    UInt32 sum = parts.empty() ? UInt32(MatManager::getMatDirty(&material)) : 0;
+    for (const BaseMaterial* part : parts) sum += UInt32(MatManager::getMatDirty(part));
+    return Int32(sum & kMostChanges);
 }
 
 // ---- Requests

@@ -30,7 +30,7 @@ struct PreviewRequest {
     Float64 finishedAt = 0;
 };
 
-// The state of a material that a picture belongs to.
+// The state of a material that a picture belongs to, with that of what it mixes.
 Int32 getPreviewDirtySum(const BaseMaterial& material);
 
 class MatPreviewThread : public C4DThread {

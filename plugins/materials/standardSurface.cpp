@@ -30,7 +30,11 @@ protected:
     Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) override {
         if (pluginPrefs->useEngineGlPreviews) return ShadedMaterial::renderViewportTexture(material, bitmap);
         readLayers(material);
-        const Vector color = TransformColor(surface.color, colorCode::linearToSrgb) * 255;
+        // Views that work in sRGB take the colour as it is, as they take the engine's textures.
+        const Bool isSrgb =
+            GetWorldPreferences()->GetPointer(worldPreference::workingProfile) == ColorProfile::GetDefaultSRGB();
+        const Vector color =
+            TransformColor(surface.color, isSrgb ? colorCode::colorUnchanged : colorCode::linearToSrgb) * 255;
         bitmap->Clear(Int32(color.x), Int32(color.y), Int32(color.z));
         keepImage(bitmap);
         return Texture::fresh;

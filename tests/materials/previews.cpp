@@ -199,6 +199,43 @@ TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
         EXPECT_NE(middleOf(make(type)), Vector()) << type;
 }
 
+// In the host's views, where the texture covers the object.
+TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
+    const auto becomes = [&](BaseMaterial* each, const Vector& color) {
+        const auto isNear = [&](Int32 x, Int32 y, const BaseBitmap& picture) {
+            Int32 red = 0, green = 0, blue = 0;
+            picture.GetPixel(x, y, red, green, blue);
+            return (Vector(red, green, blue) / 255 - color).GetLength() < 0.05;
+        };
+        return bench::waitUntil([&] {
+            refreshMaterialPictures(document);
+            const BaseBitmap* picture = viewportTexture(each);
+            const Int32 last = picture ? picture->GetBw() - 1 : 0;
+            return last > 0 && isNear(0, 0, *picture) && isNear(last, last, *picture) && isNear(last / 2, 0, *picture);
+        });
+    };
+    BaseMaterial* own = make(materialType::LumoraMaterial);
+    own->SetParameter(DescID(2515), Vector(0.8, 0.4, 0.2));
+    BaseMaterial* surface = make(materialType::StandardSurface);
+    surface->SetParameter(DescID(2515), 1.0);
+    surface->SetParameter(DescID(2517), Vector(0.8, 0.4, 0.2));
+    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    for (const Int32 link : {1271, 1272}) mix->SetParameter(DescID(link), BaseLink(own));
+    EventAdd();
+    bench::settle();
+    for (BaseMaterial* each : {own, surface, mix}) EXPECT_TRUE(becomes(each, {0.8, 0.4, 0.2})) << each->GetType();
+
+    AttributeView({own}).edit(DescID(2515), Vector(0.1, 0.5, 0.1));
+    AttributeView({surface}).edit(DescID(2517), Vector(0.1, 0.5, 0.1));
+    bench::settle();
+    for (BaseMaterial* each : {own, surface, mix}) EXPECT_TRUE(becomes(each, {0.1, 0.5, 0.1})) << each->GetType();
+    pluginPrefs->useEngineGlPreviews = false; // the surface then does without the engine
+    AttributeView({surface}).edit(DescID(2517), Vector(0, 0, 1));
+    bench::settle();
+    EXPECT_TRUE(becomes(surface, {0, 0, 1}));
+    pluginPrefs->useEngineGlPreviews = true;
+}
+
 TEST_F(Thumbnails, AMixLooksTheSameAsLayers) {
     pluginPrefs->previewSamples = 256;
     BaseMaterial* mix = make(materialType::LumoraMixMaterial);
