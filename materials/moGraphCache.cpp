@@ -4,6 +4,7 @@
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/shaderTranslation.h"
 #include "res/description/LumoraObjectTag.h"
 
 #include <algorithm>
@@ -12,17 +13,19 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
 std::unique_ptr<MoGraphCache> moGraphCache;
 
-std::vector<Vector> readCloneColors(BaseObject* cloner) {
+std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden) {
     BaseTag* tag = cloner->GetTag(tagType::ID_MOTAGDATA);
     GetMoDataMessage message;
     if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &message) || !message.data) return {};
     const AutoFree<MoData> owned(message.callerOwns ? message.data : nullptr);
     const auto colors = message.data->GetChannel<Vector>(moChannel::moColor);
     const auto flags = message.data->GetChannel<Int32>(moChannel::moFlags);
-    std::vector<Vector> result(std::size_t(message.data->GetCount()));
+    std::vector<Vector> result;
     constexpr Int32 kHidden = cloneFlag::cloneOn | cloneFlag::cloneHidden;
-    for (Int32 i = 0; i < message.data->GetCount(); ++i)
-        if ((flags[i] & kHidden) != kHidden) result[std::size_t(i)] = colors[i];
+    for (Int32 i = 0; i < message.data->GetCount(); ++i) {
+        const Bool isHidden = (flags[i] & kHidden) == kHidden;
+        if (!isHidden || withHidden) result.push_back(isHidden ? Vector() : colors[i]);
+    }
     return result;
 }
 
@@ -98,6 +101,7 @@ const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
 }
 
 void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
+    if (matMngr) updateInstanceColors(*matMngr);
     if (cloners.empty()) return;
     std::vector<Vector> colors;
     colors.reserve(std::size_t(totalClones));
@@ -134,9 +138,4 @@ void MoGraphCache::uploadCloneColors(ApiNode& image, const std::vector<Vector>& 
     ApiNode* space = image.connectedNode(Pin::colorSpace);
     if (space && space->getInt(Attribute::colorSpace) != 1) space->set(Attribute::colorSpace, 1, true);
     image.evaluate();
-}
-
-void MoGraphCache::uploadCloneValues(ApiNode& image, const Vector* values, Int32 width, Int32 height, Int32 count) {
-    uploadCloneColors(image, {values, values + count}, width, height);
-    image.setPinValue(Pin::gamma, 1.0F);
 }

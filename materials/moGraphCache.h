@@ -31,13 +31,11 @@ public:
     using Pixel = std::array<Float32, 4>;
     static std::vector<Pixel> toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height);
     static void uploadCloneColors(Lumora::ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height);
-    // The same for other values of clones, which count as they are.
-    static void uploadCloneValues(Lumora::ApiNode& image, const Vector* values, Int32 width, Int32 height, Int32 count);
 
 private:
     std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
 };
 
-std::vector<Vector> readCloneColors(BaseObject* cloner); // black for clones that are hidden
+std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden = true); // black for hidden ones
 
 extern std::unique_ptr<MoGraphCache> moGraphCache;

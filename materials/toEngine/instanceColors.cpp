@@ -12,7 +12,10 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -92,9 +95,17 @@ std::vector<Vector> readXParticles(const BaseShader* shader, const BaseObject* s
 std::vector<Vector> readCloner(BaseObject* cloner) {
     const MoGraphCache::Cloner* known = moGraphCache ? moGraphCache->find(cloner) : nullptr;
     std::vector<Vector> colors(known ? std::size_t(known->offset) : 0);
-    const std::vector<Vector> own = readCloneColors(cloner);
+    const Bool withHidden = getPrmInt(cloner, clonerParam::clonerMode, 0) != clonerParam::modeHideClones;
+    const std::vector<Vector> own = readCloneColors(cloner, withHidden);
     colors.insert(colors.end(), own.begin(), own.end());
     return colors;
+}
+
+// Only effectors give them colours.
+std::vector<Vector> readScattered(BaseObject* scatter) {
+    std::vector<Vector> colors = readCloneColors(scatter);
+    const Bool areColored = std::ranges::any_of(colors, [](const Vector& color) { return color != Vector(); });
+    return areColored ? colors : std::vector<Vector>();
 }
 
 std::vector<Vector> readPoints(const VertexColorTag* tag) {
@@ -109,34 +120,93 @@ std::vector<Vector> readPoints(const VertexColorTag* tag) {
     return colors;
 }
 
-std::vector<Vector> readColors(const BaseShader* shader, BaseList2D* source) {
+// The last colours of what the tag's object makes.
+std::optional<std::vector<Vector>> readMadePoints(const BaseList2D* source) {
+    const auto* owner = source->IsInstanceOf(baseType::tag) ? static_cast<const BaseTag*>(source)->GetObject()
+                                                            : static_cast<const BaseObject*>(source);
+    const BaseObject* made = owner ? owner->GetCache() : nullptr;
+    if (!made || made->GetType() != objectType::type1028083) return {};
+    const VertexColorTag* last = nullptr;
+    for (const BaseTag* tag = made->GetFirstTag(); tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::vertexColor) last = static_cast<const VertexColorTag*>(tag);
+    if (!last) return {};
+    return readPoints(last);
+}
+
+// An object of another plug-in answers with memory that is ours then.
+std::optional<std::vector<Vector>> askForColors(BaseList2D* source) {
+    enum Answer : Int32 { matrices = 3, numbers, colors, count };
+    BaseContainer answer;
+    DataRequest request{0, &answer};
+    if (!source->Message(nodeMessage::dataRequest, &request) || !request.value) return {};
+    const auto& given = *static_cast<const BaseContainer*>(request.value);
+    const MemoryBlock ownNumbers(given.GetPointer(numbers), 1), ownColors(given.GetPointer(colors), 1);
+    const auto* first = static_cast<const Vector*>(given.GetPointer(colors));
+    const Int32 known = given.GetPointer(matrices) && first ? std::max(given.GetInt32(count), 0) : 0;
+    return std::vector<Vector>(first, first + known);
+}
+
+// One for each instance; an empty list leaves instances as they are. None: the source has no answer now.
+std::optional<std::vector<Vector>> readColors(const BaseShader* shader, BaseList2D* source) {
     switch (source->GetType()) {
     case tagType::vertexColor:
         return readPoints(static_cast<VertexColorTag*>(source));
+    case tagType::type1036433:
+        return readMadePoints(source);
     case objectType::emitter:
         return readEmitter(shader, static_cast<BaseObject*>(source));
     case objectType::cloner:
         return readCloner(static_cast<BaseObject*>(source));
+    case objectType::ScatterObject:
+        return readScattered(static_cast<BaseObject*>(source));
     case objectType::xParticles:
         return readXParticles(shader, static_cast<BaseObject*>(source));
+    case objectType::type1041085:
+        return askForColors(source);
     default:
-        return {};
+        return std::vector<Vector>();
     }
 }
 
 // ---- The image
 
-void uploadColors(ApiNode& image, std::vector<Vector> colors) {
-    if (colors.empty()) colors = {Vector(1)}; // instances stay as they are
+// As square as can be; clones of which there are many may be merged into one mesh, which then looks for the row.
+void uploadColors(ApiNode& image, std::vector<Vector> colors, Bool areNumbered = false) {
+    if (colors.empty()) colors = {Vector(1)};
+    const Int32 clones = areNumbered ? moGraphCache->totalClones : 0;
+    if (clones > MoGraphCache::kImageWidth)
+        return MoGraphCache::uploadCloneColors(image, colors, MoGraphCache::kImageWidth,
+                                               clones / MoGraphCache::kImageWidth + 1);
     const Int32 edge = std::max(Int32(std::ceil(std::sqrt(Float(colors.size())))), 1);
     MoGraphCache::uploadCloneColors(image, colors, edge, edge);
 }
 
-void fillImage(const ShaderCall& call, ApiNode& image, BaseList2D* source) {
-    if (source) {
-        setAttribute(image, Attribute::fileName, String(), false);
-        return uploadColors(image, readColors(call.shader, source));
-    }
+Int32 sumOf(const std::vector<Vector>& colors) {
+    UInt64 sum = colors.size();
+    for (const Vector& color : colors)
+        for (const Float part : {color.x, color.y, color.z})
+            sum = std::rotl(sum ^ std::bit_cast<UInt64>(part), 27) * 0x9E3779B97F4A7C15 + 1;
+    return Int32(sum ^ sum >> 32);
+}
+
+// True when the image has to be made anew.
+Bool replace(NodeCacheEntry& entry, Int32 changes) {
+    return std::exchange(entry.shaderDirty, changes) != changes || !std::exchange(entry.baked, true);
+}
+
+void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& entry, ApiNode& image) {
+    std::optional<std::vector<Vector>> colors = readColors(shader, source);
+    if (!colors && entry.baked) return;
+    if (!colors) colors.emplace();
+    if (!replace(entry, sumOf(*colors))) return;
+    setAttribute(image, Attribute::fileName, String(), false);
+    const Bool areNumbered =
+        moGraphCache && source->GetType() == objectType::cloner && moGraphCache->find(static_cast<BaseObject*>(source));
+    uploadColors(image, std::move(*colors), areNumbered);
+}
+
+void showFile(const ShaderCall& call, NodeCacheEntry& entry, ApiNode& image) {
+    if (!replace(entry, call.shader->GetDirty(dirty::dirtyAll) * 31 + Int32(call.manager.frame))) return;
     const String path = getImageTexturePath(call.manager.document, call.shader);
     setAttribute(image, Attribute::fileName, path, false);
     if (path.IsEmpty()) return uploadColors(image, {});
@@ -145,31 +215,23 @@ void fillImage(const ShaderCall& call, ApiNode& image, BaseList2D* source) {
     image.evaluate();
 }
 
-// What the image was made from.
-Int32 sumChanges(const ShaderCall& call, const BaseList2D* source) {
-    UInt32 sum = UInt32(call.shader->GetDirty(dirty::dirtyAll));
-    if (source) sum = sum * 31 + UInt32(call.manager.sumInstanceColorSources(call.record.material));
-    return Int32(sum * 31 + UInt32(Int32(call.manager.frame)));
+BaseList2D* getSource(const MatManager& manager, const BaseShader* shader) {
+    const Bool fromObject = getPrmInt(shader, param::source, 0) == 1 && !manager.isPreviewManager;
+    return fromObject ? getPrmLink(shader, param::sourceLink) : nullptr;
 }
 
 ApiNode* translateInstanceColor(const ShaderCall& call) {
     auto& [manager, record, shader, owner, pin] = call;
     if (call.isDisabled() || !record.useImageTextures) return nullptr;
     if (isBitmapSequence(shader)) record.flags |= MatRecord::animatedImage;
-    const Bool fromObject = getPrmInt(shader, param::source, 0) == 1 && !manager.isPreviewManager;
-    BaseList2D* source = fromObject ? getPrmLink(shader, param::sourceLink) : nullptr;
+    BaseList2D* source = getSource(manager, shader);
     if (source) record.hasInstanceColor = true;
     logMsg(LOG_MAT, "IMAGE=" + getPrmString(shader, file::fileText));
 
     ApiNode* node = manager.getOrCreateNode(record, shader, 0, NodeType::instanceColor);
     NodeCacheEntry* entry = node ? record.findEntryByItem(node) : nullptr;
     if (!entry) return nullptr;
-    const Int32 changes = sumChanges(call, source);
-    if (!entry->baked || entry->shaderDirty != changes) {
-        fillImage(call, *node, source);
-        entry->baked = true;
-        entry->shaderDirty = changes;
-    }
+    source ? showObject(shader, source, *entry, *node) : showFile(call, *entry, *node);
     manager.setFloatPinOrLink(node, Pin::power, file::power, file::powerLink, shader, record);
     setPin(*node, Pin::gamma, getPrmFloat(shader, file::gamma, 2.2));
     setPin(*node, Pin::invert, getPrmBool(shader, file::invert, false));
@@ -186,3 +248,16 @@ constexpr ShaderCase kCases[] = {{shaderType::InstanceColor, translateInstanceCo
 } // namespace
 
 constinit const std::span<const ShaderCase> instanceColorCases = kCases;
+
+void updateInstanceColors(MatManager& manager) {
+    for (const auto& record : manager.records) {
+        if (!record->hasInstanceColor) continue;
+        for (NodeCacheEntry& entry : record->nodes) {
+            const auto* shader = static_cast<const BaseShader*>(entry.shader.get());
+            if (!shader || !entry.item || shader->GetType() != shaderType::InstanceColor) continue;
+            ApiNode* image = entry.item->toNode();
+            if (BaseList2D* source = image ? getSource(manager, shader) : nullptr)
+                showObject(shader, source, entry, *image);
+        }
+    }
+}

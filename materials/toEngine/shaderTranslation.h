@@ -19,6 +19,9 @@ Bool sendMaterialLayer(const NodeTranslation& translation, const nodes::Row& row
 void convertComposite(MatManager& manager, BaseMaterial* material, MatRecord& record);
 void convertLayered(MatManager& manager, BaseMaterial* material, MatRecord& record);
 
+// After a walk through the scene, which gives clones their numbers: the colours that materials take from objects.
+void updateInstanceColors(MatManager& manager);
+
 // Documents keep the size of baked textures as a power of two.
 Int32 getBakeSize(Int32 powerOfTwo);
 

@@ -2,13 +2,55 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/files/texturePath.h"
+#include "core/lumoraLive.h"
 #include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
+#include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 
 #include <algorithm>
 #include <cmath>
 
 using namespace nodes::imageTexture;
+
+void describeColorSpace(const BaseList2D* node, Description* description, const ColorSpaceIds& ids) {
+    if (!liveController) return;
+    DynamicGui gui(description, description->GetSingleDescID());
+    const Bool isOcio = getPrmInt(node, ids.space, -1) == ocio;
+    // One list serves all image nodes: its last entry names the colour space of the node described last.
+    liveController->colorSpaceChoices.SetString(ocio, "OCIO:<" + getPrmString(node, ids.ocioName) + ">");
+    gui.addGroup(ids.group, ids.parentGroup, {}, isOcio ? 2 : 1, true);
+    gui.addCycle(ids.space, ids.group, "Color space", liveController->colorSpaceChoices, false);
+    if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");
+}
+
+void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids) {
+    if (!liveController) return;
+    String label;
+    const String name = liveController->showColorSpaceMenu(label);
+    if (name.IsEmpty()) return;
+    BaseContainer* values = node->GetDataInstance();
+    values->SetString(ids.ocioName, name);
+    values->SetString(ids.ocioLabel, label);
+    node->SetDirty(dirty::dirtyAll);
+}
+
+static void addTime(Description* description, const DescID* singleId, Int32 id, const char* name) {
+    const DescID element(id, dataType::typeTime);
+    if (singleId && !element.IsPartOf(*singleId)) return;
+    BaseContainer settings = GetCustomDataTypeDefault(dataType::typeTime);
+    settings.SetString(descKey::name, name);
+    description->SetParameter(element, settings, DescID(0));
+}
+
+void describeRange(const BaseList2D* node, Description* description) {
+    const DescID* singleId = description->GetSingleDescID();
+    DynamicGui(description, singleId).addInt(extraPasses, 0, "Extra passes", 0, INT32_MAX, 1);
+    addTime(description, singleId, rangeStart, "Range start");
+    addTime(description, singleId, rangeEnd, "Range end");
+    const Bool hasRange = getPrmInt(node, timing, 0) == timingRange;
+    for (const Int32 id : {extraPasses, rangeStart, rangeEnd}) hideDescElement(description, singleId, id, !hasRange);
+}
 
 void forgetPath(BaseContainer& values) {
     values.SetString(cachedPath, {});

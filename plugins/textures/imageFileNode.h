@@ -37,5 +37,16 @@ private:
     Int32 colorCode = 0;
 };
 
+// Parameters of the colour space that the files are in.
+struct ColorSpaceIds {
+    Int32 space, ocioName, ocioLabel;   // the names count for spaces of a colour configuration
+    Int32 group, parentGroup, ocioMenu; // elements
+};
+void describeColorSpace(const BaseList2D* node, Description* description, const ColorSpaceIds& ids);
+void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids);
+
+// The part of an image sequence that is shown, where it is not all of it.
+void describeRange(const BaseList2D* node, Description* description);
+
 void forgetPath(BaseContainer& values); // where the file was found last
 void openImage(const Filename& file);   // with the application that the system has for it

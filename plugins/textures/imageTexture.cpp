@@ -14,6 +14,8 @@ using namespace nodes::imageTexture;
 
 namespace {
 
+constexpr ColorSpaceIds kColorSpace{colorSpace, ocioName, ocioLabel, colorSpaceGroup, imageGroup, ocioButton};
+
 void detectSequence(BaseList2D* node, const String& file) {
     Int32 first = INT32_MAX, last = INT32_MIN, digits = 0;
     getSequenceRange(file, first, last, digits);
@@ -81,25 +83,6 @@ String compressionLabel(Int32 value) {
     for (const auto& entry : choices::kTextureCompressions)
         if (entry.format == value) return entry.label;
     return {};
-}
-
-void pickColorSpace(BaseList2D* node) {
-    if (!liveController) return;
-    String label;
-    const String name = liveController->showColorSpaceMenu(label);
-    if (name.IsEmpty()) return;
-    BaseContainer* values = node->GetDataInstance();
-    values->SetString(ocioName, name);
-    values->SetString(ocioLabel, label);
-    node->SetDirty(dirty::dirtyAll);
-}
-
-void addTime(Description* description, const DescID* singleId, Int32 id, const char* name) {
-    const DescID element(id, dataType::typeTime);
-    if (singleId && !element.IsPartOf(*singleId)) return;
-    BaseContainer settings = GetCustomDataTypeDefault(dataType::typeTime);
-    settings.SetString(descKey::name, name);
-    description->SetParameter(element, settings, DescID(0));
 }
 
 // ---- Assets
@@ -184,7 +167,7 @@ void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFil
         pickCompression(node, formerFile);
         break;
     case ocioButton:
-        pickColorSpace(node);
+        pickColorSpace(node, kColorSpace);
         break;
     default:
         break;
@@ -213,24 +196,9 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
     const Bool result = ImageFileNode::GetDDescription(node, description, flags);
     if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
 
-    const DescID* singleId = description->GetSingleDescID();
-    DynamicGui gui(description, singleId);
-    const BaseContainer& values = *node->GetDataInstance();
-
-    // One list serves all image nodes: its last entry names the colour space of the node described last.
-    const Bool isOcio = values.GetInt32(colorSpace, -1) == ocio;
-    if (liveController) {
-        liveController->colorSpaceChoices.SetString(ocio, "OCIO:<" + values.GetString(ocioName) + ">");
-        gui.addGroup(colorSpaceGroup, imageGroup, {}, isOcio ? 2 : 1, true);
-        gui.addCycle(colorSpace, colorSpaceGroup, "Color space", liveController->colorSpaceChoices, false);
-        if (isOcio) gui.addButton(ocioButton, colorSpaceGroup, "Select");
-    }
-    gui.addButton(compressionButton, imageGroup, compressionLabel(values.GetInt32(compression)));
-
-    const Bool hasRange = values.GetInt32(timing) == timingRange;
-    gui.addInt(extraPasses, 0, "Extra passes", 0, INT32_MAX, 1);
-    addTime(description, singleId, rangeStart, "Range start");
-    addTime(description, singleId, rangeEnd, "Range end");
-    for (Int32 id : {extraPasses, rangeStart, rangeEnd}) hideDescElement(description, singleId, id, !hasRange);
+    describeColorSpace(node, description, kColorSpace);
+    DynamicGui(description, description->GetSingleDescID())
+        .addButton(compressionButton, imageGroup, compressionLabel(getPrmInt(node, compression, 0)));
+    describeRange(node, description);
     return result;
 }

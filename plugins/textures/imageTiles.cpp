@@ -10,7 +10,9 @@
 namespace {
 
 enum Parameter : Int32 { columns = 1114, pattern = 1116, start, list = 1119 };
-enum Button : Int32 { reload = 1127, patternFromFile, listFiles };
+enum Button : Int32 { reload = 1127, patternFromFile, listFiles, ocioMenu = 1145 };
+
+constexpr ColorSpaceIds kColorSpace{1123, 1125, 1124, 1143, 1142, ocioMenu};
 
 String getFile(BaseList2D* node) {
     const String path = getImageTexturePath(node->GetDocument(), node);
@@ -32,6 +34,14 @@ void listNames(BaseList2D* node) {
 
 } // namespace
 
+Bool ImageTiles::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
+    const Bool result = ImageFileNode::GetDDescription(node, description, flags);
+    if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
+    describeColorSpace(node, description, kColorSpace);
+    describeRange(node, description);
+    return result;
+}
+
 void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
     BaseContainer& values = *node->GetDataInstance();
     switch (button) {
@@ -49,6 +59,8 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
     }
     case listFiles:
         return listNames(node);
+    case ocioMenu:
+        return pickColorSpace(node, kColorSpace);
     case nodes::imageTexture::reloadDone:
         values.SetBool(nodes::imageTexture::reload, false);
         return;
@@ -59,5 +71,5 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
 
 void ImageTiles::collectFiles(BaseList2D* node, AssetData& assets) {
     for (const std::string& file : getTileFiles(static_cast<const BaseShader*>(node), getFile(node)))
-        assets.Add(file, node, nodes::imageTexture::file);
+        if (GeFExist(Filename(file))) assets.Add(file, node, nodes::imageTexture::file);
 }

@@ -33,8 +33,7 @@ Bool InstanceColor::GetDDescription(BaseList2D* node, Description* description, 
     const Int32 mode = getPrmInt(node, param::particleMode, ownColor);
     for (const Int32 id : {param::minimum, param::maximum}) hide(id, mode == age);
     hide(param::gradientGroup, mode == ownColor);
-    const Bool hasRange = getPrmInt(node, file::timing, 0) == file::timingRange;
-    for (const Int32 id : {file::extraPasses, file::rangeStart, file::rangeEnd}) hide(id, !hasRange);
+    describeRange(node, description);
     return result;
 }
 

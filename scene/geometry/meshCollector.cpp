@@ -150,7 +150,9 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
         coverage.apply(selection, Int32(slotMaterials.size()));
     }
     const CornerRuns runs(*mesh);
-    if (!arrays.allocate({mesh->GetPointCount(), mesh->GetPolygonCount(), runs.corners})) {
+    const Bool isClone = record.idOffsetSource && record.objectId >= 0;
+    if (!arrays.allocate({mesh->GetPointCount(), mesh->GetPolygonCount(), runs.corners}) ||
+        (isClone && (!cloneUvs.allocate(1) || !cloneUvIndices.allocate(runs.corners)))) {
         logPrint("Create mesh error by memory allocation!");
         return fail();
     }

@@ -5,6 +5,8 @@
 
 namespace {
 
+Matrix vendorMatrices[4];
+
 class InstanceColors : public RenderedScene {
 protected:
     // Three squares side by side in front of the camera.
@@ -26,8 +28,8 @@ protected:
     }
     void takeFrom(BaseList2D* source) { shader->SetParameter(1116, GeData(BaseLink(source))); }
 
-    BaseObject* addEffector() {
-        BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "effector");
+    BaseObject* addEffector(Int32 type = objectType::Obaseeffector) {
+        BaseObject* effector = add(BaseObject::Alloc(type), nullptr, "effector");
         effector->SetParameter(effectorParam::effectorColors, 1);
         InExcludeData effectors;
         effectors.InsertObject(effector);
@@ -78,4 +80,64 @@ TEST_F(InstanceColors, OfClonersFollowTheirEffectors) {
         effector->SetParameter(effectorParam::color, color);
         EXPECT_EQ(colors(), shown);
     }
+}
+
+// Each clone in its own colour, also behind the clones of another cloner.
+TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
+    addEffector(objectType::null);                             // changes nothing
+    cloner->GetDataInstance()->RemoveData(clonerParam::count); // the tag says where they are and how they look
+    MoData& data = dynamic_cast<MoDataTag&>(*cloner->MakeTag(tagType::ID_MOTAGDATA)).GetMoData();
+    data.SetCount(3);
+    data.AddArray(moChannel::moMatrix, dataType::typeMatrix, "Matrix");
+    data.AddArray(moChannel::moColor, dataType::typeVector, "Color");
+    data.AddArray(moChannel::moFlags, dataType::typeInt32, "Flags");
+    for (Int32 i = 0; i < 3; ++i) {
+        data.GetChannel<Matrix>(moChannel::moMatrix)[i] = MatrixMove({i * 100.0, 0, 0});
+        data.GetChannel<Vector>(moChannel::moColor)[i] = Vector(i == 0, i == 1, i == 2);
+        data.GetChannel<Int32>(moChannel::moFlags)[i] = cloneFlag::cloneOn;
+    }
+    takeFrom(cloner);
+    const auto expectOrder = [&](const char* name) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(colors(true), "rgb");
+        EXPECT_EQ(colors(false), "rgb");
+    };
+    expectOrder("module");
+
+    BaseObject* other = BaseObject::Alloc(objectType::cloner);
+    document->InsertObject(other); // before it
+    other->SetRelPos({0, 900, 400});
+    other->GetDataInstance()->SetData(clonerParam::clonerEffectors,
+                                      *cloner->GetDataInstance()->GetDataPointer(clonerParam::clonerEffectors));
+    add(BaseObject::Alloc(objectType::null), other, "nothing");
+    for (const Int32 count : {5, 150}) {
+        other->SetParameter(clonerParam::count, count);
+        expectOrder(count == 5 ? "behind a few" : "behind many");
+    }
+    BaseMaterial* material = document->GetFirstMaterial();
+    BaseShader* host = BaseShader::Alloc(shaderType::moGraphColorShader);
+    material->InsertShader(host);
+    material->SetParameter(DescID(nodes::universalMaterial::albedoLink), GeData(BaseLink(host)));
+    expectOrder("host");
+}
+
+// What other plug-ins know of their instances.
+TEST_F(InstanceColors, ComeFromObjectsThatAnswerForThem) {
+    BaseObject* square = cloner->GetDown();
+    square->Remove();
+    add(square, nullptr, "square")->SetRelPos({0, 900, 400});
+    for (const Int32 i : {2, 1, 0}) addInstance(square, {i * 100.0 - 100, 0, 400});
+    BaseObject* vendor = add(BaseObject::Alloc(objectType::type1041085), nullptr, "vendor");
+    answerDataRequests(vendor, [](DataRequest& request) {
+        const Vector colors[] = {{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+        auto* given = static_cast<Vector*>(AllocMem(sizeof colors));
+        std::ranges::copy(colors, given);
+        auto& answer = *static_cast<BaseContainer*>(request.value);
+        answer.SetPointer(3, vendorMatrices);
+        answer.SetPointer(5, given);
+        answer.SetInt32(6, 4);
+        return true;
+    });
+    takeFrom(vendor);
+    EXPECT_EQ(colors(), "rgb");
 }

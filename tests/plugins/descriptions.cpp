@@ -76,6 +76,8 @@ const Shown kShown[] = {
     {shaderType::ImageTexture, {{2004, 1}}, {}, {2004}, {2003, 2006, 2007}},
     {shaderType::ImageTexture, {{2004, 2}}, {}, {2003, 2006, 2007}, {}},
     {shaderType::ImageTexture, {{1118, 1000}}, {}, {1142}, {}},
+    {shaderType::ImageTiles, {}, {}, {1123, 1108, 1119, 1128, 1129}, {1145, 2003, 2006, 2007}},
+    {shaderType::ImageTiles, {{1123, 1000}, {2004, 2}}, {}, {1145, 2003, 2006, 2007}, {}},
 
     // As many inputs as there are knots or layers.
     {shaderType::GradientTexture, {}, {}, {1131, 1301, 10001}, {3004, 1141}},

@@ -225,12 +225,14 @@ private:
         if (!root) return nullptr;
         auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
         auto flags = data.GetChannel<Int32>(moChannel::moFlags, cloneFlag::cloneOn);
-        for (Int32 i = 0; i < data.GetCount(); ++i) {
+        const Bool numbersShown =
+            object->GetDataInstance()->GetInt32(clonerParam::clonerMode) == clonerParam::modeHideClones;
+        for (Int32 i = 0, shown = 0; i < data.GetCount(); ++i) {
             if ((flags[i] & (cloneFlag::cloneOn | cloneFlag::cloneHidden)) != cloneFlag::cloneOn) continue;
             auto* clone = dynamic_cast<BaseObject*>(sources[i % sources.size()]->GetClone());
             if (!clone) continue;
             clone->SetMl(matrices[i] * clone->GetMl());
-            clone->GetDataInstance()->SetInt32(objectParam::objectId, i);
+            clone->GetDataInstance()->SetInt32(objectParam::objectId, numbersShown ? shown++ : i);
             clone->InsertUnderLast(root);
         }
         return root;

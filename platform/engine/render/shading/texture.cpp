@@ -116,14 +116,21 @@ Texture imageTiles(Compiler& c, Node node) {
     });
 }
 
-// One pixel for each instance, by its id.
+// One pixel for each instance, by its id. Clones that were merged into one mesh name their place in an image that is
+// 100 pixels wide; in other images only the first hundred find theirs.
 Texture instanceColor(Compiler& c, Node node) {
+    constexpr int kMergedWidth = 100;
     const auto pixels = pixelsOf(c, node);
     if (!pixels) return Vec3{1};
     return finished(c, node, Texture::Function([=](const Point& p) {
-                        const int count = pixels->width() * pixels->height(),
-                                  i = std::clamp(p.instanceId, 0, count - 1);
-                        return pixels->pixel(i % pixels->width(), i / pixels->width()).color;
+                        const int width = pixels->width(), height = pixels->height();
+                        int i = p.instanceId;
+                        if (p.cloneUv.x > 0) {
+                            const int row = width == kMergedWidth ? int(p.cloneUv.y * float(height)) : 0;
+                            i = row * kMergedWidth + int(p.cloneUv.x * kMergedWidth);
+                        }
+                        i = std::clamp(i, 0, width * height - 1);
+                        return pixels->pixel(i % width, i / width).color;
                     }));
 }
 
