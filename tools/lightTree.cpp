@@ -1,6 +1,7 @@
 #include "tools/lightTree.h"
 
 #include "core/dialogs.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -287,7 +288,7 @@ void LightTreeView::dragNumber(LightItem& item, const LightColumn& column, const
             RequestUpdate(updateOfMaterials | updateOfLights);
             area->Redraw();
         }
-        if (renderDlg) renderDlg->redrawView();
+        if (newImageFlag.exchange(false) && renderDlg) renderDlg->redrawView();
         GeSleep(kPause);
     }
     mouse.left = {};
