@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 namespace {
 
@@ -113,6 +114,19 @@ void NodeGraphArea::findMembers(const std::vector<GuiBox*>& added) {
 
 // ---- Outputs
 
+NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) const {
+    std::unordered_set<Int32> members;
+    for (const auto& box : boxes)
+        if (box->groupId == group.boxId) members.insert(box->boxId);
+    GroupWires wires;
+    for (const BoxConnection& line : lines) {
+        const Bool fromInside = members.contains(line.fromBoxId), toInside = members.contains(line.toBoxId);
+        if (fromInside && !toInside) wires.leaving.push_back(line);
+        if (!fromInside && toInside) wires.entering.push_back(line);
+    }
+    return wires;
+}
+
 // Those that the group has keep their order; a member that feeds something outside without one gets the next.
 void NodeGraphArea::updateGroupOutputs() {
     for (const auto& group : boxes) {
@@ -123,11 +137,7 @@ void NodeGraphArea::updateGroupOutputs() {
             if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i));
                 member && member->groupId == group->boxId)
                 addOnce(members, member->boxId);
-        for (const BoxConnection& line : lines) {
-            const GuiBox *source = findBoxById(line.fromBoxId), *target = findBoxById(line.toBoxId);
-            if (source && target && source->groupId == group->boxId && target->groupId != group->boxId)
-                addOnce(members, source->boxId);
-        }
+        for (const BoxConnection& line : findGroupWires(*group).leaving) addOnce(members, line.fromBoxId);
         members.resize(std::min(members.size(), std::size_t(kMostLinks)));
         group->outputs.resize(members.size(), BoxPin("output", BoxPin::output));
         for (std::size_t i = 0; i < members.size(); ++i) group->outputs[i].sourceBoxId = members[i];
@@ -139,27 +149,23 @@ void NodeGraphArea::updateGroupOutputs() {
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();
     if (!node) return;
-    BaseContainer wires;
+    const GroupWires wires = findGroupWires(group);
+    BaseContainer stored;
     std::vector<const BaseList2D*> outputs, inputs;
     for (const BoxPin& output : group.outputs) {
         const GuiBox* member = findBoxById(output.sourceBoxId);
         BaseContainer packed;
-        for (const BoxConnection& line : lines) {
-            const GuiBox* target = line.fromBoxId == output.sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
-            if (target && target->groupId != group.boxId) packed.SetInt64(packed.GetCount(), packWire(line));
-        }
-        wires.SetContainer(Int32(outputs.size()), packed);
+        for (const BoxConnection& line : wires.leaving)
+            if (line.fromBoxId == output.sourceBoxId) packed.SetInt64(packed.GetCount(), packWire(line));
+        stored.SetContainer(Int32(outputs.size()), packed);
         outputs.push_back(member ? member->getObject() : nullptr);
     }
-    for (const BoxConnection& line : lines) {
-        const GuiBox *source = findBoxById(line.fromBoxId), *target = findBoxById(line.toBoxId);
-        if (source && target && target->groupId == group.boxId && source->groupId != group.boxId &&
-            Int32(inputs.size()) < kMostLinks)
+    for (const BoxConnection& line : wires.entering)
+        if (const GuiBox* source = findBoxById(line.fromBoxId); source && Int32(inputs.size()) < kMostLinks)
             addOnce<const BaseList2D*>(inputs, source->getObject());
-    }
 
     BaseContainer data = *node->GetDataInstance(), layout = data.GetContainer(nodeEntry::boxLayout);
-    layout.SetContainer(boxLayoutEntry::boxWires, wires);
+    layout.SetContainer(boxLayoutEntry::boxWires, stored);
     data.SetContainer(nodeEntry::boxLayout, layout);
     for (const auto& [first, linked] : {std::pair(kFirstOutput, &outputs), std::pair(kFirstInput, &inputs)})
         for (Int32 i = 0; i < kMostLinks; ++i)
@@ -183,22 +189,21 @@ void NodeGraphArea::addGroupOutput(GuiBox& member) {
 void NodeGraphArea::removeGroupOutput(GuiBox& member) {
     GuiBox* group = findBoxById(member.groupId);
     if (!group) return;
-    for (const BoxConnection& line : std::vector(lines)) {
-        const GuiBox* target = line.fromBoxId == member.boxId ? findBoxById(line.toBoxId) : nullptr;
-        if (target && target->groupId != member.groupId) disconnectBoxes(line.toBoxId, line.toPin);
-    }
+    for (const BoxConnection& line : findGroupWires(*group).leaving)
+        if (line.fromBoxId == member.boxId) disconnectBoxes(line.toBoxId, line.toPin);
     std::erase_if(group->outputs, [&](const BoxPin& output) { return output.sourceBoxId == member.boxId; });
     storeGroup(*group);
     updateGroupOutputs();
 }
 
 String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
+    const GroupWires wires = findGroupWires(group);
     String tip;
     for (std::size_t i = 0; i < group.outputs.size(); ++i) {
         tip += String(i == 0 ? "" : "\n") + "out" + String::IntToString(Int32(i)) + ":";
-        for (const BoxConnection& line : lines) {
+        for (const BoxConnection& line : wires.leaving) {
             GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
-            const BoxPin* row = target && target->groupId != group.boxId ? target->rowAt(line.toPin) : nullptr;
+            const BoxPin* row = target ? target->rowAt(line.toPin) : nullptr;
             if (row) tip += " " + target->title + ":" + row->label;
         }
     }
@@ -248,13 +253,13 @@ Bool NodeGraphArea::setPortSource(Int32 port, GuiBox& source) {
     if (!group || port < 0 || port >= Int32(group->outputs.size())) return false;
     const UndoStep step(getOpenDocument());
     const Int32 former = group->outputs[std::size_t(port)].sourceBoxId;
-    std::vector<BoxConnection> fed;
-    std::ranges::copy_if(lines, std::back_inserter(fed), [&](const BoxConnection& line) {
-        const GuiBox* target = findBoxById(line.toBoxId);
-        return line.fromBoxId == former && target && target->groupId != group->boxId;
-    });
-    for (const BoxConnection& line : fed)
-        if (!connectPinTo(*findBoxById(line.toBoxId), line.toPin, source.boxId, 0)) return false;
+    std::vector<BoxConnection> fed = findGroupWires(*group).leaving;
+    std::erase_if(fed, [&](const BoxConnection& line) { return line.fromBoxId != former; });
+    const auto fits = [&](const BoxConnection& line) {
+        return canConnect(*findBoxById(line.toBoxId), line.toPin, source);
+    };
+    if (!std::ranges::all_of(fed, fits)) return false;
+    for (const BoxConnection& line : fed) connectPinTo(*findBoxById(line.toBoxId), line.toPin, source.boxId, 0);
     group->outputs[std::size_t(port)].sourceBoxId = source.boxId;
     storeGroup(*group);
     updateGroupOutputs();

@@ -230,6 +230,10 @@ private:
     void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
 
     // canvas/groups.cpp
+    struct GroupWires {
+        std::vector<BoxConnection> leaving, entering;
+    };
+    GroupWires findGroupWires(const GuiBox& group) const;
     void findMembers(const std::vector<GuiBox*>& added);
     void updateGroupOutputs(); // after a change of the wires
     void storeGroup(const GuiBox& group);
