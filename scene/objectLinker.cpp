@@ -59,10 +59,16 @@ ObjectLink* ObjectLinker::findByObject(const BaseObject* object) {
     return found != byObject.end() && found->second->link.ForceGetLink() == object ? found->second : nullptr;
 }
 
+static Bool liesIn(const Lumora::ApiItem* item, const Lumora::ApiNodeGraph* graph) {
+    while (item && item != graph) item = item->graphOwner();
+    return item != nullptr;
+}
+
 ObjectLink* ObjectLinker::findByNode(const Lumora::ApiItem* node) {
     if (!node) return nullptr;
     const auto found = std::ranges::find_if(links, [&](const auto& link) {
-        return link->engineNode == node || link->geometryNode == node || link->placementNode == node;
+        return link->engineNode == node || link->geometryNode == node || link->placementNode == node ||
+               (link->loadedGraph && link->geometryNode && liesIn(node, link->geometryNode->graphOwner()));
     });
     return found == links.end() ? nullptr : found->get();
 }

@@ -66,7 +66,7 @@ public:
     Int32 count() const { return Int32(links.size()); }
 
     ObjectLink* findByObject(const BaseObject* object);
-    ObjectLink* findByNode(const Lumora::ApiItem* node); // any of the link's nodes
+    ObjectLink* findByNode(const Lumora::ApiItem* node); // any of the link's nodes, or in their graph
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
 
     // Compares every object with what its nodes were made from; true when something is to follow.

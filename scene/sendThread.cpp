@@ -129,7 +129,8 @@ void SendThread::unlinkObjects() {
 BaseObject* SendThread::findObjectByNode(const Lumora::ApiItem* node) {
     for (Int32 group = 0; group < kGroups; ++group)
         if (BaseObject* object = linkers[std::size_t(group)].findObjectOfNode(node)) return object;
-    return hairManager->findObjectOfNode(node);
+    if (BaseObject* object = hairManager->findObjectOfNode(node)) return object;
+    return particleManager.findObjectOfNode(node);
 }
 
 Int32 SendThread::countTriangles() const {

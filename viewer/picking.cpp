@@ -176,7 +176,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
         return item.material;
     }
     if (type != NodeType::volume || !sendThread) return nullptr;
-    BaseObject* source = sendThread->particleManager.findObjectOfNode(node);
+    BaseObject* source = sendThread->findObjectByNode(node);
     if (!source || !isDocumentOpen(source->GetDocument())) return nullptr;
     showInNodeEditor(source);
     source->GetDocument()->SetActiveObject(source);

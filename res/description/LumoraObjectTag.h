@@ -45,6 +45,8 @@ enum : int {
     firstChannel = 1311,     // of a fluid
     secondChannel = 1312,
     fluidStep = 1299,
+    useVelocity = 1314,
+    velocityStep = 1315,
 
     help = 1345,
     visibilityGroup = 1347,

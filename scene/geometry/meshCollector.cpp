@@ -243,6 +243,15 @@ void MeshCollector::uploadAttributes(const PolygonObject& mesh, Int32 corners) {
                  });
         }
     }
+    // What an earlier mesh of the node had.
+    const auto clear = [&](const auto& ids, std::size_t used) {
+        for (; used < ids.size() && !meshNode->getString(ids[used].name).empty(); ++used) {
+            meshNode->set(ids[used].name, "", false);
+            meshNode->set(ids[used].values, std::vector<Float32>(), false);
+        }
+    };
+    clear(kMapIds, maps);
+    clear(kColorIds, colors);
 }
 
 // ---- Motion blur
@@ -352,7 +361,8 @@ void MeshCollector::upload(Int32 objectCount) {
     const Lumora::Elements points = arrays.points;
     if (moving) meshNode->setAnim(Attribute::points, pointSamples, *timeSampling);
     arrays.upload(*meshNode, moving ? nullptr : &points);
-    if (velocities) meshNode->set(Attribute::velocities, velocities, false);
+    if (velocities || !meshNode->getFloat3Array(Attribute::velocities).empty())
+        meshNode->set(Attribute::velocities, velocities, false);
     if (cloneUvs) {
         meshNode->set(Attribute::cloneUvs, cloneUvs, false);
         meshNode->set(Attribute::cloneUvIndices, cloneUvIndices, false);

@@ -27,13 +27,16 @@ Bool isSound(const std::array<Int32, 3>& counts) {
 
 template <class Sample>
 void fill(FluidGrid& grid, const Sample& sample) {
+    const Int32 channels = grid.channels + (grid.hasVelocity ? 3 : 0);
     grid.values.reserve(std::size_t(grid.counts[0]) * std::size_t(grid.counts[1]) * std::size_t(grid.counts[2]) *
-                        std::size_t(grid.channels));
+                        std::size_t(channels));
     for (Int32 z = 0; z < grid.counts[2]; ++z)
         for (Int32 y = 0; y < grid.counts[1]; ++y)
             for (Int32 x = 0; x < grid.counts[0]; ++x)
-                for (Int32 channel = 0; channel < grid.channels; ++channel)
-                    grid.values.push_back(std::max(Float32(sample(x, y, z, channel)), 0.0F));
+                for (Int32 channel = 0; channel < channels; ++channel) {
+                    const auto value = Float32(sample(x, y, z, channel));
+                    grid.values.push_back(channel < grid.channels ? std::max(value, 0.0F) : value);
+                }
 }
 
 FluidGrid readTurbulence(const ObjectSettings& record) {
@@ -46,7 +49,9 @@ FluidGrid readTurbulence(const ObjectSettings& record) {
     const Choice choice(record.objectTag);
     TfdChannelRef channels[] = {tfdGetChannel(object, nameOf(choice.first)),
                                 choice.second == choice.first ? nullptr : tfdGetChannel(object, nameOf(choice.second))};
-    TfdChannelRef shaded[2];
+    TfdChannelRef velocity[3], shaded[2];
+    if (getPrmBool(record.objectTag, objectTagParam::useVelocity, false))
+        for (Int32 i = 0; i < 3; ++i) velocity[i] = tfdGetChannel(object, kNames[5 + i]);
     if (getPrmBool(record.objectTag, objectTagParam::useShading, false))
         shaded[0] = tfdGetShadingChannel(object, "smoke"), shaded[1] = tfdGetShadingChannel(object, "fire");
 
@@ -59,9 +64,11 @@ FluidGrid readTurbulence(const ObjectSettings& record) {
                    Int32(std::abs(extent.z) / edge)};
     if (!isSound(grid.counts)) return {};
     grid.channels = channels[1] ? 2 : 1;
+    grid.hasVelocity = velocity[0] && velocity[1] && velocity[2];
     grid.cellsToObject = MatrixMove(place.low) * MatrixScale(Vector(edge));
     fill(grid, [&](Int32 x, Int32 y, Int32 z, Int32 channel) -> Float {
         const Vector at = Vector(x, y, z) * edge;
+        if (channel >= grid.channels) return tfdSampleScalar(velocity[channel - grid.channels], at, 1);
         if (!shaded[channel]) return tfdSampleScalar(channels[channel], at, 0);
         const TfdColor color = tfdSampleVector(shaded[channel], at);
         return color.a * (color.r + color.g + color.b) / 3;

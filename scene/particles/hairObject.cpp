@@ -53,6 +53,7 @@ void HairObject::readHair(BaseDocument* document) {
 void HairObject::readStrands(const HairStrands& strands, const HairRenderHandle* handle) {
     const Int32 segments = strands.GetSegmentCount(), length = segments + 1;
     if (segments <= 0) return;
+    strandsRead = strands.GetCount();
     std::vector<Int32> shown; // without those that never left their root
     shown.reserve(std::size_t(strands.GetCount()));
     for (Int32 i = 0; i < strands.GetCount(); ++i) {
@@ -147,6 +148,7 @@ void HairObject::readLine(const LineObject& line) {
         points += segment.count;
         vertices += segment.count + Int32(segment.closed && segment.count > 0);
     }
+    strandsRead = line.GetSegmentCount();
     const HairKeys keys(line.GetTag(tagType::xpHairKeys));
     if (!allocate(strands, vertices) || (keys.areThere() && !colors.allocate(vertices))) return;
 
@@ -182,6 +184,7 @@ void HairObject::readOrnatrix() {
     if (!answer.hair) return GePrint(answer.error);
     const OrnatrixHair& hair = *answer.hair;
     const Int32 strands = hair.GetStrandCount(), vertices = hair.GetVertexCount();
+    strandsRead = strands;
     if (strands <= 0 || vertices <= 0 || !allocate(strands, vertices)) return;
 
     std::vector<Float32> thickness(std::size_t(vertices), 0);
@@ -227,7 +230,8 @@ Bool HairObject::prepare(BaseDocument* document, Float32 sceneScale) {
         break;
     }
     timer.stop();
-    logStatus("Hair is prepared in " + String::FloatToString(timer.elapsed) + " ms.  Hair count:" +
-              String::IntToString(strandPointCounts.size()) + " vtx:" + String::IntToString(positions.size()));
+    logStatus("Hair is prepared in " + String::FloatToString(timer.elapsed) +
+              " ms.  Hair count:" + String::IntToString(strandPointCounts.size()) + " / " +
+              String::IntToString(strandsRead) + " vtx:" + String::IntToString(positions.size()));
     return positions.size() > 0;
 }

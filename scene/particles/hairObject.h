@@ -32,4 +32,5 @@ private:
 
     const ObjectSettings& settings;
     Float32 scale = 1;
+    Int32 strandsRead = 0; // some may be left out
 };

@@ -280,6 +280,8 @@ void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input
         if (isGone) destroy(*record);
         return isGone;
     });
+    MotionProcessor& processor = *liveController->motionProcessor;
+    if (shutter.isNew) ++processor.generation; // at new moments every source is built
     ApiNode* group = parent->connectedNodeIx(input);
     if (!group || group->type() != NodeType::geometryGroup) group = createNode(NodeType::geometryGroup, "Particles");
     if (!group) return;
@@ -288,7 +290,7 @@ void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input
         if (records[i]->changed || pass == 0 || shutter.isNew) build(*records[i], shutter);
         group->connectToIx(Int32(i), records[i]->outputNode);
     }
-    if (shutter.isOn()) liveController->motionProcessor->purgeStaleParticles();
+    if (shutter.isOn() && shutter.isNew) processor.purgeStaleParticles();
     parent->connectToIx(input, group);
 }
 
@@ -307,6 +309,6 @@ const ParticleRecord* ParticleManager::findByObject(const BaseObject* object) co
 BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem* node) {
     for (const auto& record : records)
         for (const auto& source : record->sources)
-            if (source->linker.findByNode(node)) return record->settings.object;
+            if (source->placeholder == node || source->linker.findByNode(node)) return record->settings.object;
     return nullptr;
 }

@@ -208,3 +208,26 @@ TEST_F(ParticleSources, CellsOfAFluidShowHowDenseItIs) {
         EXPECT_EQ(shownPoints().size(), 8U);
     }
 }
+
+// Two of them, each with a place of its own and one more: the cloner takes them in turn.
+TEST_F(ParticleSources, ClonesOfInstancesAreNumberedAsTheClonerMadeThem) {
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+    cloner->GetDataInstance()->SetInt32(clonerParam::clonerMode, clonerParam::modeParticles);
+    cloner->GetDataInstance()->SetInt32(clonerParam::count, 2);
+    for (PolygonObject*& quad : quads) {
+        quad = addQuad();
+        BaseObject* instance = add(BaseObject::Alloc(objectType::instance), cloner);
+        instance->SetParameter(instanceParam::reference, GeData(BaseLink(quad)));
+        instance->SetParameter(instanceParam::mode, Int32(instanceParam::modeMultiInstance));
+        MoData& places = static_cast<MoDataTag*>(instance->MakeTag(tagType::ID_MOTAGDATA))->GetMoData();
+        places.SetCount(1);
+        places.AddArray(moChannel::moMatrix, dataType::typeMatrix, "Matrix");
+    }
+    send();
+    std::vector<std::vector<Int32>> numbers;
+    for (const Lumora::ApiNode* node : nodesOf(Lumora::NodeType::placement))
+        if (node->name() == std::string("cloneSct"))
+            numbers.push_back(node->getIntArray(Lumora::Attribute::instanceIds));
+    std::ranges::sort(numbers);
+    EXPECT_EQ(numbers, (std::vector<std::vector<Int32>>{{0, 2}, {1, 3}}));
+}

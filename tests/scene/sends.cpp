@@ -1,6 +1,7 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
 #include "catalogues/nodes/ids.h"
 #include "core/pluginPrefs.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
 
@@ -369,6 +370,40 @@ TEST_F(Sends, MeshesOfTheSceneAreShared) {
     addObjectTag(quad, 1281, 3); // the mesh that was shared goes
     update();
     EXPECT_EQ(shownPoints(), pointsOf({quad, quad}));
+}
+
+TEST_F(Sends, AVertexMapThatIsGoneLeavesNothingInTheMesh) {
+    PolygonObject* quad = addQuad();
+    BaseTag* map = VertexMapTag::Alloc(4);
+    map->SetName("weight");
+    quad->InsertTag(map);
+    send();
+    const ApiNode* mesh = meshNamed("quad");
+    ASSERT_NE(mesh, nullptr);
+    EXPECT_EQ(mesh->getString(Attribute::floatAttribute1Name), "weight");
+    BaseTag::Free(map);
+    update();
+    EXPECT_EQ(meshNamed("quad"), mesh);
+    EXPECT_EQ(mesh->getString(Attribute::floatAttribute1Name), "");
+}
+
+TEST_F(Sends, WhatIsPickedLeadsToItsObject) {
+    BaseObject* emitter = add(BaseObject::Alloc(objectType::emitter));
+    ParticleTag* particles = ParticleTag::Alloc(1);
+    particles->GetDataW()[0] = {3, Vector(5)};
+    emitter->InsertTag(particles);
+    addObjectTag(emitter, objectTagParam::particleMode, 1);
+    BaseObject* volume = add(BaseObject::Alloc(objectType::volumeObject));
+    addObjectTag(volume, objectTagParam::particleMode, 2);
+    PolygonObject* quad = addQuad();
+    send();
+    const std::pair<NodeType, std::vector<BaseObject*>> expected[] = {{NodeType::mesh, {quad, emitter}},
+                                                                      {NodeType::volume, {volume}}};
+    for (const auto& [type, objects] : expected) {
+        std::vector<BaseObject*> found;
+        for (const Lumora::ApiNode* node : nodesOf(type)) found.push_back(sendThread->findObjectByNode(node));
+        EXPECT_TRUE(std::ranges::is_permutation(found, objects)) << Int32(type);
+    }
 }
 
 // ---- Motion blur
