@@ -57,7 +57,8 @@ Bool SendThread::checkEdits(BaseDocument* document, Bool named) {
         if (record->group > 0 && linkers[std::size_t(record->group)].updateLink(*record, moGraphCache->totalClones))
             pendingChanges |= objectsChanged;
     if (hairManager->checkEdits(edits.hairs)) pendingChanges |= objectsChanged;
-    pendingChanges |= compareInstances(records.instances, false) | (edits.instancesMoved ? instancesMoved : 0);
+    if (edits.instancesRead || instanceCollector->haveObjectsChanged())
+        pendingChanges |= compareInstances(records.instances, false) | (edits.instancesMoved ? instancesMoved : 0);
     return true;
 }
 

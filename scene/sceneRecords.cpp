@@ -270,7 +270,10 @@ Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, Edits& e
         ObjectSettings& record = listAt(now.list)[std::size_t(before.place)];
         ObjectSettings& found = fresh.listAt(now.list)[std::size_t(now.place)];
         found.pathName = record.pathName;
-        if (now.list == instanceList) edits.instancesMoved |= record.globalMatrix != found.globalMatrix;
+        if (now.list == instanceList) {
+            edits.instancesRead = true;
+            edits.instancesMoved |= record.globalMatrix != found.globalMatrix;
+        }
         record = std::move(found);
         if (now.list < instanceList) edits.objects.push_back(&record);
         if (now.list == hairList) edits.hairs.push_back(&record);

@@ -16,7 +16,7 @@ struct SceneRecords {
     // to be read.
     struct Edits {
         std::vector<ObjectSettings*> objects, hairs; // records of the groups, and of hair
-        Bool instancesMoved = false;
+        Bool instancesRead = false, instancesMoved = false;
     };
     Bool readEdits(BaseDocument* document, Bool named, Edits& edits);
     void forget() { isCurrent = false; } // the next look reads all

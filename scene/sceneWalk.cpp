@@ -88,6 +88,13 @@ Int64 countChanges(const BaseObject* object) {
     return layer ? sum + layer->GetDirty(dirty::dirtyAll) : sum;
 }
 
+// Caches raise the counts of their objects only, so all of them are asked.
+UInt64 countChangesBelow(BaseObject* object) {
+    auto sum = UInt64(countChanges(object));
+    visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { sum = sum * 31 + countChangesBelow(below); });
+    return sum;
+}
+
 Bool usesOwnShaders(const BaseObject* object) {
     const Int32 type = object->GetType();
     return type == objectType::VolumeObject || type == objectType::volumeObject || type == objectType::GeodexObject ||

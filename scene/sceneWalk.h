@@ -16,6 +16,7 @@ ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, Ba
 ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
 
 Int64 countChanges(const BaseObject* object); // of the object, what belongs to it, and its layer
+UInt64 countChangesBelow(BaseObject* object); // the same with all that it shows
 
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
 Bool usesOwnShaders(const BaseObject* object); // its shaders have no say in its own counts

@@ -117,7 +117,20 @@ Bool InstanceCollector::findAndCheckBaseObjects(BaseDocument* scene, const std::
 
     Bool changed = force || nestedChanged || baseOf != basesBefore;
     for (const auto& base : bases) changed |= base->linker.updateLinks(0);
+    objectChanges = countObjectChanges();
     return changed;
+}
+
+// Objects inherit textures from those above them.
+UInt64 InstanceCollector::countObjectChanges() const {
+    UInt64 sum = 0;
+    for (const auto& base : bases) {
+        auto* object = static_cast<BaseObject*>(base->link.ForceGetLink());
+        sum = sum * 31 + (object ? countChangesBelow(object) : 0);
+        for (const BaseObject* above = object ? object->GetUp() : nullptr; above; above = above->GetUp())
+            sum = sum * 31 + UInt64(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
+    }
+    return sum;
 }
 
 InstanceCollector::Base* InstanceCollector::findBase(const ObjectSettings& instance) {

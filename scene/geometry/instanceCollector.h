@@ -22,6 +22,8 @@ public:
 
     // Finds the objects behind the instances. True: others than at the last look, or one of them has changed.
     Bool findAndCheckBaseObjects(BaseDocument* document, const std::vector<ObjectSettings>& instances, Bool force);
+    // The same where the instances themselves are as before. False: there is nothing to find.
+    Bool haveObjectsChanged() const { return countObjectChanges() != objectChanges; }
     // The three steps from there to the engine; the first two answer what has changed and the last the next input.
     Bool generateBaseMeshes(BaseDocument* document, Int32 input, Bool motionBlur, Bool live);
     void generateInstances(BaseDocument* document, const std::vector<ObjectSettings>& instances, Bool motionBlur);
@@ -65,6 +67,7 @@ private:
     void collectParts(Base& base, BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above);
     void addNested(Base& base, const ObjectSettings& instance);
     static void connectNested(Base& base);
+    UInt64 countObjectChanges() const;
     void destroyUnused();
     std::vector<EngineMatrix> invertPlaces(const Base& base, Bool live) const;
     void addInstance(Base& base, const ObjectSettings& instance) const;
@@ -77,6 +80,7 @@ private:
     std::map<BaseKey, std::unique_ptr<Base>> former; // of the last look, until this one meets them
     std::map<BaseKey, Base*> known;                  // of this look
     Bool nestedChanged = false;
+    UInt64 objectChanges = 0; // as of the last look
     std::unique_ptr<ShutterSamples> shutter;
 };
 

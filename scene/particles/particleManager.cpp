@@ -80,13 +80,6 @@ UInt64 ParticleRecord::generation() const {
     return scatter ? scatter->generation : copiesRead;
 }
 
-// Caches raise the counts of their objects only, so all that may be copied is asked.
-static UInt64 countChangesBelow(BaseObject* object) {
-    auto sum = UInt64(countChanges(object));
-    visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { sum = sum * 31 + countChangesBelow(below); });
-    return sum;
-}
-
 ParticleRecord::Origin ParticleRecord::readOrigin() const {
     auto changes = UInt64(countChanges(settings.object));
     for (std::size_t i = 0; i < objects().size() && i < sources.size(); ++i) {
