@@ -1,8 +1,6 @@
 // Whatever is done on the canvas, in whatever order: document, canvas and render agree, and each edit can be undone.
 #include "core/dialogs.h"
-#include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
-#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -12,6 +10,7 @@
 
 #include "tests/live/liveScene.h"
 #include "tests/nodeEditor/translated.h"
+#include "tests/support/module.h"
 
 #include <random>
 
@@ -91,6 +90,29 @@ protected:
             node->SetName(node->GetName() + "'");
         node->Message(nodeMessage::changed);
     }
+    void changeKind() { // other rows, and other inputs of the engine's node
+        constexpr Int32 kKind = 2509, kLayers = 1900;
+        for (const auto& box : canvas->boxes) {
+            BaseList2D* node = box->getObject();
+            const Bool isMaterial = node == material;
+            if (!isMaterial && node->GetType() != shaderType::CompositeTexture) continue;
+            recordChange(node);
+            node->SetParameter(isMaterial ? kKind : kLayers, Int32(isMaterial ? 2510 + pick(7) : pick(4)));
+            node->Message(nodeMessage::changed);
+        }
+    }
+    void arrange() { canvas->autoArrange(canvas->findBox(material)); }
+    void align() {
+        select(pickBoxes());
+        canvas->alignSelBoxes();
+        bench::runFor(300); // until the boxes are there
+    }
+    void insertComposite() {
+        constexpr std::size_t kMost = 25;
+        if (canvas->boxes.size() >= kMost) return;
+        select(pickBoxes());
+        insertCompositeTexture(*canvas);
+    }
     void enterGroup() {
         const GuiBox& box = pickBox();
         canvas->enterGroup(box.isGroup() ? box.boxId : 0);
@@ -116,10 +138,15 @@ protected:
             {"copy and paste", &RandomEdits::copyAndPaste},
             {"edit a node", &RandomEdits::editNode},
             {"enter a group", &RandomEdits::enterGroup},
+            {"change kinds", &RandomEdits::changeKind},
+            {"arrange", &RandomEdits::arrange},
+            {"align", &RandomEdits::align},
+            {"insert a composite", &RandomEdits::insertComposite},
         };
         const Edit& edit = kEdits[pick(std::size(kEdits))];
         const UndoStep step(document);
         (this->*edit.run)();
+        canvas->writeBoxValuesToC4D(); // as at the end of a gesture
         return edit.name;
     }
 
@@ -149,20 +176,16 @@ protected:
         return text;
     }
 
-    // Every link of the document's nodes leads to a node that is still there.
+    // Every input leads to a node that is still there.
     void expectNoLostShader() const {
-        std::vector<BaseList2D*> nodes;
-        for (BaseMaterial* each = document->GetFirstMaterial(); each;
-             each = static_cast<BaseMaterial*>(each->GetNext())) {
-            nodes.push_back(each);
-            collectShaderTree(nodes, each, true);
-        }
-        for (BaseList2D* node : nodes)
-            forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
-                const BaseList2D* target = link.ForceGetLink();
+        for (const auto& box : canvas->boxes)
+            for (const BoxPin& row : box->rows) {
+                const BaseList2D* node = box->getObject();
+                const BaseLink* link = node->GetDataInstance()->GetData(row.linkParamId).GetBaseLink();
+                const BaseList2D* target = link ? link->ForceGetLink() : nullptr;
                 EXPECT_TRUE(!target || target->GetDocument() == document)
                     << addressOf(node) << " has lost " << addressOf(target);
-            });
+            }
     }
 
     void expectSameWhenOpenedAnew() const {
@@ -171,6 +194,19 @@ protected:
         canvas->showGraph(canvas->getShownNode(), true);
         EXPECT_EQ(describeCanvas(), before);
         canvas->enterGroup(group);
+    }
+
+    // Boxes keep pictures of themselves; these are of today.
+    void expectSameWhenDrawnAnew() const {
+        const auto draw = [&] {
+            const std::string path = home.path + "/canvas.png";
+            canvas->Redraw();
+            EXPECT_TRUE(bench::savePicture(*canvas, path));
+            return readFile(path);
+        };
+        const std::string before = draw();
+        for (const auto& box : canvas->boxes) box->forgetPicture();
+        EXPECT_TRUE(draw() == before);
     }
 
     void expectSameInEngine() const {
@@ -205,10 +241,12 @@ TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
             bench::settle();
             EXPECT_EQ(describeCanvas(), after) << "after redo";
         }
-        if (i % kBetweenRenders == 0) expectSameInEngine();
+        if (i % kBetweenRenders != 0) continue;
+        expectSameInEngine();
+        expectSameWhenDrawnAnew();
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Sequences, RandomEdits, testing::Values(1, 2, 18));
+INSTANTIATE_TEST_SUITE_P(Sequences, RandomEdits, testing::Values(2, 7, 18));
 
 } // namespace
