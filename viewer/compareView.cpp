@@ -24,17 +24,28 @@ BaseBitmap* RenderView::loadCompareImage(const RenderBuffer& buffer) {
     return compareLoaded == wanted ? compareBitmap.get() : nullptr;
 }
 
+// An image of another size is as wide as the present one, and both have the same middle: what the camera sees keeps
+// its width.
+RenderView::StoredPlace RenderView::placeStored() const {
+    const Int32 width = displayBitmap->GetBw(), storedWidth = compareBitmap->GetBw();
+    if (width == 0 || storedWidth == 0) return {};
+    const Float scale = Float(width) / storedWidth;
+    return {scale, (displayBitmap->GetBh() - compareBitmap->GetBh() * scale) / 2};
+}
+
 // The stored image shows right of the line, or below it.
 void RenderView::drawCompare(const Placement& place) {
     constexpr Int32 kTop = 48, kLine = 2, kRowHeight = 16, kDetails = 2;
     const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
     BaseBitmap* image = buffer ? loadCompareImage(*buffer) : nullptr;
     if (!image) return;
-    const Float scale = getZoom() / GetPixelRatio();
+    const StoredPlace stored = placeStored();
+    const BLPoint split = stored.toStored(compareSplit);
+    const Float zoom = getZoom() / GetPixelRatio(), scale = zoom * stored.scale;
     const Int32 width = image->GetBw(), height = image->GetBh();
-    const Int32 fromX = compareHorizontal ? 0 : std::clamp(Int32(compareSplit.x), 0, width);
-    const Int32 fromY = compareHorizontal ? std::clamp(Int32(compareSplit.y), 0, height) : 0;
-    const Int32 x = Int32(place.left + fromX * scale), y = Int32(place.top + fromY * scale);
+    const Int32 fromX = compareHorizontal ? 0 : std::clamp(Int32(split.x), 0, width);
+    const Int32 fromY = compareHorizontal ? std::clamp(Int32(split.y), 0, height) : 0;
+    const Int32 x = Int32(place.left + fromX * scale), y = Int32(place.top + stored.top * zoom + fromY * scale);
     const Int32 shownWidth = Int32((width - fromX) * scale), shownHeight = Int32((height - fromY) * scale);
     SetPen(splitHovered ? Vector(0.9, 0.6, 0.1) : Vector(0.1));
     FillRect(x - kLine, y - kLine, x + shownWidth + kLine, y + shownHeight + kLine);
@@ -83,9 +94,10 @@ void RenderView::drawPixelReadout(const Placement& place) {
                           imageManager->get(viewerState.selectedBufferIndex) &&
                           (compareHorizontal ? row >= Int32(compareSplit.y) : column >= Int32(compareSplit.x));
     const BaseBitmap& image = isStored ? *compareBitmap : *displayBitmap;
-    if (column < 0 || row < 0 || column >= image.GetBw() || row >= image.GetBh()) return;
+    const BLPoint pixel = isStored ? placeStored().toStored(BLPoint(column + 0.5, row + 0.5)) : BLPoint(column, row);
+    if (pixel.x < 0 || pixel.y < 0 || pixel.x >= image.GetBw() || pixel.y >= image.GetBh()) return;
     Int32 red = 0, green = 0, blue = 0;
-    image.GetPixel(column, row, red, green, blue);
+    image.GetPixel(Int32(pixel.x), Int32(pixel.y), red, green, blue);
     const Vector color(red, green, blue);
 
     // On the other side of the mouse where there is no room.

@@ -54,6 +54,10 @@ private:
         Int32 left = 0, top = 0;                      // zoomed
         Int32 fromX = 0, fromY = 0, toX = 0, toY = 0; // pixels
     };
+    struct StoredPlace { // of the stored image on the present one, in its pixels
+        Float scale = 1, top = 0;
+        BLPoint toStored(const BLPoint& pixel) const { return {pixel.x / scale, (pixel.y - top) / scale}; }
+    };
     struct Frame { // of the host's camera, within the window
         Int32 barHeight = 0;
         Float tint = 0; // how much darker the rest is
@@ -66,6 +70,7 @@ private:
     Placement drawImage();
     void drawFrameLines(const Placement& place);
     BaseBitmap* loadCompareImage(const RenderBuffer& buffer); // null: there is none
+    StoredPlace placeStored() const;
     void drawCompare(const Placement& place);
     void drawPixelReadout(const Placement& place);
     void drawStatus();

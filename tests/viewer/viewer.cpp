@@ -176,7 +176,7 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
     EXPECT_EQ(viewerState.selectedBufferIndex, -1);
 }
 
-// The stored image lies right of the split, at every zoom.
+// The stored image lies right of the split, at every zoom and size.
 TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     cube->SetRelScale({4, 4, 4}); // it fills the image
     EventAdd();
@@ -203,6 +203,11 @@ TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
         EXPECT_GT(std::abs(brightness(x - 8) - stored), 60) << steps;
         EXPECT_LT(std::abs(brightness(x + 8) - stored), 60) << steps;
     }
+    BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance(); // an image twice as large
+    settings.SetFloat(renderDataParam::width, 160);
+    settings.SetFloat(renderDataParam::height, 120);
+    ASSERT_TRUE(bench::waitUntil([&] { return view.displayBitmap->GetBw() == 160; }));
+    EXPECT_LT(std::abs(brightness(x + 8) - stored), 60);
 }
 
 TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
