@@ -91,17 +91,6 @@ Bool NodeGraphArea::isUpstream(const GuiBox* box, const GuiBox* other) const {
     return std::ranges::find(fed, box) != fed.end();
 }
 
-void NodeGraphArea::pushApartWiredBoxes() {
-    constexpr Float kGap = 20;
-    for (const BoxConnection& line : lines) {
-        const GuiBox* source = findBoxById(line.fromBoxId);
-        GuiBox* target = findBoxById(line.toBoxId);
-        if (source && target && target->x <= source->x + source->w && source->x <= target->x + target->w &&
-            target->y <= source->y + source->h && source->y <= target->y + target->h)
-            target->x = source->x + source->w + kGap;
-    }
-}
-
 // ---- View
 
 // Such that the boxes fill the canvas beside the tool strip. False: there is nothing to see.

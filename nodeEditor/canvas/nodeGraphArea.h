@@ -78,8 +78,7 @@ public:
     void removeConnectedLines(Int32 boxId);
     void collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const; // each once
     Bool isUpstream(const GuiBox* box, const GuiBox* other) const; // `other` is the box or feeds it
-    void pushApartWiredBoxes();
-    void frameBoxes(Bool onlySelected); // moves the view
+    void frameBoxes(Bool onlySelected);                            // moves the view
     BLPoint toCanvasPoint(Float px, Float py) const { return view.toCanvas({px, py}); }
     Float getZoom() const { return view.zoom; }
     void setZoom(Float zoom);
@@ -295,6 +294,7 @@ private:
     void readNode(GuiBox& box);
     void addTree(BaseList2D* node, std::vector<GuiBox*>& added);
     void placeNewBoxes(const std::vector<GuiBox*>& added);
+    void separateMaterials(const std::vector<GuiBox*>& added);
 
     // drawing/canvasDrawing.cpp. Drawn by the host itself while the context has its area: the option "New style" is
     // off.

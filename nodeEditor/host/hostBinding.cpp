@@ -1,6 +1,7 @@
 // Keeps the canvas in step with the document: which nodes have a box, what these show, and where they lie.
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
@@ -101,6 +102,7 @@ void NodeGraphArea::buildGraph() {
         if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);
     checkConnections();
     placeNewBoxes(added);
+    separateMaterials(added);
     bindBoxesToMaterials();
     findMembers(added);
     updateGroupOutputs();
@@ -145,6 +147,27 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
         bottom = box->y + box->h;
     }
     for (GuiBox* box : added) box->noStoredLayout = false;
+}
+
+// Each material has its layout from the canvas where it was shown alone, a copy that of its original. Where boxes would
+// lie on each other, the whole material goes below the others.
+void NodeGraphArea::separateMaterials(const std::vector<GuiBox*>& added) {
+    constexpr Float kGap = 40;
+    for (const GuiBox* root : added) {
+        if (!root->getMaterial() || root->getObject() == shownNode.get()) continue;
+        std::vector<GuiBox*> own, others;
+        for (const auto& box : boxes)
+            (getShaderOwner(box->getObject()) == root->getObject() ? own : others).push_back(box.get());
+        const Bool isCovered = std::ranges::any_of(own, [&](const GuiBox* box) {
+            return std::ranges::any_of(others,
+                                       [&](const GuiBox* other) { return box->x == other->x && box->y == other->y; });
+        });
+        if (!isCovered) continue;
+        const Float top = std::ranges::min(own, {}, &GuiBox::y)->y;
+        Float bottom = top;
+        for (const GuiBox* other : others) bottom = std::max(bottom, other->y + other->h);
+        for (GuiBox* box : own) box->y += bottom + kGap - top;
+    }
 }
 
 // ---- Changes elsewhere

@@ -801,6 +801,24 @@ TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
     EXPECT_EQ(canvas->boxes.size(), 0u);
 }
 
+TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
+    canvas->writeBoxValuesToC4D();
+    auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMixMaterial));
+    auto* twin = static_cast<BaseMaterial*>(material->GetClone());
+    document->InsertMaterial(both);
+    document->InsertMaterial(twin);
+    link(both, 1271, material);
+    g_nodeEditorDialog->showObjectGraph(both, true, false);
+    canvas->writeBoxValuesToC4D();
+    link(both, 1272, twin);
+    EventAdd();
+    bench::settle();
+    ASSERT_EQ(canvas->boxes.size(), 7u);
+    for (const auto& a : canvas->boxes)
+        for (const auto& b : canvas->boxes)
+            EXPECT_TRUE(a == b || a->x != b->x || a->y != b->y) << a->title.ToUtf8() << " " << b->title.ToUtf8();
+}
+
 TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     constexpr Int32 kFile = 1100;
     const Filename first(home.path + "/first.png"), second(home.path + "/second.png");
