@@ -1,5 +1,6 @@
 #include "plugins/pictureButtons.h"
 
+#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "plugins/nodeParameters.h"
 
@@ -23,4 +24,11 @@ void PictureButtons::getParameter(const BaseList2D* node, const DescID& id, GeDa
 
 void PictureButtons::setParameter(const DescID& id, Int32& flags) const {
     if (has(id)) flags |= parameterFlag::DESCFLAGS_SET_PARAM_SET;
+}
+
+void PictureButtons::press(BaseList2D& node, Int32 button) const {
+    const auto pressed = std::ranges::find(buttons, button, &Button::id);
+    const std::string_view picture = pressed == buttons.end() ? "" : pressed->file;
+    if (picture == ButtonPictures::kHelp) SpecialEventAdd(privateMessage::helpById, UInt64(node.GetType()));
+    if (picture == ButtonPictures::kNodeEditor) SpecialEventAdd(privateMessage::showGraph, UInt64(&node));
 }

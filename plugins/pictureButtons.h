@@ -27,6 +27,9 @@ public:
     void getParameter(const BaseList2D* node, const DescID& id, GeData& value, Int32& flags) const;
     void setParameter(const DescID& id, Int32& flags) const;
 
+    // Help opens the page of the node's class, the node editor shows the node. Other buttons do nothing here.
+    void press(BaseList2D& node, Int32 button) const;
+
 private:
     Bool has(const DescID& id) const;
     const std::vector<Button> buttons;

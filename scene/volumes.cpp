@@ -1,8 +1,9 @@
 // Fog and fluids: grids of voxels, each in a graph of its own with its medium.
+#include "core/engine/enginePin.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "plugins/objects/volumeFile.h"
 #include "plugins/objects/volumeObject.h"
-#include "plugins/objects/voxelGrid.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VolumeObject.h"
 #include "scene/geometry/objectGroup.h"
@@ -16,16 +17,27 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
+constexpr Attribute kScales[] = {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale};
+
 // Grids and their channels, which lie side by side in every cell.
 void setGrid(ApiNode& volume, const std::array<Int32, 3>& counts, const std::vector<Float32>& values,
-             Int32 emissionChannel = 0) {
+             Int32 emissionChannel = 0, Float32 emissionScale = 1) {
+    constexpr const char* kName = "density";
     volume.set(Attribute::fileName, "", false);
-    volume.set(Attribute::gridResolution,
-               Lumora::Float3{Float32(counts[0]), Float32(counts[1]), Float32(counts[2])}, false);
+    volume.set(Attribute::gridResolution, Lumora::Float3{Float32(counts[0]), Float32(counts[1]), Float32(counts[2])},
+               false);
     volume.set(Attribute::gridValues, values, false);
+    volume.set(Attribute::gridNames, std::vector<std::string>{kName}, false);
+    for (const Attribute name : {Attribute::absorptionGridName, Attribute::scatterGridName})
+        volume.set(name, kName, false);
     for (const Attribute channel : {Attribute::absorptionChannel, Attribute::scatterChannel})
         volume.set(channel, 0, false);
     volume.set(Attribute::emissionChannel, emissionChannel, false);
+    for (const Attribute channel :
+         {Attribute::velocityXChannel, Attribute::velocityYChannel, Attribute::velocityZChannel})
+        volume.set(channel, -1, false);
+    for (const Attribute scale : kScales)
+        volume.set(scale, scale == Attribute::emissionScale ? emissionScale : 1.0F, false);
 }
 
 // Cells have no turned z axis, but the object's space has.
@@ -38,37 +50,58 @@ void setPlace(ApiNode& pivot, const Matrix& cellsToObject) {
     pivot.set(Attribute::transforms, Lumora::Elements(&matrix, 1), true);
 }
 
-void fillFromObject(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
+void fillFromVoxels(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
+    constexpr Float32 kEmission = 50;
+    const auto fill = [&](const VoxelGrid& grid) {
+        setGrid(volume, grid.counts, grid.densities, 0, kEmission);
+        setPlace(pivot, grid.place);
+    };
+    if (liveController->pvRendering)
+        fill(makeVoxels(object, getPrmFloat(&object, volumeObjectParam::refinement, 1)));
+    else
+        fill(*getVoxels(object));
+}
+
+// The grids that a medium asks for by their names.
+std::vector<std::string> getGridNames(const BaseObject& object) {
+    constexpr Int32 kNames[] = {2022, 2032, 2039, 2045, 2049}; // of a standard volume
+    const BaseShader* medium = getShader(&object, volumeObjectParam::medium);
+    std::vector<std::string> names;
+    for (const Int32 id : kNames)
+        if (const std::string name = getPrmString(medium, id).ToUtf8();
+            !name.empty() && std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+    return names;
+}
+
+// The engine reads the file again only when something has changed that counts for it.
+void fillFromFile(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
     using namespace volumeObjectParam;
-    for (Int32 i = 0; i < 3; ++i) {
-        constexpr Attribute kScales[] = {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale};
-        volume.set(kScales[i], Float32(getPrmFloat(&object, absorptionScale + i, 1)), false);
-    }
-    if (getPrmInt(&object, kind, generator) == generator) {
-        const Bool isFinal = liveController->pvRendering;
-        const VoxelGrid grid = makeVoxels(object, isFinal ? getPrmFloat(&object, refinement, 1) : 1);
-        setGrid(volume, grid.counts, grid.densities);
-        const Vector corner(grid.counts[0], grid.counts[1], grid.counts[2]);
-        setPlace(pivot, MatrixScale(Vector(grid.size)) * MatrixMove(corner * -0.5));
-        return;
-    }
     const BaseDocument* document = object.GetDocument();
     const Int32 frame = document ? document->GetTime().GetFrame(document->GetFps()) : 0;
     constexpr Attribute kNames[] = {Attribute::absorptionGridName, Attribute::scatterGridName,
                                     Attribute::emissionGridName,   Attribute::velocityXGridName,
                                     Attribute::velocityYGridName,  Attribute::velocityZGridName};
-    for (Int32 i = 0; i < Int32(std::size(kNames)); ++i)
-        volume.set(kNames[i], getPrmString(&object, gridName + i).ToUtf8(), false);
-    volume.set(Attribute::absorptionChannel, 0, false);
-    volume.set(Attribute::scatterChannel, 1, false);
-    volume.set(Attribute::emissionChannel, 2, false);
-    volume.set(Attribute::velocityGridsOn, getPrmBool(&object, velocityOn, false), false);
-    volume.set(Attribute::velocityScale, Float32(getPrmFloat(&object, velocityScale, 1)), false);
-    volume.set(Attribute::importUnit, getPrmInt(&object, importUnit, 4), false);
-    volume.set(Attribute::gridValues, std::vector<Float32>(), false);
-    volume.set(Attribute::fileName, getVolumeFile(object, frame).ToUtf8(), true);
-    const EngineMatrix inPlace{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
-    pivot.set(Attribute::transforms, Lumora::Elements(&inPlace, 1), true);
+    const auto set = [&](Attribute attribute, const auto& value) {
+        return setAttribute(volume, attribute, value, false);
+    };
+    for (Int32 i = 0; i < Int32(std::size(kNames)); ++i) set(kNames[i], getPrmString(&object, gridName + i));
+    if (const std::vector<std::string> names = getGridNames(object);
+        volume.getStringArray(Attribute::gridNames) != names)
+        volume.set(Attribute::gridNames, names, false);
+    set(Attribute::velocityGridsOn, getPrmBool(&object, velocityOn, false));
+    set(Attribute::velocityScale, getPrmFloat(&object, velocityScale, 1));
+    Bool reload = set(Attribute::importUnit, getPrmInt(&object, importUnit, 4));
+    for (Int32 i = 0; i < 3; ++i) reload |= set(kScales[i], getPrmFloat(&object, absorptionScale + i, 1));
+    if (!volume.getFloatArray(Attribute::gridValues).empty())
+        volume.set(Attribute::gridValues, std::vector<Float32>(), false);
+    set(Attribute::fileName, getVolumeFile(object, frame));
+    if (reload) volume.set(Attribute::reload, true, false);
+
+    // A metre of the file is one unit of the scene.
+    EngineMatrix place{};
+    for (int axis = 0; axis < 3; ++axis) place[axis * 5] = sceneScale;
+    pivot.set(Attribute::transforms, Lumora::Elements(&place, 1), true);
 }
 
 // The host's own volumes.
@@ -85,17 +118,15 @@ void fillFromHost(ApiNode& volume, ApiNode& pivot, const BaseObject& object) {
         const std::size_t cell = std::size_t(at.x - low.x) + std::size_t(counts[0]) * row;
         if (cell < values.size()) values[cell] = kDensity * value;
     });
-    for (const Attribute scale : {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale})
-        volume.set(scale, 1.0F, false);
     setGrid(volume, counts, values);
     setPlace(pivot, voxels->GetGridTransform() * MatrixMove(Vector(low.x, low.y, low.z)));
 }
 
 void fillFromFluid(ApiNode& volume, ApiNode& pivot, const ObjectSettings& record) {
+    constexpr Float32 kFumeEmission = 15;
     const FluidGrid grid = readFluid(record);
-    for (const Attribute scale : {Attribute::absorptionScale, Attribute::scatterScale, Attribute::emissionScale})
-        volume.set(scale, 1.0F, false);
-    setGrid(volume, grid.counts, grid.values, grid.channels - 1);
+    setGrid(volume, grid.counts, grid.values, grid.channels - 1,
+            record.object->GetType() == objectType::fumeFx ? kFumeEmission : 1);
     setPlace(pivot, grid.cellsToObject);
 }
 
@@ -120,7 +151,8 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     ApiNode* volume = pivot ? pivot->connectedNode(Pin::geometry) : nullptr;
     if (!volume || volume->type() != type) {
         dropGeometry(link);
-        auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
+        auto* graph =
+            Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
         if (!graph) return;
         graph->setName(object.GetName().ToUtf8());
         link.geometryNode = ApiNode::create(NodeType::geometryOutput, graph, false);
@@ -132,7 +164,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         pivot->connectTo(Pin::geometry, volume);
     }
     if (object.GetType() == objectType::VolumeObject)
-        fillFromObject(*volume, *pivot, object);
+        showsVolumeFile(object) ? fillFromFile(*volume, *pivot, object) : fillFromVoxels(*volume, *pivot, object);
     else if (isFluid(&object))
         fillFromFluid(*volume, *pivot, *link.settings);
     else

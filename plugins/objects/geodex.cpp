@@ -1,7 +1,6 @@
 #include "plugins/objects/geodex.h"
 
 #include "core/lumoraLive.h"
-#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -164,14 +163,8 @@ protected:
         case convertGlsl:
             convertCode(object);
             break;
-        case helpButton:
-            SpecialEventAdd(privateMessage::helpById, UInt64(objectType::GeodexObject));
-            break;
-        case editorButton:
-            SpecialEventAdd(privateMessage::showGraph, UInt64(reinterpret_cast<std::uintptr_t>(&object)));
-            break;
         default:
-            break;
+            return SceneObject::press(object, button);
         }
         return true;
     }

@@ -102,9 +102,8 @@ public:
 protected:
     Bool press(BaseObject& object, Int32 button) override {
         if (button == standaloneButton) liveController->editInStandalone(getPrmFilename(&object, file, {}).GetString());
-        if (button == reloadButton)
-            SpecialEventAdd(privateMessage::reloadPackage, UInt64(reinterpret_cast<std::uintptr_t>(&object)));
-        return true;
+        if (button == reloadButton) SpecialEventAdd(privateMessage::reloadPackage, UInt64(&object));
+        return SceneObject::press(object, button);
     }
 
 private:

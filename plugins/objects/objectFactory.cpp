@@ -6,10 +6,10 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
-#include "plugins/objects/volumeObject.h"
+#include "plugins/objects/volumeMedia.h"
 #include "res/description/Geodex.h"
-#include "res/description/VolumeObject.h"
 #include "res/description/ScatterObject.h"
+#include "res/description/VolumeObject.h"
 
 #include <algorithm>
 #include <array>

@@ -40,6 +40,11 @@ Bool SceneObject::GetDEnabling(BaseList2D* node, const DescID& id, const GeData&
     }
 }
 
+Bool SceneObject::press(BaseObject& object, Int32 button) {
+    pictures.press(object, button);
+    return true;
+}
+
 // ---- Handles
 
 Int32 SceneObject::GetHandleCount(BaseObject*) {

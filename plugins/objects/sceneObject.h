@@ -23,8 +23,9 @@ protected:
     SceneObject(std::initializer_list<PictureButtons::Button> pictures, Int32 boxSize)
         : pictures(pictures), boxSize(boxSize) {}
 
-    virtual Bool press(BaseObject& object, Int32 button) = 0; // false: it failed
-    void drawHandles(BaseObject& object, BaseDraw& view);     // in the view's space of the object
+    // False: it failed. Help and node editor work by themselves.
+    virtual Bool press(BaseObject& object, Int32 button);
+    void drawHandles(BaseObject& object, BaseDraw& view); // in the view's space of the object
 
     const PictureButtons pictures;
 

@@ -1,10 +1,7 @@
 // The volume object: fog that it makes itself, or a volume file.
 #pragma once
 
-#include "c4d.h"
+#include "plugins/objects/voxelGrid.h"
 
-// The volume file that a frame shows; empty: none.
-String getVolumeFile(const BaseObject& object, Int32 frame);
-
-// Gives the object a medium with two grey colours, in place of the one it has, and on demand an emission.
-void createDefaultMedium(BaseList2D& object, Bool withEmission);
+// As coarse as in the view. A final frame may want finer cells.
+std::shared_ptr<const VoxelGrid> getVoxels(BaseObject& volumeObject);

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/objects/xParticles.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "res/description/VolumeObject.h"
@@ -24,7 +25,8 @@ void addParticles(const BaseObject& source, const Matrix& toObject, std::vector<
     if (source.GetType() == objectType::xParticles) {
         for (Int32 i = 0; i < xpGetParticleCount(&source); ++i)
             if (const XpParticle* particle = xpGetParticle(&source, i))
-                puffs.push_back({toObject * xpGetParticlePosition(particle), xpGetParticleRadius(particle) / 2, kSoftness});
+                puffs.push_back(
+                    {toObject * xpGetParticlePosition(particle), xpGetParticleRadius(particle) / 2, kSoftness});
         return;
     }
     constexpr Int32 kShown = particleFlag::particleVisible | particleFlag::particleAlive;
@@ -32,6 +34,14 @@ void addParticles(const BaseObject& source, const Matrix& toObject, std::vector<
     for (Int32 i = 0; particles && i < particles->GetDataCount(); ++i)
         if ((particles->GetData()[i].flags & kShown) == kShown)
             puffs.push_back({toObject * particles->GetData()[i].position, kRadius, kSoftness});
+}
+
+Bool isParticleSource(const BaseObject& object) {
+    return object.GetType() == objectType::emitter || object.GetType() == objectType::xParticles;
+}
+
+BaseShader* getDensityShader(const BaseObject& object) {
+    return static_cast<BaseShader*>(getPrmLinkOfType(&object, densityShader, baseType::shader));
 }
 
 // False: nothing below the object can be a source.
@@ -42,7 +52,7 @@ Bool collectPuffs(const BaseObject& object, std::vector<Puff>& puffs) {
         any = true;
         if (child->GetType() == objectType::sphere)
             puffs.push_back({child->GetMl().off, getPrmFloat(child, primitiveParam::sphereRadius, 10), 0.5});
-        else if (child->GetType() == objectType::emitter || child->GetType() == objectType::xParticles)
+        else if (isParticleSource(*child))
             addParticles(*child, object.GetMg().GetInverse(), puffs);
     }
     return any;
@@ -52,7 +62,9 @@ void addPuff(const Puff& puff, VoxelGrid& grid) {
     if (!(puff.radius > 0)) return;
     const Float centre[] = {puff.centre.x, puff.centre.y, puff.centre.z};
     Int32 low[3], high[3];
-    const auto middleOf = [&](Int32 axis, Int32 cell) { return (cell + 0.5 - grid.counts[std::size_t(axis)] / 2.0) * grid.size; };
+    const auto middleOf = [&](Int32 axis, Int32 cell) {
+        return (cell + 0.5 - grid.counts[std::size_t(axis)] / 2.0) * grid.size;
+    };
     for (Int32 axis = 0; axis < 3; ++axis) {
         const Float count = grid.counts[std::size_t(axis)], at = centre[axis] / grid.size + count / 2;
         low[axis] = Int32(std::clamp(at - puff.radius / grid.size, 0.0, count));
@@ -64,7 +76,9 @@ void addPuff(const Puff& puff, VoxelGrid& grid) {
                 const Vector away = puff.centre - Vector(middleOf(0, x), middleOf(1, y), middleOf(2, z));
                 const Float inside = 1 - Dot(away, away) / (puff.radius * puff.radius);
                 const Float t = std::clamp(inside / puff.softness, 0.0, 1.0);
-                const std::size_t cell = std::size_t(x) + std::size_t(grid.counts[0]) * (std::size_t(y) + std::size_t(grid.counts[1]) * std::size_t(z));
+                const std::size_t cell =
+                    std::size_t(x) +
+                    std::size_t(grid.counts[0]) * (std::size_t(y) + std::size_t(grid.counts[1]) * std::size_t(z));
                 grid.densities[cell] += Float32(t * t * (3 - 2 * t));
             }
 }
@@ -89,6 +103,7 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     if (wanted > kMost) grid.size *= std::cbrt(wanted / kMost);
     grid.counts = {Int32(box.x / grid.size), Int32(box.y / grid.size), Int32(box.z / grid.size)};
     const auto [cx, cy, cz] = grid.counts;
+    grid.place = MatrixScale(Vector(grid.size)) * MatrixMove(Vector(cx, cy, cz) * -0.5);
     const std::size_t count = std::size_t(cx) * std::size_t(cy) * std::size_t(cz);
     logStatus("Generating voxels for object:" + object.GetName() + "  cnt=" + String::IntToString(Int64(count)));
 
@@ -99,7 +114,7 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     BaseDocument* document = object.GetDocument();
     const Float time = document ? document->GetTime().Get() : 0;
     ShaderSampler sampler;
-    auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&object, densityShader, baseType::shader));
+    BaseShader* shader = getDensityShader(object);
     const Bool shades = shader && sampler.initShader(nullptr, shader, document, time) == ShaderSampler::ready;
     if (shader && !shades) logPrint("**** ERROR ****");
 
@@ -107,9 +122,9 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     const Float width = getPrmFloat(&object, falloff, 0) * 0.5 * std::min({cx, cy, cz});
     const Float contrast = getPrmFloat(&object, volumeObjectParam::gamma, 1);
     const auto shadePoint = [&](Int32 x, Int32 y, Int32 z) {
-        if (space == 0)
-            return Vector(x + 0.5 - cx / 2.0, y + 0.5 - cy / 2.0, z + 0.5 - cz / 2.0) * (grid.size * 0.01);
-        const Vector share(Float(x) / std::max(cx - 1, 1), Float(y) / std::max(cy - 1, 1), Float(z) / std::max(cz - 1, 1));
+        if (space == 0) return Vector(x + 0.5 - cx / 2.0, y + 0.5 - cy / 2.0, z + 0.5 - cz / 2.0) * (grid.size * 0.01);
+        const Vector share(Float(x) / std::max(cx - 1, 1), Float(y) / std::max(cy - 1, 1),
+                           Float(z) / std::max(cz - 1, 1));
         return space == 1 ? share : share * 2.0 - Vector(1);
     };
     ParallelFor(0, cz - 1, [&](Int32 z) {
@@ -123,4 +138,41 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
             }
     });
     return grid;
+}
+
+// ---- What it depends on
+
+Bool changesWithTime(BaseObject& object) {
+    for (const BaseObject* child = object.GetDown(); child; child = child->GetNext())
+        if (isParticleSource(*child)) return true;
+    std::vector<BaseList2D*> shaders;
+    collectShaderTree(shaders, &object, true);
+    return std::ranges::any_of(shaders, [](const BaseList2D* shader) {
+        return shader->GetType() == shaderType::noiseShader && getPrmFloat(shader, noiseShaderParam::speed, 0) != 0;
+    });
+}
+
+// Not the medium, which changes the look of the same cells.
+VoxelCache::Inputs VoxelCache::readInputs(BaseObject& object) {
+    Inputs inputs;
+    inputs.changes.push_back(object.GetDirty(dirty::dirtyData));
+    if (const BaseShader* shader = getDensityShader(object))
+        inputs.changes.push_back(shader->GetHDirty(dirty::dirtyAll));
+    for (const BaseObject* child = object.GetDown(); child; child = child->GetNext()) {
+        inputs.changes.push_back(child->GetHDirty(dirty::dirtyAll));
+        if (isParticleSource(*child)) inputs.place = object.GetMg();
+    }
+    const BaseDocument* document = object.GetDocument();
+    if (document && changesWithTime(object)) inputs.frame = document->GetTime().GetFrame(document->GetFps());
+    return inputs;
+}
+
+std::shared_ptr<const VoxelGrid> VoxelCache::get(BaseObject& object) {
+    const std::scoped_lock lock(guard);
+    Inputs inputs = readInputs(object);
+    if (!voxels || inputs != made) {
+        voxels = std::make_shared<const VoxelGrid>(makeVoxels(object, 1));
+        made = std::move(inputs);
+    }
+    return voxels;
 }

@@ -115,12 +115,6 @@ protected:
 
     Bool press(BaseList2D* node, Int32 button) override {
         switch (button) {
-        case help:
-            SpecialEventAdd(privateMessage::helpById, tagType::LumoraCameraTag);
-            break;
-        case nodeEditor:
-            openNodeEditor(node);
-            break;
         case editCode:
             editOslCode(node);
             break;
@@ -132,6 +126,8 @@ protected:
             liveController->LoadCustomLuts();
             node->SetDirty(dirty::dirtyData);
             break;
+        default:
+            return RenderTag::press(node, button);
         }
         return true;
     }

@@ -87,9 +87,8 @@ protected:
         case help:
             openHelp(static_cast<const BaseTag*>(node)->GetObject());
             break;
-        case nodeEditor:
-            openNodeEditor(node);
-            break;
+        default:
+            return RenderTag::press(node, button);
         }
         return true;
     }
@@ -133,11 +132,10 @@ protected:
         case help: // the planetary environment has a page of its own
             SpecialEventAdd(privateMessage::helpById, tagType::LumoraDayLightTag + getPrmInt(node, kind, 0));
             break;
-        case nodeEditor:
-            openNodeEditor(node);
-            break;
         case makeMedium:
             return makeAtmosphere(node);
+        default:
+            return RenderTag::press(node, button);
         }
         return true;
     }
@@ -196,11 +194,10 @@ protected:
         case help:
             showHelpPage("HDRTextureEnvironment.html");
             break;
-        case nodeEditor:
-            openNodeEditor(node);
-            break;
         case makeMedium:
             return makeFog(node);
+        default:
+            return RenderTag::press(node, button);
         }
         return true;
     }

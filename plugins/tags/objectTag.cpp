@@ -1,11 +1,12 @@
 // The object tag: how one object is to be rendered.
-#include "core/messages.h"
+#include "catalogues/nodes/ids.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "core/registrations.h"
 #include "core/updates.h"
+#include "plugins/objects/volumeMedia.h"
 #include "plugins/tags/renderTag.h"
 #include "res/description/LumoraObjectTag.h"
 
@@ -17,19 +18,7 @@ namespace {
 
 // Of the medium shaders that the tag makes.
 namespace mediumParam {
-enum : Int32 {
-    volumeSamples = 2322,
-    absorption = 2320,
-    scattering = 2324,
-    emission = 2327,
-    emissionRamp = 2328,
-    density = 2329,
-    standardSamples = 2020,
-    standardDensity = 2024,
-    emissionPower = 2171,
-    ramp = 1131,
-    rampInterpolation = 1139,
-};
+enum : Int32 { density = 2322, standardDensity = 2020, standardStep = 2024 };
 }
 enum ParticleMode : Int32 { disabled, instances, asVolume, distanceField };
 
@@ -115,18 +104,8 @@ protected:
     }
 
     Bool press(BaseList2D* node, Int32 button) override {
-        switch (button) {
-        case help:
-            SpecialEventAdd(privateMessage::helpById, tagType::LumoraObjectTag);
-            break;
-        case nodeEditor:
-            openNodeEditor(node);
-            break;
-        case addVolumeMedium:
-        case addStandardVolume:
-            makeMedium(node, button == addStandardVolume);
-            break;
-        }
+        if (button != addVolumeMedium && button != addStandardVolume) return RenderTag::press(node, button);
+        makeMedium(node, button == addStandardVolume);
         return true;
     }
 
@@ -144,13 +123,12 @@ private:
         BaseShader* made = linkMedium(node, standard ? shaderType::StandardVolume : shaderType::VolumeMedium);
         if (!made) return;
         if (standard) {
-            setPrmInt(made, mediumParam::standardSamples, 1000);
-            setPrmFloat(made, mediumParam::standardDensity, 0.1);
+            setPrmInt(made, mediumParam::standardDensity, 1000);
+            setPrmFloat(made, mediumParam::standardStep, 0.1);
         } else {
-            setPrmInt(made, mediumParam::volumeSamples, 100);
-            setPrmFloat(made, mediumParam::density, 0.1);
-            addRgbSpectrumToLink(made, mediumParam::absorption, Vector(0.05));
-            addRgbSpectrumToLink(made, mediumParam::scattering, Vector(0.9));
+            setPrmInt(made, mediumParam::density, 100);
+            setPrmFloat(made, nodes::volumeMedium::step, 0.1);
+            fillFog(*made, {.absorption = Vector(0.05), .scattering = Vector(0.9)});
         }
     }
 
@@ -193,24 +171,13 @@ private:
         if (burns) setPrmInt(&tag, secondChannel, glows);
         setPrmFloat(&tag, particleSize, thickness);
         setPrmFloat(&tag, fluidStep, 10);
-        if (BaseShader* fog = linkMedium(&tag, shaderType::VolumeMedium)) fillFog(*fog, thickness, colored, burns);
-    }
-
-    static void fillFog(BaseShader& fog, Float thickness, Bool colored, Bool burns) {
-        setPrmFloat(&fog, mediumParam::density, thickness * 0.2);
-        addRgbSpectrumToLink(&fog, mediumParam::absorption, Vector(colored ? 0.2 : 0));
-        addRgbSpectrumToLink(&fog, mediumParam::scattering, Vector(colored ? 0.5 : 0));
-        if (!burns) return;
-        if (BaseShader* fire = addShaderToLink(&fog, mediumParam::emission, shaderType::TextureEmission))
-            setPrmInt(fire, mediumParam::emissionPower, 1);
-        BaseShader* colors = addShaderToLink(&fog, mediumParam::emissionRamp, shaderType::VolumeGradient);
-        if (!colors) return;
-        Gradient gradient;
-        gradient.FlushKnots();
-        gradient.InsertKnot({.color = Vector(1, 0, 0), .position = 0});
-        gradient.InsertKnot({.color = Vector(1, 1, 0), .position = 1});
-        colors->GetDataInstance()->SetCustomData(mediumParam::ramp, gradient);
-        setPrmInt(colors, mediumParam::rampInterpolation, 2);
+        BaseShader* fog = linkMedium(&tag, shaderType::VolumeMedium);
+        if (!fog) return;
+        setPrmFloat(fog, nodes::volumeMedium::step, thickness * 0.2);
+        fillFog(*fog, {.absorption = Vector(colored ? 0.2 : 0),
+                       .scattering = Vector(colored ? 0.5 : 0),
+                       .glows = burns,
+                       .hottest = 2});
     }
 };
 

@@ -1,6 +1,5 @@
 #include "plugins/tags/renderTag.h"
 
-#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "plugins/nodeParameters.h"
 
@@ -49,6 +48,7 @@ Bool RenderTag::SetDParameter(BaseList2D* node, const DescID& id, const GeData& 
     return TagData::SetDParameter(node, id, value, flags);
 }
 
-void RenderTag::openNodeEditor(BaseList2D* node) {
-    SpecialEventAdd(privateMessage::showGraph, UInt64(node));
+Bool RenderTag::press(BaseList2D* node, Int32 button) {
+    pictures.press(*node, button);
+    return true;
 }

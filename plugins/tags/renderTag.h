@@ -24,8 +24,8 @@ protected:
     virtual Bool isShown(const BaseList2D*, const nodes::Row&) const { return true; }
     // What no table says, after the tables. False: the host gets what there is, and asks again.
     virtual Bool describe(BaseList2D*, Description*, const DescID* /*singleId*/) { return true; }
-    virtual Bool press(BaseList2D* node, Int32 button) = 0; // false: it failed
-    static void openNodeEditor(BaseList2D* node);
+    // False: it failed. Help and node editor work by themselves.
+    virtual Bool press(BaseList2D* node, Int32 button);
 
 private:
     const std::vector<const nodes::Node*> tables;

@@ -10,7 +10,11 @@ enum : int {
 
     report = 12,
     resetButton = 15,
+    noiseButton = 16,
+    randomNoiseButton = 17,
+    cloudsButton = 18,
     mediumButton = 19,
+    secondMediumButton = 20, // the same, as in older scenes
     fireButton = 21,
     helpButton = 22,
     editorButton = 23,
@@ -38,6 +42,10 @@ enum : int {
     velocityScale = 10025,
     velocityOn = 10026,
     velocityGrid = 10028, // x, y, z
+    showPreview = 10034,  // of the file, in the view
+    previewDensity = 10035,
+    previewGrid = 10036,
+    previewStep = 10043,
     gridName = 10037,     // of the six grids that were chosen
 
     absorptionScale = 10020, // three in a row

@@ -2,7 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "plugins/objects/volumeObject.h"
+#include "plugins/objects/volumeMedia.h"
 #include "plugins/objects/voxelGrid.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VolumeObject.h"
@@ -120,6 +120,7 @@ TEST_F(Volumes, FilesMapTheirGridsToChannels) {
     BaseObject* volume = addVolume();
     volume->SetParameter(kind, Int32(vdbFile));
     volume->SetParameter(file, Filename(LUMORA_EXAMPLES "/tex/fire.vdb"));
+    volume->SetParameter(importUnit, 6); // a unit of the file is a hundred of the scene
     send();
     const auto nameOf = [&](Int32 channel) { return getPrmString(volume, gridName + channel).ToUtf8(); };
     EXPECT_EQ(nameOf(0), "density");
