@@ -35,7 +35,7 @@ struct VolumeGrid {
     };
     using Leaf = std::array<float, 512>;
 
-    std::string name, type;
+    std::string name, type, path; // of its file
     VolumeStream::Grid head{};
     std::unordered_map<Key, Leaf, Hash> leaves; // by their origin
     std::vector<VolumeStream::Block> cubes;
@@ -67,7 +67,7 @@ constexpr std::size_t kMaxVoxels = std::size_t(1) << 26; // of a grid made dense
 // The program that reads the file, and what it writes.
 class ReaderProcess {
 public:
-    explicit ReaderProcess(const char* path) {
+    ReaderProcess(const char* path, bool withValues) {
         Dl_info self{};
         if (!dladdr(reinterpret_cast<void*>(&loadVolume), &self)) return;
         std::string program = std::filesystem::path(self.dli_fname).replace_filename("lumoravolumes");
@@ -78,7 +78,8 @@ public:
         posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
         posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
         std::string argument = path;
-        char* arguments[] = {program.data(), argument.data(), nullptr};
+        std::string option = "heads";
+        char* arguments[] = {program.data(), argument.data(), withValues ? nullptr : option.data(), nullptr};
         if (posix_spawn(&process, program.c_str(), &actions, nullptr, arguments, environ) != 0) process = -1;
         posix_spawn_file_actions_destroy(&actions);
         close(ends[1]);
@@ -105,7 +106,7 @@ private:
     FILE* output = nullptr;
 };
 
-std::shared_ptr<const VolumeGrid> readGrid(ReaderProcess& reader) {
+std::shared_ptr<VolumeGrid> readGrid(ReaderProcess& reader) {
     auto grid = std::make_shared<VolumeGrid>();
     if (!reader.read(grid->name) || !reader.read(grid->type) || !reader.read(&grid->head, sizeof grid->head))
         return nullptr;
@@ -126,10 +127,10 @@ std::shared_ptr<const VolumeGrid> readGrid(ReaderProcess& reader) {
     }
 }
 
-Grids readGrids(const char* path) {
+Grids readGrids(const char* path, bool withValues) {
     std::error_code error;
     if (!path || !std::filesystem::is_regular_file(path, error)) return {};
-    ReaderProcess reader(path);
+    ReaderProcess reader(path, withValues);
     Grids grids;
     for (;;) {
         char mark = 0;
@@ -137,6 +138,7 @@ Grids readGrids(const char* path) {
         if (mark == VolumeStream::kEnd) return grids;
         auto grid = readGrid(reader);
         if (mark != VolumeStream::kGrid || !grid) return {};
+        grid->path = path;
         grids.push_back(std::move(grid));
     }
 }
@@ -145,7 +147,7 @@ Grids readGrids(const char* path) {
 
 std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& source) {
     if (source.path.empty()) return {};
-    const Grids grids = readGrids(source.path.c_str());
+    const Grids grids = readGrids(source.path.c_str(), true);
     const VolumeGrid* channels[3] = {};
     const VolumeGrid* first = nullptr;
     std::int64_t minimum[3] = {}, maximum[3] = {};
@@ -208,7 +210,7 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
 // ---- interface
 
 VdbInfo::VdbInfo(const char* path) {
-    for (const auto& grid : readGrids(path)) grids.emplace_back().volume = grid;
+    for (const auto& grid : readGrids(path, false)) grids.emplace_back().volume = grid;
 }
 
 const VdbGridInfo& VdbInfo::grid(std::uint32_t index) const {
@@ -217,10 +219,10 @@ const VdbGridInfo& VdbInfo::grid(std::uint32_t index) const {
 }
 
 VdbGridSampler* VdbInfo::sampler(std::uint32_t index, bool) const {
-    const VolumeGrid* grid = index < grids.size() ? grids[index].volume.get() : nullptr;
-    if (!grid || (grid->leaves.empty() && grid->cubes.empty())) return nullptr;
+    const Grids full = index < grids.size() ? readGrids(grids[index].volume->path.c_str(), true) : Grids();
+    if (index >= full.size() || (full[index]->leaves.empty() && full[index]->cubes.empty())) return nullptr;
     auto* sampler = new VdbGridSampler;
-    sampler->volume = grids[index].volume;
+    sampler->volume = full[index];
     return sampler;
 }
 void VdbInfo::destroySampler(VdbGridSampler* sampler) const {

@@ -1,4 +1,5 @@
-// Reads a volume file and writes its grids to the standard output in a plain form. A program of its own, because the
+// Reads a volume file and writes its grids to the standard output in a plain form; with a second argument it may leave
+// out their values. A program of its own, because the
 // library trusts what it reads: a damaged file may end this process, never the one that asked.
 
 #include "files/volumeStream.h"
@@ -58,11 +59,11 @@ bool putValues(const openvdb::GridBase& base) {
     return true;
 }
 
-void putGrid(const openvdb::GridBase& grid) {
+void putHead(const openvdb::GridBase& grid, const openvdb::CoordBBox& box) {
+    put(&VolumeStream::kGrid, 1);
     put(grid.getName());
     put(grid.valueType());
     VolumeStream::Grid head{};
-    const openvdb::CoordBBox box = grid.evalActiveVoxelBoundingBox();
     const openvdb::Vec3d origin = grid.indexToWorld(openvdb::Vec3d(0.0));
     for (int i = 0; i < 3; i++) {
         head.minimum[i] = box.empty() ? 0 : box.min()[i];
@@ -72,13 +73,59 @@ void putGrid(const openvdb::GridBase& grid) {
         head.transform[4 * i + 3] = origin[i];
     }
     put(&head, sizeof head);
+}
+
+void putEnd() {
+    const VolumeStream::Block end{};
+    put(&end, sizeof end);
+}
+
+void putGrid(const openvdb::GridBase& grid) {
+    putHead(grid, grid.evalActiveVoxelBoundingBox());
     (void)(putValues<openvdb::FloatGrid>(grid) || putValues<openvdb::DoubleGrid>(grid) ||
            putValues<openvdb::Int32Grid>(grid) || putValues<openvdb::Int64Grid>(grid) ||
            putValues<openvdb::BoolGrid>(grid) || putValues<openvdb::Vec3SGrid>(grid) ||
            putValues<openvdb::Vec3DGrid>(grid));
-    const VolumeStream::Block end{};
-    put(&end, sizeof end);
+    putEnd();
 }
+
+// Writes the grids without their values, and reads no voxels for it.
+class Heads : public openvdb::io::Archive {
+public:
+    // False: the file does not say enough about its grids, and nothing was written.
+    bool put(std::istream& file) {
+        file.seekg(0, std::ios::end);
+        const std::int64_t size = file.tellg();
+        file.seekg(0);
+        readHeader(file);
+        if (!inputHasGridOffsets()) return false;
+        setFormatVersion(file);
+        setLibraryVersion(file);
+        setDataCompression(file);
+        if (openvdb::io::getFormatVersion(file) < openvdb::OPENVDB_FILE_VERSION_GRID_INSTANCING) return false;
+        openvdb::MetaMap().readMeta(file);
+        std::vector<std::pair<openvdb::GridBase::Ptr, openvdb::CoordBBox>> grids;
+        for (std::int32_t left = readGridCount(file); left > 0; left--) {
+            openvdb::io::GridDescriptor place;
+            const openvdb::GridBase::Ptr grid = place.read(file);
+            if (place.getEndPos() > size) throw std::runtime_error("cut off");
+            place.seekToGrid(file);
+            readGridCompression(file);
+            grid->readMeta(file);
+            grid->readTransform(file);
+            const auto low = grid->getMetadata<openvdb::Vec3IMetadata>(openvdb::GridBase::META_FILE_BBOX_MIN);
+            const auto high = grid->getMetadata<openvdb::Vec3IMetadata>(openvdb::GridBase::META_FILE_BBOX_MAX);
+            if (!low || !high) return false;
+            grids.emplace_back(grid, openvdb::CoordBBox(openvdb::Coord(low->value()), openvdb::Coord(high->value())));
+            place.seekToEnd(file);
+        }
+        for (const auto& [grid, box] : grids) {
+            putHead(*grid, box);
+            putEnd();
+        }
+        return true;
+    }
+};
 
 } // namespace
 
@@ -89,16 +136,16 @@ int main(int argc, char** argv) {
     };
     limit(RLIMIT_CORE, 0);
     limit(RLIMIT_CPU, 600); // seconds
-    if (argc != 2) return 1;
+    if (argc < 2) return 1;
     try {
         openvdb::initialize();
         std::ifstream file(argv[1], std::ios::binary);
         file.exceptions(std::ios::failbit | std::ios::badbit); // a cut file would count as read
-        openvdb::io::Stream stream(file, false);
-        const openvdb::GridPtrVecPtr grids = stream.getGrids();
-        for (const openvdb::GridBase::Ptr& grid : *grids) {
-            put(&VolumeStream::kGrid, 1);
-            putGrid(*grid);
+        if (argc == 2 || !Heads().put(file)) {
+            file.seekg(0);
+            openvdb::io::Stream stream(file, false);
+            const openvdb::GridPtrVecPtr grids = stream.getGrids();
+            for (const openvdb::GridBase::Ptr& grid : *grids) putGrid(*grid);
         }
         put(&VolumeStream::kEnd, 1);
         return std::fflush(stdout);
