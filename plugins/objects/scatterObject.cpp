@@ -3,7 +3,6 @@
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
-#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -62,6 +61,12 @@ std::vector<BaseObject*> ScatterObject::collectClones(const BaseObject& object) 
     for (BaseObject* child = object.GetDown(); child; child = child->GetNext())
         if (getPrmBool(child, objectParam::enabled, true)) found.push_back(child);
     return found;
+}
+
+std::vector<Matrix> ScatterObject::getPlaces() const {
+    std::vector<Matrix> places;
+    for (const Clone& clone : clones) places.insert(places.end(), clone.matrices.begin(), clone.matrices.end());
+    return places;
 }
 
 ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const BaseObject* ground,
@@ -197,11 +202,13 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
     auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
     auto colors = data.GetChannel<Vector>(moChannel::moColor), uvws = data.GetChannel<Vector>(moChannel::moUVW);
     auto flags = data.GetChannel<Int32>(moChannel::moFlags);
+    const Bool hasEffectors = std::ranges::any_of(list, [](const BaseObject* effector) { return effector != nullptr; });
+    const Vector start(hasEffectors ? 0 : 1); // without effectors the clones look as their materials say
     for (Int32 i = 0; i < count; ++i) {
         const ScatterSample& sample = samples[std::size_t(i)];
         matrices[i] = sample.place;
         uvws[i] = sample.uvw;
-        colors[i] = {};
+        colors[i] = start;
         flags[i] = cloneFlag::cloneWritten;
     }
     const AutoFree<BaseObject> standIn(BaseObject::Alloc(objectType::null));
@@ -337,14 +344,10 @@ Int32 ScatterObject::Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDr
 // ---- In the attribute view
 
 Bool ScatterObject::press(BaseObject& object, Int32 button) {
-    if (button == editorButton)
-        SpecialEventAdd(privateMessage::showGraph, UInt64(reinterpret_cast<std::uintptr_t>(&object)));
-    if (button == helpButton) SpecialEventAdd(privateMessage::helpById, UInt64(objectType::ScatterObject));
-    if (button == reloadButton) {
-        fileWanted = true;
-        object.SetDirty(dirty::dirtyData);
-        EventAdd();
-    }
+    if (button != reloadButton) return SceneObject::press(object, button);
+    fileWanted = true;
+    object.SetDirty(dirty::dirtyData);
+    EventAdd();
     return true;
 }
 

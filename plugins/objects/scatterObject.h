@@ -19,6 +19,7 @@ public:
     // False: there are none, and none from before either.
     Bool generateSamples(BaseObject& object);
     static std::vector<BaseObject*> collectClones(const BaseObject& object);
+    std::vector<Matrix> getPlaces() const; // of all samples, clone after clone
 
     ScatterObject();
     Bool Init(BaseList2D* node) override;

@@ -25,7 +25,7 @@ const MotionData::Sample* MotionData::find(Float64 frame) const {
 
 MotionData::Sample& MotionData::sampleAt(Float64 frame) {
     if (const Sample* present = find(frame)) return const_cast<Sample&>(*present);
-    return samples.emplace_back(Sample{Float32(frame), {}, {}});
+    return samples.emplace_back(Sample{Float32(frame), {}, {}, {}});
 }
 
 void MotionData::addSample(const Matrix& matrix, Bool withVertices, Float64 frame) {
@@ -51,6 +51,10 @@ void MotionData::addHairSample(BaseDocument* document, Float32 sceneScale, Float
     addVertexSample(hair.positions.data(), hair.positions.size(), frame);
 }
 
+void MotionData::addCopies(std::vector<Matrix> places, Float64 frame) {
+    sampleAt(frame).copies = std::move(places);
+}
+
 Bool MotionData::getMatrixAt(Matrix& matrix, Float64 frame) const {
     const Sample* sample = find(frame);
     if (sample) matrix = sample->matrix;
@@ -68,6 +72,11 @@ Bool MotionData::getAxesAt(Vector& offset, Vector& first, Vector& second, Float6
 const std::vector<Vector>* MotionData::getVertexSampleAt(Float64 frame) const {
     const Sample* sample = find(frame);
     return sample && !sample->vertices.empty() ? &sample->vertices : nullptr;
+}
+
+const std::vector<Matrix>* MotionData::getCopiesAt(Float64 frame) const {
+    const Sample* sample = find(frame);
+    return sample && !sample->copies.empty() ? &sample->copies : nullptr;
 }
 
 Bool MotionData::getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<Float3>& output, Float64 factor,

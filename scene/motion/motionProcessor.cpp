@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/objects/xParticles.h"
+#include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/sceneWalk.h"
 
@@ -161,6 +162,9 @@ void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& rec
         motion.addSample(axes, false, frame);
         break;
     }
+    case objectType::ScatterObject:
+        motion.addCopies(record.object->GetNodeData<ScatterObject>()->getPlaces(), frame);
+        break;
     default:
         motion.addSample(record.globalMatrix, withVertices, frame);
         if (withVertices && (motion.objectType == objectType::hairObject || record.renderLines))

@@ -28,11 +28,13 @@ public:
     void addSample(const Matrix& matrix, Bool withVertices, Float64 frame);
     void addVertexSample(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
     void addHairSample(BaseDocument* document, Float32 sceneScale, Float64 frame);
+    void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
 
     Bool getMatrixAt(Matrix& matrix, Float64 frame) const;
     // Of a camera: its position, target and up vector.
     Bool getAxesAt(Vector& offset, Vector& first, Vector& second, Float64 frame) const;
     const std::vector<Vector>* getVertexSampleAt(Float64 frame) const; // null: none
+    const std::vector<Matrix>* getCopiesAt(Float64 frame) const;       // null: none
     // Fills `output` vertex by vertex, each with all its samples. Times at which nothing moved leave the sampling.
     Bool getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<Lumora::Float3>& output, Float64 fps,
                         Float32 unitScale) const;
@@ -46,6 +48,7 @@ private:
         Float32 frame;
         Matrix matrix;
         std::vector<Vector> vertices;
+        std::vector<Matrix> copies;
     };
     Sample& sampleAt(Float64 frame); // a new one when there is none
     const Sample* find(Float64 frame) const;

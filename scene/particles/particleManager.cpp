@@ -220,6 +220,26 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
     return samples;
 }
 
+// The same for a scatter object, whose copies of one source begin at `first`. Empty: they cannot be followed, because
+// there are more or fewer of them at times.
+std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t first, std::size_t count,
+                                       const ShutterSamples& shutter) {
+    const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record.settings);
+    std::size_t all = 0;
+    for (const ParticlePlaces& places : record.places()) all += places.matrices.size();
+    std::vector<const std::vector<Matrix>*> states;
+    for (const Float64 frame : shutter.frames) {
+        const std::vector<Matrix>* places = motion ? motion->getCopiesAt(frame) : nullptr;
+        if (!places || places->size() != all) return {};
+        states.push_back(places);
+    }
+    std::vector<EngineMatrix> samples;
+    samples.reserve(count * states.size());
+    for (std::size_t i = first; i < first + count; ++i)
+        for (const std::vector<Matrix>* places : states) samples.push_back(toEnginePlace((*places)[i]));
+    return samples;
+}
+
 } // namespace
 
 void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutter) const {
@@ -232,7 +252,8 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
     if (!record.outputNode) return;
     record.outputNode->set(Attribute::inputCount, Int32(record.sources.size()), true);
     const std::vector<ParticlePlaces>& places = record.places();
-    const Bool moves = shutter.isOn() && record.settings.object->GetType() == objectType::xParticles;
+    const Int32 type = record.settings.object->GetType();
+    std::size_t first = 0; // of the places of a source, among all
     ObjectGroup parts(shutter, false);
     for (std::size_t i = 0; i < record.sources.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
@@ -249,9 +270,13 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
                                                 : source.layer   ? source.layer
                                                                  : source.placeholder);
         const Bool hasCopies = i < places.size() && !places[i].matrices.empty();
-        if (hasCopies && moves) {
-            source.copies->setAnim(Attribute::transforms, sampleParticles(record.settings, places[i], shutter),
-                                   shutter.getSampling());
+        std::vector<EngineMatrix> moving;
+        if (hasCopies && shutter.isOn() && type == objectType::xParticles)
+            moving = sampleParticles(record.settings, places[i], shutter);
+        else if (hasCopies && shutter.isOn() && type == objectType::ScatterObject)
+            moving = sampleCopies(record, first, places[i].matrices.size(), shutter);
+        if (!moving.empty()) {
+            source.copies->setAnim(Attribute::transforms, moving, shutter.getSampling());
         } else if (hasCopies) {
             std::vector<EngineMatrix> still;
             still.reserve(places[i].matrices.size());
@@ -260,6 +285,7 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
         }
         if (hasCopies) source.copies->set(Attribute::instanceIds, places[i].sampleIds, true);
         record.outputNode->connectToIx(Int32(i), hasCopies ? source.copies : nullptr);
+        if (hasCopies) first += places[i].matrices.size();
     }
     record.builtGeneration = record.generation();
     record.changed = false;

@@ -1,17 +1,19 @@
 // The scatter object: where its clones stand, and that the engine shows them there.
+#include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/ScatterObject.h"
-#include "tests/scene/sentScene.h"
+#include "tests/scene/renderedScene.h"
 
 #include <fstream>
 
 namespace {
 
-class Scatter : public SentScene {
+class Scatter : public RenderedScene {
 protected:
     void SetUp() override {
-        SentScene::SetUp();
+        RenderedScene::SetUp();
         scatter = add(BaseObject::Alloc(objectType::ScatterObject), nullptr, "scatter");
         clone = addQuad(scatter, "clone");
         ground = add(PolygonObject::Alloc(4, 1), nullptr, "ground");
@@ -98,4 +100,61 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
     ASSERT_EQ(places.size(), 2U);
     EXPECT_EQ(places[0], Matrix());
     EXPECT_EQ(places[1].off, Vector(2, 4, -10));
+}
+
+TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
+    document->SetFps(30);
+    document->SetTime(BaseTime(10, 30));
+    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
+    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+    blur.SetBool(1448, true);
+    blur.SetFloat(1449, 1 / 30.0); // seconds
+    blur.SetInt32(1451, 2);        // around the frame
+    const std::vector<Matrix> still = samples()[0].matrices;
+    animationTrack(ground, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
+    animationTrack(ground, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
+    send();
+    for (const Int32 frame : {9, 10, 11}) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        std::vector<Matrix> moved = still;
+        for (Matrix& place : moved) place.off.x += frame;
+        const Points shown = shownPoints();
+        for (const Matrix& place : moved) {
+            const Points clones = pointsOf({clone}, place * clone->GetMg().GetInverse());
+            EXPECT_TRUE(std::ranges::includes(shown, clones)) << frame;
+        }
+    }
+}
+
+TEST_F(Scatter, ClonesShowTheColoursOfTheirEffectors) {
+    for (const Int32 i : {0, 1, 2, 3}) // upright, in front of the camera
+        static_cast<PolygonObject*>(ground)->GetPointsW()[i] = {i % 2 * 200.0 - 100, i / 2 * 200.0 - 100, 400};
+    static_cast<PolygonObject*>(ground)->GetPolygonsW()[0] = {0, 1, 3, 2};
+    ground->Message(nodeMessage::MSG_UPDATE);
+    BaseObject* ball = add(BaseObject::Alloc(objectType::sphere), scatter, "ball");
+    ball->SetParameter(primitiveParam::sphereRadius, 40.0);
+    clone->Remove();
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    static_cast<TextureTag*>(ball->MakeTag(tagType::texture))->SetMaterial(material);
+    BaseShader* colors = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InstanceColor);
+    colors->SetParameter(1115, 1); // from an object
+    colors->SetParameter(1116, BaseLink(scatter));
+    const auto colorAt = [&](std::uint32_t x, std::uint32_t y) {
+        send();
+        return render().at(x, y);
+    };
+    const Lumora::Float3 plain = colorAt(8, 8);
+    EXPECT_GT(plain.x, 0.1F);
+    EXPECT_NEAR(plain.x, plain.z, 0.1F * plain.x);
+
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "effector");
+    effector->SetParameter(effectorParam::effectorColors, 1);
+    effector->SetParameter(effectorParam::color, Vector(0, 0, 1));
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    scatter->GetDataInstance()->SetCustomData(scatterParam::effectors, effectors);
+    scatter->SetDirty(dirty::dirtyData);
+    const Lumora::Float3 blue = colorAt(8, 8);
+    EXPECT_GT(blue.z, 3 * blue.x);
 }
