@@ -1,4 +1,5 @@
 // Geodex objects as the engine's solid shapes: all that an operator joins makes one.
+#include "core/engine/enginePin.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "materials/matManager.h"
@@ -30,8 +31,7 @@ private:
         if (!node) return nullptr;
         node->setName(object.GetName().ToUtf8());
         if (kind == geodexShape::script) {
-            const Vector size = getPrmVector(&object, geodexParam::bounds, {}) * sceneScale;
-            node->setPinValue(Pin::size, Lumora::Float3{Float32(size.x), Float32(size.y), Float32(size.z)});
+            setPin(*node, Pin::size, getPrmVector(&object, geodexParam::bounds, {}) * sceneScale);
             MatRecord record;
             record.graph = &graph;
             sendOslScript(*matMngr, record, object, *node);
@@ -50,6 +50,7 @@ private:
     // Each shape with all before it; a shape may say how, and how smoothly from there on.
     ApiNode* join(BaseObject& object) {
         const Int32 common = getPrmInt(&object, geodexOpParam::operation, Int32(NodeType::sdfUnion));
+        const Vector size = getPrmVector(&object, geodexOpParam::bounds, {}) * sceneScale;
         Float smoothing = getPrmFloat(&object, geodexOpParam::smoothing, 0);
         ApiNode* joined = nullptr;
         Int32 count = 0;
@@ -64,16 +65,18 @@ private:
             const Int32 own = isShape ? getPrmInt(child, geodexParam::operation, 0) : 0;
             if (const Float radius = isShape ? getPrmFloat(child, geodexParam::smoothing, 0) : 0; radius > 0)
                 smoothing = radius;
-            joined = ++count == 1 ? placed : connect(own ? own : common, smoothing, joined, placed);
+            joined = ++count == 1 ? placed : connect(own ? own : common, size, smoothing, joined, placed);
             if (!joined) return nullptr;
         }
-        if (count == 1 && common == Int32(NodeType::sdfOffset)) return connect(common, smoothing, joined, nullptr);
+        if (count == 1 && common == Int32(NodeType::sdfOffset))
+            return connect(common, size, smoothing, joined, nullptr);
         return joined;
     }
 
-    ApiNode* connect(Int32 operation, Float smoothing, ApiNode* first, ApiNode* second) {
+    ApiNode* connect(Int32 operation, const Vector& size, Float smoothing, ApiNode* first, ApiNode* second) {
         ApiNode* node = ApiNode::create(NodeType(operation), &graph, true);
         if (!node) return nullptr;
+        setPin(*node, Pin::size, size);
         node->setPinValue(Pin::radius, Float32(smoothing * sceneScale));
         node->connectTo(Pin::operand1, first);
         if (second) node->connectTo(Pin::operand2, second);

@@ -96,6 +96,10 @@ void DynamicGui::addGroupEx(Int32 id, Int32 group, Int32 parentId, const String&
     });
 }
 
+void DynamicGui::addText(Int32 id, Int32 group, const String& text) {
+    add(id, typeStaticText, group, [&](BaseContainer& settings) { settings.SetString(descKey::name, text); });
+}
+
 void DynamicGui::addSeparator(Int32 id, Int32 group) {
     add(id, typeSeparator, group, [&](BaseContainer& settings) {
         settings.SetInt32(descKey::customGui, customGui::separator);

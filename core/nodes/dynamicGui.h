@@ -12,6 +12,7 @@ public:
     void addGroup(Int32 id, Int32 group, const String& name, Int32 columns, Bool open);
     void addGroupEx(Int32 id, Int32 group, Int32 parentId, const String& name, Int32 columns, Bool open);
     void addSeparator(Int32 id, Int32 group);
+    void addText(Int32 id, Int32 group, const String& text); // that nobody edits
     void addButton(Int32 id, Int32 group, const String& name);
 
     // `accepted` lists plug-in types by their ids.

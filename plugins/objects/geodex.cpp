@@ -99,8 +99,10 @@ public:
             for (const GeodexDimension& dimension : geodexDimensions) {
                 if (!hasDimension(kind, dimension) && dimension.value != fill) continue;
                 const Bool isCount = dimension.value == sides;
-                gui.addReal(dimension.value, shapeGroup, dimension.label, isCount ? 1 : 0, isCount ? 8 : 100000,
-                            isCount ? 1 : 0.001);
+                const Float step = isCount ? 1 : 0.001;
+                gui.addRealSlider(dimension.value, shapeGroup, dimension.label, false,
+                                  dimension.isLength ? unit::unitLength : unit::unitPlain, isCount ? 1 : 0,
+                                  isCount ? 8 : 100000, step, step, isCount ? 8 : 100, customGui::LumoraFloatSlider);
             }
         }
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
@@ -113,17 +115,11 @@ public:
 
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp* help) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
-        if (pass == objectPass::handlePass) drawHandles(*object, *view);
-        if (pass != objectPass::objectPass) return drawResult::done;
         view->SetMatrix_Matrix(object, help->GetMg());
-        view->SetPen(kHighlight);
-        const Int32 kind = getPrmInt(object, shape, 0);
-        if (kind == geodexShape::script)
-            drawWireBox(*view, getPrmVector(object, bounds, {}), kHighlight);
-        else if (kind == geodexShape::box || kind == geodexShape::tube)
-            drawWireBox(*view, {valueOf(object, width), valueOf(object, height), valueOf(object, depth)}, kHighlight);
-        else
-            drawRound(*view, object, kind);
+        if (pass == objectPass::handlePass) drawHandles(*object, *view);
+        if (pass != objectPass::objectPass && pass != objectPass::highlightPass) return drawResult::done;
+        const Bool isChosen = pass == objectPass::highlightPass;
+        drawShape(*object, *view, help->GetMg(), isChosen ? kHighlight : view->GetObjectColor(help, object));
         return drawResult::done;
     }
 
@@ -211,26 +207,51 @@ private:
         }
     }
 
-    static void drawRound(BaseDraw& view, const BaseObject* object, Int32 kind) {
-        const auto value = [&](Int32 id) { return valueOf(object, id); };
-        const Matrix flat = MatrixRotX(std::numbers::pi / 2);
-        const auto circle = [&](Float at, Float size) {
-            view.DrawCircle(MatrixMove({0, at, 0}) * flat * MatrixScale(Vector(size)));
-        };
+    // Round shapes stand on the y axis.
+    static void drawShape(const BaseObject& object, BaseDraw& view, const Matrix& place, const Vector& color) {
+        constexpr Float kPi = std::numbers::pi;
+        const auto value = [&](Int32 id) { return valueOf(&object, id); };
         const Float half = value(height) / 2;
-        if (kind == geodexShape::sphere) {
-            circle(0, value(radius));
+        const auto ring = [&](Float at, Float size) {
+            view.DrawCircle(MatrixMove({0, at, 0}) * MatrixRotX(kPi / 2) * MatrixScale(Vector(size)));
+        };
+        const auto drawAxis = [&] { view.DrawLine({0, -half, 0}, {0, half, 0}); };
+        view.SetPen(color);
+        switch (getPrmInt(&object, shape, 0)) {
+        case geodexShape::script:
+            return drawWireBox(view, getPrmVector(&object, bounds, {}), kHighlight);
+        case geodexShape::box:
+        case geodexShape::tube:
+            return drawWireBox(view, {value(width), half * 2, value(depth)}, color);
+        case geodexShape::capsule:
+            for (const Float side : {1.0, -1.0}) {
+                const Float size = value(side > 0 ? radius1 : radius2), middle = side * (half - size);
+                ring(middle, size);
+                view.DrawArc({0, middle, 0}, size, 0, side * kPi, 32);
+            }
+            return drawAxis();
+        case geodexShape::cylinder:
+            for (const Float at : {-half, 0.0, half}) ring(at, value(radius));
+            return drawAxis();
+        case geodexShape::prism:
+            drawAxis();
+            view.SetMatrix_Matrix(&object, place * MatrixRotX(kPi / 2));
+            for (const Float at : {-half, half})
+                view.DrawArc({0, 0, at}, value(radius), 0, 2 * kPi, std::max(3, Int32(value(sides))));
+            return;
+        case geodexShape::sphere:
+            ring(0, value(radius));
             view.DrawCircle(MatrixScale(Vector(value(radius))));
-            view.DrawCircle(MatrixRotY(std::numbers::pi / 2) * MatrixScale(Vector(value(radius))));
-        } else if (kind == geodexShape::torus) {
-            for (const Float size : {value(radius1) - value(radius2), value(radius1) + value(radius2)}) circle(0, size);
-        } else if (kind == geodexShape::capsule) {
-            circle(half - value(radius1), value(radius1));
-            circle(value(radius2) - half, value(radius2));
-            view.DrawLine({0, -half, 0}, {0, half, 0});
-        } else {
-            for (const Float at : {-half, 0.0, half}) circle(at, value(radius));
-            view.DrawLine({0, -half, 0}, {0, half, 0});
+            view.DrawCircle(MatrixRotY(kPi / 2) * MatrixScale(Vector(value(radius))));
+            return;
+        case geodexShape::torus:
+            for (const Float size : {value(radius1) - value(radius2), value(radius1) + value(radius2)}) ring(0, size);
+            for (const Float angle : {0.0, kPi / 2, kPi, 3 * kPi / 2})
+                view.DrawCircle(MatrixRotY(angle) * MatrixMove({value(radius1), 0, 0}) *
+                                MatrixScale(Vector(value(radius2))));
+            return;
+        default:
+            return;
         }
     }
 
@@ -253,7 +274,7 @@ class GeodexOp : public ObjectData {
 public:
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp*) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
-        if (pass != objectPass::objectPass) return drawResult::done;
+        if (pass != objectPass::objectPass && pass != objectPass::highlightPass) return drawResult::done;
         view->SetMatrix_Matrix(object, object->GetMg());
         drawWireBox(*view, getPrmVector(object, geodexOpParam::bounds, {}), kHighlight);
         return drawResult::done;

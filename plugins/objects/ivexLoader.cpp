@@ -64,11 +64,15 @@ public:
         const Filename wanted = getPrmFilename(object, file, {});
         const BaseDocument* document = object->GetDocument();
         const Float32 time = document ? Float32(document->GetTime().Get()) : 0;
-        Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
-        if (package == shown && time == shownTime && object->GetDirty(dirty::dirtyData) == shownDirty) return nullptr;
+        if (wanted == shownFile && time == shownTime && object->GetDirty(dirty::dirtyData) == shownDirty)
+            return nullptr;
         proxies.clear();
-        shown = package;
+        if (!wanted.IsEmpty() && !liveController->engineStarted) liveController->initLumoraLive();
+        if (!liveController->engineStarted) return nullptr; // tried again the next time
+        Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
+        shownFile = wanted;
         shownTime = time;
+        shownDirty = object->GetDirty(dirty::dirtyData);
         if (!package) return nullptr;
         Float32 start = 0, end = 0;
         package->animationTimeSpan(start, end);
@@ -83,6 +87,7 @@ public:
 
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp* help) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
+        view->SetMatrix_Matrix(object, help->GetMg());
         if (pass == objectPass::handlePass) drawHandles(*object, *view);
         if (pass != objectPass::objectPass) return drawResult::done;
         const Int32 mode = getPrmInt(object, objectParam::colorMode, 0);
@@ -166,9 +171,10 @@ private:
     }
 
     std::vector<Proxy> proxies;
-    const Lumora::ApiRootNodeGraph* shown = nullptr; // never read
+    // What they were made from. A reload marks the object as changed.
+    Filename shownFile;
     Float32 shownTime = 0;
-    Int32 shownDirty = -1; // after a reload the package may lie where the former one was
+    Int32 shownDirty = -1;
 };
 
 } // namespace

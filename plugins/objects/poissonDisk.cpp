@@ -82,7 +82,7 @@ std::vector<Thrown> throwPoints(const PoissonSurface& surface, Int32 seed, Int32
     };
     std::vector<Thrown> points(std::size_t(std::max(count, 0)));
     for (Thrown& point : points) {
-        const Float at = next() * total, side = std::sqrt(next()), part = next();
+        const Float at = Float32(next()) * Float32(total), side = std::sqrt(next()), part = next();
         const auto triangle = std::size_t(std::ranges::upper_bound(before, at) - before.begin()) - 1;
         const Float shares[] = {1 - side, side * (1 - part), side * part};
         for (std::size_t i = 0; i < 3; ++i) {
@@ -101,11 +101,11 @@ std::vector<Thrown> throwPoints(const PoissonSurface& surface, Int32 seed, Int32
 std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed, Int32 tries, Int32 wanted,
                                        Float radius) {
     constexpr std::size_t kPasses = 5; // points that a cell may offer
-    constexpr Float kPacking = 0.75;
+    constexpr Float32 kPacking = 0.75F;
     Float area = 0;
     std::vector<Thrown> thrown = throwPoints(surface, seed, tries, area);
     if (thrown.empty()) return {};
-    if (radius <= 0) radius = kPacking * std::sqrt(area / std::max(wanted, 1));
+    if (radius <= 0) radius = kPacking * std::sqrt(Float32(area) / Float32(std::max(wanted, 1)));
 
     struct Cell {
         std::size_t first = 0, count = 0;

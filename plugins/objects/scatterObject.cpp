@@ -44,7 +44,7 @@ std::vector<BaseObject*> collectEffectors(const BaseObject& object) {
     for (Int32 i = 0; entries && i < entries->GetObjectCount(); ++i) {
         BaseList2D* effector = entries->ObjectFromIndex(object.GetDocument(), i);
         const Bool counts = effector && effector->IsInstanceOf(objectType::Obaseeffector) && entries->GetFlags(i) &&
-                            getPrmBool(effector, objectParam::enabled, false);
+                            getPrmBool(effector, objectParam::enabled, true);
         found.push_back(counts ? static_cast<BaseObject*>(effector) : nullptr);
     }
     return found;
@@ -77,10 +77,14 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
         inputs.counts.push_back(changes);
     };
     add(&object, object.GetDirty(dirty::dirtyData));
+    for (const Int32 link : {densityShader, offsetShader, scaleShader, rotationShader})
+        if (const BaseShader* shader = getShader(&object, link)) add(shader, countChanges(shader));
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
     for (const BaseObject* effector : collectEffectors(object)) add(effector, effector ? countChanges(effector) : 0);
     if (ground) {
         add(ground, ground->GetDirty(dirty::dirtyAll));
+        for (const BaseTag* tag = ground->GetFirstTag(); tag; tag = tag->GetNext())
+            add(tag, tag->GetDirty(dirty::dirtyAll)); // weights, and the place of a texture
         inputs.place = ground->GetMg();
     }
     if (mesh) add(mesh, mesh->GetDirty(dirty::dirtyAll));
@@ -106,9 +110,18 @@ std::vector<ScatterSample> readClones(const BaseObject& ground, Int32 kinds) {
     return samples;
 }
 
+// A group of particles, or what shows one.
+const BaseList2D* findParticleGroup(const BaseObject* source) {
+    const BaseObject* cache = source ? source->GetCache() : nullptr;
+    if (cache && cache->GetType() == objectType::particleGeometry) source = cache;
+    constexpr Int32 kGroup = 1001;
+    return source && source->GetType() == objectType::particleGeometry ? getPrmLink(source, kGroup) : source;
+}
+
 // Particles are as large as their clones.
-std::vector<ScatterSample> readParticles(const BaseObject& object, const BaseObject* group) {
+std::vector<ScatterSample> readParticles(const BaseObject& object, const BaseObject* source) {
     std::vector<ScatterSample> samples;
+    const BaseList2D* group = findParticleGroup(source);
     const auto* system =
         static_cast<const ParticleSystem*>(object.GetDocument()->FindSceneHook(sceneHook::particleSystem));
     for (Int32 i = 0; system && group && i < system->GetCount(); ++i) {
@@ -365,8 +378,7 @@ Bool ScatterObject::GetDDescription(BaseList2D* node, Description* description, 
     const auto hide = [&](Int32 id, Bool hidden) { hideDescElement(description, singleId, id, hidden); };
     hide(surface, isFile);
     hide(fileGroup, !isFile);
-    hide(pointGroup, isFile || isFixed);
-    for (const Int32 group : {surfaceGroup, shapeGroup, shaderGroup}) hide(group, isFixed);
+    for (const Int32 group : {pointGroup, surfaceGroup, shapeGroup, shaderGroup}) hide(group, isFile || isFixed);
     for (const Int32 id : {randomSource, leastDistance}) hide(id, kind != polygons);
     for (const Int32 id : {poissonRadius, poissonCount}) hide(id, kind != poissonDisk);
 

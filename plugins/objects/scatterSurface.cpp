@@ -166,11 +166,11 @@ Bool ScatterSurface::applyShaders(Candidate& candidate) const {
     return true;
 }
 
-ScatterSample ScatterSurface::finish(const Candidate& candidate) const {
+ScatterSample ScatterSurface::finish(const Candidate& candidate, Bool turnsWithSurface) const {
     const Matrix place = surface.GetMg();
     const Vector angles = VectorToHPB(candidate.direction) - Vector(0, std::numbers::pi / 2, 0);
     ScatterSample sample;
-    sample.place = place * RotAxisToMatrix(candidate.direction, candidate.turn) *
+    sample.place = (turnsWithSurface ? place : Matrix()) * RotAxisToMatrix(candidate.direction, candidate.turn) *
                    HPBToMatrix(angles, rotationOrder::orderHpb) * MatrixScale(candidate.size);
     sample.place.off = place * candidate.position;
     sample.clone = candidate.clone;
@@ -314,6 +314,7 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
     }
     const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
     std::vector<ScatterSample> samples;
+    Int32 next = 0;
     for (const PoissonPoint& point : spreadPoints(points, Int32(getPrmFloat(&scatter, scatterParam::seed, 0)),
                                                   integer(scatterParam::count), integer(scatterParam::poissonCount),
                                                   Int32(getPrmFloat(&scatter, scatterParam::poissonRadius, 0)))) {
@@ -322,13 +323,12 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
                             .uvw = point.uvw,
                             .size = size,
                             .turn = turn,
-                            .lift = lift,
-                            .clone = Int32(samples.size() % std::size_t(kinds))};
-        const Int32 clone = candidate.clone;
+                            .lift = lift};
+        const Int32 clone = next++ % kinds; // in turn, whatever the density
         if (!applyShaders(candidate)) continue;
         candidate.clone = clone;
         candidate.position += candidate.direction * candidate.lift;
-        samples.push_back(finish(candidate));
+        samples.push_back(finish(candidate, false));
     }
     return samples;
 }

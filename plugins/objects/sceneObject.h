@@ -25,7 +25,7 @@ protected:
 
     // False: it failed. Help and node editor work by themselves.
     virtual Bool press(BaseObject& object, Int32 button);
-    void drawHandles(BaseObject& object, BaseDraw& view); // in the view's space of the object
+    void drawHandles(BaseObject& object, BaseDraw& view); // in the object's space, which the view has to be in
 
     const PictureButtons pictures;
 

@@ -1,5 +1,6 @@
 #include "plugins/objects/volumeObject.h"
 
+#include "core/files/texturePath.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -55,6 +56,9 @@ public:
         const DescID* singleId = description->GetSingleDescID();
         DynamicGui gui(description, singleId);
         pictures.describe(description);
+        Int32 line = firstReportLine;
+        for (const String& text : splitString(getPrmString(node, report), "\n"))
+            if (!text.IsEmpty()) gui.addText(line++, reportGroup, text);
         BaseContainer kinds, grids;
         kinds.SetString(generator, "Generator");
         kinds.SetString(vdbFile, "VDB loader");

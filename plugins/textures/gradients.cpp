@@ -12,12 +12,8 @@ using namespace nodes::gradientNode;
 namespace {
 
 void addNotice(BaseList2D* node, Description* description, const DescID* singleId) {
-    const DescID element(notice, dataType::typeStaticText);
-    if (singleId && !element.IsPartOf(*singleId)) return;
-    BaseContainer settings = GetCustomDataTypeDefault(dataType::typeStaticText);
-    settings.SetString(descKey::name, "statictext");
-    if (description->SetParameter(element, settings, DescID(descGroup::buttonsGroup)))
-        node->GetDataInstance()->SetString(notice, "The Static Text that will be displayed in the AM");
+    DynamicGui(description, singleId).addText(notice, descGroup::buttonsGroup, "statictext");
+    node->GetDataInstance()->SetString(notice, "The Static Text that will be displayed in the AM");
 }
 
 void describeKnots(BaseList2D* node, Description* description, const DescID* singleId) {

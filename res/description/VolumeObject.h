@@ -7,6 +7,8 @@ enum : int {
     generatorGroup = 6,
     fileGroup = 7,
     mediumGroup = 8,
+    reportGroup = 11,
+    firstReportLine = 100,
 
     report = 12,
     resetButton = 15,

@@ -220,8 +220,8 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
     return samples;
 }
 
-// The same for a scatter object, whose copies of one source begin at `first`. Empty: they cannot be followed, because
-// there are more or fewer of them at times.
+// The same for a scatter object, whose copies of one source begin at `first`. Empty: they stand
+// still, or cannot be followed, because there are more or fewer of them at times.
 std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t first, std::size_t count,
                                        const ShutterSamples& shutter) {
     const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record.settings);
@@ -233,6 +233,7 @@ std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t
         if (!places || places->size() != all) return {};
         states.push_back(places);
     }
+    if (std::ranges::all_of(states, [&](const auto* places) { return *places == *states.front(); })) return {};
     std::vector<EngineMatrix> samples;
     samples.reserve(count * states.size());
     for (std::size_t i = first; i < first + count; ++i)

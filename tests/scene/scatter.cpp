@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/pluginPrefs.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/ScatterObject.h"
 #include "tests/scene/renderedScene.h"

@@ -10,6 +10,11 @@ namespace {
 
 constexpr int kMaxDepth = 64; // of shapes within shapes
 
+bool isOperator(NodeType type) {
+    return type == NodeType::sdfUnion || type == NodeType::sdfSubtract ||
+           (type >= NodeType::sdfOperator308 && type <= NodeType::sdfOffset);
+}
+
 struct Solid {
     Distance distance; // none: nothing there
     Bounds box;
@@ -125,15 +130,8 @@ Solid combined(TextureCompiler& textures, const NodeState& n, int depth) {
 
 Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth) {
     if (!node || depth > kMaxDepth) return {};
+    if (isOperator(node->type)) return combined(textures, *node, depth);
     switch (node->type) {
-    case NodeType::sdfUnion:
-    case NodeType::sdfSubtract:
-    case NodeType::sdfOperator308:
-    case NodeType::sdfOperator309:
-    case NodeType::sdfIntersect:
-    case NodeType::sdfClip:
-    case NodeType::sdfOffset:
-        return combined(textures, *node, depth);
     case NodeType::oslGeometry: {
         const Vec3 half = each(triple(*node, Pin::size), [](float v) { return std::abs(v) / 2; });
         return {scriptDistance(textures, *node), {-half, half}};
@@ -151,6 +149,10 @@ Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth) {
 }
 
 } // namespace
+
+bool isSolid(NodeType type) {
+    return (type >= NodeType::sdfBox && type <= NodeType::sdfTube) || type == NodeType::oslGeometry || isOperator(type);
+}
 
 NodeRef solidMesh(TextureCompiler& textures, const NodeState& node) {
     const Solid solid = solidOf(textures, &node, 0);

@@ -5,6 +5,8 @@
 
 namespace Lumora::Render {
 
+bool isSolid(NodeType type); // an operator, or a shape that one can take
+
 // A mesh node without materials; empty when nothing is left. Its transforms are applied.
 NodeRef solidMesh(TextureCompiler& textures, const NodeState& node);
 

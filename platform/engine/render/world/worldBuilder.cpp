@@ -78,6 +78,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
 
 void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
     if (!node || depth > kMaxDepth || (*cancelled)()) return;
+    if (isSolid(node->type)) return addLook(*node, layer, leaves);
     switch (node->type) {
     case NodeType::geometryGroup:
         for (std::size_t i = 0; i < node->inputs.size(); ++i) collect(node->inputAt(i), layer, leaves, depth + 1);
@@ -95,21 +96,6 @@ void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leav
     case NodeType::quadLight:
     case NodeType::sphereLight:
     case NodeType::floorPlane:
-    case NodeType::sdfBox:
-    case NodeType::sdfSphere:
-    case NodeType::sdfCapsule:
-    case NodeType::sdfCylinder:
-    case NodeType::sdfPrism:
-    case NodeType::sdfTorus:
-    case NodeType::sdfTube:
-    case NodeType::sdfUnion:
-    case NodeType::sdfSubtract:
-    case NodeType::sdfOperator308:
-    case NodeType::sdfOperator309:
-    case NodeType::sdfIntersect:
-    case NodeType::sdfClip:
-    case NodeType::sdfOffset:
-    case NodeType::oslGeometry:
         addLook(*node, layer, leaves);
         break;
     case NodeType::omniLight:
@@ -211,27 +197,15 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
             const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
             return Shape::box(-half, half);
         }
-        [[fallthrough]];
-    case NodeType::sdfCapsule:
-    case NodeType::sdfCylinder:
-    case NodeType::sdfPrism:
-    case NodeType::sdfTorus:
-    case NodeType::sdfTube:
-    case NodeType::sdfUnion:
-    case NodeType::sdfSubtract:
-    case NodeType::sdfOperator308:
-    case NodeType::sdfOperator309:
-    case NodeType::sdfIntersect:
-    case NodeType::sdfClip:
-    case NodeType::sdfOffset:
-    case NodeType::oslGeometry: {
+        break;
+    default:
+        break;
+    }
+    if (isSolid(node.type)) {
         NodeRef& mesh = fields[&node];
         if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
         if (!mesh) mesh = solidMesh(*textures, node);
         return shapeOf(*mesh);
-    }
-    default:
-        break;
     }
     const auto isAnimated = [&](Attribute id) {
         const AttributeData* data = node.attribute(id);
