@@ -12,3 +12,5 @@ void measureSending();
 void measureFollowing();
 void measureNodeEditor();
 void measureFrames();
+void measureScattering();
+void measureVolumes();

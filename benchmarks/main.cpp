@@ -25,11 +25,10 @@ double timeOf(const std::function<void()>& run, int runs) {
 
 // All of them, or those whose names are given.
 int main(int count, char** names) {
-    constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {{"rendering", measureRendering},
-                                                                     {"sending", measureSending},
-                                                                     {"following", measureFollowing},
-                                                                     {"nodeEditor", measureNodeEditor},
-                                                                     {"frames", measureFrames}};
+    constexpr std::pair<std::string_view, void (*)()> kSubjects[] = {
+        {"rendering", measureRendering},   {"sending", measureSending}, {"following", measureFollowing},
+        {"nodeEditor", measureNodeEditor}, {"frames", measureFrames},   {"scattering", measureScattering},
+        {"volumes", measureVolumes}};
     for (const auto& [name, measure] : kSubjects)
         if (count < 2 || std::find(names + 1, names + count, name) != names + count) measure();
 }

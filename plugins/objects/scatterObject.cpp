@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <span>
 
 using namespace scatterParam;
 
@@ -194,6 +195,7 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
     if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return;
     MoData& data = *request.data;
     const auto count = Int32(samples.size());
+    const Bool hasEffectors = std::ranges::any_of(list, [](const BaseObject* effector) { return effector != nullptr; });
     constexpr struct {
         Int32 id, type;
         const char* name;
@@ -210,12 +212,13 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
                      {moChannel::moStartMatrix, dataType::typeMatrix, "Start matrix"},
                      {moChannel::moAltIndex, dataType::typeInt32, "Alt index"},
                      {moChannel::moFalloffWeight, dataType::typeFloat, "Falloff weight"}};
-    for (const auto& channel : kChannels) data.AddArray(channel.id, channel.type, channel.name, channel.flags);
+    constexpr Int32 kWritten = 5; // the others are for effectors, and a million clones need much memory for them
+    for (const auto& channel : std::span(kChannels).first(hasEffectors ? std::size(kChannels) : kWritten))
+        data.AddArray(channel.id, channel.type, channel.name, channel.flags);
     data.SetCount(count);
     auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
     auto colors = data.GetChannel<Vector>(moChannel::moColor), uvws = data.GetChannel<Vector>(moChannel::moUVW);
     auto flags = data.GetChannel<Int32>(moChannel::moFlags);
-    const Bool hasEffectors = std::ranges::any_of(list, [](const BaseObject* effector) { return effector != nullptr; });
     const Vector start(hasEffectors ? 0 : 1); // without effectors the clones look as their materials say
     for (Int32 i = 0; i < count; ++i) {
         const ScatterSample& sample = samples[std::size_t(i)];
@@ -225,14 +228,12 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
         flags[i] = cloneFlag::cloneWritten;
     }
     const AutoFree<BaseObject> standIn(BaseObject::Alloc(objectType::null));
-    Bool hasRun = false;
     for (std::size_t i = 0; i < list.size(); ++i) {
         if (!list[i]) continue;
         ExecuteEffectorMessage message{standIn.get(), &data, getPrmFloat(&object, firstStrength + Int32(i), 1)};
         list[i]->Message(nodeMessage::MSG_EXECUTE_EFFECTOR, &message);
-        hasRun = true;
     }
-    if (hasRun) {
+    if (hasEffectors) {
         matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
         colors = data.GetChannel<Vector>(moChannel::moColor);
         for (Int32 i = 0; i < count; ++i) {
@@ -258,6 +259,12 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
     std::vector<ScatterSample> samples = makeSamples(object, ground, mesh, Int32(kinds));
     runEffectors(object, samples);
     clones.assign(kinds, {});
+    std::vector<std::size_t> counts(kinds);
+    for (const ScatterSample& sample : samples) ++counts[std::size_t(sample.clone)];
+    for (std::size_t i = 0; i < kinds; ++i) {
+        clones[i].matrices.reserve(counts[i]);
+        clones[i].sampleIds.reserve(counts[i]);
+    }
     for (std::size_t i = 0; i < samples.size(); ++i) {
         Clone& clone = clones[std::size_t(samples[i].clone)];
         clone.matrices.push_back(samples[i].place);

@@ -178,6 +178,19 @@ ScatterSample ScatterSurface::finish(const Candidate& candidate, Bool turnsWithS
     return sample;
 }
 
+// Side by side: most of the work lies in the angles.
+void ScatterSurface::finish(std::vector<Candidate>& candidates, std::vector<ScatterSample>& samples) const {
+    constexpr std::size_t kTogether = 1024;
+    const std::size_t first = samples.size(), count = candidates.size();
+    samples.resize(first + count);
+    ParallelFor(0, Int32(count / kTogether), [&](Int32 part) {
+        const std::size_t begin = std::size_t(part) * kTogether;
+        for (std::size_t i = begin; i < std::min(begin + kTogether, count); ++i)
+            samples[first + i] = finish(candidates[i]);
+    });
+    candidates.clear();
+}
+
 // ---- At the points
 
 std::optional<ScatterSurface::Candidate> ScatterSurface::placeAtVertex(Int32 point, Int32 clone) const {
@@ -275,23 +288,29 @@ std::vector<ScatterSample> ScatterSurface::fillPolygons() {
     const Bool byHost = getPrmInt(&scatter, scatterParam::randomSource, 1) == 0;
     Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
     std::vector<ScatterSample> samples;
-    Int64 wanted = faces.empty() ? 0 : getPrmInt(&scatter, scatterParam::count, 0);
+    constexpr std::size_t kTogether = 1 << 16;
+    std::vector<Candidate> accepted; // that are no samples yet
+    Int64 wanted = faces.empty() ? 0 : getPrmInt(&scatter, scatterParam::count, 0), count = 0;
     if (wanted > 0) samples.reserve(std::size_t(wanted));
-    for (Int64 tries = 0; std::ssize(samples) < wanted && tries < kTries * wanted; ++tries) {
+    for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
         const auto [first, second] = numbers.pair();
-        const std::size_t place = samples.size() < faces.size() ? std::size_t(Float(faces.size()) * kBelowOne * first)
-                                                                : std::size_t(tries) % faces.size();
+        const std::size_t place = count < std::ssize(faces) ? std::size_t(Float(faces.size()) * kBelowOne * first)
+                                                            : std::size_t(tries) % faces.size();
         Face& face = faces[place];
         if (face.expected <= face.tries) continue;
         const Int32 clone = Int32((Int64(place) + Int64(face.tries)) % kinds);
         ++face.tries;
         std::optional<Candidate> candidate;
         if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(Int32(place), first, second, others.one(), clone);
-        if (candidate)
-            samples.push_back(finish(*candidate));
-        else
+        if (!candidate) {
             --wanted;
+            continue;
+        }
+        ++count;
+        accepted.push_back(*candidate);
+        if (accepted.size() == kTogether) finish(accepted, samples);
     }
+    finish(accepted, samples);
     return samples;
 }
 

@@ -47,6 +47,7 @@ private:
     Bool applyShaders(Candidate& candidate) const; // false: the density leaves it out
     Bool isFree(Int32 face, const Vector& position, Float distance) const;
     ScatterSample finish(const Candidate& candidate, Bool turnsWithSurface = true) const;
+    void finish(std::vector<Candidate>& candidates, std::vector<ScatterSample>& samples) const; // and empties the first
     std::optional<Candidate> placeAtVertex(Int32 point, Int32 clone) const;
     std::optional<Candidate> placeOnPolygon(Int32 face, Float first, Float second, Float third, Int32 clone);
 

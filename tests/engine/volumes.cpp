@@ -74,9 +74,13 @@ TEST_F(Volumes, NodesHandTheirFileToTheRenderer) {
     const AttributeData* values = loaded->attribute(Attribute::gridValues);
     ASSERT_TRUE(values);
     const auto& floats = std::get<std::vector<float>>(values->values);
-    ASSERT_EQ(floats.size(), std::size_t(3 * 4 * 4 * 2));
-    EXPECT_EQ(floats[3 * (1 + 4 * 2) + 1], 22); // scatter of voxel (1, 2, 0)
-    EXPECT_EQ(floats[0], 0);                    // no absorption
+    ASSERT_EQ(floats.size(), std::size_t(4 * 4 * 2));
+    EXPECT_EQ(floats[1 + 4 * 2], 22); // of voxel (1, 2, 0)
+    const auto channel = [&](Attribute id) {
+        return std::get<std::vector<std::int32_t>>(loaded->attribute(id)->values)[0];
+    };
+    EXPECT_EQ(channel(Attribute::scatterChannel), 0);
+    EXPECT_EQ(channel(Attribute::absorptionChannel), -1);
     const auto& transform = std::get<std::vector<float>>(loaded->attribute(Attribute::transforms)->values);
     EXPECT_NEAR(transform[0], 0.05F, 1e-6F);
     EXPECT_NEAR(transform[3], 0.1F, 1e-6F);

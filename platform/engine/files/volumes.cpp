@@ -10,6 +10,7 @@
 #include <tbb/parallel_for.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <csignal>
@@ -143,6 +144,60 @@ Grids readGrids(const char* path, bool withValues) {
     }
 }
 
+// The voxels between two corners, or every n-th of them, in one row: x first, then y, then z.
+struct DenseBox {
+    std::int64_t low[3];
+    std::size_t counts[3];
+    std::int64_t step;
+
+    // `out` holds zeros, with `stride` values for each voxel.
+    void fill(const VolumeGrid& grid, float* out, std::size_t stride) const {
+        if (step > 1) return pick(grid, out, stride);
+        // Block by block: looking for each voxel would take longer than reading the file.
+        std::vector<const std::pair<const VolumeGrid::Key, VolumeGrid::Leaf>*> leaves;
+        for (const auto& leaf : grid.leaves) leaves.push_back(&leaf);
+        tbb::parallel_for(std::size_t(0), leaves.size(), [&](std::size_t i) {
+            const auto& [origin, values] = *leaves[i];
+            copy({origin.x, origin.y, origin.z}, 8, out, stride, [&](std::int64_t x, std::int64_t y, std::int64_t z) {
+                return values[std::size_t(z * 64 + y * 8 + x)];
+            });
+        });
+        tbb::parallel_for(std::size_t(0), grid.cubes.size(), [&](std::size_t i) {
+            const VolumeStream::Block& cube = grid.cubes[i];
+            copy({cube.origin[0], cube.origin[1], cube.origin[2]}, cube.size, out, stride,
+                 [&](std::int64_t, std::int64_t, std::int64_t) { return cube.value; });
+        });
+    }
+
+private:
+    template <class Value>
+    void copy(const std::array<std::int64_t, 3>& origin, std::int64_t size, float* out, std::size_t stride,
+              const Value& value) const {
+        std::int64_t first[3], last[3];
+        for (std::size_t i = 0; i < 3; i++) {
+            first[i] = std::max<std::int64_t>(0, low[i] - origin[i]);
+            last[i] = std::min(size, low[i] + std::int64_t(counts[i]) - origin[i]);
+        }
+        const auto at = [&](std::size_t i, std::int64_t inside) { return std::size_t(origin[i] + inside - low[i]); };
+        for (std::int64_t z = first[2]; z < last[2]; z++)
+            for (std::int64_t y = first[1]; y < last[1]; y++) {
+                float* row = out + stride * counts[0] * (at(1, y) + counts[1] * at(2, z));
+                for (std::int64_t x = first[0]; x < last[0]; x++) row[stride * at(0, x)] = value(x, y, z);
+            }
+    }
+    void pick(const VolumeGrid& grid, float* out, std::size_t stride) const {
+        const auto at = [&](std::size_t i, std::size_t index) {
+            return std::int32_t(low[i] + std::int64_t(index) * step);
+        };
+        tbb::parallel_for(std::size_t(0), counts[2], [&](std::size_t z) {
+            float* voxel = out + stride * z * counts[1] * counts[0];
+            for (std::size_t y = 0; y < counts[1]; y++)
+                for (std::size_t x = 0; x < counts[0]; x++, voxel += stride)
+                    *voxel = grid.voxel(at(0, x), at(1, y), at(2, z));
+        });
+    }
+};
+
 } // namespace
 
 std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& source) {
@@ -170,19 +225,18 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     const auto along = [&](int i) { return std::size_t((maximum[i] - minimum[i]) / step + 1); };
     while (double(along(0)) * double(along(1)) * double(along(2)) > double(kMaxVoxels)) step++;
     const std::size_t nx = along(0), ny = along(1), nz = along(2);
-    std::vector<float> values(nx * ny * nz * 3);
-    const auto position = [&](int i, std::size_t index) {
-        return std::int32_t(minimum[i] + std::int64_t(index) * step);
-    };
-    for (std::size_t c = 0; c < 3; c++) {
-        if (!channels[c]) continue;
-        tbb::parallel_for(std::size_t(0), nz, [&](std::size_t z) {
-            float* out = values.data() + 3 * z * ny * nx + c;
-            for (std::size_t y = 0; y < ny; y++)
-                for (std::size_t x = 0; x < nx; x++, out += 3)
-                    *out = channels[c]->voxel(position(0, x), position(1, y), position(2, z));
-        });
+    const DenseBox box{{minimum[0], minimum[1], minimum[2]}, {nx, ny, nz}, step};
+
+    // Each grid once, though two channels may show it.
+    std::vector<const VolumeGrid*> shown;
+    int places[3];
+    for (int c = 0; c < 3; c++) {
+        const auto known = std::find(shown.begin(), shown.end(), channels[c]);
+        places[c] = channels[c] ? int(known - shown.begin()) : -1;
+        if (channels[c] && known == shown.end()) shown.push_back(channels[c]);
     }
+    std::vector<float> values(nx * ny * nz * shown.size());
+    for (std::size_t i = 0; i < shown.size(); i++) box.fill(*shown[i], values.data() + i, shown.size());
 
     std::vector<float> transform(12);
     const double* toWorld = first->head.transform;
@@ -202,9 +256,9 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     return {{Attribute::gridValues, std::move(data)},
             {Attribute::gridResolution, makeNumbers(std::vector{float(nx), float(ny), float(nz)})},
             {Attribute::transforms, std::move(matrix)},
-            {Attribute::absorptionChannel, makeNumbers(std::vector{channels[0] ? 0 : -1})},
-            {Attribute::scatterChannel, makeNumbers(std::vector{channels[1] ? 1 : -1})},
-            {Attribute::emissionChannel, makeNumbers(std::vector{channels[2] ? 2 : -1})}};
+            {Attribute::absorptionChannel, makeNumbers(std::vector{places[0]})},
+            {Attribute::scatterChannel, makeNumbers(std::vector{places[1]})},
+            {Attribute::emissionChannel, makeNumbers(std::vector{places[2]})}};
 }
 
 // ---- interface

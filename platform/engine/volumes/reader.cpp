@@ -44,9 +44,9 @@ bool putValues(const openvdb::GridBase& base) {
     for (auto leaf = grid.tree().cbeginLeaf(); leaf; ++leaf) {
         VolumeStream::Block block{{leaf->origin().x(), leaf->origin().y(), leaf->origin().z()}, 8, 0};
         put(&block, sizeof block);
-        float values[512]; // x changes fastest
-        for (int i = 0; i < 512; i++)
-            values[i] = toFloat(leaf->getValue(openvdb::Coord(i % 8, i / 8 % 8, i / 64) + leaf->origin()));
+        float values[512];                       // x changes fastest
+        for (openvdb::Index i = 0; i < 512; i++) // in the leaf z does
+            values[i] = toFloat(leaf->getValue(i % 8 * 64 + i / 8 % 8 * 8 + i / 64));
         put(values, sizeof values);
     }
     for (auto tile = grid.cbeginValueOn(); tile; ++tile) {
