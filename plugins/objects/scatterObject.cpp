@@ -219,12 +219,11 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
     auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
     auto colors = data.GetChannel<Vector>(moChannel::moColor), uvws = data.GetChannel<Vector>(moChannel::moUVW);
     auto flags = data.GetChannel<Int32>(moChannel::moFlags);
-    const Vector start(hasEffectors ? 0 : 1); // without effectors the clones look as their materials say
     for (Int32 i = 0; i < count; ++i) {
         const ScatterSample& sample = samples[std::size_t(i)];
         matrices[i] = sample.place;
         uvws[i] = sample.uvw;
-        colors[i] = start;
+        colors[i] = {};
         flags[i] = cloneFlag::cloneWritten;
     }
     const AutoFree<BaseObject> standIn(BaseObject::Alloc(objectType::null));
