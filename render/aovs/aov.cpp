@@ -13,6 +13,7 @@ namespace {
 struct Option {
     Int32 id = 0; // 0: none
     Bool isSwitch = false;
+    Float missing = 0;
 };
 struct Options {
     NodeType type;
@@ -31,7 +32,7 @@ constexpr Options kOptions[] = {
     {NodeType::postProcessingAov, 0, {{{3325, true}}}},
     {NodeType::uvCoordinatesAov, 0, {{{3393}}}},
     {NodeType::wireframeAov, 0, {{{3398, true}, {3399, true}, {3400, true}}}},
-    {NodeType::zDepthAov, 0, {{{3392}, {3397}}}},
+    {NodeType::zDepthAov, 0, {{{3392}, {3397, false, 5}}}},
 };
 constexpr std::array<Float AovInfo::*, 3> kValues = {&AovInfo::option1, &AovInfo::option2, &AovInfo::option3};
 constexpr Int32 kAnyIndex = 1822; // written for every type
@@ -54,7 +55,8 @@ void AovInfo::fromContainer(const String& newName, const BaseContainer& containe
     subValue = options.index ? container.GetInt32(options.index) : 0;
     for (std::size_t i = 0; i < kValues.size(); ++i)
         if (const Option option = options.options[i]; option.id)
-            this->*kValues[i] = option.isSwitch ? container.GetBool(option.id) : container.GetFloat(option.id);
+            this->*kValues[i] =
+                option.isSwitch ? container.GetBool(option.id) : container.GetFloat(option.id, option.missing);
     count = 0;
     maxCount = 1;
 }

@@ -1,4 +1,5 @@
 // Older documents switch each render pass on in the video post; now each is an AOV of its own.
+#include "catalogues/nodes/ids.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/undo.h"
@@ -11,26 +12,25 @@ namespace {
 
 constexpr Int32 kDenoisedBeauty = 3380, kDenoisedBeautySwitch = 3391;
 
+// Parameters of the new node, and where the video post kept them.
+constexpr struct {
+    NodeType type;
+    Int32 id, old;
+} kOptions[] = {
+    {NodeType::aoAov, 3395, 3354},
+    {NodeType::postProcessingAov, 3325, 3325},
+    {NodeType::uvCoordinatesAov, 3393, 3339},
+    {NodeType::zDepthAov, 3392, 3352},
+};
+
 AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& old) {
-    AovInfo aov = liveController->findAovInfo(pass.aovNodeType);
-    aov.aovType = pass.aovNodeType;
+    BaseContainer values;
+    values.SetInt32(nodes::renderAovParam::type, Int32(pass.aovNodeType));
+    for (const auto& option : kOptions)
+        if (option.type == pass.aovNodeType) values.SetData(option.id, old.GetData(option.old));
+    AovInfo aov;
+    aov.fromContainer(liveController->findAovInfo(pass.aovNodeType).name, values);
     aov.subValue = pass.subIndex;
-    switch (aov.aovType) {
-    case NodeType::aoAov:
-        aov.option1 = old.GetFloat(3354);
-        break;
-    case NodeType::postProcessingAov:
-        aov.option1 = old.GetBool(3325);
-        break;
-    case NodeType::uvCoordinatesAov:
-        aov.option1 = old.GetFloat(3339);
-        break;
-    case NodeType::zDepthAov:
-        aov.option1 = old.GetFloat(3352);
-        break;
-    default:
-        break;
-    }
     return aov;
 }
 

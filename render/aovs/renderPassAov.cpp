@@ -1,8 +1,10 @@
 // What the node of a render AOV does beside its table: it is named after what it gives, and folds its options.
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
@@ -56,6 +58,9 @@ void changed(BaseList2D* node, Int32 parameter) {
 }
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {
+    BaseContainer types;
+    for (const AovInfo& aov : liveController->aovTable) types.SetString(Int32(aov.aovType), aov.name);
+    DynamicGui(description, singleId).addCycle(nodes::renderAovParam::type, nodes::kNoGroup, "Type", types, false);
     const Bool folds = hasOptions(getType(node));
     hideDescElement(description, singleId, foldOptions, !folds);
     if (folds && !getPrmBool(node, nodes::renderAovParam::showOptions, false))

@@ -96,6 +96,7 @@ TEST_F(AovTest, OldPassesBecomeAovsInOneStep) {
     liveController->convertOldRenderPasses(videoPost);
     EXPECT_EQ(names(), "Diffuse,Z-depth");
     EXPECT_EQ(getPrmFloat(getAov(videoPost, 1), 3392, 0), 250);
+    EXPECT_EQ(getPrmFloat(getAov(videoPost, 1), 3397, 0), 5); // as in a new one
     EXPECT_TRUE(options.GetBool(3391));
     document->DoUndo();
     EXPECT_EQ(names(), "Shadow");
