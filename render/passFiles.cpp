@@ -120,7 +120,7 @@ Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const Vid
     for (Int32 i = 0; i < passes.GetLayerCount() && !isOver(call); ++i) {
         const MultipassBitmap* layer = passes.GetLayerNum(i);
         const Int32 passId = getParameter(*layer, layerParam::MPBTYPE_USERID);
-        if (passId < 0) continue;
+        if (passId < 0 || !getParameter(*layer, layerParam::layerSaved)) continue;
         String pass = Lumora::ApiInfo::renderPassShortName(passId);
         if (const Int32 mask = getParameter(*layer, layerParam::MPBTYPE_USERSUBID); mask != 0)
             pass += files.separator + String::IntToString(mask);
@@ -162,6 +162,9 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
     }
     if (files.isOn && !files.isByEngine()) {
         showStatus(call, "Saving render passes");
+        // The picture may be denoised without a file of it.
+        if (MultipassBitmap* layer = passes.findPassLayer(Lumora::renderPass::denoisedBeauty))
+            layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
         const MultipassBitmap* bitmap = passes.getBitmap();
         saved = bitmap && (files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call));
     }

@@ -235,6 +235,19 @@ TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     EXPECT_LT(black, whole.size() / 10); // the second frame shows everything again
 }
 
+TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
+    constexpr Int32 kPng = 6;
+    useFrames(0, 0);
+    options().SetInt32(videoPostParam::passFormat, kPng);
+    options().SetBool(videoPostParam::denoise, true);
+    for (const Bool asked : {false, true}) {
+        options().SetBool(videoPostParam::denoisedBeautyPass, asked);
+        EXPECT_EQ(render(), renderResult::ok);
+        EXPECT_GT(brightest(layer("Denoised beauty")), 0.1);
+        EXPECT_EQ(files().size(), asked ? 8u : 7u);
+    }
+}
+
 TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
     useFrames(0, 0);
     setSamples(1000000);
