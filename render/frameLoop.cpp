@@ -36,6 +36,14 @@ String progressText(const Lumora::RenderResultStatistics& result) {
     return text;
 }
 
+// Where a frame's time went: to motion, to the engine's scene and its update, to rendering, and in all.
+void logTimes(const lumoraLive& live, Float64 renderTime, Float64 totalTime) {
+    const auto seconds = [](Float64 milliseconds) { return String::FloatToString(milliseconds / 1000) + "sec. "; };
+    logPrint("mblurTM=" + seconds(live.motionTimer.elapsed) + " createTM=" + seconds(live.sceneUpdateTimer.elapsed) +
+             " updateTM=" + seconds(live.apiUpdateTimer.elapsed) + "renderTM:" + seconds(renderTime) +
+             "  totalTM:" + seconds(totalTime));
+}
+
 // A camera with an imager of its own denoises by its own switch.
 void denoiseCamera(const BaseDocument* document) {
     BaseTag* tag = findTag(getRenderCamera(document), tagType::LumoraCameraTag);
@@ -178,6 +186,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
         return renderResult::userBreak;
     };
     if (renderFailureFlag) return breakOff();
+    const Float64 begun = GeGetMilliSeconds();
     showStatus(call, "Starting render frame:" + String::IntToString(frameNumber));
     readSettings(options, call);
     live.pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
@@ -195,9 +204,11 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
         drawExportNotice(*rgbaBuffer, frameNumber);
         return renderResult::ok;
     }
+    const Float64 sent = GeGetMilliSeconds();
     timeIsOver = !renderSamples(options, call);
     if (isOver(call)) return breakOff();
     if (timeIsOver) endSamples();
+    if (logMask == 0) logTimes(live, GeGetMilliSeconds() - sent, GeGetMilliSeconds() - begun);
     live.setRenderState(stateFinished);
     frameRendered = true;
     return renderResult::ok;

@@ -3,7 +3,6 @@
 // of the document, and so a video post of its own.
 #pragma once
 
-#include "core/elapsedTimer.h"
 #include "lumora.h"
 
 #include <memory>
