@@ -1,5 +1,6 @@
 #include "render/aovs/outputAov.h"
 
+#include "core/engine/renderStats.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -166,7 +167,9 @@ void describe(BaseList2D* node, Description* description, const DescID* singleId
         describeInputs(node, gui, kind == aovOutput::composite);
     } else if (kind == aovOutput::renderPass) {
         BaseContainer shown;
-        shown.SetString(getPrmInt(node, passId, 0), getPrmString(node, passName));
+        const String name = getPrmString(node, passName); // none yet in a new one
+        const Int32 pass = getPrmInt(node, passId, 0);
+        shown.SetString(pass, name.IsEmpty() ? getRenderPassName(pass) : name);
         gui.addCycleButton(passId, passGroup, "Input", shown, true);
     }
 }

@@ -122,3 +122,15 @@ TEST_F(FinalPictureThreadsTest, AcesAndDeepImagesLieBesideIt) {
     ASSERT_TRUE(deep.read(head, sizeof head));
     EXPECT_TRUE(head[kVersion + 1] & kIsDeep);
 }
+
+TEST_F(FinalPictureThreadsTest, NeedsTheColorSpaceThatWasAskedFor) {
+    options().SetInt32(colorChoice, colorOcio); // and none is chosen
+    EXPECT_TRUE(startPictureViewerRender(document));
+    EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
+    bench::settle();
+    EXPECT_EQ(viewerStatus().result, renderResult::assetMissing);
+    ASSERT_FALSE(askedQuestions().empty());
+    EXPECT_TRUE(askedQuestions().back().text.Contains("OCIO color space"));
+    options().SetInt32(colorChoice, 0);
+    render();
+}
