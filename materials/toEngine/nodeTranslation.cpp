@@ -179,7 +179,7 @@ void NodeTranslation::writeChannel(const Row& row, Pin pin) const {
     case Dark::numberOrBlack:
         return number != 0 ? sendNumber(number) : sendColor(shade);
     case Dark::numberOrKept:
-        return number != 0 ? sendNumber(number) : void();
+        return number != 0 || node.connectedNode(pin) ? sendNumber(number) : void();
     case Dark::greyOrNothing:
         return number != 0 ? sendColor(Vector(number)) : connectNode(node, pin, nullptr);
     case Dark::number:

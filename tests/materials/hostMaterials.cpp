@@ -41,6 +41,62 @@ TEST_F(HostLooks, GradientsRunFromLeftToRightInEveryMode) {
     }
 }
 
+// Whether the engine computes them or gets a picture of them.
+TEST_F(HostLooks, GradientsAndNoisesLookTheSameBakedAndAsScripts) {
+    const auto expectSame = [&](BaseShader* shader, Float most) {
+        const auto drawIn = [&](Int32 mode) {
+            set(shader, nodeEntry::bakeMode, mode);
+            return draw(translate(shader));
+        };
+        const Picture script = drawIn(2), baked = drawIn(1024);
+        Float difference = 0, spread = 0;
+        for (std::size_t i = 0; i < script.pixels.size(); ++i) {
+            difference += std::abs(script.pixels[i] - baked.pixels[i]) / Float(script.pixels.size());
+            spread = std::max(spread, Float(std::abs(script.pixels[i] - script.pixels[i % 4])));
+        }
+        EXPECT_GT(spread, 0.2);
+        EXPECT_LT(difference, most);
+    };
+    for (Int32 type = 0; type < 8; ++type) {
+        SCOPED_TRACE("gradient " + std::to_string(type));
+        BaseShader* ramp = makeRamp();
+        set(ramp, gradientShaderParam::type, gradientShaderParam::firstType + type);
+        set(ramp, gradientShaderParam::angle, 0.3);
+        expectSame(ramp, 0.01);
+    }
+    for (const Int32 type : {0, 1, 2, 3, 5}) { // one of each family
+        SCOPED_TRACE("noise " + std::to_string(type));
+        BaseShader* noise = addShader(shaderType::noiseShader);
+        set(noise, noiseShaderParam::type, noiseShaderParam::firstType + type);
+        set(noise, noiseShaderParam::octaves, 2.5);
+        set(noise, noiseShaderParam::contrast, 0.2);
+        expectSame(noise, 0.02);
+    }
+}
+
+// Documents compute in linear colours or in those of the display.
+TEST_F(HostLooks, ColorsAreTheSameOnEveryWay) {
+    const Vector color(0.1, 0.5, 0.9), linear = TransformColor(color, colorCode::srgbToLinear);
+    for (const Int32 workflow : {0, 1}) {
+        document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+        manager.readDocument();
+        BaseShader* noise = addShader(shaderType::noiseShader);
+        set(noise, noiseShaderParam::color1, color);
+        set(noise, noiseShaderParam::color2, color);
+        Gradient plain;
+        plain.FlushKnots();
+        plain.InsertKnot({.color = color});
+        BaseShader* ramp = addShader(shaderType::gradientShader);
+        ramp->GetDataInstance()->SetData(gradientShaderParam::gradient, GeData(plain));
+        for (const Int32 mode : {2, 512}) {
+            SCOPED_TRACE(std::to_string(workflow) + " " + std::to_string(mode));
+            for (BaseShader* shader : {noise, ramp}) set(shader, nodeEntry::bakeMode, mode);
+            expectColor(draw(translate(noise)).at(0), workflow ? color : linear);
+            expectColor(draw(translate(ramp)).at(0), linear); // gradients keep display colours
+        }
+    }
+}
+
 // A shader without a translation shows the same as the one that it passes on, and follows its edits.
 TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
     BaseShader* color = makeColor({0.8, 0.4, 0.2});

@@ -100,6 +100,13 @@ TEST_F(Materials, UnusualValuesOfTheUniversalMaterial) {
     update(material);
     EXPECT_FALSE(node->connectedNode(Pin(245)));
 
+    for (const Float width : {0.5, 0.0}) { // a film that is taken off again
+        set(material, 2537, width);
+        update(material);
+        ASSERT_TRUE(node->connectedNode(Pin::filmWidth));
+        EXPECT_EQ(node->connectedNode(Pin::filmWidth)->getFloat(Attribute::value), Float32(width));
+    }
+
     set(material, 2585, 9);
     set(material, 502, 40);
     const MatRecord* record = update(material);

@@ -41,6 +41,7 @@ protected:
         auto* tag = static_cast<TextureTag*>(wall->MakeTag(tagType::texture, wall->GetLastTag()));
         tag->SetMaterial(material);
         tag->SetParameter(textureTagParam::projection, projection);
+        tag->SetMl(MatrixMove({0, 0, -100})); // the middle of a ball or cylinder lies before the wall
         return tag;
     }
     BaseObject* wall = nullptr;
@@ -54,6 +55,9 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
         {textureProjection::uvw, textureProjection::uvw},
         {textureProjection::uvw, textureProjection::flat},
         {textureProjection::flat, textureProjection::uvw},
+        {textureProjection::spherical, textureProjection::uvw},
+        {textureProjection::cylindrical, textureProjection::uvw},
+        {textureProjection::cubic, textureProjection::uvw},
     };
     for (const auto& [projection, base] : kProjections) {
         SCOPED_TRACE(std::to_string(projection) + " over " + std::to_string(base));

@@ -1,23 +1,14 @@
 // Random numbers: a scrambled low-discrepancy sequence for each pixel, and the shapes that samples are warped to.
 #pragma once
 
+#include "platform/noise.h"
 #include "vector.h"
 
 #include <array>
 
 namespace Lumora::Render {
 
-constexpr std::uint32_t mixBits(std::uint32_t v) {
-    v = (v ^ (v >> 16)) * 0x7feb352dU;
-    v = (v ^ (v >> 15)) * 0x846ca68bU;
-    return v ^ (v >> 16);
-}
-constexpr std::uint32_t mixBits(std::uint32_t a, std::uint32_t b) {
-    return mixBits(a ^ (mixBits(b) + 0x9e3779b9U));
-}
-constexpr float toUnit(std::uint32_t v) {
-    return static_cast<float>(v >> 8) * 0x1p-24F;
-}
+using patterns::mixBits, patterns::toUnit;
 
 struct Vec2 {
     float x = 0, y = 0;

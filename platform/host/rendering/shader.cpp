@@ -6,6 +6,7 @@
 #include "c4d/document.h"
 #include "c4d/files.h"
 #include "platform/host/nodes/registry.h"
+#include "platform/host/rendering/patterns.h"
 
 #include <algorithm>
 #include <array>
@@ -150,11 +151,11 @@ private:
     Bool masked, invertMask, invertOutput;
 };
 
-// Colours of a gradient, along u or by the brightness of an input.
+// Colours of a gradient, over the texture or by the brightness of an input.
 class GradientLook : public Look {
 public:
     GradientLook(const BaseContainer& data, Int32 id, BaseShader* linked, const InitRenderStruct& record)
-        : input(linked, record), colored(linked != nullptr) {
+        : input(linked, record), colored(linked != nullptr), pattern(data) {
         if (const Gradient* stored = data.GetCustomData<Gradient>(id)) gradient = *stored;
         for (Int32 i = 0; i < gradient.GetKnotCount(); ++i) {
             GradientKnot knot = gradient.GetKnot(i);
@@ -164,45 +165,26 @@ public:
         gradient.InitRender();
     }
     Vector sample(const ChannelData& data) const override {
-        return gradient.CalcColor(colored ? Dot(input.sample(data), Vector(1.0 / 3)) : wrap(data.point.x));
+        return gradient.CalcColor(colored ? Dot(input.sample(data), Vector(1.0 / 3)) : pattern.at(data.point));
     }
 
 private:
     Input input;
     Bool colored;
+    GradientPattern pattern;
     Gradient gradient;
 };
 
-// Smooth values on a grid of random ones.
 class NoiseLook : public Look {
 public:
-    explicit NoiseLook(const BaseContainer& data)
+    NoiseLook(const BaseContainer& data, const InitRenderStruct& record)
         : low(data.GetVector(noiseShaderParam::color1)), high(data.GetVector(noiseShaderParam::color2, Vector(1))),
-          frequency(10 / std::max(data.GetFloat(noiseShaderParam::globalScale, 1), 0.001)),
-          seed(data.GetInt32(noiseShaderParam::seed)) {}
-    Vector sample(const ChannelData& data) const override {
-        const Vector p = data.point * frequency;
-        const Vector cell(std::floor(p.x), std::floor(p.y), std::floor(p.z));
-        Float sum = 0;
-        for (Int32 corner = 0; corner < 8; ++corner) {
-            Float weight = 1;
-            UInt32 hash = UInt32(seed) * 2654435761u;
-            for (Int32 axis = 0; axis < 3; ++axis) {
-                const Int32 far = corner >> axis & 1;
-                const Float t = p[axis] - cell[axis], smooth = t * t * (3 - 2 * t);
-                weight *= far ? smooth : 1 - smooth;
-                hash = (hash ^ UInt32(Int64(cell[axis]) + far)) * 2246822519u;
-                hash ^= hash >> 15;
-            }
-            sum += weight * (hash & 0xFFFF) / 65535.0;
-        }
-        return low + (high - low) * sum;
-    }
+          pattern(data, record.time.Get()) {}
+    Vector sample(const ChannelData& data) const override { return low + (high - low) * pattern.at(data.point); }
 
 private:
     Vector low, high;
-    Float frequency;
-    Int32 seed;
+    NoisePattern pattern;
 };
 
 class FresnelLook : public Look {
@@ -227,7 +209,7 @@ std::unique_ptr<Look> makeLook(const BaseShader& shader, const InitRenderStruct&
         return std::make_unique<GradientLook>(data, colorizerShaderParam::gradient,
                                               link(colorizerShaderParam::inputLink), record);
     case shaderType::noiseShader:
-        return std::make_unique<NoiseLook>(data);
+        return std::make_unique<NoiseLook>(data, record);
     case shaderType::fresnelShader:
         return std::make_unique<FresnelLook>();
     case shaderType::fusionShader:

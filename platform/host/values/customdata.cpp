@@ -118,6 +118,8 @@ Vector Gradient::CalcColor(Float position) const {
     // The bias is the place, between the knots, of the middle colour.
     const Float bias = std::clamp(before.bias, 0.001, 0.999);
     t = t < bias ? 0.5 * t / bias : 0.5 + 0.5 * (t - bias) / (1 - bias);
+    constexpr Int32 kLinear = 3, kNone = 5; // the others are smooth
+    if (interpolation_ != kLinear) t = interpolation_ == kNone ? 0 : t * t * (3 - 2 * t);
     return shown(before) * (1 - t) + shown(*after) * t;
 }
 
