@@ -55,7 +55,7 @@ void NodeGraphArea::pasteTempBoxes() {
         node->Message(nodeMessage::changed);
         readNode(*box);
         box->readLayout();
-        box->setSelected(true);
+        box->selected = true;
         newIds[copy.oldBoxId] = box->boxId;
     }
     for (const ClipboardBox& copy : clipboardBoxes) // members come into the copy of their group
@@ -69,6 +69,6 @@ void NodeGraphArea::pasteTempBoxes() {
     updateGroupVisibility();
     for (const auto& box : boxes) box->selected &= box->visible;
     writeBoxValuesToC4D();
-    selectBox(firstSelectedBox());
+    showSelected();
     EventAdd();
 }

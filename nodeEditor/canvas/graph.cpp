@@ -34,7 +34,6 @@ void NodeGraphArea::removeBox(GuiBox* box) {
     if (found == boxes.end()) return;
     removeConnectedLines(box->boxId);
     if (animManagerRef) animManagerRef->removeOwner(box);
-    if (currentBox == box) currentBox = nullptr;
     if (menuBox == box) menuBox = nullptr;
     if (activeWidget && box->rowOfWidget(activeWidget)) activeWidget = nullptr;
     boxes.erase(found);
@@ -45,7 +44,7 @@ void NodeGraphArea::resetNodes() {
         if (animManagerRef) animManagerRef->removeOwner(box.get());
     lines.clear();
     previewLines.clear();
-    currentBox = menuBox = nullptr;
+    menuBox = nullptr;
     activeWidget = nullptr;
     boxes.clear();
 }

@@ -221,14 +221,3 @@ Bool GuiBox::setHoverPin(const BoxPin* pin) {
         for (BoxPin& each : *pins) changed |= std::exchange(each.hover, &each == pin) != each.hover;
     return changed;
 }
-
-void GuiBox::setSelected(Bool on) {
-    selected = on;
-    if (on) return;
-    for (std::vector<BoxPin>* pins : {&rows, &outputs})
-        for (BoxPin& pin : *pins) pin.highlighted = false;
-}
-
-void GuiBox::clearConnections() {
-    for (BoxPin& row : rows) row.sourceBoxId = -1, row.highlighted = false;
-}

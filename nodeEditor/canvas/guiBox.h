@@ -62,7 +62,7 @@ struct BoxPin {
     Bool shown = true;      // the user's choice
     Bool collapsed = true;  // a section
     Int32 sourceBoxId = -1; // of the wire into it; of a group's output: the member behind it
-    Bool hover = false, highlighted = false;
+    Bool hover = false;
 
     BLPoint relPos; // as a share of the box's width and height
     RowWidget widget;
@@ -173,8 +173,6 @@ public:
     }
     Int32 pinIndex(const BoxPin* pin, Bool& fromOutputs) const; // -1: not one of its own
     Bool setHoverPin(const BoxPin* pin);                        // true: another one than before
-    void setSelected(Bool on);
-    void clearConnections();
 
     // ---- Controls: host/boxValues.cpp
     GuiWidget* widgetAt(Float px, Float py, const CanvasView& view);

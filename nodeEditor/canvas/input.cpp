@@ -122,9 +122,10 @@ void NodeGraphArea::beginGesture() {
     }
 
     deselectsOnRelease = mouse.shift && box->selected;
-    if (!box->selected) mouse.shift ? box->setSelected(true) : selectOnly(box);
+    if (!box->selected && !mouse.shift) selectOnly(box);
+    box->selected = true;
     if (childSelectionOn) selectHierarchy(box);
-    selectBox(box);
+    showSelected();
     activateWidget(box->widgetAt(point.x, point.y, view));
     pressedBoxId = box->boxId;
     carryBoxes(*box);
@@ -212,7 +213,7 @@ void NodeGraphArea::endGesture() {
     if (gestureMode == materialToViewer && isInside) liveController->pendingMaterial = nullptr; // dropped too early
     finishSplice();
     GuiBox* pressed = findBoxById(pressedBoxId);
-    if (pressed && std::exchange(deselectsOnRelease, false)) pressed->setSelected(false);
+    if (pressed && std::exchange(deselectsOnRelease, false)) pressed->selected = false;
     if (mouse.left.released)
         for (const auto& box : boxes) box->headerButtons = box.get() == pressed;
     pressedBoxId = -1;
@@ -259,9 +260,9 @@ void NodeGraphArea::selectInBand() {
             const Bool touches =
                 box->x <= right && box->x + box->w >= left && box->y <= bottom && box->y + box->h >= top;
             const Bool inside = box->x > left && box->x + box->w < right && box->y > top && box->y + box->h < bottom;
-            if (box->visible && (box->boxKind == GuiBox::commentFrame ? inside : touches)) box->setSelected(true);
+            if (box->visible && (box->boxKind == GuiBox::commentFrame ? inside : touches)) box->selected = true;
         }
-    selectBox(firstSelectedBox());
+    showSelected();
 }
 
 GuiComboBox* NodeGraphArea::findOpenList(GuiBox*& owner) const {

@@ -116,12 +116,11 @@ public:
     static void purgeTempMaterials(BaseDocument* document);
 
     // ---- Selection and deletion: canvas/selection.cpp
-    GuiBox* currentBox = nullptr; // the one whose node the attribute view shows
     GuiBox* firstSelectedBox() const;
     std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
     std::vector<BaseList2D*> getSelectedObjects() const;
     GuiBox* boxAtPoint(Float px, Float py, Float margin = 0) const; // the uppermost; canvas units
-    void selectBox(GuiBox* box);                                    // makes it the current one; none: no box
+    void showSelected();                                            // their parameters, in the attribute view
     void selectOnly(GuiBox* box);
     void selectAllBoxes(Bool select);
     std::vector<GuiBox*> withUpstream(const std::vector<GuiBox*>& list) const; // and all that feeds them, each once

@@ -34,19 +34,18 @@ GuiBox* NodeGraphArea::boxAtPoint(Float px, Float py, Float margin) const {
 
 // ---- Choosing
 
-void NodeGraphArea::selectBox(GuiBox* box) {
-    currentBox = box;
+void NodeGraphArea::showSelected() {
     SpecialEventAdd(privateMessage::updateControls);
 }
 
 void NodeGraphArea::selectOnly(GuiBox* box) {
     selectAllBoxes(false);
-    if (box) box->setSelected(true);
-    selectBox(box);
+    if (box) box->selected = true;
+    showSelected();
 }
 
 void NodeGraphArea::selectAllBoxes(Bool select) {
-    for (const auto& box : boxes) box->setSelected(select && box->visible);
+    for (const auto& box : boxes) box->selected = select && box->visible;
     if (!select) activateWidget(nullptr);
 }
 
@@ -75,7 +74,7 @@ std::vector<GuiBox*> NodeGraphArea::withUpstream(const std::vector<GuiBox*>& lis
 void NodeGraphArea::selectHierarchy(GuiBox* box) {
     if (!box) return;
     for (GuiBox* each : withUpstream({box}))
-        if (GuiBox* shown = getShownBox(each)) shown->setSelected(true);
+        if (GuiBox* shown = getShownBox(each)) shown->selected = true;
 }
 
 // ---- What is done to them

@@ -13,7 +13,6 @@ public:
     ~IconPreviewThread() override { stop(); }
 
     void addToPQ(const GuiBox& box); // once, however often it is asked
-    Int32 queueCount() const { return Int32(queue.size()); }
     void clearQueue() { queue.clear(); }
     void stop(); // when it returns, nothing is being rendered; it goes on with the next tick
 

@@ -118,7 +118,7 @@ void selectTrees(NodeGraphArea& canvas) {
     const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
     canvas.selectAllBoxes(false);
     for (GuiBox* box : selected) canvas.selectHierarchy(box);
-    canvas.selectBox(canvas.firstSelectedBox());
+    canvas.showSelected();
 }
 
 } // namespace

@@ -102,7 +102,7 @@ void rename(const Target& target, Int32) {
 void selectHierarchy(const Target& target, Int32) {
     target.canvas.selectAllBoxes(false);
     for (GuiBox* box : target.selected) target.canvas.selectHierarchy(box);
-    target.canvas.selectBox(target.canvas.firstSelectedBox());
+    target.canvas.showSelected();
 }
 
 void arrange(const Target& target, Int32) {

@@ -39,7 +39,7 @@ protected:
     }
     void select(const std::vector<GuiBox*>& list) const {
         canvas->selectAllBoxes(false);
-        for (GuiBox* box : list) box->setSelected(true);
+        for (GuiBox* box : list) box->selected = true;
     }
 
     // ---- What a person does; the canvas opens the undo step of a gesture, a menu or a key
