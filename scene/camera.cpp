@@ -318,7 +318,7 @@ void lumoraLive::readMotionBlurSettings(BaseObject* view) {
     if (!engineStarted || !activeDoc) return;
     if (!view) view = getRenderCamera(activeDoc);
     if (!view) return;
-    cameraMotionBlur = false;
+    cameraMotionBlur = objectMotionBlur = false;
     if (pvRendering && pvMotionBlurMode == 0) return;
     if (const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag)) {
         cameraMotionBlur = getPrmBool(tag, blurOn, false);

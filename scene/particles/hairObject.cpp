@@ -169,7 +169,8 @@ void HairObject::readLine(const LineObject& line) {
                 if (colors) colors[first + k] = look.color;
             }
             const Bool closes = segment.closed && segment.count > 0;
-            if (closes) setPoint(first + segment.count, source[0], range.root);
+            if (closes)
+                positions[first + segment.count] = positions[first], widths[first + segment.count] = widths[first];
             if (closes && colors) colors[first + segment.count] = colors[first];
             strandUvs[i] = {kStrandStep * Float32(i), 0.5F};
             strandPointCounts[i] = segment.count + Int32(closes);

@@ -110,6 +110,21 @@ TEST_F(Hair, MovingHairIsSpreadOverItsWay) {
     }
 }
 
+TEST_F(Hair, AClosedLineEndsAsItBegins) {
+    LineObject* line = addLine(2, 1);
+    line->GetSegmentsW()[0].closed = true;
+    send();
+    const Lumora::ApiNode* hair = meshNamed("line");
+    ASSERT_NE(hair, nullptr);
+    const std::vector<Lumora::Float3> points = hair->getFloat3Array(Lumora::Attribute::hairPoints);
+    const std::vector<float> widths = hair->getFloatArray(Lumora::Attribute::hairWidths);
+    ASSERT_EQ(points.size(), 5U);
+    EXPECT_EQ(points.back(), points.front());
+    EXPECT_FLOAT_EQ(widths.front(), 0.04F);
+    EXPECT_FLOAT_EQ(widths[3], 0.02F);
+    EXPECT_EQ(widths.back(), widths.front());
+}
+
 // Two keys: where the hair begins, and its look at the tip.
 TEST_F(Hair, KeysOfAPlugInSayHowThickItIsAndItsColor) {
     static std::array<void*, 150> table{};
