@@ -18,7 +18,43 @@ struct AttributeWindow : GeDialog {
     }
 };
 
+struct VectorWindow : GeDialog {
+    std::vector<BaseContainer> actions;
+    Bool CreateLayout() override {
+        AddCustomGui(10, customGui::LumoraFloat3Slider, "Size", layoutFlag::fillWidth, 0, 0, {});
+        return true;
+    }
+    Bool Command(Int32, const BaseContainer& message) override {
+        actions.push_back(message);
+        return true;
+    }
+};
+
 } // namespace
+
+TEST_F(CustomGuiTest, AVectorIsDraggedAlongOneAxis) {
+    enum : Int32 { secondRow = 1002, sliderArea = 1002 };
+    VectorWindow window;
+    ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 120));
+    auto* vector = window.FindCustomGui<iCustomGui>(10, customGui::LumoraFloat3Slider);
+    ASSERT_TRUE(vector);
+    vector->SetData(GeData(Vector(1, 2, 3)));
+    auto* row = vector->FindCustomGui<iCustomGui>(secondRow, customGui::LumoraFloatSlider);
+    ASSERT_TRUE(row);
+    GeUserArea* area = bench::findArea(*row, sliderArea);
+    ASSERT_TRUE(area);
+    ASSERT_TRUE(bench::drag(*area, {{area->GetWidth() / 3, 5}, {area->GetWidth() / 2, 5}}));
+    ASSERT_GE(window.actions.size(), 2u);
+    EXPECT_TRUE(window.actions.front().GetBool(actionEntry::inDrag));
+    EXPECT_FALSE(window.actions.back().GetBool(actionEntry::inDrag)); // the edit is whole
+    const Vector dragged = window.actions.back().GetVector(actionEntry::BFM_ACTION_VALUE);
+    EXPECT_EQ(dragged, Vector(1, dragged.y, 3));
+    EXPECT_NEAR(dragged.y, 5, 0.2); // the middle of what a vector has without a range of its own
+    EXPECT_EQ(vector->GetData().GetVector(), dragged);
+    if (const char* folder = std::getenv("KEEP_PICTURES")) {
+        ASSERT_TRUE(bench::savePicture(window, std::string(folder) + "/vector.png"));
+    }
+}
 
 TEST_F(CustomGuiTest, AttributesAreDraggedAndTypedInOneUndoStepEach) {
     enum : Int32 { roughnessGroup = 2645, diffuseGroup = 2642, roughness = 2532, color = 2515 };
