@@ -223,7 +223,7 @@ void RenderView::drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom) {
 void RenderView::drawPan() {
     constexpr Int32 kSize = 64;
     const Float length = std::hypot(pan.x, pan.y), zoom = getZoom();
-    if (length > 0 && length < kSize) {
+    if (panning && length > 0 && length < kSize) { // how far it is from the middle
         SetPen(Vector((kSize - length) / kSize, 0, 0));
         const Int32 left = (GetWidth() - kSize) / 2, top = (GetHeight() - kSize) / 2;
         for (const BLPoint& offset : {BLPoint{}, pan}) {

@@ -115,6 +115,7 @@ Bool RenderView::pressRight(const Click& click) {
 
 void RenderView::dragImage(const Click& click) {
     const BLPoint start = pan;
+    panning = true;
     followDrag(click.message, [&](const BLPoint& at) {
         // A part of the image stays in the view.
         constexpr Float kLeast = 32;
@@ -126,6 +127,8 @@ void RenderView::dragImage(const Click& click) {
         pan = {along(start.x + at.x - click.view.x, GetWidth(), displayBitmap->GetBw()),
                along(start.y + at.y - click.view.y, GetHeight(), displayBitmap->GetBh())};
     });
+    panning = false;
+    Redraw();
 }
 
 void RenderView::resetPan() {
