@@ -67,6 +67,20 @@ TEST(OslRender, TexturesShowWhatTheScriptCalculates) {
     expectColor(pixel(*p, 12, 12), {0, 0, 1});
 }
 
+TEST(OslRender, LoopsWithoutAnEndLeaveTheOtherPointsAlone) {
+    static std::atomic<int> lines;
+    const auto callback = [](std::int32_t, const char* text) {
+        lines += std::string(text).find("in line 2") != std::string::npos;
+    };
+    ApiLogManager::registerLogCallbackProc(callback);
+    const PictureRef p = shown(
+        scripted(NodeType::oslTexture, "shader s(output color c = 0) {\nwhile (u > 0.5);\nc = color(1, 0.5, 0); }"));
+    ApiLogManager::unregisterLogCallbackProc(callback);
+    expectColor(pixel(*p, 3, 3), {1, 0.5F, 0});
+    expectColor(pixel(*p, 12, 3), Vec3{0});
+    EXPECT_EQ(lines, 1);
+}
+
 TEST(OslRender, ImagesAndPixelsAreThere) {
     const std::string path =
         (std::filesystem::temp_directory_path() / ("osl-" + std::to_string(getpid()) + ".ppm")).string();

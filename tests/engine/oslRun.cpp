@@ -2,6 +2,7 @@
 
 #include "platform/engine/osl/compiler.h"
 #include "platform/engine/osl/machine.h"
+#include "platform/engine/osl/regex.h"
 
 #include <gtest/gtest.h>
 
@@ -229,6 +230,17 @@ TEST(OslRun, StatementsRunAsWritten) {
         {"Defaults",
          "shader s(float a = 2, float b = a * 3, color c = color(a, b, 0) / 2, output color result = c) { }",
          {1, 3, 0}},
+        {"Closures",
+         "surface s(color tint = color(1, 0.5, 0)) { closure color all = 0.5 * tint * diffuse(N) + 0.25 * "
+         "microfacet(\"ggx\", N, 0.1, 1.5, 0); Ci = all + holdout(); }",
+         {0.75F, 0.5F, 0.25F}},
+        {"Patterns",
+         "shader s(string name = \"wood_0042.png\", output color result = 0) { int at[6]; int found = "
+         "regex_search(name, at, \"([a-z]+)_0*([1-9][0-9]*)\\\\.\"); string number = substr(name, at[4], at[5] - "
+         "at[4]); "
+         "result = color(found * stoi(number), at[3], regex_match(name, \"wood\") + 2 * regex_match(name, "
+         "\"(stone|wood).*\")); }",
+         {42, 4, 2}},
         {"Macros",
          "#define SQUARE(x) ((x) * (x))\n#include \"stdosl.h\"\nshader s(output color result = 0) {\n#ifdef "
          "SQUARE\nresult = SQUARE(3);\n#else\nresult = 1;\n#endif\n}",
@@ -394,6 +406,48 @@ TEST(OslRun, NoiseKeepsItsRangeIsSmoothAndRepeats) {
     }
 }
 
+TEST(OslRun, PatternsFindTheirPlace) {
+    const struct {
+        const char *pattern, *text;
+        std::vector<std::int32_t> found, whole;
+    } cases[] = {
+        {"b+", "abbbc", {1, 4}, {}},
+        {"b+?", "abbbc", {1, 2}, {}},
+        {"a|ab", "ab", {0, 1}, {0, 2}},
+        {"(a*)*", "aab", {0, 2, 0, 2}, {}},
+        {"^a.c$", "abc", {0, 3}, {0, 3}},
+        {"^b", "ab", {}, {}},
+        {"(x)?b", "ab", {1, 2, -1, -1}, {}},
+        {"(?:ab){2,3}", "abababab", {0, 6}, {}},
+        {"(ab){1,}", "abab", {0, 4, 2, 4}, {0, 4, 2, 4}},
+        {"[^a-c\\-]+", "ab-xyz", {3, 6}, {}},
+        {"\\bis\\b", "this is", {5, 7}, {}},
+        {"\\d{3}|\\w\\s", "a b123", {0, 2}, {}},
+        {"", "a", {0, 0}, {}},
+    };
+    for (const auto& [pattern, text, found, whole] : cases) {
+        const Osl::Regex regex(pattern);
+        EXPECT_EQ(regex.error(), "") << pattern;
+        std::int64_t work = 0;
+        EXPECT_EQ(regex.search(text, false, work), found) << pattern;
+        EXPECT_EQ(regex.search(text, true, work), whole) << pattern;
+    }
+    for (const char* broken : {"(", ")", "*a", "[a", "a{", "a{3,1}", "\\", "[z-a]", "((a{99}){99}){99}", "a\\y"})
+        EXPECT_NE(Osl::Regex(broken).error(), "") << broken;
+    // Trying one way after the other would take longer than the world is old.
+    std::int64_t work = 0;
+    EXPECT_TRUE(Osl::Regex("(a*)*(a|aa)*b").search(std::string(5000, 'a'), false, work).empty());
+    EXPECT_LT(work, 1'000'000);
+}
+
+TEST(OslRun, LoopsThatEndOnlyInPlacesAreNamed) {
+    const OslResult result =
+        compiled("shader s(output color out = 0) {\n  out = 1;\n  while (u > 0.7) out += 1;\n  out = 2;\n}");
+    ASSERT_TRUE(result.ok);
+    EXPECT_EQ(result.messages, "shader:3: warning: this loop does not end at some points, which stay black\n");
+    expectNear(colorOf(*result.script, at({0.5F, 0, 0})), Vec3{2}, "where it ends");
+}
+
 TEST(OslRun, EndlessAndHugeScriptsEndInAMessage) {
     std::string nested = "float f0(float x) { return x + 1; }\n";
     for (int i = 1; i < 300; i++)
@@ -417,7 +471,9 @@ TEST(OslRun, EndlessAndHugeScriptsEndInAMessage) {
          "too much memory"},
         {nested + "shader s(output color out = 0) { out = f299(1); }", "too many functions call each other"},
         {"shader s(output color out = 0) { out = " + sum + "; }", "nested too deeply"},
-        {"surface s() { Ci = closure color(0); }", "shader:1: error: closures"},
+        {"surface s() { closure c = 0; }", "shader:1: error: closures"},
+        {"shader s(output color out = 0) {\n out = regex_search(\"a\", \"(a\"); }",
+         "shader:2: error: the pattern makes no sense: '(' without ')'"},
         {"shader s(output color out = 0) { out = (color)\"red\"; }", "color is not made of string"},
         {"shader s(output color out = 0) { string s = \"aaaaaaaaaa\"; for (int i = 0; i < 1000; i++) s = concat(s, s); "
          "out = strlen(s); }",

@@ -3,6 +3,7 @@
 
 #include "control/callbacks.h"
 #include "control/devices.h"
+#include "control/log.h"
 #include "control/pictures.h"
 #include "render/renderer.h"
 #include "store/store.h"
@@ -53,7 +54,5 @@ private:
 public:
     Render::Renderer renderer; // last: its threads use the rest
 };
-
-void logLine(const std::string& text); // of the engine: goes to the log callbacks
 
 } // namespace Lumora

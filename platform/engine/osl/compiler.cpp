@@ -102,6 +102,22 @@ PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
     return pin;
 }
 
+// The line of a loop without an end at one of some places in the unit square, or 0.
+int findEndlessLoop(const Osl::Program& program) {
+    constexpr int kPlaces = 8;
+    for (int i = 0; i < kPlaces * kPlaces; i++) {
+        Osl::Globals globals;
+        globals.u = (float(i % kPlaces) + 0.5F) / kPlaces;
+        globals.v = (float(i / kPlaces) + 0.5F) / kPlaces;
+        const float size = i % 2 ? 1 : 100; // scenes are small and large
+        globals.P = globals.Ps = Osl::Vec3{2 * globals.u - 1, 2 * globals.v - 1, globals.u - globals.v} * size;
+        Osl::Run run(program);
+        run.put(Osl::kSurroundings, globals);
+        if (!run.run(0)) return run.stoppedAt;
+    }
+    return 0;
+}
+
 // Runs the shader once with its defaults: that gives those that are calculated, and finds loops without an end.
 std::shared_ptr<const OslScript> tried(std::shared_ptr<const Osl::Program> program,
                                        const std::vector<Parameter>& parameters, const Osl::Position& at,
@@ -122,6 +138,8 @@ std::shared_ptr<const OslScript> tried(std::shared_ptr<const Osl::Program> progr
         messages.error({at.file, run.stoppedAt}, "this loop does not end");
         return nullptr;
     }
+    if (const int line = findEndlessLoop(*program))
+        messages.warning({at.file, line}, "this loop does not end at some points, which stay black");
     script->program = std::move(program);
     return script;
 }

@@ -41,8 +41,9 @@ constexpr GlobalVariable kGlobals[] = {
     {"N", Type::normal, offsetof(Globals, N)},       {"Ng", Type::normal, offsetof(Globals, Ng)},
     {"dPdu", Type::vector, offsetof(Globals, dPdu)}, {"dPdv", Type::vector, offsetof(Globals, dPdv)},
     {"Ps", Type::point, offsetof(Globals, Ps)},      {"dPdtime", Type::vector, offsetof(Globals, dPdtime)},
-    {"u", Type::real, offsetof(Globals, u)},         {"v", Type::real, offsetof(Globals, v)},
-    {"time", Type::real, offsetof(Globals, time)},   {"dtime", Type::real, offsetof(Globals, dtime)},
+    {"Ci", Type::color, offsetof(Globals, Ci)},      {"u", Type::real, offsetof(Globals, u)},
+    {"v", Type::real, offsetof(Globals, v)},         {"time", Type::real, offsetof(Globals, time)},
+    {"dtime", Type::real, offsetof(Globals, dtime)},
 };
 
 using namespace std::numbers;
@@ -98,6 +99,9 @@ std::shared_ptr<Program> Generator::make() {
         collectFunctions();
         scopes.emplace_back();
         for (const Declaration& declaration : text.shader.parameters) parameter(declaration);
+        if (program->outputs.empty())
+            program->outputs.push_back(
+                {"Ci", {Type::color}, kSurroundings + int(offsetof(Globals, Ci) / sizeof(Word))});
         // What the outside sets comes first: a run with all inputs begins behind it.
         for (const bool input : {true, false}) {
             if (!input) program->body = label();
@@ -136,6 +140,7 @@ std::shared_ptr<Program> Generator::make() {
     program->constants.assign(constants.end() - usedConstants, constants.end());
     program->words = std::size_t(usedWords);
     program->id = ++programs;
+    program->name = text.shader.name;
     return program;
 }
 

@@ -141,6 +141,8 @@ private:
     Value format(const Expression& e, Values arguments, const Type& wanted);
     Value concat(const Expression& e, Values arguments, const Type& wanted);
     Value split(const Expression& e, Values arguments, const Type& wanted);
+    Value regex(const Expression& e, Values arguments, const Type& wanted);
+    Value closure(const Expression& e, Values arguments, const Type& wanted);
     Value arrayLength(const Expression& e, Values arguments, const Type& wanted);
     Value leave(const Expression& e, Values arguments, const Type& wanted);
 

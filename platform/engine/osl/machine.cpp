@@ -16,6 +16,7 @@ struct Frames {
 };
 thread_local Frames frames;
 
+constexpr int kFewestLoops = 1'000, kManyOverruns = 100;
 constexpr std::size_t kMostText = 1 << 20; // bytes that one run may make
 
 } // namespace
@@ -28,6 +29,8 @@ const Parameter* Program::output(Type::Base type) const {
 
 Run::Run(const Program& program, const Surroundings* around, const std::vector<std::string>* inputTexts)
     : code(program.code.data()), around(around), known(&program.texts), inputs(inputTexts), framed(true) {
+    // Where many runs have come to no end, the next ones get less time.
+    turnsLeft = std::max(kFewestLoops, kMostLoops / std::max(1, program.overruns / kManyOverruns));
     if (frames.open == frames.list.size()) frames.list.push_back(std::make_unique<Frame>());
     Frame& frame = *frames.list[frames.open++];
     const std::size_t constants = program.constants.size();

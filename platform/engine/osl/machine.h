@@ -25,9 +25,9 @@ struct Text {
     bool operator==(const Text&) const = default;
 };
 
-// Where a shader is looked up: its global variables.
+// Where a shader is looked up: its global variables. `Ci` is the color of one that has no output.
 struct Globals {
-    Vec3 P, I{0, 0, 1}, N{0, 0, 1}, Ng{0, 0, 1}, dPdu{1, 0, 0}, dPdv{0, 1, 0}, Ps, dPdtime;
+    Vec3 P, I{0, 0, 1}, N{0, 0, 1}, Ng{0, 0, 1}, dPdu{1, 0, 0}, dPdv{0, 1, 0}, Ps, dPdtime, Ci;
     float u = 0, v = 0, time = 0, dtime = 0;
 };
 
@@ -74,7 +74,8 @@ struct Program {
     std::vector<Parameter> inputs, outputs;
     std::vector<std::shared_ptr<const Structure>> structures; // that types point to
     std::uint64_t id = 0;                                     // no other program had or will have it
-    mutable std::atomic<int> overruns = 0;                    // how often it ran into the limit
+    std::string name;                                         // of the shader
+    mutable std::atomic<int> overruns = 0;                    // how often a picture ran into the limit
     const Parameter* output(Type::Base type) const;           // the first one of the type, or null
 };
 

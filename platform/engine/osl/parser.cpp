@@ -31,7 +31,14 @@ bool isOneOf(const Token& token, const char* const (&words)[N]) {
 
 class Parser {
 public:
-    Parser(std::vector<Token> tokens, Messages& messages) : tokens(std::move(tokens)), messages(messages) {}
+    Parser(std::vector<Token> all, Messages& messages) : messages(messages) {
+        tokens.reserve(all.size());
+        for (Token& token : all) {
+            // A "closure color" is used as a color is.
+            if (token.is("color") && !tokens.empty() && tokens.back().is("closure")) tokens.pop_back();
+            tokens.push_back(std::move(token));
+        }
+    }
 
     ShaderText program() {
         while (now().kind != Token::end) {
@@ -93,7 +100,7 @@ private:
         take("struct");
         if (!isType()) refuse("a type");
         if (now().is("closure")) {
-            messages.error(now().at, "closures have no place here: the shader gives colors");
+            messages.error(now().at, "closures are of type 'closure color'");
             throw SyntaxError();
         }
         return tokens[at++].spelling;

@@ -2,6 +2,7 @@
 // shader asks of its surroundings.
 
 #include "osl/generator.h"
+#include "osl/regex.h"
 
 #include <algorithm>
 
@@ -169,6 +170,32 @@ const Code* splitStep(Run& run, const Code* code) {
     return code + 1;
 }
 
+// A pattern is read once by each thread.
+const Regex& regexOf(const std::string& pattern) {
+    constexpr std::size_t kMost = 50;
+    thread_local std::map<std::string, Regex> known;
+    const auto found = known.find(pattern);
+    if (found != known.end()) return found->second;
+    if (known.size() == kMost) known.clear();
+    return known.emplace(pattern, Regex(pattern)).first->second;
+}
+
+// from[0]: the text, from[1]: the pattern, from[2]: the place for `number` ends and beginnings.
+template <bool Whole>
+const Code* regexStep(Run& run, const Code* code) {
+    constexpr std::int64_t kWorkOfATurn = 64;
+    std::int64_t work = 0;
+    std::vector<Int> ends;
+    if (run.turnsLeft > 0)
+        ends =
+            regexOf(run.text(run.get<Text>(code->from[1]))).search(run.text(run.get<Text>(code->from[0])), Whole, work);
+    run.turnsLeft = int(std::max<std::int64_t>(0, run.turnsLeft - work / kWorkOfATurn)); // long texts take their time
+    for (std::size_t i = 0; i < std::size_t(code->number) && !ends.empty(); i++)
+        run.put(code->from[2] + int(i), i < ends.size() ? ends[i] : -1);
+    run.put(code->to, Int(!ends.empty()));
+    return code + 1;
+}
+
 const Code* leaveStep(Run&, const Code*) {
     return nullptr;
 }
@@ -196,8 +223,24 @@ Generator::Special Generator::special(const std::string& name) {
         {"error", &Generator::format},
         {"concat", &Generator::concat},
         {"split", &Generator::split},
+        {"regex_search", &Generator::regex},
+        {"regex_match", &Generator::regex},
         {"arraylength", &Generator::arrayLength},
         {"exit", &Generator::leave},
+        {"diffuse", &Generator::closure},
+        {"oren_nayar", &Generator::closure},
+        {"phong", &Generator::closure},
+        {"ward", &Generator::closure},
+        {"microfacet", &Generator::closure},
+        {"reflection", &Generator::closure},
+        {"refraction", &Generator::closure},
+        {"translucent", &Generator::closure},
+        {"subsurface", &Generator::closure},
+        {"transparent", &Generator::closure},
+        {"emission", &Generator::closure},
+        {"background", &Generator::closure},
+        {"holdout", &Generator::closure},
+        {"debug", &Generator::closure},
     };
     const auto found = table.find(name);
     return found == table.end() ? nullptr : found->second;
@@ -417,6 +460,32 @@ Generator::Value Generator::split(const Expression& e, Values arguments, const T
     const int most = arguments.size() > 3 ? loaded(arguments[3]).at : constant(Int(length));
     return {.type = {Type::integer},
             .at = emit(splitStep, 1, {loaded(arguments[0]).at, arguments[1].at, mark, most}, length, false)};
+}
+
+// (text, pattern), (text, places, pattern)
+Generator::Value Generator::regex(const Expression& e, Values arguments, const Type&) {
+    const bool asksPlaces = arguments.size() == 3;
+    const bool fits = (asksPlaces || arguments.size() == 2) && arguments[0].type == Type{Type::text} &&
+                      arguments.back().type == Type{Type::text} &&
+                      (!asksPlaces || (arguments[1].type.array > 0 && arguments[1].type.base == Type::integer &&
+                                       arguments[1].assignable && !arguments[1].offset));
+    if (!fits) return refused(e, arguments);
+    const Value pattern = loaded(arguments.back());
+    if (known(pattern))
+        if (const Regex read(program->texts[std::size_t(this->read<Text>(pattern).id)]); !read.error().empty())
+            messages.error(e.at, "the pattern makes no sense: " + read.error());
+    return {.type = {Type::integer},
+            .at = emit(e.word == "regex_match" ? regexStep<true> : regexStep<false>, 1,
+                       {loaded(arguments[0]).at, pattern.at, asksPlaces ? arguments[1].at : 0},
+                       asksPlaces ? arguments[1].type.array : 0, false)};
+}
+
+// Nobody asks a texture for single rays: a closure is the color that it shows under white light from everywhere.
+Generator::Value Generator::closure(const Expression& e, Values arguments, const Type&) {
+    static constexpr std::string_view kWithoutNormal[] = {"transparent", "emission", "background", "holdout"};
+    const bool needsNone = std::ranges::find(kWithoutNormal, e.word) != std::end(kWithoutNormal);
+    if (!needsNone && arguments.empty()) return refused(e, arguments);
+    return {.type = {Type::color}, .at = constant(Vec3{e.word == "holdout" ? 0.F : 1.F})};
 }
 
 Generator::Value Generator::arrayLength(const Expression& e, Values arguments, const Type&) {

@@ -1,5 +1,6 @@
 #include "render/shading/script.h"
 
+#include "control/log.h"
 #include "osl/compiler.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/shape.h"
@@ -9,8 +10,6 @@ namespace Lumora::Render {
 namespace {
 
 using Osl::Type;
-
-constexpr int kMostOverruns = 100; // after so many endless loops a script rests
 
 Osl::Matrix matrixOf(const Affine& m) {
     const auto row = [](Vec3 v, float w) { return std::array<float, 4>{v.x, v.y, v.z, w}; };
@@ -135,7 +134,6 @@ const Osl::Parameter* Script::outputOf(std::initializer_list<Type::Base> types) 
 
 template <class Read>
 bool Script::run(const Point& p, Read read) const {
-    if (program.overruns > kMostOverruns) return false;
     const Around around(*this, p);
     Osl::Run run(program, &around, &texts);
     Osl::Globals globals;
@@ -155,7 +153,10 @@ bool Script::run(const Point& p, Read read) const {
     }
     for (const auto& [parameter, projection] : projections) run.put(parameter->at, projection(p));
     if (!run.run(program.body)) {
-        ++program.overruns;
+        if (!program.overruns++) // told once: a picture has millions of points
+            logLine("The shader '" + program.name +
+                    "' does not end at some points, which stay black: see the loop in line " +
+                    std::to_string(run.stoppedAt));
         return false;
     }
     read(run);
