@@ -3,6 +3,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 
@@ -214,7 +215,8 @@ private:
         if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
         BaseShader* emission = addShaderToLink(&target, emissionLink, shaderType::TextureEmission);
         if (!emission) return;
-        emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness));
+        emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
+        emission->GetDataInstance()->SetBool(flag234, true); // as bright on large objects as on small ones
         if (BaseShader* light = ShaderConversion(*emission).convert(getShader(&source, luminanceLink)))
             connectShader(emission, texture, light);
         else

@@ -77,6 +77,9 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     plain->SetChannelState(materialChannel::transparency, true);
     set(plain, transparency, Vector(0.5));
     set(plain, transparencyBrightness, 0.5);
+    plain->SetChannelState(materialChannel::luminance, true);
+    set(plain, luminance, Vector(0, 0.5, 0));
+    set(plain, luminanceBrightness, 0.7);
 
     const BaseMaterial* made = convert(plain);
     ASSERT_EQ(made->GetType(), materialType::LumoraMaterial);
@@ -85,6 +88,10 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     ASSERT_TRUE(bump && bump->GetType() == shaderType::ImageTexture);
     EXPECT_EQ(getPrmString(bump, 1100), "wood.png");
     EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75)); // a quarter shows through
+    const BaseShader* emission = getShader(made, 2557);
+    ASSERT_TRUE(emission);
+    EXPECT_FLOAT_EQ(Float32(getPrmFloat(emission, 2171, 0)), 0.7F);
+    EXPECT_TRUE(getPrmBool(emission, 2175, false)); // else large objects glow less
     document->DoUndo();
     EXPECT_EQ(tag->GetMaterial(), plain);
     EXPECT_FALSE(document->GetFirstMaterial()->GetType() == materialType::LumoraMaterial &&
