@@ -238,7 +238,7 @@ private:
     void convertAlpha() {
         const Bool isInverse =
             getPrmBool(&source, alphaInvert, false) &&
-            (getPrmBool(&source, alpha1012, false) || getPrmVector(&source, alphaColor, Vector()) != Vector(1));
+            (getPrmBool(&source, alpha1012, false) || getPrmVector(&source, alphaColor, Vector(1)) != Vector(1));
         data.SetFloat(to::opacityMix, 1);
         BaseShader* alpha = shaders.convert(getShader(&source, alphaLink), getPrmBool(&source, alphaFromImage, false));
         if (alpha) connectShader(&target, to::opacityLink, isInverse ? shaders.invert(alpha) : alpha);
