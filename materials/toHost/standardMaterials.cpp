@@ -169,6 +169,8 @@ private:
 
     void convertShine(Int32 layer, Int32 toLink, Int32 toColor, Int32 toNumber, Int32 toMix) {
         using namespace reflectionLayer;
+        constexpr Float kUsualIndex = 1.5; // of the host's materials in the engine
+        data.SetFloat(to::dielectricIor, kUsualIndex);
         data.SetVector(toColor, layer < 0 ? Vector(1)
                                           : readColor(layer + reflectionLayer::color,
                                                       read(layer + brightness) * read(layer + multiplier)));
@@ -191,6 +193,7 @@ private:
             layer->SetName(layers[i].name);
             layer->GetDataInstance()->SetInt32(kind, nodes::layerKind::specularLayer);
             layer->GetDataInstance()->SetInt32(brdf, getModel(from));
+            copyLayerValues(from, *layer->GetDataInstance());
             constexpr std::pair<Int32, Int32> kLinks[] = {{reflectionLayer::link, 1407},
                                                           {reflectionLayer::opacityLink, 1413},
                                                           {reflectionLayer::roughnessLink, 1408}};
@@ -198,6 +201,17 @@ private:
                 if (BaseShader* shader = ShaderConversion(*layer).convert(getShader(&this->source, from + source)))
                     connectShader(layer, target, shader);
         }
+    }
+
+    void copyLayerValues(Int32 from, BaseContainer& layer) const {
+        using namespace reflectionLayer;
+        enum Param : Int32 { index = 1426, specular = 1438, rough, opacity = 1443 };
+        layer.SetVector(specular, readColor(from + reflectionLayer::color, read(from + brightness)));
+        layer.SetFloat(rough, read(from + reflectionLayer::roughness, 0));
+        const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
+        layer.SetFloat(opacity, (cover.x + cover.y + cover.z) / 3);
+        if (getPrmInt(&source, from + fresnelMode, 0) == fresnelByIndex)
+            layer.SetFloat(index, read(from + fresnelIndex, 0));
     }
 
     Int32 getModel(Int32 layer) const {

@@ -98,6 +98,31 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
                  getShader(document->GetFirstMaterial(), 2539));
 }
 
+TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
+    for (const Int32 layers : {1, 2}) {
+        SCOPED_TRACE(layers);
+        BaseMaterial* shiny = addMaterial(materialType::standardMaterial);
+        for (Int32 i = 0; i < layers; ++i) {
+            const Int32 layer = shiny->AddReflectionLayer("layer").GetDataID();
+            set(shiny, layer + reflectionLayer::type, 3);
+            set(shiny, layer + reflectionLayer::color, Vector(0.5, 0.4, 0.2));
+            set(shiny, layer + reflectionLayer::brightness, 0.5);
+            set(shiny, layer + reflectionLayer::roughness, 0.3);
+        }
+        const BaseList2D* made = convert(shiny);
+        Int32 color = 2522, roughness = 2532;
+        if (layers > 1) {
+            made = getPrmLink(getPrmLink(made, 2630), 2051); // the second one of the group
+            ASSERT_TRUE(made);
+            color = 1438, roughness = 1439;
+        }
+        const Vector expected = TransformColor(Vector(0.25, 0.2, 0.1), colorCode::srgbToLinear);
+        const Vector found = getPrmVector(made, color, {});
+        EXPECT_TRUE((found - Vector(0.25, 0.2, 0.1)).GetLength() < 1e-6 || (found - expected).GetLength() < 1e-6);
+        EXPECT_NEAR(getPrmFloat(made, roughness, 0), 0.3, 1e-6);
+    }
+}
+
 TEST_F(Convert, TheModulesOwnMaterialsStay) {
     for (const Int32 type : {materialType::LumoraMaterial, materialType::HairMaterial, materialType::StandardSurface}) {
         BaseMaterial* own = addMaterial(type);
