@@ -104,10 +104,10 @@ Int32 countThreads(Int32 rows) {
     return std::clamp(rows / kFewestRows, 1, std::max(cores, 1));
 }
 
-// Helpers are slow to come on a busy machine, so small pictures do without.
+// Helpers are slow to come on a busy machine, so pictures that take a moment do without.
 template <class Work>
 void forEachRow(Int32 rows, const Work& work) {
-    constexpr Float64 kAlone = 4; // milliseconds
+    constexpr Float64 kTrial = 1, kMoment = 15; // milliseconds
     std::atomic<Int32> next = 0;
     const auto run = [&](Float64 until) {
         while (!moduleClosing && GeGetMilliSeconds() < until) {
@@ -116,11 +116,15 @@ void forEachRow(Int32 rows, const Work& work) {
             work(row);
         }
     };
-    run(GeGetMilliSeconds() + kAlone);
+    const Float64 start = GeGetMilliSeconds();
+    run(start + kTrial);
+    const Int32 done = next, left = rows - done;
     std::vector<std::jthread> helpers;
-    try {
-        for (Int32 i = countThreads(rows - next); --i > 0;) helpers.emplace_back(run, INFINITY);
-    } catch (const std::system_error&) { // no more threads: those that are there do it
+    if (done > 0 && (GeGetMilliSeconds() - start) / done * left > kMoment) {
+        try {
+            for (Int32 i = countThreads(left); --i > 0;) helpers.emplace_back(run, INFINITY);
+        } catch (const std::system_error&) { // no more threads: those that are there do it
+        }
     }
     run(INFINITY);
 }
