@@ -127,6 +127,12 @@ void fillFromFluid(ApiNode& volume, ApiNode& pivot, const ObjectSettings& record
     const FluidGrid grid = readFluid(record);
     setGrid(volume, grid.counts, grid.values, grid.channels - 1,
             record.object->GetType() == objectType::fumeFx ? kFumeEmission : 1);
+    constexpr Attribute kVelocities[] = {Attribute::velocityXChannel, Attribute::velocityYChannel,
+                                         Attribute::velocityZChannel};
+    for (Int32 i = 0; grid.hasVelocity && i < 3; ++i) volume.set(kVelocities[i], grid.channels + i, false);
+    volume.set(Attribute::velocityGridsOn, getPrmBool(record.objectTag, objectTagParam::useVelocity, false), false);
+    volume.set(Attribute::velocityScale,
+               Float32(getPrmFloat(record.objectTag, objectTagParam::velocityStep, 1) / sceneScale), false);
     setPlace(pivot, grid.cellsToObject);
 }
 
@@ -144,8 +150,10 @@ void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSet
 
 void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     BaseObject& object = *link.settings->object;
-    const Bool isField = object.GetType() == objectType::VolumeObject &&
-                         getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField;
+    const Bool isField = object.GetType() == objectType::VolumeObject
+                             ? getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField
+                             : object.GetType() == objectType::volumeObject &&
+                                   link.settings->particleMode == objectTagParam::particlesAsField;
     const NodeType type = isField ? NodeType::sdfVolume : NodeType::volume;
     ApiNode* pivot = link.geometryNode ? link.geometryNode->connectedNode(Pin::input) : nullptr;
     ApiNode* volume = pivot ? pivot->connectedNode(Pin::geometry) : nullptr;

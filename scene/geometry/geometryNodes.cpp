@@ -12,6 +12,12 @@ NodeSet collectRootItems() {
     return {items.begin(), items.end()};
 }
 
+ApiNode* createNode(NodeType type, const char* name) {
+    ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), false);
+    if (node) node->setName(name);
+    return node;
+}
+
 void destroyStackedMaterials(const ApiNode& mesh) {
     for (Int32 pin = mesh.staticPinCount(); pin < mesh.pinCount(); ++pin) {
         const ApiNode* material = mesh.connectedNodeIx(pin);

@@ -10,6 +10,8 @@
 using NodeSet = std::unordered_set<const Lumora::ApiItem*>;
 NodeSet collectRootItems();
 
+Lumora::ApiNode* createNode(Lumora::NodeType type, const char* name); // among the items of the root
+
 void destroyStackedMaterials(const Lumora::ApiNode& mesh); // that were made for it
 
 // A mesh takes the stacked materials with it. Nodes outside the set are left alone.

@@ -82,12 +82,6 @@ void coverWith(const ObjectTextures& textures, const Matrix& place, ObjectTextur
     }
 }
 
-ApiNode* createNode(NodeType type, const char* name) {
-    ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), false);
-    if (node) node->setName(name);
-    return node;
-}
-
 } // namespace
 
 // ---- What the instances refer to

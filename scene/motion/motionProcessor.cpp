@@ -192,31 +192,31 @@ void MotionProcessor::sampleParticles(const ObjectSettings& system, Float64 fram
 
 // ---- Records
 
-MotionData* MotionProcessor::addMotionData(const ObjectSettings& record) {
+MotionData& MotionProcessor::addRecord(const ObjectSettings& record) {
     MotionData& motion = *pool.emplace_back(std::make_unique<MotionData>());
     motion.id = record.guidKey;
     motion.pathName = record.pathName;
     motion.generation = generation;
     motion.fps = fps;
+    byId.emplace(motion.id, &motion);
+    return motion;
+}
+
+MotionData* MotionProcessor::addMotionData(const ObjectSettings& record) {
+    MotionData& motion = addRecord(record);
     motion.object = record.object;
     if (record.object) {
         motion.name = record.object->GetName();
         motion.objectType = record.object->GetType();
         motion.link.SetLink(record.object);
     }
-    byId.emplace(motion.id, &motion);
     byPath.try_emplace(motion.pathName.ToUtf8(), &motion);
     return &motion;
 }
 
 MotionData* MotionProcessor::addParticleMotionData(const ObjectSettings& record) {
-    MotionData& motion = *pool.emplace_back(std::make_unique<MotionData>());
-    motion.id = record.guidKey;
-    motion.pathName = record.pathName;
-    motion.generation = generation;
-    motion.fps = fps;
+    MotionData& motion = addRecord(record);
     motion.isParticle = true;
-    byId.emplace(motion.id, &motion);
     return &motion;
 }
 

@@ -87,6 +87,7 @@ private:
     void sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                       const BaseTag* cameraTag);
     void sampleParticles(const ObjectSettings& system, Float64 frame);
+    MotionData& addRecord(const ObjectSettings& record);
     void purge(const std::function<Bool(const MotionData&)>& isGone);
 
     BaseDocument* evalDocument = nullptr; // owned

@@ -18,12 +18,6 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
-ApiNode* createNode(NodeType type, const char* name) {
-    ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), false);
-    if (node) node->setName(name);
-    return node;
-}
-
 // What renders below an object, each part in its place relative to that object. The object itself may be hidden from
 // the render: it shows through its copies.
 void collectParts(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool isTop,

@@ -209,6 +209,34 @@ TEST_F(ParticleSources, CellsOfAFluidShowHowDenseItIs) {
     }
 }
 
+// Its velocity in x, y and z is 1, 2 and -3 everywhere.
+TEST_F(ParticleSources, FluidsCarryTheirVelocities) {
+    static std::array<void*, 16> table{};
+    static constexpr std::pair<const char*, Float> kChannels[] = {
+        {"density", 0.5}, {"velocity.u", 1}, {"velocity.v", 2}, {"velocity.w", -3}};
+    table[1] =
+        reinterpret_cast<void*>(+[](const BaseObject*, Matrix*, Vector*, Vector* high) { *high = Vector(40, 20, 20); });
+    table[2] = reinterpret_cast<void*>(+[](const BaseObject*, const String* name) -> const void* {
+        const auto found = std::ranges::find(kChannels, name->ToUtf8(), [](const auto& each) { return each.first; });
+        return found == std::end(kChannels) ? nullptr : found;
+    });
+    table[3] = reinterpret_cast<void*>(+[](const void* channel, const Vector*, Int32) -> Float {
+        return static_cast<const std::pair<const char*, Float>*>(channel)->second;
+    });
+    ASSERT_TRUE(InstallLibrary(hostLibrary::turbulenceLibrary, table.data(), 1, sizeof table));
+    addSource(objectType::turbulenceFd);
+    tag->SetParameter(objectTagParam::particleMode, Int32(objectTagParam::particlesAsFog));
+    tag->SetParameter(objectTagParam::particleSize, 20.0);
+    tag->SetParameter(objectTagParam::useVelocity, true);
+    send();
+    const Lumora::ApiNodeArray volumes = nodesOf(Lumora::NodeType::volume);
+    ASSERT_EQ(volumes.size(), 1U);
+    const Lumora::ApiNode& volume = **volumes.begin();
+    EXPECT_EQ(volume.getFloatArray(Lumora::Attribute::gridValues), (std::vector<float>{0.5, 1, 2, -3, 0.5, 1, 2, -3}));
+    EXPECT_EQ(volume.getInt(Lumora::Attribute::velocityXChannel), 1);
+    EXPECT_EQ(volume.getInt(Lumora::Attribute::velocityZChannel), 3);
+}
+
 // Two of them, each with a place of its own and one more: the cloner takes them in turn.
 TEST_F(ParticleSources, ClonesOfInstancesAreNumberedAsTheClonerMadeThem) {
     BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
