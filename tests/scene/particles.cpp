@@ -1,4 +1,5 @@
 // Particles show copies of the objects that their tag lists, or small spheres.
+#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "tests/scene/sentScene.h"
 
@@ -258,4 +259,52 @@ TEST_F(ParticleSources, ClonesOfInstancesAreNumberedAsTheClonerMadeThem) {
             numbers.push_back(node->getIntArray(Lumora::Attribute::instanceIds));
     std::ranges::sort(numbers);
     EXPECT_EQ(numbers, (std::vector<std::vector<Int32>>{{0, 2}, {1, 3}}));
+}
+
+// A particle that is born at frame 10 and moves by one a frame.
+TEST_F(ParticleSources, AParticleGrowsWhileTheShutterIsOpenAtItsBirth) {
+    static std::array<void*, 64> table{};
+    const auto set = [](std::size_t offset, auto* entry) {
+        table[offset / sizeof(void*)] = reinterpret_cast<void*>(entry);
+    };
+    const auto frameOf = [](const BaseObject* system) -> Int32 {
+        return system->GetDocument()->GetTime().GetFrame(30);
+    };
+    static Int32 (*const frame)(const BaseObject*) = frameOf;
+    set(
+        408, +[](const BaseObject* system) -> Int32 { return frame(system) >= 10; });
+    set(
+        400,
+        +[](const BaseObject* system, Int32) { return reinterpret_cast<const void*>(std::intptr_t(frame(system))); });
+    set(
+        160, +[](const void*) -> Int32 { return 7; });
+    set(
+        136, +[](const void*) -> Float { return 1; });
+    set(
+        448, +[](Matrix* place, const void* particle) {
+            *place = MatrixMove(Vector(Float(reinterpret_cast<std::intptr_t>(particle)), 0, 0));
+        });
+    ASSERT_TRUE(InstallLibrary(hostLibrary::particlesLibrary, table.data(), 1, sizeof table));
+
+    document->SetFps(30);
+    document->SetTime(BaseTime(10, 30));
+    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+    blur.SetBool(1448, true);
+    blur.SetFloat(1449, 1 / 30.0); // seconds
+    blur.SetInt32(1451, 2);        // around the frame
+    addSource(objectType::xParticles);
+    PolygonObject* quad = addQuad();
+    InExcludeData list;
+    list.InsertObject(quad, 1);
+    tag->SetParameter(objectTagParam::particleObjects, GeData(list));
+    send();
+    const Matrix expected[] = {MatrixMove({10, 0, 0}) * MatrixScale(Vector(0)), MatrixMove({10, 0, 0}),
+                               MatrixMove({11, 0, 0})};
+    for (const Int32 at : {9, 10, 11}) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(at) / 30);
+        EXPECT_EQ(shownPoints(), sum({pointsOf({quad}), copiesOf(quad, {expected[at - 9]})})) << at;
+    }
 }
