@@ -91,6 +91,23 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         for (std::size_t k = 0; k < i; ++k) EXPECT_GE((places[i].off - places[k].off).GetLength(), 30);
 }
 
+// The engine's patterns count like the host's.
+TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
+    UVWTag* uvws = UVWTag::Alloc(1);
+    uvws->GetDataW()[0] = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
+    ground->InsertTag(uvws);
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    const std::size_t everywhere = samples()[0].matrices.size();
+    addShaderToLink(scatter, scatterParam::densityShader, shaderType::ChecksMixTexture);
+    scatter->SetParameter(scatterParam::densityMinimum, 0.5);
+    const std::vector<Matrix> places = samples()[0].matrices;
+    EXPECT_GT(places.size(), everywhere / 4);
+    EXPECT_LT(places.size(), everywhere * 3 / 4);
+    const auto isOnMain = [](const Matrix& place) { return place.off.x * place.off.z > 0; };
+    const auto onMain = std::ranges::count_if(places, isOnMain);
+    EXPECT_TRUE(onMain == 0 || onMain == std::ssize(places)) << onMain << " of " << places.size();
+}
+
 TEST_F(Scatter, AFileSaysWhereClonesStand) {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "places.csv";
     std::ofstream(path.GetString().ToUtf8()) << "1,0,0,0,0,1,0,0,0,0,1,0,\nnot,a,line\n1,0,0,1,0,1,0,2,0,0,1,5\n";
