@@ -51,10 +51,12 @@ void setInput(ApiNode& node, const char* name, const Vector& value) {
     if (node.getPinFloat3(name) != toEngine(value)) node.setPinValue(name, toEngine(value));
 }
 
-void compile(ApiNode& node, const String& source) {
-    if (!setAttribute(node, Attribute::sourceText, source, false)) return;
+// True: it is another script now.
+Bool compile(ApiNode& node, const String& source) {
+    if (!setAttribute(node, Attribute::sourceText, source, false)) return false;
     node.set(Attribute::compileResult, 0, true);
     node.evaluate();
+    return true;
 }
 
 // ---- Colours and mixes
@@ -291,8 +293,8 @@ constexpr Int32 kEngineNoises[] = {0,  1,  2,  3,  4,  5, 6,  7,  8,  9,  10, 11
                                    19, 20, 21, 22, 23, 0, 24, 25, 26, 27, 28, 29, 30, 0,  0,  0,  0,  0,  0,  0};
 
 // Spaces on the screen have no projection of the engine's.
+constexpr Int32 kPixels = 5;
 String getScreenScript(Int32 space) {
-    constexpr Int32 kPixels = 5;
     const String head = "shader osl(output point uvw=0){float pa;int xy[2],res[2];"
                         "getattribute(\"camera:resolution\",res);getattribute(\"camera:pixelaspect\",pa);"
                         "getattribute(\"pixel:pos\",xy);";
@@ -325,7 +327,7 @@ ApiNode* translateNoiseByEngine(const ShaderCall& call, const Noise& noise) {
     } else if (ApiNode* inner = getInnerNode(*node, Pin::projection,
                                              onScreen ? NodeType::oslProjection : NodeType::meshUvProjection);
                inner && onScreen) {
-        compile(*inner, getScreenScript(noise.space));
+        if (compile(*inner, getScreenScript(noise.space)) && noise.space == kPixels) logPrint("space==5");
     }
     const Bool hasType = noise.type >= 0 && noise.type < std::ssize(kEngineNoises);
     setPin(*node, Pin::noiseType, hasType ? kEngineNoises[noise.type] : 0);
