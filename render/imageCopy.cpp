@@ -6,22 +6,17 @@
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "scene/imageObject.h"
+#include "viewer/images/backdrop.h"
 #include "viewer/images/enginePixels.h"
 
 #include <algorithm>
 #include <array>
-#include <utility>
 
 using Lumora::ApiRenderEngine;
 
 namespace {
 
-using Pixel = std::array<Float32, 4>; // red, green, blue, opacity
-
-struct PictureForm {
-    Bool isLinear;   // pictures of the host are not
-    Int32 alphaType; // whether colours hold their opacity already
-};
+using Pixel = ColorPixel;
 
 template <class Component>
 void readRow(const Lumora::ApiRenderImage& image, Int32 components, Int32 y, std::vector<Pixel>& row) {
@@ -43,26 +38,12 @@ Pixel readHostPixel(const BaseBitmap& bitmap, Int32 x, Int32 y, Bool isLinear) {
     return {Float32(color.x), Float32(color.y), Float32(color.z), Float32(opacity) / 255};
 }
 
-// Colours that held their opacity before they were encoded mix in linear light; encoded, their rims would glow.
 void layUnder(const ImageObject& image, const PictureForm& form, Int32 y, std::vector<Pixel>& row) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y >= bitmap->GetBh()) return;
-    const Bool isDecoded = !form.isLinear && form.alphaType == Lumora::premultipliedAlpha::linearized;
-    const auto convert = [](Pixel& pixel, Int32 code) {
-        const Vector color = TransformColor(Vector(pixel[0], pixel[1], pixel[2]), code);
-        pixel = {Float32(color.x), Float32(color.y), Float32(color.z), pixel[3]};
-    };
-    for (Int32 x = 0; x < std::min(Int32(row.size()), bitmap->GetBw()); ++x) {
-        Pixel& pixel = row[std::size_t(x)];
-        if (pixel[3] >= 1) continue;
-        Pixel under = readHostPixel(*bitmap, x, y, form.isLinear);
-        const Float32 opacity = std::exchange(pixel[3], 1.0F);
-        const Float32 part = form.alphaType == Lumora::premultipliedAlpha::none ? opacity : 1;
-        const Bool isMixed = isDecoded && opacity > 0;
-        if (isMixed) convert(under, colorCode::srgbToLinear), convert(pixel, colorCode::srgbToLinear);
-        for (std::size_t i = 0; i < 3; ++i) pixel[i] = under[i] * (1 - opacity) + pixel[i] * part;
-        if (isMixed) convert(pixel, colorCode::linearToSrgb);
-    }
+    for (Int32 x = 0; x < std::min(Int32(row.size()), bitmap->GetBw()); ++x)
+        if (Pixel& pixel = row[std::size_t(x)]; pixel[3] < 1)
+            layOnBackdrop(pixel, readHostPixel(*bitmap, x, y, form.isLinear()), form);
 }
 
 void layOver(const ImageObject& image, Bool isLinear, Int32 y, std::vector<Pixel>& row) {
@@ -116,8 +97,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         return;
     const Lumora::ApiRenderImage* image = images.count && images[0].pixels ? &images[0] : nullptr;
     if (const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr) {
-        using namespace Lumora::namedColorSpace;
-        const PictureForm form{colorSpace != sRgb && colorSpace != ocio, alphaType};
+        const PictureForm form{colorSpace, alphaType};
         const Int32 width = std::min(Int32(image->width), rgbaBuffer->GetInfo(bufferInfo::width));
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
         const std::unique_ptr<const Stamp> info = stamp ? std::make_unique<Stamp>(width, height) : nullptr;
@@ -129,8 +109,8 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
                             : readRow<UInt8>(*image, layout->components, y, row);
             if (liveController->backgroundImage->hasPicture()) layUnder(*liveController->backgroundImage, form, y, row);
             if (liveController->foregroundImage->hasPicture())
-                layOver(*liveController->foregroundImage, form.isLinear, y, row);
-            if (info) info->apply(y, form.isLinear, row);
+                layOver(*liveController->foregroundImage, form.isLinear(), y, row);
+            if (info) info->apply(y, form.isLinear(), row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);
             rgbaBuffer->SetLine(0, y, width, line.data(), 32, false);

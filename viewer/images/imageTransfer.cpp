@@ -7,6 +7,7 @@
 #include "scene/imageObject.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
+#include "viewer/images/backdrop.h"
 #include "viewer/images/enginePixels.h"
 #include "viewer/images/imageManager.h"
 
@@ -97,14 +98,20 @@ void writeRow(BaseBitmap& bitmap, const Rgba* row, Int32 y, Int32 from, Int32 to
 
 // ---- Background and foreground
 
-void layUnder(const ImageObject& image, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
+void layUnder(const ImageObject& image, const PictureForm& form, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y < top || y >= top + bitmap->GetBh()) return;
+    const auto read = [&](const auto& bytes) {
+        return ColorPixel{bytes[0] / 255.0F, bytes[1] / 255.0F, bytes[2] / 255.0F, 1};
+    };
     for (Int32 x = from; x < to; ++x) {
+        if (row[x][3] == 255) continue;
         std::array<Int32, 3> color{};
         bitmap->GetPixel(x, y - top, color[0], color[1], color[2]);
-        blend(row[x], color, 1 - row[x][3] / 255.0);
-        row[x][3] = 255;
+        ColorPixel pixel = read(row[x]);
+        pixel[3] = Float32(row[x][3]) / 255;
+        layOnBackdrop(pixel, read(color), form);
+        std::ranges::transform(pixel, row[x].begin(), toByte);
     }
 }
 
@@ -162,7 +169,7 @@ public:
         foreground = find(*live.foregroundImage);
     }
     void apply(Rgba* row, Int32 y, Int32 from, Int32 to) const {
-        if (background) layUnder(*background, top, row, y, from, to);
+        if (background) layUnder(*background, form, top, row, y, from, to);
         if (foreground) layOver(*foreground, top, row, y, from, to);
         if (showsAlpha && !background && !foreground)
             for (Int32 x = from; x < to; ++x) row[x].fill(row[x][3]);
@@ -172,6 +179,7 @@ public:
 private:
     Bool showsAlpha, isCheckered;
     Int32 top;
+    const PictureForm form{getViewerForm().colorSpace.named, getViewerForm().alphaType};
     const ImageObject *background = nullptr, *foreground = nullptr;
 };
 
