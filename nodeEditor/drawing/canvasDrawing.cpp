@@ -250,8 +250,8 @@ void NodeGraphArea::drawGesture() {
         if (mainContext.area) SetOpacity(1);
     }
     if (gestureMode == rubberBand) {
-        const auto [left, right] = std::minmax(std::floor(pressPos.x) + 0.5, std::floor(pointerPos.x) + 0.5);
-        const auto [top, bottom] = std::minmax(std::floor(pressPos.y) + 0.5, std::floor(pointerPos.y) + 0.5);
+        const auto [left, right] = std::minmax({std::floor(pressPos.x) + 0.5, std::floor(pointerPos.x) + 0.5});
+        const auto [top, bottom] = std::minmax({std::floor(pressPos.y) + 0.5, std::floor(pointerPos.y) + 0.5});
         mainContext.setStrokeColor(Vector(1));
         mainContext.strokeRect(areaBorder::borderOutline, left, top, right, bottom);
     }
