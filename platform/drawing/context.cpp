@@ -444,7 +444,15 @@ BLResult BLContext::strokeTriangle(const BLTriangle& triangle) {
 }
 BLResult BLContext::strokePath(const BLPath& path) {
     LUMORA_NEEDS_TARGET;
-    return impl->stroke([&](cairo_t* cr) { path.impl->outline.trace(cr); });
+    // Curves as thin as the wires of a node editor: coarser pieces and shades are not seen, and take half the time.
+    constexpr double kThin = 2, kCoarse = 0.3;
+    const double tolerance = cairo_get_tolerance(impl->cr);
+    const bool isThin = impl->state.strokeWidth * std::abs(impl->state.matrix.xx) <= kThin;
+    if (isThin) cairo_set_antialias(impl->cr, CAIRO_ANTIALIAS_FAST), cairo_set_tolerance(impl->cr, kCoarse);
+    const BLResult result = impl->stroke([&](cairo_t* cr) { path.impl->outline.trace(cr); });
+    cairo_set_antialias(impl->cr, CAIRO_ANTIALIAS_DEFAULT);
+    cairo_set_tolerance(impl->cr, tolerance);
+    return result;
 }
 
 // A straight line is filled as one outline with its two caps, so that a see-through line is even where they meet.
