@@ -348,7 +348,6 @@ void openHelp(const Node& table) {
         return SpecialEventAdd(privateMessage::helpById);
     case Help::page:
         return SpecialEventAdd(privateMessage::helpByName, UInt64(table.helpPage.data()));
-    case Help::none:
     case Help::special:
         return;
     }

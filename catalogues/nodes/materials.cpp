@@ -165,7 +165,7 @@ constexpr auto kLumoraPortal = rows({
 
 constexpr Node kNodes[] = {
     {.host = materialType::StandardSurface, .className = "StandardSurface", .name = "Standard surface",
-     .helpButton = 2724, .help = Help::none, .type = NodeType::standardSurface, .boxWidth = 130, .boxHeight = 320,
+     .helpButton = 2724, .type = NodeType::standardSurface, .boxWidth = 130, .boxHeight = 320,
      .boxFlags = preview, .category = NODECAT_MATERIAL, .icon = iconId::icon1055061, .textId = 10261,
      .rows = kStandardSurface},
     {.host = materialType::ShadowCatcherMaterial, .className = "ShadowCatcherMaterial", .nameString = 10126,

@@ -142,7 +142,7 @@ constexpr Node kNodes[] = {
      .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .wholeOnly = true, .category = NODECAT_UTILITY,
      .icon = iconId::icon1056200, .rows = kRaySwitch},
     {.host = shaderType::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
-     .helpButton = 4005, .help = Help::none, .type = NodeType::compositeTextureLayer, .preview = kBlack,
+     .helpButton = 4005, .type = NodeType::compositeTextureLayer, .preview = kBlack,
      .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck,
      .category = NODECAT_COMPOSITELAYER, .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
 };

@@ -254,7 +254,7 @@ struct Variant {
 };
 constexpr Int32 kAnyOther = -1; // in a table: every value that no other variant names
 
-enum class Help : UInt8 { topic, page, contents, none, special };
+enum class Help : UInt8 { topic, page, contents, special };
 enum class Place : UInt8 { graph, byPin, ownersPin, emissionPin }; // where the translation makes the node
 enum BoxFlag : UInt8 { preview = 1, changingRows = 2, keepHeight = 4, wireRecheck = 8 };
 

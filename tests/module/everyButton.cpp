@@ -1,0 +1,107 @@
+// Nothing that can be pressed leads nowhere: each command and each button of an attribute view does something.
+#include "platform/host/nodes/attributes.h"
+#include "platform/host/nodes/registry.h"
+#include "platform/host/program/events.h"
+#include "tests/live/liveScene.h"
+
+#include <array>
+
+namespace {
+
+class EveryButton : public LiveScene {
+protected:
+    // What a press can change, as counts that only grow.
+    using Counts = std::array<UInt64, 4>;
+    static Counts counts() {
+        return {coreMessageNumber(), consoleLines().size(), askedQuestions().size(), openWindows().size()};
+    }
+    template <class Press>
+    static Counts changesOf(Press press) {
+        bench::settle();
+        const Counts before = counts();
+        press();
+        bench::settle();
+        Counts changes = counts();
+        for (std::size_t i = 0; i < changes.size(); ++i) changes[i] -= before[i];
+        return changes;
+    }
+
+    BaseList2D* insert(const NodeClass& kind) const {
+        BaseList2D* node = BaseList2D::Alloc(kind.type);
+        if (node->IsInstanceOf(baseType::object)) {
+            document->InsertObject(static_cast<BaseObject*>(node));
+        } else if (node->IsInstanceOf(baseType::tag)) {
+            BaseObject* object = BaseObject::Alloc(objectType::cube);
+            document->InsertObject(object);
+            object->InsertTag(static_cast<BaseTag*>(node));
+        } else if (node->IsInstanceOf(baseType::material)) {
+            document->InsertMaterial(static_cast<BaseMaterial*>(node));
+        } else if (node->IsInstanceOf(baseType::shader)) {
+            BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+            document->InsertMaterial(material);
+            material->InsertShader(static_cast<BaseShader*>(node));
+        } else if (node->IsInstanceOf(baseType::videoPost)) {
+            RenderData* data = RenderData::Alloc();
+            document->InsertRenderData(data);
+            data->InsertVideoPost(static_cast<BaseVideoPost*>(node));
+        }
+        return node;
+    }
+};
+
+} // namespace
+
+// These rightly find nothing to do here.
+constexpr Int32 kIdleCommands[] = {
+    1033870,                   // the editor of another program
+    1033954, 1033955,          // the render may have ended by then
+    1050444, 1050448, 1050462, // nothing has changed since the last update
+    1031194,                   // for whoever wants to try something out
+};
+constexpr std::pair<Int32, Int32> kIdleButtons[] = {
+    {materialType::LumoraMixMaterial, 1292}, // two materials to swap
+    {tagType::LumoraLightTag, 1194},         // the lamp decides which page helps
+    {videoPostType::VPrenderer, 1129},       // machines on the network
+    {videoPostType::VPrenderer, 1150},       // a file to write
+    {videoPostType::VPrenderer, 1161},       // an output to remove
+    {videoPostType::VPrenderer, 1173},       // a list that was saved
+    {shaderType::ImageTexture, 1125},        // these three want an image
+    {shaderType::ImageTexture, 1134},        {shaderType::ImageTexture, 1136},  {shaderType::InstanceColor, 1123},
+    {shaderType::ImageTiles, 1145},          {objectType::VolumeObject, 24},    // a file
+    {objectType::GeodexObject, 4125},                                           // a script
+    {shaderType::Transform, 1282},                                              // what is reset is new
+    {shaderType::TextureProjection, 1950},   {shaderType::MaterialLayer, 2062}, // a layer to remove
+    {shaderType::CompositeTexture, 3005},    {shaderType::AOVNode, 5014},       // a choice in its menu
+};
+
+TEST_F(EveryButton, CommandsDoSomething) {
+    startLive();
+    for (const Registration& each : registrations()) {
+        if (!findCommand(each.id) || std::ranges::count(kIdleCommands, each.id)) continue;
+        document->SetActiveMaterial(material);
+        EXPECT_NE(changesOf([&] { CallCommand(each.id); }), Counts{}) << each.id << " " << each.name.ToUtf8();
+    }
+}
+
+TEST_F(EveryButton, ButtonsDoSomething) {
+    for (const Registration& each : registrations()) {
+        const NodeClass* kind = findNodeClass(each.id);
+        if (!kind || !kind->baseType) continue;
+        const auto press = [&](const DescID& button) {
+            BaseList2D* node = insert(*kind);
+            const Int64 data = node->GetDirty(dirty::dirtyAll);
+            const Counts changes = changesOf([&] { AttributeView({node}).press(button); });
+            return std::pair(changes, node->GetDirty(dirty::dirtyAll) - data);
+        };
+        const auto nothing = press(DescID(999999, dataType::typeButton));
+        AttributeView view({insert(*kind)});
+        std::vector<DescID> buttons;
+        for (const DescriptionElement& element : view.describe().GetElements())
+            if (const Int32 type = element.id[0].dtype;
+                type == dataType::typeButton || type == dataType::CUSTOMDATATYPE_BITMAPBUTTON)
+                if (!std::ranges::count(kIdleButtons, std::pair(each.id, element.id.GetId())))
+                    buttons.push_back(element.id);
+        for (const DescID& button : buttons)
+            EXPECT_NE(press(button), nothing) << each.name.ToUtf8() << " " << button.GetId();
+    }
+}
