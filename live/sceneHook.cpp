@@ -103,7 +103,8 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     if (live.activeDoc != document) return;
     view.SetScreenMatrix();
     viewportImagePending = false;
-    if (view.GetSceneCamera(document) != getRenderCamera(document)) return;
+    const BaseObject* camera = view.GetSceneCamera(document);
+    if ((camera ? camera : view.GetEditorCamera()) != getRenderCamera(document)) return;
 
     const ViewFrame frame = view.GetSafeFrame();
     const Int32 width = frame.right - frame.left, height = frame.bottom - frame.top;

@@ -307,6 +307,21 @@ TEST_F(LiveViewerTest, MenusAndToolbarTellTheSameWhoeverSwitches) {
     EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::saveImage).exists);
 }
 
+TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::viewportRendering));
+    cube->SetRelPos({30, 0, 0});
+    EventAdd();
+    const auto isTold = [&](const char* text) {
+        DrawViews(drawFlag::redrawAll);
+        return std::ranges::any_of(drawnCalls(document),
+                                   [&](const DrawnCall& call) { return call.text.Contains(text); });
+    };
+    EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update [G] "); }));
+    EXPECT_TRUE(isTold("Spp/maxspp:"));
+}
+
 // Sends may run on other threads.
 TEST_F(LiveViewerTest, AnyThreadTellsHowFarItIs) {
     RenderDialog viewer;
