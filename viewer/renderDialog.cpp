@@ -153,7 +153,8 @@ Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 void RenderDialog::followRenderSize() {
     lumoraLive& live = *liveController;
     const RenderData* data = GetActiveDocument() ? GetActiveDocument()->GetActiveRenderData() : nullptr;
-    if (!live.engineStarted || live.pvRendering || !liveSettings->lockRes || !data) return;
+    const Bool isInHostsView = pluginPrefs->viewportRenderRefresh != 0; // which sets the size then
+    if (!live.engineStarted || live.pvRendering || isInHostsView || !liveSettings->lockRes || !data) return;
     const Int32 width = live.width, height = live.height;
     live.setResFromRndSettings(GetActiveDocument());
     if (live.width == width && live.height == height) return;

@@ -320,6 +320,11 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
     };
     EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update [G] "); }));
     EXPECT_TRUE(isTold("Spp/maxspp:"));
+    const ViewFrame frame = document->GetActiveBaseDraw()->GetSafeFrame();
+    EXPECT_TRUE(bench::waitUntil([&] {
+        DrawViews(drawFlag::redrawAll);
+        return liveController->lastImageWidth == frame.right - frame.left; // the image fills it
+    }));
 }
 
 // Sends may run on other threads.
