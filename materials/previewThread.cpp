@@ -168,8 +168,8 @@ void MatPreviewThread::cleanUp(Bool all) {
         const std::lock_guard guard(lock);
         const auto isOver = [&](const Request& request) {
             const Bool isFetched = request->done && (!request->viewport || request->told);
-            return all || request->obsolete || now - request->queuedAt >= kLongestWait ||
-                   (isFetched && now - request->finishedAt >= kKept);
+            return all || request->obsolete || !request->material.ForceGetLink() ||
+                   now - request->queuedAt >= kLongestWait || (isFetched && now - request->finishedAt >= kKept);
         };
         const auto first = std::stable_partition(queue.begin(), queue.end(), [&](auto& one) { return !isOver(one); });
         gone.assign(std::move_iterator(first), std::move_iterator(queue.end()));

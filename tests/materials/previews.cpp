@@ -117,6 +117,18 @@ TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
     EXPECT_FALSE(isInProject(graph));
 }
 
+TEST_F(PreviewThreadsTest, NothingIsRenderedOfAMaterialThatHasGone) {
+    BaseMaterial* kept = std::exchange(material, addMaterial("short", {0, 1, 0}));
+    const ApiNodeGraph* graph = request(true); // waits for further edits first
+    const Request made = find(true);
+    material->Remove();
+    BaseMaterial::Free(material);
+    material = kept;
+    ASSERT_TRUE(bench::waitUntil([] { return matPreviewThread->isIdle(); }));
+    EXPECT_FALSE(made->done);
+    EXPECT_FALSE(isInProject(graph));
+}
+
 TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
     constexpr Int32 kThreads = 4, kMaterials = 8;
     std::vector<BaseMaterial*> materials;
