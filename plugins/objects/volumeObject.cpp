@@ -1,6 +1,7 @@
 #include "plugins/objects/volumeObject.h"
 
 #include "core/files/texturePath.h"
+#include "core/log.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -175,7 +176,11 @@ private:
         if (path != knownPath || values.GetString(report).IsEmpty()) {
             inspect();
             values.SetString(report, shownFile.report);
-            knownPath = GeFExist(Filename(shownPath)) ? path : String(); // it may come yet
+            const Bool isThere = GeFExist(Filename(shownPath));
+            if (!path.IsEmpty() && path != warnedPath && (!isThere || shownFile.grids.empty()))
+                warn(&object, (isThere ? "FILE holds no volume:" : "FILE is not found:") + path);
+            warnedPath = path;
+            knownPath = isThere ? path : String(); // it may come yet
         }
         for (Int32 i = 0; i < Int32(std::size(kMappings)); ++i) {
             const Int32 code = values.GetInt32(kMappings[i].code, kMappings[i].missing);
@@ -188,7 +193,7 @@ private:
     }
 
     Int32 lastFrame = std::numeric_limits<Int32>::min();
-    String knownPath;                // in the parameter
+    String knownPath, warnedPath;    // in the parameter
     String shownPath, inspectedPath; // of the present frame
     VolumeFile shownFile;
 
