@@ -24,8 +24,9 @@ Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     if (device != inputDevice::mouse) return false;
     readPointer(message);
     if (channel == mouseChannel::mouseWheel) {
-        constexpr Float kStep = 0.1;
-        if (!wheelOverToolStrip()) zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
+        constexpr Float kStep = 0.1, kSmallest = 0.2; // to step further out from
+        if (!wheelOverToolStrip() && (mouse.wheel > 0 || view.zoom > kSmallest))
+            zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
         mouse.wheel = 0;
         Redraw();
         return true;
@@ -321,7 +322,7 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         copySelBoxes();
     else if (code == 'V' && control)
         pasteTempBoxes();
-    else if (code == keyTab || code == keySpace || (code == 'C' && qualifiers == 0))
+    else if (code == keyTab || code == keySpace || code == 'C')
         openInsertPopup();
     else if (code == keyDelete || code == keyBackspace)
         deleteBoxes(collectSelectedBoxes());

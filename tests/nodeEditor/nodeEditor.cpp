@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/engineGraph.h"
+#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
@@ -399,6 +400,16 @@ TEST_F(NodeEditorTest, WithCtrlABoxIsCopiedWhereItIsDropped) {
     ASSERT_TRUE(copy && copy->title == box(noise).title && copy->getObject() != noise);
     EXPECT_GT(copy->y, box(noise).y + 200);
     undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+}
+
+TEST_F(NodeEditorTest, AMaterialIsDraggedOutToTheViewer) {
+    constexpr Int32 kKeys = qualifier::qualifierCtrl + qualifier::qualifierAlt;
+    const bench::Point from = title(material);
+    bench::drag(*canvas, {from, {from.x, 850}}, {.qualifier = kKeys}); // dropped too early
+    EXPECT_FALSE(liveController->pendingMaterial);
+    bench::drag(*canvas, {from, {from.x, -200}}, {.qualifier = kKeys});
+    EXPECT_EQ(liveController->pendingMaterial, material);
     EXPECT_EQ(canvas->boxes.size(), 3u);
 }
 

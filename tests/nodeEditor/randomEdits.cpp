@@ -212,7 +212,7 @@ protected:
     void expectSameInEngine() const {
         const std::string expected = describeTranslated(material);
         const auto sent = [&] { return describe(matMngr->getApiMat(material)); };
-        EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; }, 5000)) << sent() << "\n" << expected;
+        EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; })) << sent() << "\n" << expected;
     }
 
     std::mt19937 random{UInt32(GetParam())};
