@@ -71,7 +71,9 @@ Bool GuiBox::readLayout() {
     if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);
-    updateLayout(Height::keep);
+    // The stored height fits the rows of that time.
+    const Bool hasOtherRows = layout->Has(boxRows) && layout->GetString(boxRows).GetLength() != std::ssize(rows);
+    updateLayout(hasOtherRows ? Height::fromRows : Height::keep);
     return !noStoredLayout;
 }
 

@@ -854,6 +854,22 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(canvas->findBox(material));
 }
 
+TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
+    BaseShader* script = add(shaderType::OslTexture, "Script");
+    link(material, kRoughnessLink, script);
+    EventAdd();
+    bench::settle();
+    const Float height = box(script).h;
+    AttributeView view({script});
+    view.edit(1901, "shader s(float a = 1, color b = 1, color c = 1, int d = 1, output color out = 0) { out = b; }");
+    script->SetParameter(1900, true);
+    view.describe(); // compiles it
+    bench::settle();
+    EXPECT_EQ(box(script).rows.size(), 4U);
+    EXPECT_GT(box(script).h, height + 30);
+    EXPECT_LT(box(script).h, height + 100);
+}
+
 TEST_F(NodeEditorTest, EditsInTheEngineComeBackIntoTheMaterial) {
     constexpr Int32 kUpdate = 10237;
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
