@@ -39,6 +39,12 @@ Vector GetGuiColor(Int32 id) {
 
 namespace {
 
+// For fields that have room for one.
+String oneLine(String text) {
+    text.ReplaceAll("\n", " ");
+    return text;
+}
+
 // In the layout of Cairo.
 Surface copyPixels(const BaseBitmap& bitmap, const Rect& part, Bool withAlpha) {
     Surface copy(
@@ -179,7 +185,7 @@ private:
             checkBox({r.x + 1, r.y + (r.height - 14) / 2, 14, 14}, gadget);
             break;
         case Gadget::editText:
-            field(r, gadget.value.GetString());
+            field(r, oneLine(gadget.value.GetString()));
             break;
         case Gadget::multiLineText:
             lines(gadget);
