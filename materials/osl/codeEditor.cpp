@@ -202,8 +202,13 @@ void OslCodeDialog::assignCode(Bool reset) {
 
 void OslCodeDialog::fillScripts() {
     RemoveChildren(scriptList);
-    for (std::size_t i = 0; i < liveController->oslScripts.size(); ++i)
-        AddChild(scriptList, Int32(i), Filename(liveController->oslScripts[i]).GetFileString());
+    Int32 shown = -1; // the list names no script that the text did not come from
+    for (std::size_t i = 0; i < liveController->oslScripts.size(); ++i) {
+        const String name = Filename(liveController->oslScripts[i]).GetFileString();
+        AddChild(scriptList, Int32(i), name);
+        if (name == script.GetFileString()) shown = Int32(i);
+    }
+    SetInt32(scriptList, shown);
 }
 
 void OslCodeDialog::loadScript() {

@@ -130,13 +130,36 @@ String declarePoint(const String& arguments, String body) {
     return body;
 }
 
+// What the function returned is the shader's output.
+String returnOutput(const String& body, Bool geometry) {
+    Int32 end = 0;
+    extractEnclosed(body, 0, U'{', U'}', end);
+    String result;
+    Int32 place = 0;
+    for (Int32 found = 0; (found = body.FindFirst("return", found)) >= 0 && found < end;) {
+        const Int32 start = found, close = body.FindFirst(";", found);
+        found += 6;
+        if (close < 0 || close > end) break;
+        const String value = body.SubStr(found, close - found), before = body.Left(start);
+        Int32 first = 0;
+        const Bool isWord = !isWordPart(body[start - 1]) && !isWordPart(body[found]);
+        const Bool isComment = before.FindLast("//") > before.FindLast("\n") || value.Contains("*/");
+        if (!isWord || isComment || nextToken(value, 0, first).IsEmpty()) continue;
+        result += body.SubStr(place, start - place) +
+                  (geometry ? "{ out.dist =" + value + "; return; }"
+                            : "{ vec3 result =" + value + "; out = color(result.x, result.y, result.z); return; }");
+        place = found = close + 1;
+    }
+    return result + body.SubStr(place);
+}
+
 String makeShader(const String& text, Int32 entry, const String& inputs, Bool geometry) {
     const String output = geometry ? "output _sdf out = _SDFDEF" : "output color out = 0";
     Int32 end = entry;
     const String arguments = extractEnclosed(text, entry, U'(', U')', end);
     const String body = text.SubStr(end + 1);
     return text.Left(entry) + (geometry ? "shader OslGeometry(\n" : "shader oslTexture(\n") + inputs +
-           (body.Contains(output) ? String() : output + ")\n") + declarePoint(arguments, body);
+           (body.Contains(output) ? String() : output + ")\n") + declarePoint(arguments, returnOutput(body, geometry));
 }
 
 } // namespace

@@ -192,14 +192,24 @@ Outcome compile(BaseContainer& values, ApiNode& node, const String& code, Bool& 
     }
 }
 
+Bool hasScript(const BaseContainer& values, const String& code) {
+    return values.GetBool(oslSlot::fileMode) ? !values.GetFilename(oslSlot::file).IsEmpty() : !code.IsEmpty();
+}
+
 // Compiles when asked, and brings the parameters in line. False: the script is broken, and all stays as it was.
-Bool update(BaseContainer& values, ApiNode& node, const String& code, Bool gate, Bool reset) {
-    const Outcome outcome = gate && !code.IsEmpty() ? compile(values, node, code, reset) : Outcome::none;
+Bool update(BaseList2D& source, ApiNode& node, const String& code, Bool gate, Bool reset) {
+    BaseContainer& values = *source.GetDataInstance();
+    const Outcome outcome = gate && hasScript(values, code) ? compile(values, node, code, reset) : Outcome::none;
     String messages = String(node.getString(Attribute::compilerMessages)) + "\n";
     if (outcome == Outcome::compiled) messages += "Compilation OK";
     if (outcome == Outcome::failed) messages += "Compilation failed";
     if (outcome == Outcome::compiled || (reset && outcome != Outcome::failed)) {
+        const GeData before = values.GetData(oslSlot::inputs);
         const String leftOut = mirrorInputs(values, readInputs(node), reset);
+        if (!(values.GetData(oslSlot::inputs) == before)) { // windows that show the inputs follow
+            source.SetDirty(dirty::dirtyData);
+            EventAdd();
+        }
         if (!leftOut.IsEmpty()) messages += "\nToo many inputs of one kind; these keep the script's values: " + leftOut;
     }
     for (const Int32 slot : {oslSlot::messages, oslSlot::shownMessages}) values.SetString(slot, messages);
@@ -276,7 +286,7 @@ void initOslSlots(BaseContainer& values) {
 
 void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, ApiNode* oslNode, const String& code,
                     Bool gate, Bool force) {
-    if (!node || !oslNode || !update(*node->GetDataInstance(), *oslNode, code, gate, force)) return;
+    if (!node || !oslNode || !update(*node, *oslNode, code, gate, force)) return;
     const InputSender sender{manager, record, *node, *oslNode};
     for (const Input& input : readInputs(*oslNode))
         if (const Int32 slot = findSlot(node->GetDataInstance()->GetContainerInstance(oslSlot::inputs), input))
@@ -308,13 +318,13 @@ Bool hasOslScript(const BaseList2D& node) {
 void learnOslInputs(BaseList2D* node) {
     BaseContainer& values = *node->GetDataInstance();
     const String code = values.GetString(oslSlot::code);
-    if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || code.IsEmpty() || !liveController ||
-        !liveController->engineStarted)
+    if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || !hasScript(values, code) ||
+        !liveController || !liveController->engineStarted)
         return;
     auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
     if (!graph) return;
     if (ApiNode* scratch = ApiNode::create(getScriptType(*node), graph, true)) {
-        if (update(values, *scratch, code, true, values.GetBool(oslSlot::reset))) values.SetBool(oslSlot::reset, false);
+        if (update(*node, *scratch, code, true, values.GetBool(oslSlot::reset))) values.SetBool(oslSlot::reset, false);
         values.SetInt32(oslSlot::compileRequest, oslRequest::inputsKnown);
     }
     graph->destroy();

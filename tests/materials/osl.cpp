@@ -185,6 +185,20 @@ TEST_F(OslScripts, ConvertedCodeCompiles) {
         << shape.ToUtf8();
     EXPECT_TRUE(compile(shape));
     EXPECT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8();
+
+    // Functions of that notation return their result.
+    for (const Bool geometry : {false, true}) {
+        const String returning =
+            convertGlslToOsl(geometry ? "float DE(vec3 p) { return length(p) - 1; }"
+                                      : "vec3 half(vec3 c) { return 0.5 * c; }\nvec3 color(vec3 p) {\n  // return red\n"
+                                        "  if (p.x > 1e9) return vec3(0, 0, 0);\n  return half(vec3(0, 2, 0));\n}",
+                             geometry);
+        ApiNode* green = compile(returning);
+        EXPECT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8() << returning.ToUtf8();
+        if (geometry) continue;
+        const Vector color = look(green);
+        EXPECT_GT(color.y, color.x + 0.2);
+    }
 }
 
 TEST(Glsl, ReplacesWordsUntilOneGoesOn) {

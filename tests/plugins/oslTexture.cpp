@@ -1,5 +1,6 @@
 // The OSL texture and its code editor, as the user meets them.
 #include "core/dialogs.h"
+#include "core/files/textFile.h"
 #include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
 #include "tests/plugins/nodeTest.h"
@@ -53,6 +54,15 @@ TEST_F(OslTexture, ShowsWhatItsSourceNeeds) {
         EXPECT_EQ(shows(node, 1901), !fromFile);
         EXPECT_EQ(shows(node, 3717), !fromFile);
     }
+}
+
+TEST_F(OslTexture, ReadsAFileWithoutAnyCodeOfItsOwn) {
+    const Filename file(String(home.path + "/own.osl"));
+    writeTextFile(file, "shader s(float fromFile = 1, output color out = 0) { out = fromFile; }");
+    set(1899, true);
+    set(1907, file);
+    EXPECT_TRUE(shows(node, 3300));
+    EXPECT_EQ(labelOf(node, 3300), String("fromFile"));
 }
 
 TEST_F(OslTexture, TakesAScriptThatCanBeRead) {
