@@ -1,5 +1,6 @@
 #include "plugins/objects/geodex.h"
 
+#include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
@@ -91,8 +92,15 @@ public:
             gui.addFloat3(bounds, shapeGroup, "Bounds", unit::unitLength, 0.01);
             scripts.describe(node, listGroup, description, singleId);
             if (isEngineReady()) learnOslInputs(node);
+            Int32 line = firstMessageLine;
+            for (const String& text : splitString(getPrmString(node, oslSlot::messages), "\n"))
+                if (!text.IsEmpty()) gui.addText(line++, messageGroup, text);
             showInOslEditor(node);
             addScriptInputs(node, inputGroup, description, singleId);
+            const Bool isFile = getPrmBool(node, oslSlot::fileMode, false);
+            hideDescElement(description, singleId, oslSlot::file, !isFile);
+            for (const Int32 id : {Int32(listGroup), Int32(editCode)})
+                hideDescElement(description, singleId, id, isFile);
         } else {
             for (const Int32 group : {scriptGroup, inputGroup, listGroup})
                 hideDescElement(description, singleId, group, true);

@@ -385,6 +385,7 @@ Bool ScatterObject::GetDDescription(BaseList2D* node, Description* description, 
     hide(surface, isFile);
     hide(fileGroup, !isFile);
     for (const Int32 group : {pointGroup, surfaceGroup, shapeGroup, shaderGroup}) hide(group, isFile || isFixed);
+    hide(count, kind == vertices);
     for (const Int32 id : {randomSource, leastDistance}) hide(id, kind != polygons);
     for (const Int32 id : {poissonRadius, poissonCount}) hide(id, kind != poissonDisk);
 

@@ -32,5 +32,7 @@ enum : int {
     joinGroup = 4128,
     helpButton = 4129,
     editorButton = 4130,
+    messageGroup = 4132,
+    firstMessageLine = 4200,
 };
 }

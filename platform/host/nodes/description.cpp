@@ -11,8 +11,10 @@
 BaseContainer GetCustomDataTypeDefault(Int32 type) {
     BaseContainer settings;
     switch (type) {
-    case dataType::typeFloat:
     case dataType::typeVector:
+        settings.SetInt32(descKey::customGui, customGui::vector);
+        [[fallthrough]];
+    case dataType::typeFloat:
     case dataType::typeColor:
         settings.SetInt32(descKey::unit, unit::unitPlain);
         [[fallthrough]];

@@ -69,7 +69,7 @@ private:
         const Float minimum = settings.GetFloat(descKey::minimum, -SubDialog::kNoLimit);
         const Float maximum = settings.GetFloat(descKey::maximum, SubDialog::kNoLimit);
         const Float step = settings.GetFloat(descKey::step, 1);
-        switch (type) {
+        switch (settings.GetInt32(descKey::customGui) == customGui::vector ? dataType::typeVector : type) {
         case dataType::typeButton:
             dialog.AddButton(id, layoutFlag::alignLeft, 0, 0, name);
             break;
