@@ -1,6 +1,7 @@
 #include "scene/particles/particleManager.h"
 
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
 #include "core/objects/xParticles.h"
 #include "materials/matManager.h"
 #include "plugins/objects/scatterObject.h"
@@ -20,19 +21,24 @@ namespace {
 
 // What renders below an object, each part in its place relative to that object. The object itself may be hidden from
 // the render: it shows through its copies.
-void collectParts(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool isTop,
-                  const ObjectSettings& above, std::vector<ObjectSettings>& parts) {
-    ObjectSettings record = above;
-    record.object = object;
-    if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
-    readWalkedObject(document, object, generator, index, false, record);
-    if (isTop) record.visible = record.visibility != 0;
-    readChangeCounts(above, record);
-    if (isPlainMesh(record)) parts.push_back(record);
-    visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
-        collectParts(document, below, from, place, false, record, parts);
-    });
-}
+struct Parts {
+    BaseDocument* document;
+    std::vector<ObjectSettings> meshes, instances;
+
+    void collect(BaseObject* object, BaseObject* generator, Int32 index, Bool isTop, const ObjectSettings& above) {
+        ObjectSettings record = above;
+        record.object = object;
+        if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
+        readWalkedObject(document, object, generator, index, false, record);
+        if (isTop) record.visible = record.visibility != 0;
+        readChangeCounts(above, record);
+        if (isPlainMesh(record)) meshes.push_back(record);
+        if (object->GetType() == objectType::instance && isShown(record)) instances.push_back(record);
+        visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
+            collect(below, from, place, false, record);
+        });
+    }
+};
 
 // What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
 ApiNode* makePlaceholder(Int32 type) {
@@ -76,9 +82,9 @@ UInt64 ParticleRecord::generation() const {
 
 ParticleRecord::Origin ParticleRecord::readOrigin() const {
     auto changes = UInt64(countChanges(settings.object));
-    for (std::size_t i = 0; i < objects().size() && i < sources.size(); ++i) {
-        const Bool isThere = sources[i]->link.ForceGetLink() == objects()[i];
-        changes = changes * 31 + (isThere ? countChangesBelow(objects()[i]) : 0);
+    for (const auto& source : sources) {
+        auto* shown = static_cast<BaseObject*>(source->link.ForceGetLink());
+        changes = changes * 31 + (shown ? countChangesBelow(shown) : 0);
     }
     return {settings.object->GetDocument()->GetTime(), readSource(settings, 0), changes};
 }
@@ -112,21 +118,46 @@ void ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
 }
 
 void ParticleManager::followSources(ParticleRecord& record) const {
+    struct Shown {
+        std::vector<BaseObject*> way; // from the object that is copied through instances to what they refer to
+        std::size_t copied;
+        Matrix place;
+        ObjectSettings above;
+    };
+    constexpr std::size_t kMost = 10000;
+    std::vector<Shown> all;
     const std::vector<BaseObject*>& objects = record.objects();
-    const std::size_t count = std::max<std::size_t>(objects.size(), 1);
-    record.changed |= count != record.sources.size() || objects.empty() != !!record.sources.front()->placeholder;
-    while (record.sources.size() < count) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
     for (std::size_t i = 0; i < objects.size(); ++i) {
+        all.push_back({{objects[i]}, i, Matrix(), record.settings});
+        all.back().above.usedUp = false;
+    }
+    const std::size_t before = std::exchange(record.sourceCount, 0);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const Shown now = all[i];
+        if (i == record.sources.size()) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
         ParticleRecord::Source& source = *record.sources[i];
-        source.link.SetLink(objects[i]);
-        source.parts.clear();
-        ObjectSettings above = record.settings;
+        record.changed |= source.copied != now.copied || source.place != now.place;
+        source.copied = now.copied;
+        source.place = now.place;
+        source.link.SetLink(now.way.back());
+        Parts parts{document};
+        ObjectSettings above = now.above;
         above.globalMatrix = Matrix();
-        above.usedUp = false;
-        collectParts(document, objects[i], nullptr, 0, true, above, source.parts);
+        parts.collect(now.way.back(), nullptr, 0, true, above);
+        for (const ObjectSettings& instance : parts.instances) {
+            auto* shown =
+                static_cast<BaseObject*>(getPrmLinkOfType(instance.object, instanceParam::reference, baseType::object));
+            if (!shown || all.size() >= kMost || std::ranges::find(now.way, shown) != now.way.end()) continue;
+            all.push_back({now.way, now.copied, now.place * instance.globalMatrix, instance});
+            all.back().way.push_back(shown);
+        }
+        source.parts = std::move(parts.meshes);
         source.linker.follow(source.parts, record.passId);
         record.changed |= source.linker.updateLinks(0);
     }
+    if (record.sources.empty()) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
+    record.sourceCount = std::max<std::size_t>(all.size(), 1);
+    record.changed |= record.sourceCount != before || objects.empty() != !!record.sources.front()->placeholder;
 }
 
 Bool ParticleManager::checkChanges(BaseDocument* scene, Int64 pass) {
@@ -239,7 +270,7 @@ std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t
 
 void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutter) const {
     const std::vector<BaseObject*>& objects = record.objects();
-    if (std::max<std::size_t>(objects.size(), 1) < record.sources.size()) { // rarely: all is made anew
+    if (record.sourceCount < record.sources.size()) { // rarely: all is made anew
         destroy(record);
         followSources(record);
     }
@@ -248,7 +279,8 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
     record.outputNode->set(Attribute::inputCount, Int32(record.sources.size()), true);
     const std::vector<ParticlePlaces>& places = record.places();
     const Int32 type = record.settings.object->GetType();
-    std::size_t first = 0; // of the places of a source, among all
+    std::vector<std::size_t> first{0}; // of the places of each object, among all
+    for (const ParticlePlaces& each : places) first.push_back(first.back() + each.matrices.size());
     ObjectGroup parts(shutter, false);
     for (std::size_t i = 0; i < record.sources.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
@@ -256,6 +288,10 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
         if (!source.copies) source.copies = createNode(NodeType::placement, "cloneSct");
         if (!source.group || !source.copies) continue;
         parts.build(*source.group, source.linker);
+        if (!source.linker.removed.empty()) {
+            NodeSet nodes = collectRootItems();
+            ObjectGroup::destroyRemoved(source.linker, nodes);
+        }
         if (objects.empty())
             updatePlaceholder(source, record.settings);
         else
@@ -264,23 +300,27 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
         source.copies->connectTo(Pin::geometry, !objects.empty() ? source.group
                                                 : source.layer   ? source.layer
                                                                  : source.placeholder);
-        const Bool hasCopies = i < places.size() && !places[i].matrices.empty();
-        std::vector<EngineMatrix> moving;
-        if (hasCopies && shutter.isOn() && type == objectType::xParticles)
-            moving = sampleParticles(record.settings, places[i], shutter);
-        else if (hasCopies && shutter.isOn() && type == objectType::ScatterObject)
-            moving = sampleCopies(record, first, places[i].matrices.size(), shutter);
-        if (!moving.empty()) {
-            source.copies->setAnim(Attribute::transforms, moving, shutter.getSampling());
-        } else if (hasCopies) {
-            std::vector<EngineMatrix> still;
-            still.reserve(places[i].matrices.size());
-            for (const Matrix& place : places[i].matrices) still.push_back(toEnginePlace(place));
-            source.copies->set(Attribute::transforms, still, false);
-        }
-        if (hasCopies) source.copies->set(Attribute::instanceIds, places[i].sampleIds, true);
+        const std::size_t copied = source.copied;
+        const Bool hasCopies = copied < places.size() && !places[copied].matrices.empty();
         record.outputNode->connectToIx(Int32(i), hasCopies ? source.copies : nullptr);
-        if (hasCopies) first += places[i].matrices.size();
+        if (!hasCopies) continue;
+        std::vector<EngineMatrix> matrices;
+        if (shutter.isOn() && type == objectType::xParticles)
+            matrices = sampleParticles(record.settings, places[copied], shutter);
+        else if (shutter.isOn() && type == objectType::ScatterObject)
+            matrices = sampleCopies(record, first[copied], places[copied].matrices.size(), shutter);
+        const Bool moves = !matrices.empty();
+        if (!moves) {
+            matrices.reserve(places[copied].matrices.size());
+            for (const Matrix& place : places[copied].matrices) matrices.push_back(toEnginePlace(place));
+        }
+        if (source.place != Matrix())
+            for (EngineMatrix& matrix : matrices) matrix = multiply(matrix, toEnginePlace(source.place));
+        if (moves)
+            source.copies->setAnim(Attribute::transforms, matrices, shutter.getSampling());
+        else
+            source.copies->set(Attribute::transforms, matrices, false);
+        source.copies->set(Attribute::instanceIds, places[copied].sampleIds, true);
     }
     record.builtGeneration = record.generation();
     record.changed = false;

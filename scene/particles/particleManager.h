@@ -14,9 +14,11 @@
 
 // A particle source, as the engine has it.
 struct ParticleRecord {
-    // An object that is copied.
+    // An object that shows in the copies: one that is copied, or what an instance below it refers to.
     struct Source {
         BaseLink link;
+        std::size_t copied = 0;            // among the objects
+        Matrix place;                      // within that one
         std::vector<ObjectSettings> parts; // what renders of it, each in its place relative to the object
         ObjectLinker linker;
         Lumora::ApiNode *copies = nullptr, *group = nullptr;
@@ -46,6 +48,7 @@ struct ParticleRecord {
     Bool isRead = true;         // since the last look
     Bool changed = true;
     std::vector<std::unique_ptr<Source>> sources;
+    std::size_t sourceCount = 0;           // at the last look; the others are left over
     Lumora::ApiNode* outputNode = nullptr; // null: not made yet
 };
 

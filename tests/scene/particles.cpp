@@ -59,6 +59,42 @@ TEST_F(Particles, LivingOnesShowTheListedObjects) {
     EXPECT_EQ(update(), 0);
 }
 
+// A group with two instances of a quad, one of them turned, and one of the group itself, which leads nowhere.
+TEST_F(Particles, InstancesBelowAListedObjectShowWhatTheyReferTo) {
+    PolygonObject* quad = addQuad();
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    BaseObject* instances[] = {addInstance(quad, {0, 5, 0}), addInstance(quad, {0, 9, 0}),
+                               addInstance(group, {7, 0, 0})};
+    instances[1]->SetRelRot({0.5, 0, 0});
+    for (BaseObject* instance : instances) {
+        instance->Remove();
+        document->InsertObject(instance, group);
+    }
+    group->SetRenderMode(BaseObject::renderOff); // it shows through the particles
+    InExcludeData list;
+    list.InsertObject(group, 1);
+    tag->SetParameter(objectTagParam::particleObjects, GeData(list));
+    send();
+    const auto expected = [&] {
+        Points points = pointsOf({quad});
+        for (const Int32 i : {0, 2})
+            for (const Int32 k : {0, 1}) {
+                const Matrix place = MatrixMove(particles->GetData()[i].position) * instances[k]->GetMl();
+                const Points each = pointsOf({quad}, place * quad->GetMg().GetInverse());
+                points.insert(points.end(), each.begin(), each.end());
+            }
+        std::ranges::sort(points);
+        return points;
+    };
+    EXPECT_EQ(expected().size(), 20U);
+    EXPECT_EQ(shownPoints(), expected());
+
+    quad->GetPointsW()[2].x = 9;
+    instances[0]->SetRelPos({1, 2, 3});
+    update();
+    EXPECT_EQ(shownPoints(), expected());
+}
+
 TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     send();
     EXPECT_EQ(range(0), (std::array{-200, 1200}));
