@@ -57,6 +57,7 @@ TEST(OslRender, TexturesShowWhatTheScriptCalculates) {
         scripted(NodeType::oslTexture, "shader inner(output color c = 0) { c = color(1, u > 0.5, 0); }");
     const PictureRef p = shown(scripted(NodeType::oslTexture, R"(
         shader s(color tint = 0, float strength = 1, int swap = 0 [[string widget = "boolean"]], output color c = 0) {
+            if (!isconnected(tint) || isconnected(swap) || backfacing() || !raytype("camera")) return;
             c = v > 0.5 ? tint * strength : color(0, 0, P.x > 0);
             if (swap) c = color(c[2], c[1], c[0]);
         })",

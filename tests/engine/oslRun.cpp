@@ -503,7 +503,8 @@ TEST(OslRun, DamagedScriptsNeverCrash) {
         "#define A(x) x * 2\n#include \"lumora-oslintrin.h\"\nshader g(vector at = vector((1, 2, 3)), output _sdf out "
         "= "
         "_SDFDEF) { matrix m = matrix(1); m[1][2] = A(3); point q = transform(m, P); do { q -= at; } while (q.x > 0); "
-        "string t = format(\"%d %s %f\", 1, \"a\", 2.5); out.dist = length(q) - strlen(t) - M_PI; }",
+        "string t = format(\"%d %s %f\", 1, \"a\", 2.5); int r[2]; if (regex_search(t, r, \"a+.(2|3)\")) q[0] += r[1]; "
+        "out.dist = length(q) - strlen(t) - M_PI; }",
     };
     std::vector<std::vector<std::string>> pieces;
     for (const std::string& text : sound) {

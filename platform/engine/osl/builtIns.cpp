@@ -232,6 +232,7 @@ void addNumbers(Table& t) {
     add(t, "select", [](Vec3 a, Vec3 b, Int second) { return second ? b : a; });
     addEach(t, "select", [](float a, float b, float second) { return second != 0 ? b : a; });
     addEach(t, "step", [](float edge, float x) { return float(x >= edge); });
+    addEach(t, "aastep", [](float edge, float x) { return float(x >= edge); });
     addEach(t, "linearstep", [](float a, float b, float x) { return linearStep(a, b, x); });
     addEach(t, "smoothstep", [](float a, float b, float x) { return smooth(a, b, x); });
     add(t, "smooth_linearstep", [](float a, float b, float x, float width) {
@@ -261,6 +262,7 @@ void addVectors(Table& t) {
         const float l = length(a);
         return l > 0 ? a / l : Vec3{};
     });
+    add(t, "faceforward", [](Vec3 n, Vec3 i) { return dot(i, n) > 0 ? -n : n; });
     add(t, "faceforward", [](Vec3 n, Vec3 i, Vec3 reference) { return dot(i, reference) > 0 ? -n : n; });
     add(
         t, "reflect", [](Vec3 i, Vec3 n) { return i - n * (2 * dot(n, i)); }, Type::vector);

@@ -144,6 +144,8 @@ private:
     Value regex(const Expression& e, Values arguments, const Type& wanted);
     Value closure(const Expression& e, Values arguments, const Type& wanted);
     Value arrayLength(const Expression& e, Values arguments, const Type& wanted);
+    Value fact(const Expression& e, Values arguments, const Type& wanted);
+    Value connected(const Expression& e, Values arguments, const Type& wanted);
     Value leave(const Expression& e, Values arguments, const Type& wanted);
 
     static constexpr int kMostConstants = 1 << 16, kMostWords = 1 << 20, kMostCode = 1 << 20;

@@ -55,6 +55,9 @@ public:
     enum class Wrap { black, clamp, periodic, mirror };
     virtual Texel texture(std::string_view file, float u, float v, Wrap wrap) const = 0;
     virtual bool textureSize(std::string_view file, int& width, int& height) const = 0;
+    // Whether the ray that came here is of a kind ("camera", "shadow" …), or met the back ("backfacing").
+    virtual bool holds(std::string_view /*fact*/) const { return false; }
+    virtual bool isConnected(int /*input*/) const { return false; } // by its address
     // From a named space to that of `P`.
     virtual std::optional<Matrix> space(std::string_view name) const = 0;
 };

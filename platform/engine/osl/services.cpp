@@ -196,6 +196,15 @@ const Code* regexStep(Run& run, const Code* code) {
     return code + 1;
 }
 
+const Code* factStep(Run& run, const Code* code) {
+    run.put(code->to, Int(run.around && run.around->holds(run.text(run.get<Text>(code->from[0])))));
+    return code + 1;
+}
+const Code* connectedStep(Run& run, const Code* code) {
+    run.put(code->to, Int(run.around && run.around->isConnected(code->number)));
+    return code + 1;
+}
+
 const Code* leaveStep(Run&, const Code*) {
     return nullptr;
 }
@@ -226,6 +235,9 @@ Generator::Special Generator::special(const std::string& name) {
         {"regex_search", &Generator::regex},
         {"regex_match", &Generator::regex},
         {"arraylength", &Generator::arrayLength},
+        {"raytype", &Generator::fact},
+        {"backfacing", &Generator::fact},
+        {"isconnected", &Generator::connected},
         {"exit", &Generator::leave},
         {"diffuse", &Generator::closure},
         {"oren_nayar", &Generator::closure},
@@ -491,6 +503,19 @@ Generator::Value Generator::closure(const Expression& e, Values arguments, const
 Generator::Value Generator::arrayLength(const Expression& e, Values arguments, const Type&) {
     if (arguments.size() != 1 || arguments[0].type.array < 0) return refused(e, arguments);
     return {.type = {Type::integer}, .at = constant(Int(arguments[0].type.array))};
+}
+
+Generator::Value Generator::fact(const Expression& e, Values arguments, const Type&) {
+    const bool named = e.word == "raytype";
+    if (arguments.size() != std::size_t(named) || (named && arguments[0].type != Type{Type::text}))
+        return refused(e, arguments);
+    const int name = named ? loaded(arguments[0]).at : constantText(e.word);
+    return {.type = {Type::integer}, .at = emit(factStep, 1, {name}, 0, false)};
+}
+
+Generator::Value Generator::connected(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() != 1 || !arguments[0].assignable) return refused(e, arguments);
+    return {.type = {Type::integer}, .at = emit(connectedStep, 1, {}, arguments[0].at, false)};
 }
 
 Generator::Value Generator::leave(const Expression& e, Values arguments, const Type&) {

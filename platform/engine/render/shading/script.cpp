@@ -63,6 +63,19 @@ public:
         return true;
     }
 
+    bool holds(std::string_view fact) const override {
+        static constexpr std::pair<std::string_view, RayKind> kRays[] = {
+            {"camera", RayKind::camera},         {"shadow", RayKind::shadow},         {"diffuse", RayKind::diffuse},
+            {"reflection", RayKind::reflection}, {"refraction", RayKind::refraction}, {"glossy", RayKind::reflection}};
+        if (fact == "backfacing") return point.backSide;
+        return std::any_of(std::begin(kRays), std::end(kRays),
+                           [&](const auto& ray) { return ray.first == fact && ray.second == point.ray; });
+    }
+
+    bool isConnected(int input) const override {
+        return std::find(script.connected.begin(), script.connected.end(), input) != script.connected.end();
+    }
+
     std::optional<Osl::Matrix> space(std::string_view name) const override {
         if (name == "object" || name == "shader") return matrixOf(point.toObject.inverse());
         return {};
@@ -91,6 +104,7 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
         const Parameter& parameter = program.inputs[i];
         const PinDescription& pin = script->pins[i];
         const NodeState* input = node.inputAt(first + i);
+        if (input && input->type != pin.defaultNode) connected.push_back(parameter.at);
         const Vec3 fallback{pin.defaults[0], pin.defaults[1], pin.defaults[2]};
         switch (parameter.type.base) {
         case Type::integer:

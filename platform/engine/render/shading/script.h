@@ -41,6 +41,7 @@ private:
     const Osl::Program& program;
     std::vector<std::pair<int, Word>> values; // by address
     std::vector<std::string> texts;
+    std::vector<int> connected; // addresses of the inputs with a node that is not their own
     std::vector<std::pair<const Parameter*, Texture>> textures;
     std::vector<std::pair<const Parameter*, Projection>> projections;
     const Parameter *colorOutput, *pointOutput;
