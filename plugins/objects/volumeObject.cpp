@@ -49,6 +49,7 @@ public:
         if (node && data && type == nodeMessage::collectAssets)
             for (const String& path : findVolumeFiles(*static_cast<BaseObject*>(node)))
                 static_cast<AssetData*>(data)->Add(Filename(path), nullptr);
+        if (node && data && type == nodeMessage::renameAsset) rename(*node, *static_cast<RenameAssetData*>(data));
         return SceneObject::Message(node, type, data);
     }
 
@@ -135,6 +136,13 @@ protected:
     }
 
 private:
+    static void rename(BaseList2D& object, RenameAssetData& asset) {
+        if (getPrmFilename(&object, file, {}) != asset.oldName) return;
+        object.GetDataInstance()->SetFilename(file, asset.newName);
+        ++asset.changes;
+        object.SetDirty(dirty::dirtyData);
+    }
+
     void drawFog(BaseObject& object, BaseDraw& view, BaseDrawHelp& help) {
         view.DrawBox(MatrixScale(getPrmVector(&object, size, Vector(1)) * 0.5), 1, {0.3, 1, 0.7}, true);
         const Int32 style = getPrmInt(&object, voxelDisplay, 0);

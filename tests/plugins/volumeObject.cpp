@@ -157,4 +157,9 @@ TEST_F(VolumeObjects, TheAssetsOfASequenceAreTheFilesThatAreThere) {
     volume->SetParameter(firstFile, 2);
     volume->SetParameter(lastFile, INT32_MAX); // must not be counted through
     EXPECT_EQ(assets(), "a_0002.vdb a_0009.vdb ");
+
+    RenameAssetData moved{Filename(folder + "/a_0002.vdb"), Filename("a_0002.vdb")};
+    volume->Message(nodeMessage::renameAsset, &moved);
+    EXPECT_EQ(moved.changes, 1);
+    EXPECT_EQ(getPrmFilename(volume, file, {}), Filename("a_0002.vdb"));
 }
