@@ -207,7 +207,7 @@ Bool update(BaseList2D& source, ApiNode& node, const String& code, Bool gate, Bo
         const GeData before = values.GetData(oslSlot::inputs);
         const String leftOut = mirrorInputs(values, readInputs(node), reset);
         if (!(values.GetData(oslSlot::inputs) == before)) { // windows that show the inputs follow
-            source.SetDirty(dirty::dirtyData);
+            if (!source.IsInstanceOf(baseType::object)) source.SetDirty(dirty::dirtyData); // it would be sent once more
             EventAdd();
         }
         if (!leftOut.IsEmpty()) messages += "\nToo many inputs of one kind; these keep the script's values: " + leftOut;
