@@ -444,7 +444,8 @@ TEST(OslRun, LoopsThatEndOnlyInPlacesAreNamed) {
     const OslResult result =
         compiled("shader s(output color out = 0) {\n  out = 1;\n  while (u > 0.7) out += 1;\n  out = 2;\n}");
     ASSERT_TRUE(result.ok);
-    EXPECT_EQ(result.messages, "shader:3: warning: this loop does not end at some points, which stay black\n");
+    EXPECT_EQ(result.messages,
+              "shader:3: warning: this loop does not end at some points: the shader gives nothing there\n");
     expectNear(colorOf(*result.script, at({0.5F, 0, 0})), Vec3{2}, "where it ends");
 }
 

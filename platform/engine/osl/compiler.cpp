@@ -139,7 +139,7 @@ std::shared_ptr<const OslScript> tried(std::shared_ptr<const Osl::Program> progr
         return nullptr;
     }
     if (const int line = findEndlessLoop(*program))
-        messages.warning({at.file, line}, "this loop does not end at some points, which stay black");
+        messages.warning({at.file, line}, "this loop does not end at some points: the shader gives nothing there");
     script->program = std::move(program);
     return script;
 }

@@ -169,7 +169,7 @@ bool Script::run(const Point& p, Read read) const {
     if (!run.run(program.body)) {
         if (!program.overruns++) // told once: a picture has millions of points
             logLine("The shader '" + program.name +
-                    "' does not end at some points, which stay black: see the loop in line " +
+                    "' does not end at some points and gives nothing there: see the loop in line " +
                     std::to_string(run.stoppedAt));
         return false;
     }
