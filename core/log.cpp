@@ -13,7 +13,7 @@ void writeLog(Int32 category, Bool withTime, const String& text) {
     if (!passesMask(category) || !liveController) return;
     const SpinLockGuard guard(liveController->logLock);
     BaseFile* file = liveController->logFile.get();
-    if (!file) return;
+    if (!file || liveController->logPath.IsEmpty()) return; // the start told that there is none
 
     String entry = text;
     if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + String::IntToString(category) + "] " + text;

@@ -2,6 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
+#include "live/trace.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/sendThread.h"
@@ -45,4 +46,5 @@ void followActiveDocument(lumoraLive& live) {
     liveSettings->readPrmsFrScn(false);
     live.viewportRendering = false;
     showSettings();
+    if (isTracing()) GePrint("INTERNAL MESSAGE: [DOCUMENT CHANGED]");
 }

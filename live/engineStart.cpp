@@ -64,12 +64,11 @@ void onRenderFailure(void*) {
 
 // ---- Other machines
 
-String describe(std::size_t index, const NetDaemon& slave) {
+String describe(const NetDaemon& slave) {
     String address;
     for (Int32 shift = 24; shift >= 0; shift -= 8)
         address += (shift < 24 ? "." : "") + String::IntToString(Int32(slave.address >> shift & 0xff));
-    return String::IntToString(Int32(index)) + ":" + slave.name + " state:" + String::IntToString(slave.state) +
-           "  IP:" + address;
+    return slave.name + " state:" + String::IntToString(slave.state) + "  IP:" + address;
 }
 
 void onNetStatus(const Lumora::NetRenderStatus& status, void*) {
@@ -83,7 +82,7 @@ void onDaemonUpdate(const Lumora::NetDaemonInfo* daemons, std::uint32_t count, v
     std::vector<NetDaemon> slaves;
     for (std::uint32_t i = 0; i < count; ++i) {
         slaves.push_back({daemons[i].address, daemons[i].name, daemons[i].state});
-        logMsg(LOG_RENDER, "Daemon listener -> slave" + describe(i, slaves.back()));
+        logMsg(LOG_RENDER, "Daemon listener -> slave" + String::IntToString(Int32(i)) + ": " + describe(slaves.back()));
     }
     {
         const std::lock_guard lock(liveController->netLock);
@@ -123,7 +122,7 @@ void lumoraLive::bindNetSlaves() {
         if (action->binds)
             netStealSlaves ? ApiNetRenderManager::stealDaemon(slaves[i].address)
                            : ApiNetRenderManager::bindDaemon(slaves[i].address);
-        logPrint(action->text + describe(i, slaves[i]));
+        logPrint(action->text + String::IntToString(Int32(i)) + ":" + describe(slaves[i]));
     }
 }
 

@@ -17,6 +17,7 @@
 #include "core/updates.h"
 #include "live/documentSwitch.h"
 #include "live/sceneHook.h"
+#include "live/trace.h"
 #include "materials/matManager.h"
 #include "materials/previewThread.h"
 #include "materials/toHost/matConverter.h"
@@ -64,6 +65,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     if (live.renderState == stateExporting) return true;
     if (!live.engineStarted || live.pvRendering || !sendThread || !sendThread->isIdle()) return true;
     BaseDocument* document = GetActiveDocument();
+    if (isTracing()) logPrint("Start Render:" + String::PointerToString(document));
     const FlagGuard sending(live.sendBusy);
     if (!document || !sending || live.pvRendering) return true; // a final frame began just now
     if (g_nodeEditorDialog) {
@@ -218,7 +220,11 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
     if (matMngr->busy) return true;
     auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
     BaseDocument* document = GetActiveDocument();
-    if (!live.engineStarted || !material || !MatManager::isMaterialInDoc(document, material)) return false;
+    if (!live.engineStarted || !material) return false;
+    if (!MatManager::isMaterialInDoc(document, material)) {
+        if (isTracing()) logPrint("c4d mat is not valid " + String::PointerToString(material));
+        return false;
+    }
     if (matMngr->findRecord(material)) return true;
     if (document == live.activeDoc) matMngr->addNewMaterial(material, document);
     EventAdd();

@@ -147,6 +147,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
 // ---- Stop, pause, reset
 
 void lumoraLive::StopRender() {
+    writeLog(LOG_RENDER, true, "StopRender()\n");
     if (renderState == stateExporting) return;
     ApiRenderEngine::stopRendering();
     setInteractive(false);
@@ -165,12 +166,13 @@ void lumoraLive::PauseRender(Bool pause) {
             enginePause(engineLock);
         else
             engineContinue(engineLock);
-        setRenderState(pause ? stateIdle : stateRendering);
+        setRenderState(pause || !interactive ? stateIdle : stateRendering); // what was stopped stays so
     }
     updateViewerToolbar(toolbarDlg.get());
 }
 
 void lumoraLive::StopAndResetRender() {
+    writeLog(LOG_RENDER, true, "StopAndResetRender()\n");
     if (pvRendering || (renderState == stateExporting && exportStatus < exportUpdating)) return;
     ApiRenderEngine::stopRendering();
     matMngr->clear();
@@ -226,12 +228,17 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
 }
 
 void lumoraLive::ResetCaches(Bool keepLights) {
+    writeLog(LOG_RENDER, true, "ResetCaches");
     lights.clear();
     if (!keepLights) lightCollector->clear();
     motionProcessor->clear();
+    writeLog(LOG_RENDER, false, " [OK]\n");
 }
 
 void lumoraLive::createLumoraDefaults() {
+    writeLog(LOG_RENDER, true,
+             "createLumoraDefaults  resolution=" + String::IntToString(width) + "*" + String::IntToString(height) +
+                 "\n");
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
     renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
     if (!renderTarget) return;

@@ -32,11 +32,12 @@ void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
 }
 
 void lumoraLive::setResFromRndSettings(BaseDocument* document) {
-    const RenderData* data = document ? document->GetActiveRenderData() : nullptr;
-    if (!data) return;
-    const Float scale = liveSettings && liveSettings->lockRes ? resolutionScale : 1;
-    width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
-    height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
+    if (const RenderData* data = document ? document->GetActiveRenderData() : nullptr) {
+        const Float scale = liveSettings && liveSettings->lockRes ? resolutionScale : 1;
+        width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
+        height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
+    }
+    writeLog(LOG_RENDER, true, "setResFromRndSettings " + String::PointerToString(document) + " [OK]\n");
 }
 
 // ---- Regions

@@ -8,6 +8,7 @@
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
 #include "core/updates.h"
+#include "live/trace.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/sendThread.h"
@@ -84,13 +85,31 @@ std::optional<Bool> serveDocumentInfo(const DocumentInfoData& info) {
     }
 }
 
+String addressOf(const void* object) {
+    return String::PointerToString(object);
+}
+
+void traceDocumentInfo(const BaseList2D* node, const DocumentInfoData& info) {
+    String text = "MSG_DOCUMENTINFO  type:[" + String::IntToString(info.type) + "] node:" + addressOf(node) +
+                  "  BL:" + addressOf(info.element);
+    if (info.element) text += " blType:" + info.element->GetName() + " BLDOC:" + addressOf(info.element->GetDocument());
+    logPrint(text + " infoDOC:" + (info.document ? info.document->GetName() : addressOf(nullptr)) +
+             " adoc:" + addressOf(GetActiveDocument()));
+}
+
 Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
-    constexpr Int32 kDocumentSaved = 11;
+    constexpr Int32 kDocumentSaved = 11, kTooOften = 0x40000004;
     if (node && data && liveController && !moduleClosing) {
         if (startPendingExport(type)) return true;
-        if (type == nodeMessage::MSG_DOCUMENTINFO)
-            if (const auto answer = serveDocumentInfo(*static_cast<DocumentInfoData*>(data))) return *answer;
-        if (type == kDocumentSaved && matMngr) matMngr->stampMaterialAddresses();
+        if (type == nodeMessage::MSG_DOCUMENTINFO) {
+            const auto& info = *static_cast<DocumentInfoData*>(data);
+            if (const auto answer = serveDocumentInfo(info)) return *answer;
+            if (isTracing()) traceDocumentInfo(node, info);
+        } else if (type == kDocumentSaved) {
+            if (matMngr) matMngr->stampMaterialAddresses();
+        } else if (isTracing() && type != kTooOften) {
+            logPrint("Message type:" + String::IntToString(type) + " data:" + addressOf(data));
+        }
     }
     return SceneHookData::Message(node, type, data);
 }

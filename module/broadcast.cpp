@@ -61,7 +61,8 @@ Bool lumoraLive::processPrivateMessage(const BaseContainer& message) {
         SpecialEventAdd(privateMessage::openSettings);
         break;
     case closeViewer:
-        closeRenderDialog();
+        if (renderDlg) renderDlg->Close();
+        SpecialEventAdd(privateMessage::viewerClosed); // ends the render too
         break;
     case getState:
         reportState(*this, callback());

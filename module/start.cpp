@@ -1,6 +1,7 @@
 // Makes the controller and everything that the other plug-ins of the module rely on.
 #include "core/edition.h"
 #include "core/files/sessionLog.h"
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -133,6 +134,7 @@ Bool registerLumoraLive() {
     stampVersion();
     pluginPrefs = std::make_unique<PluginPrefs>();
     readPluginPrefs(pluginPrefs.get());
+    setTextureFolders(pluginPrefs->texturePaths);
     registerControllerCommands();
     registerMainLoop();
     RegisterCommands();

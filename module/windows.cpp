@@ -73,6 +73,15 @@ void close(const char* name) {
     closeWindow(dialog, name);
 }
 
+// With the scripts that lie in their folder by now.
+GeDialog* makeNodeEditor() {
+    if (!g_nodeEditorDialog && !liveController->pvRendering) {
+        liveController->LoadOslScripts();
+        liveController->buildNodeCatalog();
+    }
+    return make<g_nodeEditorDialog>();
+}
+
 constexpr Window kWindows[] = {
     {settingsWindow, "closeSettingsDialog", 0, 400, 400, make<settingsDlg>, close<settingsDlg>, true,
      [](lumoraLive& live) { live.deviceManager->restoreDeviceStates(live.renderState); },
@@ -84,8 +93,7 @@ constexpr Window kWindows[] = {
     {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
-    {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, make<g_nodeEditorDialog>,
-     close<g_nodeEditorDialog>, true},
+    {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, makeNodeEditor, close<g_nodeEditorDialog>, true},
     {oslEditorWindow, "closeOslCodeDialog", hostsPlace, 560, 600, make<oslCodeDlg>, close<oslCodeDlg>, true},
 };
 

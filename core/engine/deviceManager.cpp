@@ -167,7 +167,7 @@ Bool DeviceManager::checkSupportedDevice() {
     String unsupported;
     for (Int32 i = 0; i < ApiRenderEngine::getDeviceCount(); ++i)
         if (ApiRenderEngine::isDeviceUsedForRendering(i) && !ApiRenderEngine::isSupportedDevice(i))
-            unsupported += String(ApiRenderEngine::getDeviceName(i)) + " is supported by " + kEngineName + ".\n";
+            unsupported += String(ApiRenderEngine::getDeviceName(i)) + " is not supported by " + kEngineName + ".\n";
     if (!unsupported.IsEmpty()) return refuse(unsupported);
     return renderDeviceCount() > 0 || refuse("There is no GPU device which is selected...");
 }

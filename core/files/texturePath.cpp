@@ -5,7 +5,6 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
-#include "core/pluginPrefs.h"
 
 #include <algorithm>
 
@@ -36,7 +35,27 @@ String copyBesideScene(const BaseDocument* document, const Filename& name, const
     return copy.GetString();
 }
 
+// The first of the folders that has the file; empty: none does.
+template <class Folders>
+String findInFolders(const Folders& folders, const String& file) {
+    for (const auto& folder : folders)
+        if (const Filename path = Filename(folder) + file; GeFExist(path)) return path.GetString();
+    return {};
+}
+
+std::vector<String> searchFolders;
+
 } // namespace
+
+void setTextureFolders(std::span<const String> chosen) {
+    constexpr std::size_t kMost = 1000; // somebody chose a whole disk
+    searchFolders.clear();
+    for (const String& folder : chosen)
+        if (!folder.IsEmpty() && GeFExist(folder, true)) searchFolders.push_back(folder);
+    for (std::size_t i = 0; i < searchFolders.size() && searchFolders.size() < kMost; ++i)
+        for (const Filename& below : listFolder(searchFolders[i], true))
+            searchFolders.push_back((Filename(searchFolders[i]) + below).GetString());
+}
 
 String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,
                           Bool search) {
@@ -51,7 +70,8 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
 
     Filename found;
     if (!search && suggestedFolder.IsEmpty()) return {};
-    return SearchTexture(getDocumentFolder(scene), file, suggestedFolder, found) ? found.GetString() : String();
+    if (SearchTexture(getDocumentFolder(scene), file, suggestedFolder, found)) return found.GetString();
+    return search ? findInFolders(searchFolders, file.GetFileString()) : String();
 }
 
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
@@ -88,16 +108,11 @@ String findTextureFile(const BaseDocument* document, const Filename& name) {
 
     Filename home = getDocumentFolder(document);
     if (home.IsEmpty()) home = GetApplicationPath();
-    std::vector<Filename> folders = {home, home + kTextureFolder,
-                                     GeGetC4DPath(hostFolder::startupWriteFolder) + kTextureFolder};
-    if (pluginPrefs) {
-        for (const String& path : pluginPrefs->texturePaths) {
-            if (!path.IsEmpty()) folders.push_back(path);
-        }
-    }
-    const auto found =
-        std::find_if(folders.begin(), folders.end(), [&](const Filename& place) { return GeFExist(place + file); });
-    return found == folders.end() ? name.GetString() : (*found + file).GetString();
+    const Filename places[] = {home, home + kTextureFolder,
+                               GeGetC4DPath(hostFolder::startupWriteFolder) + kTextureFolder};
+    String found = findInFolders(places, file);
+    if (found.IsEmpty()) found = findInFolders(searchFolders, file);
+    return found.IsEmpty() ? name.GetString() : found;
 }
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name) {

@@ -4,13 +4,17 @@
 
 #include "c4d.h"
 
+#include <span>
+
 // Names with a folder come back untested. A bare name is searched when asked or when a folder is suggested; empty: not
 // found. What lies only in a library of the host is copied into the "tex" folder beside the scene.
 String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,
                           Bool search);
 // Of an image texture, which keeps the result until its name changes or the file goes.
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture);
-// An existing file, also from the texture folders of the preferences; the name itself when there is none.
+// The user's texture folders, at the start: names are searched there last, and in all folders below them.
+void setTextureFolders(std::span<const String> chosen);
+// An existing file, also from these folders; the name itself when there is none.
 String findTextureFile(const BaseDocument* document, const Filename& name);
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"

@@ -59,6 +59,11 @@ TEST_F(LogTest, LongEntriesAreCutAndAMissingFileIsReported) {
     clearConsole();
     writeLog(LOG_RENDER, false, "a");
     EXPECT_EQ(consoleLines(), std::vector<String>({"Log write error:/missing/log.txt"}));
+
+    liveController->logPath = {}; // the start could not make one, and has said so
+    clearConsole();
+    writeLog(LOG_RENDER, false, "a");
+    EXPECT_TRUE(consoleLines().empty());
 }
 
 // ---- Engine lock and guarded update

@@ -1,7 +1,6 @@
 #include "core/files/texturePath.h"
 
 #include "core/files/textFile.h"
-#include "core/pluginPrefs.h"
 
 #include "tests/support/host.h"
 
@@ -109,15 +108,17 @@ TEST_F(TexturePathTest, LibraryFilesAreCopiedBesideTheScene) {
 }
 
 TEST_F(TexturePathTest, MissingFilesAreLookedForInTheTextureFolders) {
-    pluginPrefs = std::make_unique<PluginPrefs>();
-    pluginPrefs->texturePaths[7] = home.path + "/library";
-    const std::string inLibrary = put("library/wood.png");
+    const std::string inLibrary = put("library/planks/wood.png");
+    const String chosen[] = {"", home.path + "/gone", home.path + "/library"};
+    setTextureFolders(chosen);
+    EXPECT_EQ(resolveTexturePath(document.get(), "wood.png", {}, true), inLibrary);
+    EXPECT_EQ(resolveTexturePath(document.get(), "wood.png", {}, false), "");
     EXPECT_EQ(findTextureFile(document.get(), "/gone/wood.png"), inLibrary);
     const std::string beside = put("proj/scenes/tex/wood.png");
     EXPECT_EQ(findTextureFile(document.get(), "/gone/wood.png"), beside);
     EXPECT_EQ(findTextureFile(document.get(), Filename(inLibrary)), inLibrary);
     EXPECT_EQ(findTextureFile(document.get(), "/gone/stone.png"), "/gone/stone.png");
-    pluginPrefs.reset();
+    setTextureFolders({});
 }
 
 TEST(TexturePathTexts, AreSplit) {

@@ -1,4 +1,5 @@
 // The live render from its start to its end, as messages of windows and other plug-ins drive it.
+#include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/flags.h"
 #include "core/lumoraLive.h"
@@ -75,6 +76,9 @@ TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     live().StopRender();
     EXPECT_EQ(live().renderState, stateIdle);
     EXPECT_FALSE(live().interactive);
+    live().PauseRender(true);
+    live().PauseRender(false);
+    EXPECT_EQ(live().renderState, stateIdle); // the end of a pause starts nothing
 
     live().StopAndResetRender();
     EXPECT_EQ(live().renderState, stateClosed);
@@ -112,6 +116,14 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     EXPECT_EQ(live().renderState, stateIdle);
     broadcast(102);
     EXPECT_EQ(live().renderState, stateRendering);
+
+    CallCommand(1029499);
+    bench::settle();
+    ASSERT_TRUE(renderDlg);
+    broadcast(107);
+    EXPECT_FALSE(renderDlg);
+    EXPECT_EQ(live().renderState, stateClosed);
+    EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), nullptr); // and nothing renders without a window
 }
 
 TEST_F(LiveControlTest, SettingsFollowTheDocument) {
