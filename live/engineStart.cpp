@@ -150,6 +150,8 @@ static Bool startEngine(lumoraLive& live) {
 void lumoraLive::initLumoraLive() {
     writeLog(LOG_RENDER, true, "initLumoraLive()\n");
     if (activityEnded || moduleClosing) return;
+    static ReentrantSpinLock starting; // a start takes longer than others wait for the engine's lock
+    const SpinLockGuard oneStart(starting);
     {
         const EngineGuard guard(engineLock);
         if (!guard) return; // another thread is at it

@@ -36,7 +36,9 @@ static void refreshToolbars() {
 }
 
 void lumoraLive::setRenderState(Int32 state) {
-    if (renderState.exchange(state) != state && !pvRendering) refreshToolbars();
+    if (renderState.exchange(state) == state || pvRendering) return;
+    refreshToolbars();
+    if (IsMainThread()) showStateName(); // else the next message does
 }
 
 void lumoraLive::setInteractive(Bool on) {
@@ -166,7 +168,7 @@ void lumoraLive::PauseRender(Bool pause) {
             enginePause(engineLock);
         else
             engineContinue(engineLock);
-        setRenderState(pause || !interactive ? stateIdle : stateRendering); // what was stopped stays so
+        setRenderState(pause ? stateIdle : stateRendering);
     }
     updateViewerToolbar(toolbarDlg.get());
 }

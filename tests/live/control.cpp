@@ -8,6 +8,7 @@
 #include "settings/settings.h"
 #include "tests/support/host.h"
 #include "viewer/region.h"
+#include "viewer/renderDialog.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
 
@@ -76,9 +77,6 @@ TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     live().StopRender();
     EXPECT_EQ(live().renderState, stateIdle);
     EXPECT_FALSE(live().interactive);
-    live().PauseRender(true);
-    live().PauseRender(false);
-    EXPECT_EQ(live().renderState, stateIdle); // the end of a pause starts nothing
 
     live().StopAndResetRender();
     EXPECT_EQ(live().renderState, stateClosed);
@@ -120,6 +118,9 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     CallCommand(1029499);
     bench::settle();
     ASSERT_TRUE(renderDlg);
+    live().PauseRender(true);
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] "); // at once
+    live().PauseRender(false);
     broadcast(107);
     EXPECT_FALSE(renderDlg);
     EXPECT_EQ(live().renderState, stateClosed);

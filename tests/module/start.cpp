@@ -1,11 +1,15 @@
 // The controller from its registration to the last line of its log.
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <regex>
 #include <thread>
 
+#include "catalogues/nodeCatalog.h"
 #include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
 #include "render/aovs/aov.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
@@ -117,6 +121,14 @@ TEST_F(LiveStartTest, ViewerNamesTheState) {
     for (const auto& [state, text] : states) EXPECT_EQ(shown(state), text);
     liveController->engineStarted = false;
     renderDlg = nullptr;
+}
+
+TEST_F(LiveStartTest, TheNodeEditorOffersScriptsThatCameMeanwhile) {
+    pluginPrefs->oslScriptPath = home.path + "/scripts";
+    std::filesystem::create_directories(home.path + "/scripts/own");
+    std::ofstream(home.path + "/scripts/own/late.osl") << "shader late(output color result = 0) {}";
+    openWindow(nodeEditorWindow);
+    EXPECT_TRUE(std::ranges::count(liveController->nodeCatalog, String("own/late.osl"), &NodeCatalogEntry::scriptPath));
 }
 
 // ---- The end during a send
