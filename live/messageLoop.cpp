@@ -63,6 +63,9 @@ void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
 
 Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     if (live.renderState == stateExporting) return true;
+    if (isTracing())
+        logPrint("sendThread:" + String::PointerToString(sendThread.get()) +
+                 " animRendering:" + (live.pvRendering ? "1" : "0") + " initOk:" + (live.engineStarted ? "1" : "0"));
     if (!live.engineStarted || live.pvRendering || !sendThread || !sendThread->isIdle()) return true;
     BaseDocument* document = GetActiveDocument();
     if (isTracing()) logPrint("Start Render:" + String::PointerToString(document));

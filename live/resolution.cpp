@@ -43,21 +43,20 @@ void lumoraLive::setResFromRndSettings(BaseDocument* document) {
 // ---- Regions
 
 // The part of the final image that the render settings name, by its borders.
-Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
+static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
     enum Entry : Int32 { regionOn = 1017, leftBorder, topBorder, rightBorder, bottomBorder };
     constexpr Float kNarrow = 16; // of a region whose borders meet
-    if (!videoPost) return false;
-    pvRegionOn = videoPost->GetBool(regionOn);
+    live.pvRegionOn = videoPost.GetBool(regionOn);
     Bool isOn = false;
     Int2 start, end;
     UInt32 value = 0;
     getFilmRegion(isOn, start, end, value);
-    if (!pvRegionOn) {
+    if (!live.pvRegionOn) {
         if (isOn) setFilmRegion(false, {0, 0}, {65536, 65536}, value);
         return isOn;
     }
     const auto span = [&](Int32 firstBorder, Int32 lastBorder, Int32 size, Int32& from, Int32& to) {
-        Float low = videoPost->GetFloat(firstBorder) * size, high = size - videoPost->GetFloat(lastBorder) * size;
+        Float low = videoPost.GetFloat(firstBorder) * size, high = size - videoPost.GetFloat(lastBorder) * size;
         if (low >= high) {
             low = high - kNarrow;
             high += kNarrow;
@@ -67,12 +66,20 @@ Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
         return to > from;
     };
     Int2 wantedStart, wantedEnd;
-    if (!span(leftBorder, rightBorder, width, wantedStart.x, wantedEnd.x) ||
-        !span(topBorder, bottomBorder, height, wantedStart.y, wantedEnd.y) ||
+    if (!span(leftBorder, rightBorder, live.width, wantedStart.x, wantedEnd.x) ||
+        !span(topBorder, bottomBorder, live.height, wantedStart.y, wantedEnd.y) ||
         (isOn && start == wantedStart && end == wantedEnd))
         return false;
     setFilmRegion(true, wantedStart, wantedEnd, value);
     return true;
+}
+
+Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
+    const Bool changed = videoPost && applyFinalRegion(*this, *videoPost);
+    writeLog(LOG_RENDER, true,
+             "setRRegionFromRndSettings " + String::PointerToString(videoPost) + " ret=" + (changed ? "1" : "0") +
+                 "\n");
+    return changed;
 }
 
 // In image pixels, whichever way it was drawn.

@@ -66,6 +66,7 @@ Bool ImageObject::isUpdated(const BaseDocument* document) const {
 }
 
 void ImageObject::reload(const BaseDocument* document) {
+    writeLog(LOG_RENDER, true, "ImageObject::reload()\n");
     bitmap->Flush();
     if (!document) return;
     loaded = readSource(document);

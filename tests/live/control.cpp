@@ -2,6 +2,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "lumora.h"
@@ -125,6 +126,17 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     EXPECT_FALSE(renderDlg);
     EXPECT_EQ(live().renderState, stateClosed);
     EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), nullptr); // and nothing renders without a window
+}
+
+TEST_F(LiveControlTest, AFullLogMaskTracesTheRender) {
+    start();
+    clearConsole();
+    logMask = 0xffff;
+    document->FindSceneHook(1030798)->Message(nodeMessage::MSG_UPDATE, document);
+    send(privateMessage::startRender, 1, 1);
+    for (const char* trace : {"sendThread:", "Start Render:", "Message type:"})
+        EXPECT_TRUE(std::ranges::any_of(consoleLines(), [&](const String& line) { return line.StartsWith(trace); }))
+            << trace;
 }
 
 TEST_F(LiveControlTest, SettingsFollowTheDocument) {
