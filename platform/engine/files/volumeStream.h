@@ -9,6 +9,7 @@ namespace Lumora::VolumeStream {
 
 constexpr char kGrid = 'g', kEnd = 'e';
 constexpr std::size_t kMaxText = 4096;
+constexpr std::size_t kBuffer = std::size_t(1) << 20; // on both sides, and between them
 
 struct Grid {
     std::int32_t minimum[3], maximum[3]; // of the voxels in use
@@ -17,7 +18,7 @@ struct Grid {
 
 struct Block {
     std::int32_t origin[3];
-    std::int32_t size; // along each axis; 8: its values follow, x fastest
+    std::int32_t size; // along each axis; 8: its values follow, z fastest
     float value;       // of a bigger one
 };
 

@@ -34,20 +34,30 @@ struct VolumeGrid {
                    std::size_t(std::uint32_t(k.z)) * 83492791U;
         }
     };
-    using Leaf = std::array<float, 512>;
+    using Leaf = std::array<float, 512>; // z changes fastest
 
     std::string name, type, path; // of its file
     VolumeStream::Grid head{};
-    std::unordered_map<Key, Leaf, Hash> leaves; // by their origin
+    // Side by side in big pieces: for many small ones the machine takes longer than for reading the file.
+    static constexpr std::size_t kPiece = 4096;
+    std::vector<std::unique_ptr<Leaf[]>> pieces;
+    std::vector<Key> origins;                          // of the leaves in their order
+    std::unordered_map<Key, const Leaf*, Hash> leaves; // by their origin
     std::vector<VolumeStream::Block> cubes;
 
     Int3 resolution() const {
         const auto size = [&](int i) { return head.maximum[i] - head.minimum[i] + 1; };
         return {size(0), size(1), size(2)};
     }
+    Leaf& leafAt(std::size_t i) const { return pieces[i / kPiece][i % kPiece]; }
+    Leaf& add(const Key& origin) {
+        if (origins.size() == pieces.size() * kPiece) pieces.push_back(std::make_unique_for_overwrite<Leaf[]>(kPiece));
+        origins.push_back(origin);
+        return leafAt(origins.size() - 1);
+    }
     float voxel(std::int32_t x, std::int32_t y, std::int32_t z) const {
         const auto leaf = leaves.find({x & ~7, y & ~7, z & ~7});
-        if (leaf != leaves.end()) return leaf->second[std::size_t((z & 7) * 64 + (y & 7) * 8 + (x & 7))];
+        if (leaf != leaves.end()) return (*leaf->second)[std::size_t((x & 7) * 64 + (y & 7) * 8 + (z & 7))];
         const std::int32_t at[3] = {x, y, z};
         for (const VolumeStream::Block& cube : cubes) {
             bool inside = true;
@@ -84,7 +94,9 @@ public:
         if (posix_spawn(&process, program.c_str(), &actions, nullptr, arguments, environ) != 0) process = -1;
         posix_spawn_file_actions_destroy(&actions);
         close(ends[1]);
+        fcntl(ends[0], F_SETPIPE_SZ, int(VolumeStream::kBuffer));
         output = fdopen(ends[0], "rb");
+        if (output) std::setvbuf(output, nullptr, _IOFBF, VolumeStream::kBuffer);
     }
     ~ReaderProcess() {
         if (output) std::fclose(output);
@@ -118,12 +130,15 @@ std::shared_ptr<VolumeGrid> readGrid(ReaderProcess& reader) {
     for (;;) {
         VolumeStream::Block block;
         if (!reader.read(&block, sizeof block) || block.size < 0) return nullptr;
-        if (block.size == 0) return grid;
+        if (block.size == 0) {
+            for (std::size_t i = 0; i < grid->origins.size(); i++) grid->leaves[grid->origins[i]] = &grid->leafAt(i);
+            return grid;
+        }
         if (block.size > 8) {
             grid->cubes.push_back(block);
             continue;
         }
-        VolumeGrid::Leaf& leaf = grid->leaves[{block.origin[0] & ~7, block.origin[1] & ~7, block.origin[2] & ~7}];
+        VolumeGrid::Leaf& leaf = grid->add({block.origin[0] & ~7, block.origin[1] & ~7, block.origin[2] & ~7});
         if (!reader.read(leaf.data(), sizeof leaf)) return nullptr;
     }
 }
@@ -154,12 +169,11 @@ struct DenseBox {
     void fill(const VolumeGrid& grid, float* out, std::size_t stride) const {
         if (step > 1) return pick(grid, out, stride);
         // Block by block: looking for each voxel would take longer than reading the file.
-        std::vector<const std::pair<const VolumeGrid::Key, VolumeGrid::Leaf>*> leaves;
-        for (const auto& leaf : grid.leaves) leaves.push_back(&leaf);
-        tbb::parallel_for(std::size_t(0), leaves.size(), [&](std::size_t i) {
-            const auto& [origin, values] = *leaves[i];
+        tbb::parallel_for(std::size_t(0), grid.origins.size(), [&](std::size_t i) {
+            const VolumeGrid::Key& origin = grid.origins[i];
+            const VolumeGrid::Leaf& values = grid.leafAt(i);
             copy({origin.x, origin.y, origin.z}, 8, out, stride, [&](std::int64_t x, std::int64_t y, std::int64_t z) {
-                return values[std::size_t(z * 64 + y * 8 + x)];
+                return values[std::size_t(x * 64 + y * 8 + z)];
             });
         });
         tbb::parallel_for(std::size_t(0), grid.cubes.size(), [&](std::size_t i) {

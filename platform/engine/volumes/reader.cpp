@@ -1,12 +1,13 @@
 // Reads a volume file and writes its grids to the standard output in a plain form; with a second argument it may leave
-// out their values. A program of its own, because the
-// library trusts what it reads: a damaged file may end this process, never the one that asked.
+// out their values. A program of its own, because the library trusts what it reads: a damaged file may end this
+// process, never the one that asked.
 
 #include "files/volumeStream.h"
 
 #include <openvdb/io/Stream.h>
 #include <openvdb/openvdb.h>
 
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include <cstdio>
@@ -44,9 +45,12 @@ bool putValues(const openvdb::GridBase& base) {
     for (auto leaf = grid.tree().cbeginLeaf(); leaf; ++leaf) {
         VolumeStream::Block block{{leaf->origin().x(), leaf->origin().y(), leaf->origin().z()}, 8, 0};
         put(&block, sizeof block);
-        float values[512];                       // x changes fastest
-        for (openvdb::Index i = 0; i < 512; i++) // in the leaf z does
-            values[i] = toFloat(leaf->getValue(i % 8 * 64 + i / 8 % 8 * 8 + i / 64));
+        if constexpr (std::is_same_v<typename Grid::ValueType, float>) {
+            put(leaf->buffer().data(), 512 * sizeof(float));
+            continue;
+        }
+        float values[512];
+        for (openvdb::Index i = 0; i < 512; i++) values[i] = toFloat(leaf->getValue(i));
         put(values, sizeof values);
     }
     for (auto tile = grid.cbeginValueOn(); tile; ++tile) {
@@ -137,6 +141,8 @@ int main(int argc, char** argv) {
     limit(RLIMIT_CORE, 0);
     limit(RLIMIT_CPU, 600); // seconds
     if (argc < 2) return 1;
+    mallopt(M_TOP_PAD, 64 << 20); // big steps: the system then gives big pages, which it fills much faster
+    std::setvbuf(stdout, nullptr, _IOFBF, VolumeStream::kBuffer);
     try {
         openvdb::initialize();
         std::ifstream file(argv[1], std::ios::binary);
