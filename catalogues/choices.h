@@ -85,6 +85,7 @@ inline constexpr Choice kColorSpaces[] = {
     {0, "Non-color data"}, {1, "sRGB"}, {2, "Linear sRGB + legacy gamma"}, {3, "ACES2065-1"}, {4, "ACEScg"},
     {1000, "OCIO"},
 };
+inline constexpr Choices kConversionSpaces = Choices(kColorSpaces).first(5); // of nodes that take no configuration
 // The engine's response curves of films and cameras.
 inline constexpr Choice kCameraResponses[] = {
     {99, "Agfacolor_Futura_100CD"}, {100, "Agfacolor_Futura_200CD"}, {101, "Agfacolor_Futura_400CD"},

@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/canvas.h"
+#include "materials/osl/osl.h"
 
 #include <algorithm>
 
@@ -23,6 +24,15 @@ void scanFolderFiles(const String& folder, const String& prefix, std::vector<Str
     for (const Filename& below : listFolder(folder, true))
         if (list.size() <= kMost)
             scanFolderFiles(folder + "/" + below.GetString(), prefix + below.GetString() + "/", list);
+}
+
+// A text whose file cannot be read stays.
+Bool readCode(const Filename& file, String& code) {
+    String text;
+    if (!readTextFile(file, text)) return false;
+    const std::lock_guard lock(oslCodeMutex);
+    code = text;
+    return true;
 }
 
 AutoFree<BaseBitmap> loadBitmapFile(const Filename& file) {
@@ -53,8 +63,8 @@ void lumoraLive::LoadOslScripts() {
         logPrint("Loaded " + String::IntToString(Int64(oslScripts.size())) + " osl scripts from dir:" + oslFolder);
 
     const Filename gradient = Filename(oslFolder) + kGradient;
-    readTextFile(GeFExist(gradient) ? gradient : own + kGradient, oslGradientCode);
-    if (readTextFile(resourceFolder() + "Cinema4Dnoises.osl", oslNoiseCode)) return;
+    readCode(GeFExist(gradient) ? gradient : own + kGradient, oslGradientCode);
+    if (readCode(resourceFolder() + "Cinema4Dnoises.osl", oslNoiseCode)) return;
     pluginPrefs->oslHostShaders = false;
     writePluginPrefs(pluginPrefs.get());
 }

@@ -46,8 +46,8 @@ constexpr auto kTextureEmission = rows({
 constexpr auto kSpotlightDistribution = rows({
     {.kind = value, .label = "Orientation", .value = 1140, .pin = Pin::spotlightInt126, .init = 0, .back = 1},
     {.kind = value, .label = "Target", .value = 1141, .pin = Pin::target, .init = Vector(0, -1, 0), .range = {0, 0, 0.01}, .back = 2},
-    {.kind = value, .label = "Outer angle", .value = 1142, .pin = Pin::outerAngle, .init = 60.0, .missing = 4.0, .back = 3},
-    {.kind = value, .label = "Inner angle ratio", .value = 1143, .pin = Pin::innerAngleRatio, .init = 0.75, .missing = 4.0, .back = 4},
+    {.kind = value, .label = "Outer angle", .value = 1142, .pin = Pin::outerAngle, .init = 60.0, .missing = 4.0, .range = {0, 180, 0.1}, .back = 3},
+    {.kind = value, .label = "Inner angle ratio", .value = 1143, .pin = Pin::innerAngleRatio, .init = 0.75, .missing = 4.0, .range = kShare, .back = 4},
 });
 
 constexpr Choice kDisplacementTypes[] = {{0, "Texture displacement"}, {1, "Vertex displacement"}};

@@ -30,6 +30,12 @@ constexpr Choice kRepetitionModes[] = {
 // Numbers that mean a share: opacities, roughnesses, amounts of a mix.
 constexpr Range kShare{0, 1, 0.001};
 
+// How often a noise repeats itself in ever finer detail.
+constexpr Range kOctaves{1, 16, 1};
+
+// Of the way of light through a volume. Steps of no length would never arrive.
+constexpr Range kStepLength{0.01, 10000, 0.01, 0.01, 100}, kDirectedness{-1, 1, 0.01};
+
 // Versions of the engine that a node can behave like.
 constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 

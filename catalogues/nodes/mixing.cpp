@@ -60,13 +60,13 @@ constexpr auto kChannelMerge = rows({
     {.kind = link, .label = "Red", .link = 1230, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
-    {.kind = value, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .back = 4},
+    {.kind = choice, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 4},
 });
 
 constexpr auto kChannelPick = rows({
     {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
-    {.kind = value, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .back = 3},
+    {.kind = choice, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 3},
 });
 
 constexpr auto kChannelInvert = rows({

@@ -9,7 +9,7 @@ constexpr auto kRidgedFractal = rows({
     {.kind = floatPair, .label = "Power", .value = 1219, .link = 1210, .pin = Pin::power, .init = 0.9, .element = 1229, .add = {1226, 1.0}, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Offset", .value = 1220, .link = 1211, .pin = Pin::offset, .init = 0.0, .element = 1230, .add = {1227, 0.0}, .box = 2, .back = 2},
     {.kind = floatPair, .label = "Lacunarity", .value = 1221, .link = 1214, .pin = Pin::lacunarity, .init = 0.5, .element = 1231, .add = {1228, 0.5}, .box = 3, .back = 3},
-    {.kind = value, .label = "Octaves", .value = 1212, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .back = 6},
+    {.kind = value, .label = "Octaves", .value = 1212, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .range = kOctaves, .back = 6},
     {.kind = transform, .label = "Transform", .link = 1218, .pin = Pin::transform, .element = 1224, .add = {1224}, .box = 4, .back = 4},
     {.kind = projection, .label = "Projection", .link = 1222, .pin = Pin::projection, .element = 1225, .add = {1225}, .box = 5, .back = 5},
     {.kind = stored, .value = 1215, .init = 1.0, .back = 7},
@@ -23,7 +23,7 @@ constexpr auto kMarbleTexture = rows({
     {.kind = floatPair, .label = "Offset", .value = 1132, .link = 1122, .pin = Pin::offset, .init = 0.0, .element = 1138, .add = {1144, 0.0}, .box = 2, .back = 2},
     {.kind = floatPair, .label = "Omega", .value = 1133, .link = 1124, .pin = Pin::omega, .init = 0.5, .element = 1139, .add = {1145, 0.5}, .box = 3, .back = 4},
     {.kind = floatPair, .label = "Variance", .value = 1134, .link = 1125, .pin = Pin::variance, .init = 0.5, .element = 1140, .add = {1146, 0.5}, .box = 4, .back = 5},
-    {.kind = value, .label = "Octaves", .value = 1123, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .conversion = truncate, .box = 5, .back = 3},
+    {.kind = value, .label = "Octaves", .value = 1123, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .conversion = truncate, .range = kOctaves, .box = 5, .back = 3},
     {.kind = transform, .label = "Transform", .link = 1130, .pin = Pin::transform, .flags = emptyKeeps, .element = 1147, .add = {1147}, .box = 6, .back = 6},
     {.kind = projection, .label = "Projection", .link = 1135, .pin = Pin::projection, .element = 1148, .add = {1148}, .box = 7, .back = 7},
     {.kind = stored, .value = 1126, .init = 1.0},
@@ -39,7 +39,7 @@ constexpr auto kTurbulenceTexture = rows({
     {.kind = value, .label = "Gamma", .value = 1239, .pin = Pin::gamma, .init = 1.0, .back = 5},
     {.kind = value, .label = "Invert", .value = 1238, .pin = Pin::invert, .init = false, .box = 4, .back = 6},
     {.kind = value, .label = "Turbulence", .value = 1237, .pin = Pin::turbulenceFlag247, .init = true, .back = 7},
-    {.kind = value, .label = "Octaves", .value = 1222, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .back = 4},
+    {.kind = value, .label = "Octaves", .value = 1222, .pin = Pin::octaves, .init = 3.0, .missing = 0.0, .conversion = truncate, .range = kOctaves, .back = 4},
     {.kind = transform, .label = "Transform", .link = 1228, .pin = Pin::transform, .element = 1243, .add = {1243}, .box = 5, .back = 8},
     {.kind = projection, .label = "Projection", .link = 1231, .pin = Pin::projection, .element = 1244, .add = {1244}, .box = 6, .back = 9},
     {.kind = stored, .value = 1225, .init = 1.0, .back = 10},
@@ -51,12 +51,12 @@ constexpr auto kTurbulenceTexture = rows({
 
 constexpr Choice kNoiseTypes[] = {{0, "Perlin"}, {1, "Turbulence"}, {2, "Circular"}, {3, "Chips"}};
 constexpr auto kNoiseTexture = rows({
-    {.kind = floatPair, .label = "Power", .value = 1228, .link = 1220, .pin = Pin::power, .init = 1.0, .add = {1237, 1.0}, .box = 1, .back = 3},
+    {.kind = floatPair, .label = "Power", .value = 1228, .link = 1220, .pin = Pin::power, .init = 1.0, .element = 1238, .add = {1237, 1.0}, .box = 1, .back = 3},
     {.kind = value, .label = "Invert", .value = 1227, .pin = Pin::invert, .init = false, .box = 5, .back = 9},
     {.kind = value, .label = "Gamma", .value = 1231, .pin = Pin::gamma, .init = 1.0, .box = 6, .back = 4},
     {.kind = value, .label = "Omega", .value = 1230, .pin = Pin::omega, .init = 0.5, .box = 4, .back = 6},
     {.kind = value, .label = "Contrast", .value = 1232, .pin = Pin::contrast, .init = 0.01, .box = 7, .back = 5},
-    {.kind = value, .label = "Octaves", .value = 1225, .pin = Pin::octaves, .init = 5, .box = 3, .back = 7},
+    {.kind = value, .label = "Octaves", .value = 1225, .pin = Pin::octaves, .init = 5, .range = kOctaves, .box = 3, .back = 7},
     {.kind = choice, .label = "Type", .value = 1226, .pin = Pin::noiseType, .init = 0, .choices = kNoiseTypes, .box = 2, .back = 8},
     {.kind = transform, .label = "Transform", .link = 1223, .pin = Pin::transform, .element = 1240, .add = {1240}, .box = 8, .back = 1},
     {.kind = projection, .label = "Projection", .link = 1224, .pin = Pin::projection, .element = 1241, .add = {1241}, .box = 9, .back = 2},
@@ -96,7 +96,7 @@ constexpr auto kChecksMixTexture = rows({
 constexpr auto kChaosTexture = rows({
     {.kind = link, .label = "Texture", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = value, .label = "Blending exponent", .value = 1202, .pin = Pin::chaosValue626, .init = 4.0, .back = 2},
-    {.kind = value, .label = "Coverage", .value = 1203, .pin = Pin::chaosValue622, .init = 0.5, .back = 3},
+    {.kind = value, .label = "Coverage", .value = 1203, .pin = Pin::chaosValue622, .init = 0.5, .range = kShare, .back = 3},
     {.kind = value, .label = "Scale variation", .value = 1204, .pin = Pin::chaosValue623, .init = 0.5, .missing = 4.0, .back = 4},
     {.kind = value, .value = 1205, .pin = Pin::chaosFlag624, .init = false, .back = 5},
     {.kind = value, .value = 1211, .pin = Pin::chaosFlag629, .init = false, .back = 6},
@@ -109,8 +109,8 @@ constexpr auto kChaosTexture = rows({
 });
 
 constexpr auto kC4DNoiseTexture = rows({
-    {.kind = floatPair, .label = "Power", .value = 2000, .link = 2001, .pin = Pin::power, .init = 1.0, .add = {2015, 1.0}, .box = 1, .back = 1},
-    {.kind = value, .label = "Octaves", .value = 2003, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .back = 2},
+    {.kind = floatPair, .label = "Power", .value = 2000, .link = 2001, .pin = Pin::power, .init = 1.0, .element = 2018, .add = {2015, 1.0}, .box = 1, .back = 1},
+    {.kind = value, .label = "Octaves", .value = 2003, .pin = Pin::octaves, .init = 5.0, .missing = 0.0, .range = {1, 16, 0.1}, .back = 2},
     {.kind = value, .label = "Noise type", .value = 2002, .pin = Pin::noiseType, .missing = 0, .range = {-1, 30, 1}, .back = 3},
     {.kind = value, .label = "Time", .value = 2010, .pin = Pin::time, .init = 0.0, .back = 4},
     {.kind = value, .label = "Lacunarity", .value = 2004, .pin = Pin::lacunarity, .init = 2.1, .missing = 0.0, .back = 5},

@@ -106,7 +106,7 @@ constexpr auto kOslTexture = rows({
 
 constexpr Node kNodes[] = {
     {.host = shaderType::TextureProjection, .className = "TextureProjection", .nameString = 10056,
-     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .boxWidth = 100,
+     .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .plainNumbers = true, .boxWidth = 100,
      .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::icon1056201,
      .textId = 10318, .rows = kTextureProjection},
     {.host = shaderType::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",

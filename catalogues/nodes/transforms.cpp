@@ -69,7 +69,7 @@ constexpr auto kTriplanarTexture = rows({
 
 constexpr Node kNodes[] = {
     {.host = shaderType::Transform, .className = "Transform", .nameString = 10054, .catalogueName = "Transform",
-     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .boxType = NodeType::transformValue,
+     .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .plainNumbers = true, .boxType = NodeType::transformValue,
      .category = NODECAT_TRANSFORM, .icon = iconId::icon1056201, .textId = 10313, .rows = kTransform},
     {.host = shaderType::UvwTransform, .className = "UvwTransform", .nameString = 10055,
      .catalogueName = "Uvw transform", .helpButton = 1267, .type = NodeType::uvwTransform, .trace = " UWM_TRANSFORM",

@@ -5,6 +5,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
 
 #include <algorithm>
 
@@ -189,6 +190,7 @@ void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, In
         if (shader->GetType() == shaderType::ImageTexture &&
             getPrmString(shader, nodes::imageTexture::fileText) == file &&
             getPrmInt(shader, nodes::imageTexture::compression, 0) != imageType) {
+            recordChange(shader);
             setPrmInt(shader, nodes::imageTexture::compression, imageType);
         }
     }

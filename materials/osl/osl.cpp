@@ -13,6 +13,8 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin, Lumora::PinInfo, Lumora::PinType;
 
+std::mutex oslCodeMutex;
+
 namespace {
 
 // ---- The inputs of a compiled script

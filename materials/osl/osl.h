@@ -5,6 +5,7 @@
 #include "lumora.h"
 
 #include <functional>
+#include <mutex>
 
 class MatManager;
 struct MatRecord;
@@ -56,6 +57,10 @@ Bool hasOslScript(const BaseList2D& node); // its class can have one
 // the input, or nothing.
 void readOslScript(const Lumora::ApiNode& oslNode, BaseList2D& node,
                    const std::function<void(Int32 link, const Lumora::ApiNode* input)>& setLink);
+
+// Held where the controller's texts for the host's own shaders are replaced or copied: materials are sent by other
+// threads.
+extern std::mutex oslCodeMutex;
 
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
 Bool loadOslScript(BaseList2D* node, const Filename& script);

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/moGraphCache.h"
+#include "materials/osl/osl.h"
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -57,6 +58,12 @@ Bool compile(ApiNode& node, const String& source) {
     node.set(Attribute::compileResult, 0, true);
     node.evaluate();
     return true;
+}
+
+// Of one that may be read anew meanwhile.
+String copyCode(const String& code) {
+    const std::lock_guard lock(oslCodeMutex);
+    return code;
 }
 
 // ---- Colours and mixes
@@ -223,7 +230,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
     ApiNode* node = makeNode(call, NodeType::gradientTexture);
     ApiNode* script = node ? getInnerNode(*node, Pin::input, NodeType::oslTexture) : nullptr;
     if (!script) return node;
-    compile(*script, liveController->oslGradientCode);
+    compile(*script, copyCode(liveController->oslGradientCode));
     sendGradientInputs(call, *script);
     if (const Gradient* ramp = getGradient(call.shader, gradient)) {
         setPin(*node, Pin::rampInterpolation,
@@ -262,7 +269,7 @@ ApiNode* translateNoiseByScript(const ShaderCall& call, const Noise& noise) {
     constexpr Float kRepeats[] = {12.8, 10, 10, 10, 10, 0.2}, kOtherRepeat = 10, kUsualScale = 0.01;
     ApiNode* node = makeNode(call, NodeType::oslTexture);
     if (!node) return nullptr;
-    compile(*node, liveController->oslNoiseCode);
+    compile(*node, copyCode(liveController->oslNoiseCode));
     const auto read = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
     const auto readColor = [&](Int32 id) {
         return call.manager.toLinear(getPrmVector(call.shader, id, id == color2 ? Vector(1) : Vector()));

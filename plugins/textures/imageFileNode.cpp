@@ -6,6 +6,7 @@
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "core/objects/document.h"
 
 #include <algorithm>
@@ -29,6 +30,8 @@ void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids) {
     String label;
     const String name = liveController->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     BaseContainer* values = node->GetDataInstance();
     values->SetString(ids.ocioName, name);
     values->SetString(ids.ocioLabel, label);

@@ -9,6 +9,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
 
 using namespace nodes::imageTexture;
 
@@ -20,6 +21,8 @@ void detectSequence(BaseList2D* node, const String& file) {
     Int32 first = INT32_MAX, last = INT32_MIN, digits = 0;
     getSequenceRange(file, first, last, digits);
     if (first > last) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     setPrmInt(node, firstFrame, first);
     setPrmInt(node, lastFrame, last);
 }
@@ -75,6 +78,8 @@ void pickCompression(BaseList2D* node, const String& fileName) {
     const BaseContainer menu = makeCompressionMenu(getImageTexturePath(node->GetDocument(), node));
     const Int32 chosen = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (chosen < kMenuBase) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     node->GetDataInstance()->SetInt32(compression, chosen - kMenuBase);
     syncSameFileTextures(node, fileName, chosen - kMenuBase);
 }
@@ -101,7 +106,7 @@ void collectFrames(BaseList2D* node, AssetData& assets) {
     BaseContainer& values = *node->GetDataInstance();
     const String name = values.GetString(fileText);
     if (name.IsEmpty()) return;
-    if (!isBitmapSequence(node)) return assets.Add(name, node, file);
+    if (!isBitmapSequence(node) || isMovieFile(name)) return assets.Add(name, node, file);
 
     BaseDocument* document = node->GetDocument();
     Int32 position = 0;
@@ -177,6 +182,7 @@ void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFil
 // Gives the linked transform the picture's proportions.
 void ImageTexture::fitTransform(BaseList2D* node) {
     using namespace nodes::transformNode;
+    const UndoStep step(node->GetDocument());
     BaseList2D* transform = getPrmLinkOfType(node, transformLink, shaderType::Transform);
     if (!transform) transform = addTransformToLink(node, transformLink, true);
     const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
@@ -184,6 +190,7 @@ void ImageTexture::fitTransform(BaseList2D* node) {
         picture->Init(getImageTexturePath(node->GetDocument(), node));
         const Int32 width = picture->GetBw(), height = picture->GetBh();
         if (width > 0 && height > 0) {
+            recordChange(transform);
             const Float x = getPrmFloat(transform, scaleX, 1), y = getPrmFloat(transform, scaleY, 1) * height / width;
             setPrmFloat(transform, scaleY, y);
             if (y != 0) setPrmFloat(transform, ratioXY, x / y); // what a locked scale keeps

@@ -3,6 +3,7 @@
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "materials/osl/osl.h"
 
 using namespace nodes::projectionNode;
@@ -27,7 +28,10 @@ const char* kindTitle(Int32 kind) {
     }
 }
 
-void resetValues(BaseContainer& values) {
+void resetValues(BaseList2D* node) {
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    BaseContainer& values = *node->GetDataInstance();
     for (Int32 id : {rotationX, rotationY, rotationZ, translationX, translationY, translationZ}) values.SetFloat(id, 0);
     for (Int32 id : {scaleX, scaleY, scaleZ}) values.SetFloat(id, 1);
     for (Int32 id = distorted; id <= distortedEnd; ++id)
@@ -62,7 +66,7 @@ Bool TextureProjection::Message(BaseList2D* node, Int32 type, void* data) {
             node->SetDirty(dirty::dirtyAll);
             break;
         case resetButton:
-            resetValues(*node->GetDataInstance());
+            resetValues(node);
             break;
         default:
             break;

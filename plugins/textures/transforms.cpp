@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
 #include "plugins/nodeParameters.h"
 
@@ -36,6 +37,8 @@ void keepProportions(BaseList2D* node, Int32 parameter) {
 
 Bool resetTransform(BaseList2D* node, Int32 button) {
     if (button != resetButton) return false;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
     BaseContainer* values = node->GetDataInstance();
     for (Int32 id : {rotationX, rotationY, rotationZ, translationX, translationY, translationZ})
         values->SetFloat(id, 0);

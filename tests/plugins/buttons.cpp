@@ -100,6 +100,18 @@ TEST_F(Buttons, AreUndoneInOneStep) {
     ASSERT_NE(getPrmLink(dirt, 1245), before);
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(getPrmLink(dirt, 1245), before);
+
+    const struct {
+        Int32 type, scale, reset;
+    } kResets[] = {{shaderType::Transform, 1269, 1282}, {shaderType::TextureProjection, 1372, 1950}};
+    for (const auto& [type, scale, reset] : kResets) {
+        BaseList2D* node = make(type);
+        node->SetParameter(DescID(scale), 3.0);
+        press(node, reset);
+        EXPECT_EQ(getPrmFloat(node, scale, 0), 1) << type;
+        ASSERT_TRUE(document->DoUndo());
+        EXPECT_EQ(getPrmFloat(node, scale, 0), 3) << type;
+    }
 }
 
 TEST_F(Buttons, OpenTheHelpOfTheirNode) {

@@ -115,6 +115,9 @@ TEST_F(ImageTextures, ListTheFilesOfASequence) {
     image->SetParameter(DescID(2000), 7);
     document->SetTime(BaseTime(3, document->GetFps()));
     EXPECT_EQ(listAssets(true).size(), 2u);
+
+    choose(folder + "clip02.mp4"); // its frames lie in the one file
+    EXPECT_EQ(listAssets(false), std::vector<std::string>{"clip02.mp4"});
 }
 
 TEST_F(ImageTextures, FollowARenamedFile) {
