@@ -123,10 +123,33 @@ private:
             if (gui) static_cast<BitmapButtonGui*>(gui)->SetImage(view.picture(element.id).get());
             break;
         }
+        case dataType::typeGradient:
+            addGradient(value);
+            break;
         default:
             if (const CustomData* data = value.GetCustomData())
                 dialog.AddStaticText(id, layoutFlag::alignLeft, 0, 0, data->GetText().Left(40));
         }
+    }
+
+    // Only to look at: a button without an id.
+    void addGradient(const GeData& value) {
+        constexpr Int32 kWidth = 160, kHeight = 14;
+        const auto* shown = value.GetCustomData<Gradient>();
+        BaseCustomGui* gui =
+            dialog.AddCustomGui(0, customGui::CUSTOMGUI_BITMAPBUTTON, {}, layoutFlag::alignLeft, 0, 0, {});
+        if (!shown || !gui) return;
+        Gradient gradient = *shown;
+        gradient.InitRender();
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(kWidth, kHeight);
+        const auto toByte = [](Float part) { return Int32(std::clamp(part, 0.0, 1.0) * 255 + 0.5); };
+        for (Int32 x = 0; x < kWidth; ++x) {
+            const Vector color = gradient.CalcColor((x + 0.5) / kWidth);
+            for (Int32 y = 0; y < kHeight; ++y)
+                picture->SetPixel(x, y, toByte(color.x), toByte(color.y), toByte(color.z));
+        }
+        static_cast<BitmapButtonGui*>(gui)->SetImage(picture.get());
     }
 
     static constexpr Int32 kLabelWidth = 130;
