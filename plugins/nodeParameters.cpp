@@ -268,6 +268,8 @@ Press pickLayer(BaseList2D* node, Int32 link) {
 
 Press fillLink(const Row& row, const Fill& fill, BaseList2D* node) {
     const Bool empty = !getPrmLink(node, row.link);
+    const Bool isPlain = fill.what == Fill::What::byKind || fill.what == Fill::What::number;
+    const UndoStep step(isPlain && empty ? node->GetDocument() : nullptr);
     switch (fill.what) {
     case Fill::What::byKind:
         if (!empty) break;

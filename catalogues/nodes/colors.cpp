@@ -65,7 +65,7 @@ constexpr Choice kBoxMappings[] = {
     {6, "Luminance"}, {7, "Luminance(Inverse)"}, {8, "Zero"}, {9, "One"},
 };
 constexpr auto kImageAdjustment = rows({
-    {.kind = group, .label = "Image adjustment", .element = 1537},
+    {.kind = group, .label = "Image adjustment", .open = true, .element = 1537},
     {.kind = link, .label = "Input", .hostLabel = "Shader", .link = 1500, .pin = Pin::input, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = value, .label = "Bypass", .value = 1501, .pin = Pin::bypass, .init = false, .back = 2},
     {.kind = value, .label = "Strength", .value = 1502, .pin = Pin::strength, .init = 1.0, .missing = 0.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .back = 3},

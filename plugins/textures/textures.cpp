@@ -3,6 +3,7 @@
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
 
 using namespace nodes;
@@ -24,10 +25,12 @@ void markRadius(BaseList2D*, Description* description, const DescID*) {
 // One id stands for both buttons: the first empty input is filled.
 Bool addPlacement(BaseList2D* node, Int32 button) {
     if (button != customTexture::placementButton) return false;
-    if (!getPrmLink(node, customTexture::transformLink))
+    if (!getPrmLink(node, customTexture::transformLink)) {
         addTransformToLink(node, customTexture::transformLink, true);
-    else if (!getPrmLink(node, customTexture::projectionLink))
+    } else if (!getPrmLink(node, customTexture::projectionLink)) {
+        const UndoStep step(node->GetDocument());
         addProjectionToLink(node, customTexture::projectionLink);
+    }
     return true;
 }
 

@@ -101,6 +101,15 @@ TEST_F(Buttons, AreUndoneInOneStep) {
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(getPrmLink(dirt, 1245), before);
 
+    BaseList2D* fractal = make(shaderType::RidgedFractal);
+    const std::pair<Int32, Int32> kAdds[] = {{1210, 1226}, {1218, 1224}, {1222, 1225}};
+    for (const auto& [input, button] : kAdds) {
+        press(fractal, button);
+        ASSERT_TRUE(getPrmLink(fractal, input)) << button;
+        ASSERT_TRUE(document->DoUndo());
+        EXPECT_FALSE(getPrmLink(fractal, input)) << button;
+    }
+
     const struct {
         Int32 type, scale, reset;
     } kResets[] = {{shaderType::Transform, 1269, 1282}, {shaderType::TextureProjection, 1372, 1950}};
