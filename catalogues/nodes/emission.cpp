@@ -31,7 +31,7 @@ constexpr auto kTextureEmission = rows({
     {.kind = value, .label = "Visible in diffuse", .value = textureEmission::visibleInDiffuse, .pin = Pin::visibleInDiffuse, .init = true, .back = 6},
     {.kind = value, .label = "Visible in specular", .value = textureEmission::visibleInSpecular, .pin = Pin::visibleInSpecular, .init = true, .back = 7},
     {.kind = value, .label = "Double sided", .value = textureEmission::doubleSided, .pin = Pin::doubleSided, .init = false, .back = 10},
-    {.kind = value, .label = "Keep instance power", .value = 2179, .pin = Pin::emissionFlag314, .init = true, .back = 8},
+    {.kind = value, .label = "Keep instance power", .value = 2179, .pin = Pin::emissionFlag314, .missing = true, .back = 8},
     {.kind = value, .label = "Cast shadow", .value = textureEmission::castShadow, .pin = Pin::castShadow, .init = true, .back = 9},
     {.kind = value, .label = "Sampling", .value = textureEmission::sampling, .pin = Pin::samplingRate, .init = 1.0, .back = 4},
     {.kind = value, .label = "Light pass ID", .value = 2176, .pin = Pin::lightPassId, .init = 1, .back = 11},

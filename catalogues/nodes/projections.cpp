@@ -33,7 +33,7 @@ constexpr auto kTextureProjection = rows({
     {.kind = group, .open = true, .element = spaceGroup, .when = shownFor(kPlaced)},
     {.kind = choice, .label = "Coordinate space", .value = space, .pin = Pin::coordinateSpace, .init = 1, .missing = 0, .conversion = onlyMapped, .mapping = kSpaceTypes, .flags = ifPin, .choices = kSpaces},
     {.kind = group, .open = true, .element = extraGroup, .when = shownFor({meshUv, colorToUvw, samplePosition})},
-    {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .init = 1, .flags = ifPin, .range = {1, 3, 1}, .when = byReader({}, {meshUv}, {})},
+    {.kind = value, .label = "UV set", .value = uvSet, .pin = Pin::uvSet, .missing = 1, .flags = ifPin, .range = {1, 3, 1}, .when = byReader({}, {meshUv}, {})},
     {.kind = link, .label = "Texture", .link = textureLink, .pin = Pin::texture, .when = {colorToUvw}, .box = 1},
     {.kind = choice, .label = "Compatibility mode", .value = compatibility, .pin = Attribute::compatibilityVersion, .init = 12000007, .choices = kCompatibilityModes, .when = {samplePosition}},
 

@@ -1,6 +1,7 @@
 #include "plugins/textures/nodeShader.h"
 
 #include "catalogues/nodes/boxRows.h"
+#include "core/nodes/container.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "plugins/nodeParameters.h"
@@ -13,6 +14,15 @@ namespace {
 
 constexpr char kHelpIcon[] = "helpWCmd.png";
 constexpr Int32 kPictureSize = 32;
+
+// What the engine gets for a parameter that the node does not hold, so that the user sees it too.
+Bool readMissing(const Node& table, Int32 id, GeData& value) {
+    const auto row = std::ranges::find_if(
+        table.rows, [&](const auto& each) { return each.value == id && each.missing && !each.init; });
+    if (row == table.rows.end()) return false;
+    value = toData(row->missing);
+    return true;
+}
 
 } // namespace
 
@@ -82,6 +92,8 @@ Bool NodeShader::GetDParameter(BaseList2D* node, const DescID& id, GeData& value
     const auto isPicture = [&](const NodeHooks::Picture& picture) { return picture.button == id.GetId(); };
     if (isHelpButton(*table, id) || (hooks && std::ranges::any_of(hooks->pictures, isPicture)))
         getButtonValue(node, id, value, flags);
+    else if (!node->GetDataInstance()->Has(id.GetId()) && readMissing(*table, id.GetId(), value))
+        flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
     return ShaderData::GetDParameter(node, id, value, flags);
 }
 
