@@ -119,14 +119,18 @@ TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
 
 TEST_F(PreviewThreadsTest, NothingIsRenderedOfAMaterialThatHasGone) {
     BaseMaterial* kept = std::exchange(material, addMaterial("short", {0, 1, 0}));
-    const ApiNodeGraph* graph = request(true); // waits for further edits first
-    const Request made = find(true);
-    material->Remove();
-    BaseMaterial::Free(material);
-    material = kept;
-    ASSERT_TRUE(bench::waitUntil([] { return matPreviewThread->isIdle(); }));
+    const ApiNodeGraph* graph = nullptr;
+    Request made;
+    {
+        const ClockHold hold;  // the machine may be slower than the pause before a preview
+        graph = request(true); // waits for further edits first
+        made = find(true);
+        material->Remove();
+        BaseMaterial::Free(material);
+        material = kept;
+    }
+    EXPECT_TRUE(bench::waitUntil([&] { return !isInProject(graph); }));
     EXPECT_FALSE(made->done);
-    EXPECT_FALSE(isInProject(graph));
 }
 
 TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
