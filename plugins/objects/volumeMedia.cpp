@@ -74,7 +74,7 @@ void makeNoiseFog(BaseObject& object, Bool isRandom) {
     using namespace noiseShaderParam;
     resizeBox(object, Vector(4000), 80);
     if (BaseShader* noise = makeShader(object, volumeObjectParam::densityShader, shaderType::noiseShader)) {
-        setPrmFloat(noise, globalScale, isRandom ? 100 + draw(100) : 8);
+        setPrmFloat(noise, globalScale, isRandom ? 4 + draw(100) * 0.1 : 8); // larger ones are the same everywhere
         setPrmInt(noise, type, isRandom ? firstType + draw(29) : 2012);
         setPrmFloat(noise, lowClip, isRandom ? draw(50) * 0.01 : 0.3);
         setPrmFloat(noise, highClip, isRandom ? 1 - draw(50) * 0.01 : 0.7);
