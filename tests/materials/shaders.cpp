@@ -1,6 +1,7 @@
 // Shaders as engine nodes: types, values on their pins, linked inputs, and nothing sent twice.
-#include "tests/materials/scene.h"
+#include "tests/materials/drawn.h"
 
+#include <algorithm>
 #include <cmath>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -200,6 +201,23 @@ TEST_F(ShaderTranslation, LayersLieInTheirOrder) {
     set(composite, 1900, 2);
     translate(composite);
     EXPECT_EQ(node->connectedNodeIx(1), record.getNodeOfShader(layers[1]));
+}
+
+class Patterns : public DrawnMaterials {};
+
+// As they come, before anybody sets anything.
+TEST_F(Patterns, AreToBeSeen) {
+    for (const Int32 type :
+         {shaderType::RidgedFractal, shaderType::MarbleTexture, shaderType::TurbulenceTexture, shaderType::NoiseTexture,
+          shaderType::SineWaveTexture, shaderType::ChecksMixTexture, shaderType::C4DNoiseTexture}) {
+        const Picture picture = draw(translate(addShader(type)));
+        Float32 least = 1, most = 0;
+        for (UInt32 i = 0; i < kEdge * kEdge; ++i) {
+            const Float32 red = picture.at(i % kEdge, i / kEdge).x;
+            least = std::min(least, red), most = std::max(most, red);
+        }
+        EXPECT_GT(most - least, 0.1) << type;
+    }
 }
 
 } // namespace

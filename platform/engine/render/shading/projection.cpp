@@ -127,10 +127,12 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
 
 Affine transformOf(const NodeState* node) {
     if (!node) return {};
-    if (node->type == NodeType::transformValue)
+    if (node->type == NodeType::transformValue) {
+        Vec3 scale = triple(*node, Attribute::scale);
+        if (scale.z == 0) scale.z = 1; // it may be given for the plane alone
         return compose(triple(*node, Attribute::translation),
-                       rotation(triple(*node, Attribute::rotation), integer(*node, Attribute::rotationOrder)),
-                       triple(*node, Attribute::scale));
+                       rotation(triple(*node, Attribute::rotation), integer(*node, Attribute::rotationOrder)), scale);
+    }
     Vec3 degrees = triple(*node, Pin::rotation), scale = triple(*node, Pin::scale);
     if (node->type == NodeType::transform2d) {
         degrees = {0, 0, degrees.x};
