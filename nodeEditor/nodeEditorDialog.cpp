@@ -124,7 +124,10 @@ void NodeEditorDialog::updateControls() {
 }
 
 void NodeEditorDialog::checkConnections() {
-    if (canvas->syncBoxesWithHost()) canvas->Redraw();
+    const std::size_t selected = canvas->collectSelectedBoxes().size();
+    if (!canvas->syncBoxesWithHost()) return;
+    if (canvas->collectSelectedBoxes().size() != selected) updateControls(); // undo took a node that they show
+    canvas->Redraw();
 }
 
 void NodeEditorDialog::writeBoxValues() {

@@ -68,19 +68,29 @@ constexpr struct {
 };
 // clang-format on
 
-// One menu for each section of the catalogue, with all kinds of a node.
+// One menu for each section of the catalogue, and in it one for each node with variants.
 void addCreateMenu(GeDialog& window) {
     const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
-    Bool isOpen = false;
+    Bool isOpen = false, inVariants = false;
     window.BeginSubMenu("Create");
     for (std::size_t i = 0; i < catalog.size(); ++i) {
+        if (inVariants && catalog[i].parentIndex == 0) {
+            window.EndSubMenu();
+            inVariants = false;
+        }
+        if (catalog[i].hasVariants) {
+            window.BeginSubMenu(catalog[i].name);
+            inVariants = true;
+            continue;
+        }
         if (catalog[i].pluginId) {
-            if (!catalog[i].hasVariants) window.AddMenuEntry(firstNode + Int32(i), catalog[i].name);
+            window.AddMenuEntry(firstNode + Int32(i), catalog[i].name);
             continue;
         }
         if (std::exchange(isOpen, true)) window.EndSubMenu();
         window.BeginSubMenu(catalog[i].name);
     }
+    if (inVariants) window.EndSubMenu();
     if (isOpen) window.EndSubMenu();
     window.EndSubMenu();
 }
@@ -233,7 +243,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
     default: {
         const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
         if (id >= firstNode && id < firstNode + Int32(catalog.size()) && canvas->getOpenDocument())
-            insertNode(*canvas, catalog[std::size_t(id - firstNode)], canvas->view.toCanvas(canvas->pointerPos));
+            insertFromMenu(*canvas, catalog[std::size_t(id - firstNode)]);
     }
     }
     canvas->Redraw();

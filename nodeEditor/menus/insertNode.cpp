@@ -76,6 +76,21 @@ void moveClear(const NodeGraphArea& canvas, GuiBox& box) {
     for (auto other = find(); other != canvas.boxes.end(); other = find()) box.y = (*other)->y + (*other)->h + kGap;
 }
 
+// Moves the view no further than it must: the box's top left part counts most.
+void reveal(NodeGraphArea& canvas, const GuiBox& box) {
+    constexpr Float kMargin = 20, kCategories = 20; // pixels
+    const Float left = kMargin + (pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0), top = kMargin + kCategories;
+    const BLPoint from = canvas.view.toScreen({box.x, box.y}),
+                  to = canvas.view.toScreen({box.x + box.w, box.y + box.h});
+    const auto move = [](Float from, Float to, Float first, Float last) {
+        return std::max(first - from, std::min(0.0, last - to));
+    };
+    if (from.x < left || to.x > canvas.areaSize.x)
+        canvas.view.offset.x += move(from.x, to.x, left, canvas.areaSize.x - kMargin);
+    if (from.y < top || to.y > canvas.areaSize.y)
+        canvas.view.offset.y += move(from.y, to.y, top, canvas.areaSize.y - kMargin);
+}
+
 // The first free layer of a composite material; a full one gets another, or gives up its last.
 Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
     using namespace nodes::blendMaterial;
@@ -115,6 +130,14 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     canvas.Redraw();
     EventAdd();
     return box;
+}
+
+void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
+    constexpr Float kDistance = 200;
+    const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    const BLPoint middle = canvas.view.toCanvas({canvas.areaSize.x / 2, canvas.areaSize.y / 3});
+    const BLPoint place = selected.empty() ? middle : BLPoint(selected[0]->x - kDistance, selected[0]->y);
+    if (const GuiBox* box = insertNode(canvas, entry, place)) reveal(canvas, *box);
 }
 
 void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {

@@ -316,7 +316,13 @@ void pressOneKey(Words& words, Menus&) {
     const std::string name = words.take("a key");
     const auto known = findIn(kKeys, name);
     need(known || name.size() == 1, "There is no key \"" + name + "\".");
-    pressKey(frontWindow(), known ? *known : std::toupper(name[0]), qualifiers);
+    const Int32 code = known ? *known : std::toupper(name[0]);
+    if (pressKey(frontWindow(), code, qualifiers) || !(qualifiers & qualifier::qualifierCtrl)) return;
+    // What no window takes is the host's own.
+    BaseDocument* document = GetActiveDocument();
+    const Bool isRedo = code == 'Y' || (code == 'Z' && (qualifiers & qualifier::qualifierShift));
+    if (!document || (code != 'Z' && code != 'Y')) return;
+    need(isRedo ? document->DoRedo() : document->DoUndo(), isRedo ? "Nothing to redo." : "Nothing to undo.");
 }
 
 void useMenu(Words& words, Menus& menus) {

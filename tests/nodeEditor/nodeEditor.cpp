@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/nodeEditorDialog.h"
@@ -723,10 +724,15 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     };
     choose("1.5");
     EXPECT_EQ(canvas->view.zoom, 1.5);
+    canvas->selectOnly(&box(material));
     choose("Spherical field"); // one kind of a node
     const GuiBox* field = canvas->firstSelectedBox();
     ASSERT_TRUE(field && field->hostPluginId == shaderType::FieldTexture);
     EXPECT_EQ(field->title, "Spherical field");
+    const BLPoint corner = canvas->view.toScreen({field->x, field->y});
+    EXPECT_GT(corner.x, pluginPrefs->buttonSize); // not below the list of node types
+    EXPECT_GT(corner.y, 0);
+    EXPECT_LT(corner.y + field->h * canvas->view.zoom, canvas->areaSize.y);
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
 
