@@ -43,6 +43,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
     Filename file;
     if (renderState == stateExporting || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix))
         return;
+    const Bool wasLive = renderState == stateRendering || renderState == stateFinished;
     if (sendThread->isIdle() && !pvRendering && engineStarted) {
         setRenderState(stateExporting);
         deviceManager->restoreDeviceStates(renderState);
@@ -51,7 +52,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
     if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
-    setRenderState(stateIdle);
+    setRenderState(wasLive ? stateRendering : stateIdle); // the live render goes on, and follows edits again
 }
 
 // The materials of a scene file become those of the active document. The running render does not notice.

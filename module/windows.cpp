@@ -83,7 +83,7 @@ GeDialog* makeNodeEditor() {
 }
 
 constexpr Window kWindows[] = {
-    {settingsWindow, "closeSettingsDialog", 0, 400, 400, make<settingsDlg>, close<settingsDlg>, true,
+    {settingsWindow, "closeSettingsDialog", 0, 620, 640, make<settingsDlg>, close<settingsDlg>, true,
      [](lumoraLive& live) { live.deviceManager->restoreDeviceStates(live.renderState); },
      [](lumoraLive&) { settingsDlg->showAll(); }},
     {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},

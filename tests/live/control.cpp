@@ -139,6 +139,20 @@ TEST_F(LiveControlTest, AFullLogMaskTracesTheRender) {
             << trace;
 }
 
+TEST_F(LiveControlTest, AfterAnExportEditsShowAgain) {
+    start();
+    answerFile(GeGetC4DPath(hostFolder::preferencesFolder) + "room.ivex");
+    live().exportStandaloneScene("ivex");
+    EXPECT_EQ(live().renderState, stateRendering);
+    document->InsertObject(BaseObject::Alloc(objectType::sphere));
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([] {
+        Lumora::ApiNodeArray meshes;
+        Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+        return meshes.size() == 2;
+    }));
+}
+
 TEST_F(LiveControlTest, SettingsFollowTheDocument) {
     start();
     liveSettings->setKernelType(2);
