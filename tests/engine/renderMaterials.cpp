@@ -67,6 +67,28 @@ TEST(Materials, LayersLieOverTheBase) {
     EXPECT_NEAR(above.y, 0.8, 0.02);
 }
 
+TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
+    const auto metal = Node(NodeType::metallicMaterial).set(Pin::specular, Node::color(kBlue));
+    const std::pair<NodeRef, Vec3> cases[] = {
+        {matte(kRed), kRed},
+        {metal, kBlue},
+        {Node(NodeType::mixMaterial)
+             .set(Pin::amount, 0.5F)
+             .set(Pin::material, matte(kRed))
+             .set(Pin::secondMaterial, metal),
+         {0.4F, 0, 0.4F}},
+    };
+    for (const auto& [look, color] : cases) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.options.clayMode = 2;
+        scene.objects = {wall(10, 10, look)};
+        const Vec3 seen = mean(*scene.picture());
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], color[c], 0.03) << c;
+    }
+}
+
 // The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it.
 TEST(Materials, ClippingOnesCutOthersOpen) {
     const auto look = [](bool on, int pass) {

@@ -52,6 +52,7 @@ struct Scene {
     int width = 16, height = 16, samples = 64;
     float fieldOfView = 30;
     Vec3 surroundings{0};
+    Rendering::Options options;
     std::vector<NodeRef> objects;
     std::vector<std::pair<Pin, NodeRef>> more; // on the render target, in place of what this puts there
     Node kernel{NodeType::pathTracingKernel}, camera{NodeType::thinLensCamera}, passes{NodeType::renderPasses},
@@ -79,7 +80,7 @@ struct Scene {
     std::shared_ptr<Rendering> render() {
         Workers workers(2);
         const auto never = [] { return false; };
-        const auto rendering = Rendering::begin(builder, target(), {}, nullptr, never);
+        const auto rendering = Rendering::begin(builder, target(), options, nullptr, never);
         while (!rendering->finished()) rendering->step(workers, never);
         rendering->refine(workers, 0);
         return rendering;

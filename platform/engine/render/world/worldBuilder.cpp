@@ -167,18 +167,27 @@ void WorldBuilder::hideOtherLayers(ObjectLayer& layer) const {
     if (hidden && layer.visibility & kToCamera) layer.visibility ^= kToCamera | kOtherLayer;
 }
 
+// Dull, and grey or in the material's own colour: that of the metal or glass, too.
+static std::shared_ptr<const Material> toClay(const std::shared_ptr<const Material>& material, bool colored) {
+    auto clay = std::make_shared<Material>();
+    clay->node = material->node;
+    clay->id = material->id;
+    clay->diffuse = 0.6F;
+    if (colored) clay->diffuse = Texture::Function([material](const Point& p) { return material->mainColor(p); });
+    for (const Material::Part& part : material->parts)
+        clay->parts.push_back({toClay(part.material, colored), part.share});
+    return clay;
+}
+
 std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) {
     auto& material = materials[node];
     if (material) return material;
     if (const auto known = lastMaterials.find(node); node && known != lastMaterials.end())
         return material = known->second;
     material = compileMaterial(*textures, node);
+    constexpr int kColored = 2;
     if (!frame.clayMode || material->anyEmission()) return material;
-    auto clay = std::make_shared<Material>();
-    clay->node = material->node;
-    clay->id = material->id;
-    clay->diffuse = frame.clayMode == 2 ? material->diffuse : Texture(0.6F);
-    return material = clay;
+    return material = toClay(material, frame.clayMode == kColored);
 }
 
 std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
