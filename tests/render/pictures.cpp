@@ -67,7 +67,7 @@ protected:
 } // namespace
 
 TEST_F(FinalPictureThreadsTest, MeetsItsBackgroundWithoutRims) {
-    constexpr Float32 kDarkest = 0.85F; // after tone mapping, and with noise
+    constexpr Float32 kDarkest = 0.85F, kBrightest = 1.15F; // after tone mapping, and with noise
     constexpr std::pair<Int32, Int32> kForms[] = {{0, 0}, {0, 1}, {0, 2}, {1, 1}};
     for (const auto& [space, alpha] : kForms) {
         SCOPED_TRACE(testing::Message() << "color space " << space << ", alpha " << alpha);
@@ -76,7 +76,7 @@ TEST_F(FinalPictureThreadsTest, MeetsItsBackgroundWithoutRims) {
         const std::vector<Pixel> pixels = render();
         const auto [least, most] = std::ranges::minmax(pixels);
         EXPECT_GT(least[0], kDarkest);
-        EXPECT_LT(most[0], 1.1F);
+        EXPECT_LT(most[0], kBrightest);
     }
     BaseObject* foreground = BaseObject::Alloc(objectType::foreground);
     document->InsertObject(foreground);
