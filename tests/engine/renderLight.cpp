@@ -122,6 +122,29 @@ TEST(Lamps, LightAFloorByTheirFormula) {
     }
 }
 
+TEST(Lamps, AddNoNoiseWhereTheyDoNotReach) {
+    const std::vector<float> flat{1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0};
+    const NodeRef grey = material(NodeType::diffuseMaterial, Vec3{0.5F});
+    const auto picture = [&](int samples, bool lampAboveTheCeiling) {
+        Scene scene;
+        scene.eye = {0, 3, 8};
+        scene.samples = samples;
+        scene.objects = {placed(wall(20, 20, grey), flat), placed(ball(0.5F, glowing(10)), at({1, 3, 0})),
+                         placed(wall(60, 60, grey), facingDown(8))};
+        if (lampAboveTheCeiling) scene.objects.push_back(placed(ball(0.5F, glowing(80)), at({0, 10, 0})));
+        return scene.picture();
+    };
+    const PictureRef truth = picture(4096, false), alone = picture(512, false), both = picture(512, true);
+    const auto error = [&](const Picture& p) {
+        double squares = 0;
+        for (int y = 0; y < p.height; ++y)
+            for (int x = 0; x < p.width; ++x) squares += std::pow(pixel(p, x, y).y - pixel(*truth, x, y).y, 2);
+        return std::sqrt(squares);
+    };
+    EXPECT_NEAR(mean(*both).y, mean(*truth).y, 0.005 * mean(*truth).y);
+    EXPECT_LT(error(*both), 3 * error(*alone)); // five times as much when lamps are chosen by their power
+}
+
 TEST(Sky, ShinesFromWhereTheSunStands) {
     Scene scene;
     scene.fieldOfView = 60;

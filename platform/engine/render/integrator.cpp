@@ -68,10 +68,13 @@ Kernel::Kernel(const NodeState* node) {
 }
 
 struct Integrator::Path {
-    Path(Sampler sampler, float* values) : sampler(sampler), values(values) {}
+    Path(Sampler sampler, float* values, const LightChoice& lights)
+        : sampler(sampler), values(values), lights(&lights) {}
 
     Sampler sampler;
-    float* values; // of the passes
+    float* values;             // of the passes
+    const LightChoice* lights; // by which the ray could have been found too
+    LightGuide::Notes* notes = nullptr;
     Ray ray;
     Vec3 throughput{1};
     Route route;
@@ -89,8 +92,9 @@ struct Integrator::Path {
     bool takes(int lightGroup) const { return !from || from->takes(lightGroup); }
 };
 
-Integrator::Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes)
-    : world(world), camera(camera), kernel(kernel), passes(passes), shadow(indexOf(renderPass::shadow)),
+Integrator::Integrator(const World& world, const LightGuide& guide, const Camera& camera, const Kernel& kernel,
+                       const std::vector<Pass>& passes)
+    : world(world), guide(guide), camera(camera), kernel(kernel), passes(passes), shadow(indexOf(renderPass::shadow)),
       layerShadows(indexOf(renderPass::layerShadows)), layerReflections(indexOf(renderPass::layerReflections)),
       shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
       lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
@@ -135,9 +139,11 @@ void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
         if (takes(passes[i].id, route)) put(path.values, i, radiance);
 }
 
-void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const {
+void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values,
+                        LightGuide::Notes* notes) const {
     std::memset(values, 0, passes.size() * 4 * sizeof(float));
-    Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values);
+    Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values, world.lightChoice);
+    path.notes = notes;
     path.beauty = beauty && kernel.infoChannel < 0;
     path.info = info;
     const Vec2 u = path.sampler.next2();
@@ -168,7 +174,8 @@ void Integrator::addToOtherLayers(Path& path) const {
     const Interaction i = world.interaction(path.ray, hit, RayKind::camera, path.sampler.next());
     if (i.look->layer.visibility & kToCamera) return;
     const float pick = path.sampler.next();
-    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    const LightSample light =
+        sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     if (light.pdf > 0 && dot(light.direction, i.facing()) > 0 &&
         own({lifted(i.point.position, i.facing(), light.direction), light.direction, 0, light.distance * (1 - 1e-4F),
              path.ray.time}))
@@ -181,7 +188,7 @@ void Integrator::addToOtherLayers(Path& path) const {
     const Ray away{lifted(i.point.position, i.facing(), next.direction), next.direction, 0, kFar, path.ray.time};
     if (next.lobe != Lobe::reflection || !own(away)) return;
     std::vector<float> values(passes.size() * 4);
-    Path mirrored(path.sampler, values.data());
+    Path mirrored(path.sampler, values.data(), world.lightChoice);
     mirrored.ray = away;
     mirrored.throughput = path.throughput * next.weight;
     mirrored.route.bounces = 1;
@@ -243,7 +250,7 @@ void Integrator::addSurroundings(Path& path) const {
     route.source = Route::surroundings;
     if (seen && kernel.alphaChannel && !kernel.keepEnvironment) return;
     const auto weight = [&](int light, float lightPdf) {
-        return path.pdf > 0 ? misWeight(path.pdf, world.lightChoice.probability(light) * lightPdf) : 1;
+        return path.pdf > 0 ? misWeight(path.pdf, path.lights->probability(light) * lightPdf) : 1;
     };
     const Environment* visible = world.visibleEnvironment.get();
     const bool other =
@@ -276,8 +283,9 @@ void Integrator::addEmission(Path& path, const Interaction& i) const {
     Route route = path.route;
     route.source = Route::emitter;
     route.group = group;
-    const float weight =
-        light >= 0 && path.pdf > 0 ? misWeight(path.pdf, lightPdf(world, light, path.ray.origin, i.point)) : 1;
+    const float weight = light >= 0 && path.pdf > 0
+                             ? misWeight(path.pdf, lightPdf(world, *path.lights, light, path.ray.origin, i.point))
+                             : 1;
     add(path, e->radiance(i.point, light >= 0 ? world.lights[light].area : 0) * weight, route);
 }
 
@@ -317,8 +325,13 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
 }
 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const {
+    // These passes show the mean of all lights, by their power.
+    const bool byPower = path.first() && (shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0);
+    path.lights = byPower ? &world.lightChoice : &guide.at(i.point.position, i.facing());
     const float pick = path.sampler.next();
-    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    const LightSample light =
+        sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, path.sampler.next2());
+    if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
     float pdf;
@@ -348,6 +361,9 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
             light.radiance / light.pdf * passed * std::max(0.F, dot(light.direction, i.facing())));
     }
     if (maximum(passed) <= 0) return;
+    if (path.notes)
+        path.notes->back().strength =
+            std::min(kSampleClamp, luminance(value * arriving * passed)) * path.lights->probability(light.light);
     Route route = path.route;
     ++route.bounces;
     route.group = light.group;
@@ -366,7 +382,8 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
 // Where the catcher would be lit, the background stays; its shadow covers it.
 bool Integrator::catchShadow(Path& path, const Interaction& i) const {
     const float pick = path.sampler.next();
-    const LightSample light = sampleLight(world, i.point.position, path.ray.time, pick, path.sampler.next2());
+    const LightSample light =
+        sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     const float cosine = dot(light.direction, i.facing());
     if (!(light.pdf > 0) || cosine <= 0) return true;
     const float lit = luminance(visible(path, lifted(i.point.position, i.facing(), light.direction), light));
@@ -398,7 +415,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     }
     const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
     const float pick = path.sampler.next();
-    const LightSample light = sampleLight(world, at, path.ray.time, pick, path.sampler.next2());
+    const LightSample light = sampleLight(world, world.lightChoice, at, path.ray.time, pick, path.sampler.next2());
     ++path.route.bounces;
     if (light.pdf > 0 && shines(light.group)) {
         const float p = phase(dot(path.ray.direction, light.direction), event.anisotropy);
@@ -414,10 +431,12 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     path.ray = {at, direction, 0, kFar, path.ray.time};
     path.last = Lobe::diffuse;
     path.from = nullptr;
+    path.lights = &world.lightChoice;
     return maximum(path.throughput) > 0;
 }
 
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
+    path.sampler.turnTo(2 * std::uint32_t(path.route.bounces) + 1);
     const float pick = path.sampler.next();
     const Bsdf::Sample next = bsdf.sample(pick, path.sampler.next2());
     if (next.lobe == Lobe::none) return false;
@@ -430,6 +449,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     if (!(maximum(path.throughput) > 0)) return false;
     if (path.first()) path.route.lobe = next.lobe;
     ++path.route.bounces;
+    path.sampler.turnTo(2 * std::uint32_t(path.route.bounces));
     ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
     if (dot(next.direction, i.facing()) < 0) path.inside = i.point.backSide ? nullptr : i.material->medium.get();
     path.pdf = next.pdf;

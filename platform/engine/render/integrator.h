@@ -2,6 +2,7 @@
 #pragma once
 
 #include "render/film/passes.h"
+#include "render/lightGuide.h"
 #include "render/shading/media.h"
 
 namespace Lumora::Render {
@@ -23,10 +24,13 @@ struct Kernel {
 
 class Integrator {
 public:
-    Integrator(const World& world, const Camera& camera, const Kernel& kernel, const std::vector<Pass>& passes);
+    Integrator(const World& world, const LightGuide& guide, const Camera& camera, const Kernel& kernel,
+               const std::vector<Pass>& passes);
 
     // One sample of a pixel: four numbers for each pass; a matte's first is its id, bit by bit.
-    void sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values) const;
+    // `notes` (or null) take what the path finds out about the lights.
+    void sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values,
+                LightGuide::Notes* notes) const;
 
 private:
     struct Path; // what one sample knows on its way
@@ -45,6 +49,7 @@ private:
     int indexOf(int pass) const;
 
     const World& world;
+    const LightGuide& guide;
     const Camera& camera;
     const Kernel& kernel;
     const std::vector<Pass>& passes;

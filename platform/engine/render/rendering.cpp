@@ -35,7 +35,7 @@ void shutterOf(const NodeState* settings, const Rendering::Options& options, Wor
 Rendering::Rendering(std::shared_ptr<const World> newWorld, const Kernel& kernel, Camera newCamera, int width,
                      int height, std::vector<Pass> passes)
     : world(std::move(newWorld)), kernel(kernel), film(width, height, std::move(passes)), camera(std::move(newCamera)),
-      integrator(*world, camera, this->kernel, film.passes()), area{0, 0, width, height} {}
+      guide(*world), integrator(*world, guide, camera, this->kernel, film.passes()), area{0, 0, width, height} {}
 
 std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef& target, const Options& options,
                                             const Rendering* previous, const Cancelled& cancelled) {
@@ -109,6 +109,10 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
         if (!stopped && cancelled()) stopped = true;
         return stopped.load();
     };
+    // A part of the pixels is enough to learn from.
+    constexpr std::size_t kTeachers = 1 << 14;
+    const auto one = std::uint32_t(std::size_t(film.width()) * film.height() / kTeachers + 1); // in so many
+    std::vector<LightGuide::Notes> notes(guide.learns() ? film.tileCount() : 0);
     workers.run(film.tileCount(), [&](int t) {
         thread_local std::vector<float> values;
         thread_local std::vector<std::uint8_t> taken;
@@ -123,12 +127,15 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
                 if (x < area.x0 || x >= area.x1 || y < area.y0 || y >= area.y1) continue;
                 if (young && (x % blockSize != offset.x || y % blockSize != offset.y)) continue;
                 if (mustStop()) return;
-                integrator.sample(x, y, index, beauty, info, &values[i * floats]);
+                const bool teaches =
+                    !notes.empty() && mixBits(mixBits(std::uint32_t(x), std::uint32_t(y)), index) % one == 0;
+                integrator.sample(x, y, index, beauty, info, &values[i * floats], teaches ? &notes[t] : nullptr);
                 taken[i] = 1;
             }
         film.add(t, values, taken, beauty, info);
     });
     if (stopped) return false;
+    if (!notes.empty()) guide.learn(notes);
     if (young && ++blockStep < blockSize * blockSize) return true;
     if (beauty) ++samples;
     if (info) ++infoSamples;

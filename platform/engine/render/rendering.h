@@ -47,6 +47,7 @@ private:
     std::vector<float> pixelsOf(int pass) const;
 
     Camera camera;
+    LightGuide guide;
     Integrator integrator;
     Film::Area area; // where pixels are rendered
     int blockSize = 1, blockStep = 0;

@@ -24,6 +24,9 @@ public:
         const std::uint32_t seed = mixBits(pixel, ++dimension), index = reverse(shuffled(reverse(sample), seed));
         return {value(index, mixBits(seed, 1)), value(second(index), mixBits(seed, 2))};
     }
+    // The steps of a path begin with the same dimensions, however many the earlier ones took: so they too are spread
+    // evenly over the samples.
+    void turnTo(std::uint32_t step) { dimension = step << 16; }
     float next() {
         const std::uint32_t seed = mixBits(pixel, ++dimension);
         return value(reverse(shuffled(reverse(sample), seed)), mixBits(seed, 1));

@@ -208,13 +208,17 @@ void LightChoice::build(const std::vector<Light>& lights) {
     float far = 0, near = 0;
     for (const Light& light : lights) (light.distant() ? far : near) += light.power;
     const float share = far > 0 && near > 0 ? 0.5F : 1;
-    weights.clear();
+    std::vector<float> probabilities;
+    for (const Light& light : lights)
+        probabilities.push_back(light.power > 0 ? share * light.power / (light.distant() ? far : near) : 0);
+    build(std::move(probabilities));
+}
+
+void LightChoice::build(std::vector<float> probabilities) {
+    weights = std::move(probabilities);
     sums.clear();
     float sum = 0;
-    for (const Light& light : lights) {
-        weights.push_back(light.power > 0 ? share * light.power / (light.distant() ? far : near) : 0);
-        sums.push_back(sum += weights.back());
-    }
+    for (const float weight : weights) sums.push_back(sum += weight);
 }
 
 int LightChoice::pick(float& random) const {
@@ -252,13 +256,14 @@ Point lampPoint(Vec3 position, Vec3 direction, Vec3 normal) {
 
 } // namespace
 
-LightSample sampleLight(const World& world, Vec3 from, float time, float pick, Vec2 u) {
+LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from, float time, float pick, Vec2 u) {
     LightSample s;
-    const int index = world.lightChoice.pick(pick);
+    const int index = choice.pick(pick);
     if (index < 0) return s;
     const Light& light = world.lights[index];
-    const float probability = world.lightChoice.probability(index);
+    const float probability = choice.probability(index);
     s.group = light.group;
+    s.light = index;
     if (light.emission) {
         s.castsShadow = light.emission->castsShadow;
         s.toDiffuse = light.emission->visibleInDiffuse;
@@ -337,9 +342,9 @@ LightSample sampleLight(const World& world, Vec3 from, float time, float pick, V
     return s;
 }
 
-float lightPdf(const World& world, int index, Vec3 from, const Point& hit) {
+float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 from, const Point& hit) {
     const Light& light = world.lights[index];
-    const float probability = world.lightChoice.probability(index);
+    const float probability = choice.probability(index);
     if (light.kind == Light::Kind::sphere)
         return probability * conePdf(sphereCosine(from, light.position, light.radius));
     const Look& look = world.looks[light.look];

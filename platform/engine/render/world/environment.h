@@ -37,13 +37,16 @@ struct LightSample {
     bool surroundings = false; // from all sides: may be blocked nearby only
     bool toDiffuse = true, toSpecular = true;
     int group = kAmbientGroup;
+    int light = -1; // its index
 };
 
-// Chooses lights by their power: half of the samples for what is far away, half for what is near.
+// Chooses lights at random.
 class LightChoice {
 public:
+    // By their power: half of the samples for what is far away, half for what is near.
     void build(const std::vector<Light>& lights);
-    int pick(float& random) const; // -1 without lights; what is left of the number is random again
+    void build(std::vector<float> probabilities); // sum up to one, or none shines
+    int pick(float& random) const;                // -1 without lights; what is left of the number is random again
     float probability(int light) const { return light >= 0 && light < int(weights.size()) ? weights[light] : 0; }
 
 private:
@@ -77,8 +80,8 @@ struct Sky {
 Sky compileEnvironment(TextureCompiler& textures, const NodeState& node);
 
 // One lamp or glowing surface, chosen at random, as seen from a point.
-LightSample sampleLight(const World& world, Vec3 from, float time, float pick, Vec2 u);
+LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from, float time, float pick, Vec2 u);
 // How likely sampleLight() finds a point that a ray hit.
-float lightPdf(const World& world, int light, Vec3 from, const Point& hit);
+float lightPdf(const World& world, const LightChoice& choice, int light, Vec3 from, const Point& hit);
 
 } // namespace Lumora::Render
