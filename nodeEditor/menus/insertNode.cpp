@@ -134,9 +134,10 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
 
 void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     constexpr Float kDistance = 200;
-    const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    const GuiBox* fed = canvas.firstSelectedBox();
+    if (!fed) fed = canvas.findBox(canvas.getShownNode());
     const BLPoint middle = canvas.view.toCanvas({canvas.areaSize.x / 2, canvas.areaSize.y / 3});
-    const BLPoint place = selected.empty() ? middle : BLPoint(selected[0]->x - kDistance, selected[0]->y);
+    const BLPoint place = fed ? BLPoint(fed->x - kDistance, fed->y) : middle;
     if (const GuiBox* box = insertNode(canvas, entry, place)) reveal(canvas, *box);
 }
 
