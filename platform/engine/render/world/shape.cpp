@@ -55,6 +55,10 @@ Vec3 at(std::span<const float> values, std::size_t index) {
                                          : Vec3{};
 }
 
+Vec3 between(const Vec3 v[3], Vec2 barycentric) {
+    return v[0] * (1 - barycentric.x - barycentric.y) + v[1] * barycentric.x + v[2] * barycentric.y;
+}
+
 // One moment of values that come with all their samples, element after element.
 std::vector<float> moment(std::span<const float> values, std::span<const float> times, float time) {
     const std::size_t samples = times.size();
@@ -283,14 +287,20 @@ void Shape::corners(const Triangle& t, std::uint32_t slots[3], bool reversed) co
     for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - order[i] : order[i]);
 }
 
-Vec3 Shape::interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
-                         Vec2 uv, Vec3 fallback) const {
-    if (values.empty()) return fallback;
+bool Shape::valuesAt(const Triangle& triangle, std::span<const float> values, std::span<const std::int32_t> indices,
+                     Vec3 found[3]) const {
+    if (values.empty()) return false;
     std::uint32_t slots[3];
     corners(triangle, slots, true);
-    if (std::max({slots[0], slots[1], slots[2]}) >= indices.size()) return fallback;
-    return at(values, indices[slots[0]]) * (1 - uv.x - uv.y) + at(values, indices[slots[1]]) * uv.x +
-           at(values, indices[slots[2]]) * uv.y;
+    if (std::max({slots[0], slots[1], slots[2]}) >= indices.size()) return false;
+    for (int i = 0; i < 3; ++i) found[i] = at(values, indices[slots[i]]);
+    return true;
+}
+
+Vec3 Shape::interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
+                         Vec2 uv, Vec3 fallback) const {
+    Vec3 v[3];
+    return valuesAt(triangle, values, indices, v) ? between(v, uv) : fallback;
 }
 
 // The mean of where the point lies on the planes that touch the surface at the corners.
@@ -333,13 +343,13 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
     triangleCorners(hit.primID, c);
     const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
     if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = lift(t, c, p);
-    p.uvw = interpolated(uvws, uvwIndices, t, p.barycentric, p.object);
+    Vec3 uv[3];
+    const bool mapped = valuesAt(t, uvws, uvwIndices, uv);
+    p.uvw = mapped ? between(uv, p.barycentric) : p.object;
     p.cloneUv = interpolated(cloneUvs, cloneUvIndices, t, p.barycentric, {});
     // How the position changes with the texture coordinates.
-    const Vec3 uv0 = interpolated(uvws, uvwIndices, t, {0, 0}, {}),
-               du = interpolated(uvws, uvwIndices, t, {1, 0}, {}) - uv0,
-               dv = interpolated(uvws, uvwIndices, t, {0, 1}, {}) - uv0;
-    if (const float d = du.x * dv.y - du.y * dv.x; std::abs(d) > 1e-12F) {
+    const Vec3 du = uv[1] - uv[0], dv = uv[2] - uv[0];
+    if (const float d = du.x * dv.y - du.y * dv.x; mapped && std::abs(d) > 1e-12F) {
         p.tangentU = (e1 * dv.y - e2 * du.y) / d;
         p.tangentV = (e2 * du.x - e1 * dv.x) / d;
     } else {
