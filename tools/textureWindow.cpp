@@ -99,7 +99,7 @@ void TextureWindow::setDocument(BaseDocument* newDocument) {
 }
 
 Bool TextureWindow::CreateLayout() {
-    constexpr Int32 kTreeWidth = 400, kTreeHeight = 200, kPropertiesWidth = 150, kLine = 16, kFirstTimer = 1000;
+    constexpr Int32 kTreeWidth = 400, kTreeHeight = 200, kPropertiesWidth = 150, kLine = 16, kFirstTimer = 100;
     ClearMenu();
     BeginSubMenu("Edit");
     AddMenuEntry(inAttributeManager, "Show In Attribute Manager");

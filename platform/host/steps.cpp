@@ -425,6 +425,8 @@ Bool User::act(const std::string& step, std::string& error) {
     const std::vector<Question> asked = askedQuestions();
     for (std::size_t i = before; i < asked.size(); ++i) {
         if (asked[i].kind == Question::popupMenu && !asked[i].chosen) menus.push_back(openPopup(asked[i]));
+        if (asked[i].kind == Question::message || asked[i].kind == Question::yesNo)
+            std::printf("%s\n", asked[i].text.ToUtf8().c_str());
     }
     return true;
 }

@@ -78,7 +78,10 @@ BaseVideoPost* getVideoPost() {
 template <class Change>
 void change(const Change& change) {
     BaseVideoPost* videoPost = getVideoPost();
-    if (!videoPost) return;
+    if (!videoPost)
+        return MessageDialog(
+            "The render settings have no Lumora video post, which holds the render passes. Choose Lumora "
+            "as the renderer first.");
     {
         const UndoStep step(videoPost->GetDocument());
         change(videoPost);

@@ -1,5 +1,6 @@
 // Render AOVs of a video post: adding, ordering and removing them, and the nodes that put passes together.
 #include "catalogues/nodes/ids.h"
+#include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
@@ -230,6 +231,19 @@ TEST_F(AovTest, TheLastListsAreKeptInAFile) {
     std::filesystem::resize_file(file, std::filesystem::file_size(file) / 4);
     load(newest);
     EXPECT_EQ(names(), "Motion vector,Diffuse"); // a damaged file changes nothing
+}
+
+TEST_F(AovTest, ManagerSaysWhyItCannotAdd) {
+    constexpr Int32 kPresets = 13107, kLoad = 13108;
+    RenderData* plain = RenderData::Alloc(); // with the host's own renderer
+    document->InsertRenderData(plain);
+    document->SetActiveRenderData(plain);
+    openWindow(aovManagerWindow);
+    bench::settle();
+    GeDialog* manager = bench::findWindow(aovManagerWindow);
+    ASSERT_TRUE(manager && bench::choose(*manager, kPresets, 0) && bench::press(*manager, kLoad));
+    ASSERT_FALSE(askedQuestions().empty());
+    EXPECT_TRUE(askedQuestions().back().text.Contains("Choose Lumora as the renderer"));
 }
 
 TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
