@@ -87,6 +87,7 @@ inline constexpr Choice kColorSpaces[] = {
 };
 inline constexpr Choices kConversionSpaces = Choices(kColorSpaces).first(5); // of nodes that take no configuration
 // The engine's response curves of films and cameras.
+inline constexpr Int32 kResponseOffset = 5000; // camera tags keep the ids with this added
 inline constexpr Choice kCameraResponses[] = {
     {99, "Agfacolor_Futura_100CD"}, {100, "Agfacolor_Futura_200CD"}, {101, "Agfacolor_Futura_400CD"},
     {102, "Agfacolor_Futura_II_100CD"}, {103, "Agfacolor_Futura_II_200CD"}, {104, "Agfacolor_Futura_II_400CD"},
@@ -176,18 +177,6 @@ inline constexpr Choice kCustomTextureMenu[] = {
     {12, "Random map"}, {8, "Range"}, {13, "Ray direction"}, {15, "Relative distance"}, {16, "Screen coordinate"},
     {3, "Surface tangent dPdu"}, {4, "Surface tangent dPdv"}, {14, "Volume to texture"}, {11, "Z depth"},
     {18, "UV coordinate"},
-};
-inline constexpr Variant kPatterns[] = {
-    {"Chainmail", NodeType::chainmail}, {"Color squares", NodeType::colorSquares}, {"Flakes", NodeType::flakes},
-    {"Fractal", NodeType::fractal}, {"Glowing circle", NodeType::glowingCircle}, {"Hagelslag", NodeType::hagelslag},
-    {"Iridescent", NodeType::iridescent}, {"Moire mosaic", NodeType::moireMosaic},
-    {"Procedural effects", NodeType::proceduralEffects}, {"Stripes", NodeType::stripes},
-    {"Tile patterns", NodeType::tilePatterns}, {"Voronoi smooth contours", NodeType::voronoiSmoothContours},
-    {"Circle spiral", NodeType::circleSpiral}, {"Digits", NodeType::digits}, {"Star field", NodeType::starField},
-    {"Fan spiral", NodeType::fanSpiral}, {"Fractal flow noise", NodeType::fractalFlowNoise},
-    {"Fractal noise", NodeType::fractalNoise}, {"Snow effect", NodeType::snowEffect},
-    {"Rot fractal", NodeType::rotFractal}, {"Scratches", NodeType::scratches}, {"Rain bump", NodeType::rainBump},
-    {"Tripper", NodeType::tripper},
 };
 inline constexpr Choice kPatternMenu[] = {
     {0, "Chainmail"}, {1, "Color squares"}, {2, "Flakes"}, {3, "Fractal"}, {4, "Glowing circles"}, {5, "Hagelslag"},

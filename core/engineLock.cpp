@@ -59,17 +59,3 @@ Bool engineIsPaused(EngineLock& lock) {
     const EngineGuard guard(lock);
     return guard && Lumora::ApiRenderEngine::isRenderingPaused();
 }
-
-Bool waitForRenderLevel(EngineLock& lock, const std::atomic<Bool>& abort) {
-    using Engine = Lumora::ApiRenderEngine;
-    constexpr Int32 kPause = 5; // ms
-    const EngineGuard guard(lock);
-    if (!guard) return false;
-
-    const UInt64 target = Engine::getCurrentChangeLevel();
-    for (UInt64 level; !abort && (level = Engine::getRenderImageChangeLevel()) < target; GeSleep(kPause))
-        logStatus("Start render curLvl:" + String::IntToString(Int64(target)) +
-                  " chgLvl:" + String::IntToString(Int64(level)));
-    if (abort) logStatus("Render Error");
-    return !abort;
-}

@@ -63,6 +63,3 @@ void engineStop(EngineLock& lock);
 void enginePause(EngineLock& lock);
 void engineContinue(EngineLock& lock);
 Bool engineIsPaused(EngineLock& lock); // false when the lock cannot be had
-
-// Holds the lock until the engine's image shows the present state of the scene. False: aborted, or no lock.
-Bool waitForRenderLevel(EngineLock& lock, const std::atomic<Bool>& abort);

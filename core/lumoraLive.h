@@ -115,7 +115,6 @@ public:
 
     // ======== Engine nodes
     Lumora::ApiNode* renderTarget = nullptr;
-    Lumora::ApiNode* animationSettingsNode = nullptr;
     Lumora::ApiItemArray rootItems;                        // what the project's root graph owned at the last look
     Lumora::ApiRootNodeGraph* graphCache = nullptr;        // copies of nodes, named after their files
     std::vector<Lumora::ApiRootNodeGraph*> ivexRootGraphs; // one for each imported package
@@ -187,7 +186,6 @@ public:
     SharedFlag ivexExportPending = false;
     String ivexExportPath;
     Int32 ivexExportStart = -1, ivexExportEnd = -1, ivexExportStep = -1;
-    Bool ivexPerFrame = false;
 
     // ======== Picture viewer
     Bool pvFirstFrame = false;
@@ -239,10 +237,6 @@ public:
     // ======== Controls
     std::unique_ptr<cAnimManager> animManager;
     std::shared_ptr<ColorInputDialog> colorChooserDialog;
-    struct {
-        Int32 top = 0, bottom = 0;
-    } sliderRedrawSpan;
-    String lastNodeSearch;
 
     lumoraLive();
     ~lumoraLive() override;
@@ -264,7 +258,6 @@ public:
 
     // ======== State as the user sees it: viewer/exportStatus.cpp
     Int32 getRenderState() const { return renderState; }
-    Int32 getExportStatus() const { return exportStatus; }
     void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
     void showExportText(const String& text);
     void showStateName();
@@ -332,7 +325,6 @@ public:
     Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
                        Settings& settings, Int32 mode, Float64 frame, Float64 motionFactor, Bool skipEngineUpdate);
     Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool reset);
-    void onVpFrameDone() {}
     void VpRenderFinished();
 
     // ======== Scene transfer: scene/sceneSend.cpp, materialSend.cpp

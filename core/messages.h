@@ -30,7 +30,6 @@ namespace privateMessage { enum : Int32 {
     showPass = 18098,
 
     // Materials
-    textureRowSelected = 18015,
     convertMaterials = 18028,
     materialAdded = 18053,       // material
     markSceneMaterials = 18095,
@@ -61,8 +60,6 @@ namespace privateMessage { enum : Int32 {
     viewerClosed = 18056,
     toolbarClosed = 18059,
     nodeEditorClosed = 18060,
-    gpuWindowClosed = 18063,
-    agreementClosed = 18099,
 
     // Render settings of the document
     resetSettings = 18071,
@@ -76,7 +73,6 @@ namespace privateMessage { enum : Int32 {
     updateControls = 18079,
     canvasMenu = 18081,
     redrawCanvas = 18082,
-    boxSelectionEnded = 18083,
     unselectBoxes = 18084,
     toggleNode = 18086,
     openNodeSearch = 18087,
@@ -86,7 +82,6 @@ namespace privateMessage { enum : Int32 {
     insertFoundNode = 18092,
 
     // Light and AOV manager
-    refreshAovs = 18107,
     copyAovs = 18110,
     pasteAovs = 18111,
     deleteAovs = 18112,

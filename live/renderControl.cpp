@@ -244,7 +244,7 @@ void lumoraLive::createLumoraDefaults() {
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
     renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
     if (!renderTarget) return;
-    animationSettingsNode = renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
+    renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
     matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
     MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
     if (ApiNode* camera = renderTarget->inputNode(Pin::camera)) {

@@ -310,7 +310,7 @@ Bool MatManager::stampMaterialAddresses() {
 
 ApiNode* MatManager::getOrCreateNode(MatRecord& record, BaseList2D* shader, Int32 slot, NodeType type) {
     NodeCacheEntry* entry = record.findNode(type, shader, slot);
-    if (!entry || !reuseNodes) {
+    if (!entry) {
         ApiNodeGraph* graph = record.graph ? record.graph : Lumora::ApiProjectManager::rootNodeGraph();
         ApiNode* node = graph ? ApiNode::create(type, graph, true) : nullptr;
         if (!node) return nullptr;

@@ -15,7 +15,6 @@ public:
     Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
     BaseLink soloLink, previewLink;
 
-    Bool reuseNodes = true;
     Bool keepUnusedNodes = false;
     std::atomic<Bool> cloneTexturesPending = false;
     Bool soloMode = false;
@@ -48,7 +47,6 @@ public:
     void clear(); // also ends solo and preview mode and unbinds the document
     void setDocument(BaseDocument* document, BaseDocument* sent); // itself, or a copy of it
     void readDocument();                                          // its time and colour settings, as they are now
-    BaseDocument* getDocument() const { return document; }
 
     // ---- Records
     Int32 getCount() const { return Int32(records.size()); }

@@ -83,11 +83,6 @@ NodeCacheEntry* MatRecord::findEntryByItem(const ApiItem* item) {
     return found == nodes.end() ? nullptr : &*found;
 }
 
-ApiItem* MatRecord::getNodeOfShader(const BaseList2D* shader) const {
-    const auto found = std::ranges::find_if(nodes, [=](const NodeCacheEntry& entry) { return entry.shader == shader; });
-    return found == nodes.end() ? nullptr : found->item;
-}
-
 void MatRecord::beginConversion() {
     running = {};
     for (NodeCacheEntry& entry : nodes) entry.translated = false;

@@ -67,7 +67,6 @@ struct MatRecord {
     NodeCacheEntry& addNode(BaseList2D* shader, Int32 slot, Lumora::ApiItem* item);
     NodeCacheEntry* findNode(Lumora::NodeType type, const BaseList2D* shader, Int32 slot); // anyType: whatever it is
     NodeCacheEntry* findEntryByItem(const Lumora::ApiItem* item);
-    Lumora::ApiItem* getNodeOfShader(const BaseList2D* shader) const;
 
     // Around a conversion: the second destroys what was not used again, and answers whether there was something.
     void resetUsed();

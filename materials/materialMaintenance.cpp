@@ -46,10 +46,6 @@ Bool isRenderable(const ObjectSettings& record) {
     return record.visible && (!layer || layer->GetLayerData().render);
 }
 
-void logNode(std::size_t index, const char* what, const BaseList2D* node) {
-    logPrint(String::IntToString(Int64(index)) + what + node->GetName() + " / " + String::PointerToString(node));
-}
-
 } // namespace
 
 Bool isMaterialInDocument(const BaseDocument* document, const BaseMaterial* material) {
@@ -152,25 +148,4 @@ void assignMaterialToObject(BaseDocument* document, BaseObject* object, const Ba
     if (isNew) chosen->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
     document->SetActiveTag(chosen);
     object->Message(nodeMessage::MSG_UPDATE);
-}
-
-void logMaterialShaders() {
-    BaseDocument* document = GetActiveDocument();
-    BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
-    if (!material) return;
-    std::vector<BaseList2D*> shaders, linked;
-    collectShaderTree(shaders, material, true);
-    collectLinkedNodes(linked, material, 0);
-    for (std::size_t i = 0; i < shaders.size(); ++i) logNode(i, "-SHD: ", shaders[i]);
-    for (std::size_t i = 0; i < linked.size(); ++i) logNode(i, "-USED: ", linked[i]);
-}
-
-void logDuplicateMaterials() {
-    const std::vector<BaseMaterial*> materials = getMaterials(GetActiveDocument());
-    for (const BaseMaterial* first : materials) {
-        for (const BaseMaterial* second : materials) {
-            if (first == second || !(*first->GetDataInstance() == *second->GetDataInstance())) continue;
-            logPrint("DOUBLE " + first->GetName() + " = " + second->GetName());
-        }
-    }
 }

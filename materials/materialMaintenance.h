@@ -21,5 +21,3 @@ void assignMaterialToObject(BaseDocument* document, BaseObject* object, const Ba
                             BaseMaterial* material);
 
 // Listings for the log.
-void logMaterialShaders();
-void logDuplicateMaterials();

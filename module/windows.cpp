@@ -9,7 +9,6 @@
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
 #include "scene/sendThread.h"
-#include "settings/cameraResponse.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/exportDialog.h"
@@ -135,7 +134,6 @@ Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
     if (renderDlg && renderDlg->IsOpen()) return true;
     if (renderDlg) closeRenderDialog();
     if (pvRendering) return false;
-    getResponseNames();
     takeDocumentSize(*this);
     initLumoraLive();
     return openRenderDialog();

@@ -130,10 +130,6 @@ void NodeEditorDialog::checkConnections() {
     canvas->Redraw();
 }
 
-void NodeEditorDialog::writeBoxValues() {
-    canvas->writeBoxValuesToC4D();
-}
-
 void NodeEditorDialog::applySettings() {
     updateMenuChecks();
     canvas->applyPrefs();

@@ -20,7 +20,6 @@ public:
     void showObjectGraph(BaseList2D* node, Bool reset, Bool arrange);
     void updateControls();   // shows the parameters of the selected boxes' nodes
     void checkConnections(); // after edits in the document
-    void writeBoxValues();   // before the document is read by others
     void applySettings();    // after a change of the application options
     void disableSolo();
     void suspend(); // until `resume` it answers nothing and draws no previews

@@ -1,5 +1,6 @@
 #include "scene/camera.h"
 
+#include "catalogues/choices.h"
 #include "catalogues/nodes/tags.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
@@ -12,7 +13,6 @@
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/motion/motionProcessor.h"
-#include "settings/cameraResponse.h"
 #include "settings/oldVersions.h"
 #include "settings/settings.h"
 
@@ -120,8 +120,8 @@ private:
             light =
                 convertOldExposure(light, Float32(getPrmFloat(tag, fStop, 2.8)), Float32(getPrmFloat(tag, iso, 100)));
         changed |= setPin(imager, Pin::exposure, light);
-        changed |=
-            setPin(imager, Pin::cameraResponse, getPrmInt(tag, response, kResponseOffset + 99) - kResponseOffset);
+        changed |= setPin(imager, Pin::cameraResponse,
+                          getPrmInt(tag, response, choices::kResponseOffset + 99) - choices::kResponseOffset);
         const Filename lut = getPrmFilename(tag, lutFile, {});
         changed |= settings.applyCustomLut(lut, &imager, live.activeDoc, getPrmFilename(tag, lutPresetFile, {}),
                                            lut != live.lastLutFile, Float32(getPrmFloat(tag, lutStrength, 1)));
@@ -242,9 +242,7 @@ private:
         }
     }
 
-    void compileScript() const {
-        sendOslScript(*matMngr, state.inputs, const_cast<BaseTag&>(*tag), *node);
-    }
+    void compileScript() const { sendOslScript(*matMngr, state.inputs, const_cast<BaseTag&>(*tag), *node); }
 
     // ---- Time and pose
 

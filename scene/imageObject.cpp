@@ -11,7 +11,7 @@
 
 namespace {
 
-const BaseMaterial* getMaterial(const BaseObject* object) {
+BaseMaterial* getMaterial(const BaseObject* object) {
     const BaseTag* tag = object ? object->GetTag(tagType::texture) : nullptr;
     return static_cast<BaseMaterial*>(getPrmLinkOfType(tag, textureTagParam::material, baseType::material));
 }
@@ -30,8 +30,8 @@ Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
     return getSequenceFrameFile(document, shader, resolveTexturePath(document, name, {}, true));
 }
 
-// What is no picture file is drawn point by point.
-Bool drawShader(BaseShader* shader, BaseBitmap& bitmap) {
+// What is no picture file is drawn point by point; the host's own material as the host samples its colour.
+Bool drawShader(BaseMaterial* material, BaseShader* shader, BaseBitmap& bitmap) {
     const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
     std::vector<UInt8> pixels(std::size_t(width) * std::size_t(height) * 4);
     const Bool isLinear = getDocLinearWorkflow(shader->GetDocument()) != 0;
@@ -39,7 +39,10 @@ Bool drawShader(BaseShader* shader, BaseBitmap& bitmap) {
                             .width = width,
                             .height = height,
                             .colorTransform = isLinear ? colorCode::linearToSrgb : colorCode::colorUnchanged};
-    if (!matMngr || !shaderToTexture(*matMngr, nullptr, shader, buffer)) return false;
+    const Bool drawn = material->GetType() == materialType::standardMaterial
+                           ? channelToTexture(material, material->GetDocument(), materialChannel::color, buffer)
+                           : matMngr && shaderToTexture(*matMngr, nullptr, shader, buffer);
+    if (!drawn) return false;
     const UInt8* pixel = pixels.data();
     for (Int32 y = height; y-- > 0;)
         for (Int32 x = 0; x < width; ++x, pixel += 4) bitmap.SetPixel(x, y, pixel[0], pixel[1], pixel[2]);
@@ -84,7 +87,7 @@ void ImageObject::reload(const BaseDocument* document) {
     }
     if (showsFile)
         scaleBitmap(image.get(), bitmap.get());
-    else if (!drawShader(static_cast<BaseShader*>(shader), *bitmap))
+    else if (!drawShader(getMaterial(loaded.object), static_cast<BaseShader*>(shader), *bitmap))
         bitmap->Flush();
 }
 

@@ -121,11 +121,3 @@ void Settings::setOcioViewLook(const String& view, const String& look, Bool forc
     liveController->updateOcioView();
     ApplyCImager();
 }
-
-void Settings::setPassEnabled(const String& section, Int32 parameterId, Bool apply, Float64 value) {
-    if (section == "pass")
-        for (RenderPassEntry& entry : passes)
-            if (entry.parameterId == parameterId) entry.enabled = value != 0;
-    writeToDoc(true, true, true, true);
-    if (apply && section == "pass") applyRenderPasses(false);
-}

@@ -182,7 +182,6 @@ public:
     void setByCode(const String& section, Int32 code, Bool apply, Float64 value);
     void setVectorByName(const String& section, const String& key, Bool apply, const Vector& color);
     void setOcioViewLook(const String& view, const String& look, Bool forceToneMapping);
-    void setPassEnabled(const String& section, Int32 parameterId, Bool apply, Float64 value);
     RenderPassEntry* findPass(Int32 renderPassId);
 
     // ---- Engine

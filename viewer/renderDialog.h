@@ -29,7 +29,6 @@ public:
     RenderDialog();
     void setStatusText(const String& text); // the line above the image
     void setExportProgress(const String& text, Bool busy);
-    void setNotInteractive(Bool on) { notInteractive = on; }
     void getViewSize(Int32& width, Int32& height) const; // pixels
     void setResolution(Int32 width, Int32 height);
     void redrawView(Bool threaded = false);

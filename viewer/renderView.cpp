@@ -197,7 +197,7 @@ void RenderView::drawStatus() {
     }
     if (status >= exportUpdated) return;
     String text = progress.getLine();
-    if (status == exportUpdating && sendThread->countTriangles() != 0)
+    if (status == exportUpdating && getTriangleCount() != 0)
         text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + String::IntToString(nodes) + "  " + text;
     SetTextColor(status == exportUpdating ? Vector(0.7, 0.9, 0) : Vector(0.7, 0.5, 0));
     DrawText(text, 0, kLine);

@@ -34,13 +34,6 @@ const Node* findByHost(Int32 id) {
     return found != nodes.end() && (*found)->host == id ? *found : nullptr;
 }
 
-const Node* findByEngine(NodeType type) {
-    for (const Node* node : all())
-        if (node->type == type || std::ranges::find(node->variants, type, &Variant::type) != node->variants.end())
-            return node;
-    return nullptr;
-}
-
 const Row* findSelector(const Node& table) {
     const auto found = std::ranges::find(table.rows, Kind::selector, &Row::kind);
     return found == table.rows.end() ? nullptr : &*found;

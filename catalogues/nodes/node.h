@@ -299,7 +299,6 @@ const Row* findSelector(const Node& table);
 Variant variantOf(const Node& table, Int32 value); // what the selector's value stands for; its type may be `anyType`
 
 const Node* findByHost(Int32 id);
-const Node* findByEngine(NodeType type); // the first that makes nodes of this type
 std::span<const Node* const> all();
 
 } // namespace nodes

@@ -17,10 +17,6 @@ void getRootGraphItems(ApiItemArray& items) {
     if (const ApiNodeGraph* root = ApiProjectManager::rootNodeGraph()) root->getOwnedItems(items);
 }
 
-Bool itemArrayContains(const ApiItemArray& items, const ApiItem* item) {
-    return item && items.contains(item);
-}
-
 ApiItem* const* itemArrayItems(const ApiItemArray& items) {
     return items.items();
 }

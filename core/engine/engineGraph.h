@@ -7,7 +7,6 @@
 void getRootGraphItems(Lumora::ApiItemArray& items);
 
 // Lists compare addresses and never read the items, so that dead ones may be looked for.
-Bool itemArrayContains(const Lumora::ApiItemArray& items, const Lumora::ApiItem* item);
 Lumora::ApiItem* const* itemArrayItems(const Lumora::ApiItemArray& items);
 Int32 itemArraySize(const Lumora::ApiItemArray& items);
 Lumora::ApiItem* itemArrayFind(const Lumora::ApiItemArray& items, const Lumora::ApiItem* item);

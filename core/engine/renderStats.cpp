@@ -120,14 +120,6 @@ Bool getPassProgress(Int32 passId, Float32& fraction) {
     return progress(stats.altSamples ? stats.altSamples : stats.samples, stats, fraction);
 }
 
-Bool getPassSamples(Int32 passId, Float32& fraction, Int32& samples, Int32& maxSamples) {
-    RenderStats stats;
-    if (liveController) getPassStats(liveController->engineLock, passId, stats);
-    samples = stats.samples;
-    maxSamples = stats.maxSamples;
-    return progress(samples, stats, fraction);
-}
-
 Bool getRenderProgress(Float64& beauty, Float64& info, Float64& extra) {
     info = extra = -1;
     const Lumora::RenderResultStatistics result = Engine::getRenderResultStatistics();

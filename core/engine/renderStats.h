@@ -28,7 +28,6 @@ String textureStatsText();
 
 // True when the pass has all its samples.
 Bool getPassProgress(Int32 passId, Float32& fraction);
-Bool getPassSamples(Int32 passId, Float32& fraction, Int32& samples, Int32& maxSamples);
 // True when every pass is done. -1 stands for a kind without passes; `beauty` then keeps its value.
 Bool getRenderProgress(Float64& beauty, Float64& info, Float64& extra);
 String getRenderPassName(Int32 passId);

@@ -63,12 +63,6 @@ BaseObject* findObjectOfType(Int32 type) {
     return document ? findInTree(document->GetFirstObject(), type) : nullptr;
 }
 
-Bool hasAncestorOfType(const BaseList2D* node, Int32 type) {
-    const BaseList2D* parent = node ? node->GetUp() : nullptr;
-    while (parent && parent->GetType() != type) parent = parent->GetUp();
-    return parent != nullptr;
-}
-
 void readInheritedObjectId(ObjectSettings& record) {
     Int32 id = -1;
     for (const BaseObject* object = record.object; object; object = object->GetUp()) {
@@ -76,12 +70,6 @@ void readInheritedObjectId(ObjectSettings& record) {
         if (own != -1) id = own;
     }
     if (id != -1) record.objectId = id;
-}
-
-String joinObjectNames(const std::vector<ObjectSettings>& list) {
-    String names;
-    for (const ObjectSettings& record : list) names += record.object->GetName() + ", ";
-    return names;
 }
 
 String getObjectIndexPath(const BaseObject* object) {

@@ -13,10 +13,8 @@ void collectObjectEntries(BaseDocument* document, std::vector<ObjectSettings>& l
                           const ObjectSettings& parent, Int32 type);
 
 BaseObject* findObjectOfType(Int32 type); // in the active document
-Bool hasAncestorOfType(const BaseList2D* node, Int32 type);
 
 void readInheritedObjectId(ObjectSettings& record); // the outermost ancestor that has one wins
-String joinObjectNames(const std::vector<ObjectSettings>& list);
 
 // The places on the way from the top level, each with a dot behind it: "2.0.". The caches of an object come before its
 // children.

@@ -6,7 +6,6 @@ static const VendorTable table(hostLibrary::particlesLibrary);
 
 // clang-format off
 Int32 xpGetParticleCount(const BaseObject* system) { return table.call(408, 0, system); }
-Int32 xpGetExtraParticleCount(const BaseObject* system) { return table.call(40, 0, system); }
 const XpParticle* xpGetParticle(const BaseObject* system, Int32 index) { return table.call<const XpParticle*>(400, nullptr, system, index); }
 
 Int32 xpGetParticleId(const XpParticle* particle) { return table.call(160, -1, particle); }
@@ -23,11 +22,6 @@ Float xpGetParticleValueMode5(const XpParticle* particle) { return table.call(17
 Float xpGetParticleValueMode6(const XpParticle* particle) { return table.call(464, 0.0, particle); }
 Vector xpGetParticleVectorMode7(const XpParticle* particle) { return table.read<Vector>(456, particle); }
 Vector xpGetParticleVectorMode8(const XpParticle* particle) { return table.read<Vector>(840, particle); }
-
-Int32 xpGetGridSizeX(const BaseObject* grid) { return table.call(1016, 0, grid); }
-Int32 xpGetGridSizeY(const BaseObject* grid) { return table.call(1024, 0, grid); }
-Int32 xpGetGridSizeZ(const BaseObject* grid) { return table.call(1032, 0, grid); }
-Vector xpGetGridBounds(const BaseObject* grid) { return table.read<Vector>(1048, grid); }
 
 Int32 xpGetHairCount(const BaseTag* tag) { return table.call(1096, 0, tag); }
 const XpHairKey* xpGetHairData(const BaseTag* tag) { return table.call<const XpHairKey*>(1120, nullptr, tag); }

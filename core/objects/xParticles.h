@@ -6,7 +6,6 @@
 struct XpParticle;
 
 Int32 xpGetParticleCount(const BaseObject* system);
-Int32 xpGetExtraParticleCount(const BaseObject* system); // ids that are in use beyond that number
 const XpParticle* xpGetParticle(const BaseObject* system, Int32 index);
 
 Int32 xpGetParticleId(const XpParticle* particle);
@@ -26,10 +25,6 @@ Vector xpGetParticleVectorMode7(const XpParticle* particle);
 Vector xpGetParticleVectorMode8(const XpParticle* particle);
 
 // A grid of voxels
-Int32 xpGetGridSizeX(const BaseObject* grid);
-Int32 xpGetGridSizeY(const BaseObject* grid);
-Int32 xpGetGridSizeZ(const BaseObject* grid);
-Vector xpGetGridBounds(const BaseObject* grid);
 struct XpGridData {
     const Float32* values = nullptr;
     Int32 extents[3] = {};

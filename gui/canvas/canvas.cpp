@@ -51,11 +51,6 @@ void blHelper::strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2) 
     else
         context.strokeRect(x1, y1, x2 - x1, y2 - y1);
 }
-void blHelper::drawLine(Float x1, Float y1, Float x2, Float y2, Float width) {
-    if (area) return area->DrawLine(Int32(x1), Int32(y1), Int32(x2), Int32(y2), width);
-    context.setStrokeWidth(width);
-    context.strokeLine(x1, y1, x2, y2);
-}
 
 void blHelper::drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags) {
     if (text.IsEmpty()) return;
@@ -81,21 +76,6 @@ Float32 blHelper::textWidth(const String& text) {
 
 BLResult blHelper::loadImage(BLImage& image, const String& path) {
     return image.readFromFile(path.ToUtf8().c_str());
-}
-
-BLImage blHelper::toHostPixels(const BLImage& image) {
-    BLImage converted(image.width(), image.height(), BL_FORMAT_PRGB32);
-    BLImageData from, to;
-    if (image.getData(&from) != BL_SUCCESS || converted.makeMutable(&to) != BL_SUCCESS) return converted;
-    BLFormatInfo own, host;
-    own.query(BL_FORMAT_PRGB32);
-    host = own;
-    std::swap(host.rShift, host.bShift);
-    BLPixelConverter converter;
-    converter.create(host, own);
-    converter.convertRect(to.pixelData, to.stride, from.pixelData, from.stride, UInt32(from.size.w),
-                          UInt32(from.size.h));
-    return converted;
 }
 
 void blHelper::fromBitmap(const BaseBitmap& bitmap, BLImage& image) {
@@ -163,9 +143,9 @@ void MouseState::update(const BaseContainer& message, Float x, Float y) {
     moved = !(x == last.x && y == last.y);
     last = position;
 
-    if (channel == mouseLeft) button = mouseCodeLeft, buttonNumber = 1;
-    if (channel == mouseRight) button = mouseCodeRight, buttonNumber = 3;
-    if (channel == mouseMiddle) button = mouseCodeMiddle, buttonNumber = 2;
+    if (channel == mouseLeft) button = mouseCodeLeft;
+    if (channel == mouseRight) button = mouseCodeRight;
+    if (channel == mouseMiddle) button = mouseCodeMiddle;
     if (button != 0) {
         clearButtons();
         Button& held = button == mouseCodeLeft ? left : button == mouseCodeRight ? right : middle;

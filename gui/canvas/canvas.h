@@ -46,13 +46,11 @@ struct blHelper {
     void setTextColor(const Vector& color, const GuiColor& background = hostColor::colorTransparent);
     void fillRect(Float x1, Float y1, Float x2, Float y2);
     void strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2); // an areaBorder of the host
-    void drawLine(Float x1, Float y1, Float x2, Float y2, Float width);
     void drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags = 0);
     void drawTextSized(const String& text, Float x, Float y, Float size);
     Float32 textWidth(const String& text);
 
     static BLResult loadImage(BLImage& image, const String& path);
-    static BLImage toHostPixels(const BLImage& image); // red, green, blue and alpha in the order of the bytes
     static void fromBitmap(const BaseBitmap& bitmap, BLImage& image); // opaque; an empty bitmap changes nothing
     static void toBitmap(const BLImage& image, BaseBitmap& bitmap);   // without alpha; the bitmap gets the size
 };
@@ -63,7 +61,6 @@ struct MouseState {
         Bool pressed = false, dragging = false, released = false;
     };
     Int32 button = 0, previousButton = 0; // held: a mouseCode of the host
-    Int32 buttonNumber = 0;               // 1 left, 2 middle, 3 right
     BLPoint position, previous, last;
     Button left, right, middle;
     Bool doubleClick = false;

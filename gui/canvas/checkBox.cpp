@@ -49,14 +49,3 @@ void GuiCheckBox::drawBL(blHelper& canvas, Float r) const {
     context.setFillStyle(BLRgba(0.6F, 0.6F, 0.6F));
     context.fillRoundRect(left + 1.5 * r, top + 1.5 * r, width - 3 * r, height - 3 * r, 1.8 * r);
 }
-
-void GuiCheckBox::drawImageBL(blHelper& canvas, const BLImage& image, Float offsetX, Float offsetY) const {
-    canvas.context.blitImage(BLRect(x + labelWidth + offsetX, y + offsetY, w - labelWidth, h), image);
-}
-
-void GuiCheckBox::drawItemIcon(GeUserArea& area, Float offsetX, Float offsetY) const {
-    BaseBitmap* icon = getIcon();
-    if (!icon) return;
-    area.DrawBitmap(icon, Int32(x + labelWidth + offsetX), Int32(y + offsetY), Int32(w - labelWidth), Int32(h), 0, 0,
-                    icon->GetBw(), icon->GetBh(), blit::blitAlpha);
-}

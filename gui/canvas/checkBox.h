@@ -21,8 +21,6 @@ public:
     Bool mouseInput(const MouseState& mouse, Float mouseX, Float mouseY); // true: the state has changed
     void draw(GeClipMap& map) const;
     void drawBL(blHelper& canvas, Float radius) const;
-    void drawImageBL(blHelper& canvas, const BLImage& image, Float offsetX, Float offsetY) const;
-    void drawItemIcon(GeUserArea& area, Float offsetX, Float offsetY) const; // of the present state
 
 private:
     BaseBitmap* getIcon() const; // null: there is none for the present state

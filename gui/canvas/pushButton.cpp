@@ -132,15 +132,3 @@ Bool cButton::hitTest(const MouseState& state, Float margin) {
     return mouse.x >= std::trunc(left - margin) && mouse.x <= std::trunc(right + margin) &&
            mouse.y >= std::trunc(top - margin) && mouse.y <= std::trunc(bottom + margin);
 }
-
-Bool cButton::mouseInput(const MouseState& state) {
-    if (!hitTest(state, 0) || (!state.left.pressed && !state.right.pressed)) return false;
-    if (!toggles)
-        active = true;
-    else if (state.left.pressed)
-        active = !active;
-    else
-        secondFlag = !secondFlag;
-    lastClick = mouse;
-    return true;
-}

@@ -22,9 +22,8 @@ public:
     Bool visible = true;                     // hidden buttons neither draw nor take input
     Bool active = false, secondFlag = false; // the right button switches the second one
     Bool stripe = false;
-    Bool toggles = false; // a click switches; else it sets `active`, which the owner clears
-    Bool hover = false;   // set by the owner
-    BLPoint lastClick, mouse;
+    Bool hover = false; // set by the owner
+    BLPoint mouse;
 
     void setFillColor(const Vector& color) { fillColor = toColor(color); } // 0 to 255
     void setTextColor(const Vector& color) { textColor = toColor(color); }
@@ -33,7 +32,6 @@ public:
     void draw(GeUserArea& area, Float zoom, Float offsetX, Float offsetY);
     void drawBL(blHelper& canvas, Float zoom, Float offsetX, Float offsetY);
     Bool hitTest(const MouseState& state, Float margin);
-    Bool mouseInput(const MouseState& state); // true: the press was taken
 
 private:
     static BLRgba32 toColor(const Vector& color) {

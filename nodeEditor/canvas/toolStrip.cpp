@@ -50,7 +50,7 @@ void NodeGraphArea::buildToolStrip() {
     for (const auto& [label, categories] : kCategories) {
         cButton& button = categoryButtons.emplace_back(label, 0, x, kEdge, width, height);
         button.style = cButton::highlight;
-        button.toggles = button.active = true;
+        button.active = true;
         button.setActiveColor(toByte(getCategoryColor(categories)));
         x += width + kEdge;
     }
@@ -58,7 +58,6 @@ void NodeGraphArea::buildToolStrip() {
         cButton& button =
             nodeButtons.emplace_back(entry.name, Int32(nodeButtons.size()), 0, 0, pluginPrefs->buttonSize, height);
         button.toolTip = entry.scriptPath;
-        button.toggles = true;
         button.sizeFromHeight = button.centered = false;
         button.stripe = true;
         button.textSize = font;

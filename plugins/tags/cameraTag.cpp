@@ -1,4 +1,5 @@
 // The camera tag: lens, motion blur, and settings that go over those of the document.
+#include "catalogues/choices.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
@@ -9,7 +10,6 @@
 #include "materials/osl/osl.h"
 #include "plugins/scriptLists.h"
 #include "plugins/tags/renderTag.h"
-#include "settings/cameraResponse.h"
 
 using namespace nodes::cameraTagParam;
 
@@ -99,9 +99,8 @@ protected:
             return false;
 
         BaseContainer responses;
-        const std::vector<String> names = getResponseNames();
-        for (std::size_t i = 0; i < names.size(); ++i)
-            responses.SetString(kResponseOffset + responseTable[i].id, names[i]);
+        for (const auto& [id, name] : choices::kCameraResponses)
+            responses.SetString(choices::kResponseOffset + id, name);
         DynamicGui(description, singleId).addCycle(response, imagerGroup, "Response", responses, true);
 
         BaseContainer presets;

@@ -338,22 +338,7 @@ Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
     return groupInput + 1;
 }
 
-Int32 InstanceCollector::exportToSingleMesh(BaseDocument* scene, Int32 input,
-                                            const std::vector<ObjectSettings>& instances, Bool motionBlur) {
-    findAndCheckBaseObjects(scene, instances, true);
-    generateBaseMeshes(scene, input, motionBlur, false);
-    generateInstances(scene, instances, motionBlur);
-    return input + 1;
-}
-
 // ---- Ends
-
-void InstanceCollector::destroyNodes() {
-    std::ranges::move(bases, std::back_inserter(retired));
-    bases.clear();
-    baseOf.clear();
-    destroyUnused();
-}
 
 void InstanceCollector::clear() {
     bases.clear();

@@ -28,11 +28,6 @@ public:
     Bool generateBaseMeshes(BaseDocument* document, Int32 input, Bool motionBlur, Bool live);
     void generateInstances(BaseDocument* document, const std::vector<ObjectSettings>& instances, Bool motionBlur);
     Int32 createInstanceGroup(Lumora::ApiNode* parent, Bool motionBlur);
-    // The same for a whole scene, but for the last step.
-    Int32 exportToSingleMesh(BaseDocument* document, Int32 input, const std::vector<ObjectSettings>& instances,
-                             Bool motionBlur);
-
-    void destroyNodes();
     void clear(); // when the engine's project was reset
 
 private:

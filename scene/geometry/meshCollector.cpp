@@ -37,6 +37,10 @@ constexpr std::array kColorIds = {
     AttributeIds{Attribute::colorAttribute2Name, Attribute::colorAttribute2Values},
 };
 
+ApiNode* createMesh() {
+    return ApiNode::create(NodeType::mesh, Lumora::ApiProjectManager::rootNodeGraph(), true);
+}
+
 // What a generator has made, or the object itself.
 PolygonObject* meshOf(const ObjectSettings& record) {
     if (!record.object) return nullptr;
@@ -127,8 +131,7 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
                                        Float32 sceneScale) {
     toWorld = world;
     scale = sceneScale;
-    if (!graph) graph = Lumora::ApiProjectManager::rootNodeGraph();
-    if (!meshNode) meshNode = ApiNode::create(NodeType::mesh, graph, true);
+    if (!meshNode) meshNode = createMesh();
     if (!meshNode) return nullptr;
     meshNode->setName("mesh");
 
@@ -294,7 +297,6 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
     toWorld = world;
     scale = sceneScale;
     meshNode = nullptr;
-    if (!graph) graph = Lumora::ApiProjectManager::rootNodeGraph();
 
     struct Part {
         const ObjectSettings* record;
@@ -338,7 +340,7 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
         return entry->second;
     };
 
-    meshNode = ApiNode::create(NodeType::mesh, graph, true);
+    meshNode = createMesh();
     if (!meshNode) return nullptr;
     meshNode->setName("Static Mesh");
     attributes.clear();
@@ -375,33 +377,16 @@ void MeshCollector::upload(Int32 objectCount) {
     meshNode->set(Attribute::materialNames, slotNames, false);
 }
 
-// Outside the project's own graph materials come in through link nodes, which stay when the material changes.
 void MeshCollector::connectSlots() {
     meshNode->evaluate();
-    materialNodes = {matMngr->defaultMat};
-    const Bool direct = graph == Lumora::ApiProjectManager::rootNodeGraph();
     const Int32 first = meshNode->staticPinCount() + 1;
-    if (direct) meshNode->connectToIx(first - 1, matMngr->defaultMat);
+    meshNode->connectToIx(first - 1, matMngr->defaultMat);
     for (std::size_t slot = 0; slot < slotMaterials.size(); ++slot) {
         const MatRecord* record = slotMaterials[slot] ? matMngr->findRecord(slotMaterials[slot]) : nullptr;
-        if (!record) {
-            meshNode->connectToIx(first + Int32(slot), nullptr); // what an earlier mesh of the node had there
-            continue;
-        }
-        ApiNode* material = record->shownNode();
-        materialNodes.push_back(material);
+        ApiNode* material = record ? record->shownNode() : nullptr;
         const Int32 input = first + Int32(slot);
-        ApiNode* present = meshNode->connectedNodeIx(input);
-        if (direct) {
-            if (present != material) meshNode->connectToIx(input, material);
-            continue;
-        }
-        if (!present || present->type() != NodeType::materialInput) {
-            present = ApiNode::create(NodeType::materialInput, graph, true);
-            if (!present) continue;
-            meshNode->connectToIx(input, present);
-        }
-        present->connectTo(Pin::input, material);
+        // Without a record nothing stays of what an earlier mesh of the node had there.
+        if (!record || meshNode->connectedNodeIx(input) != material) meshNode->connectToIx(input, material);
     }
     freeBuffers();
 }
@@ -433,7 +418,6 @@ void MeshCollector::freeBuffers() {
 
 void MeshCollector::clear() {
     freeBuffers();
-    materialNodes.clear();
     slotMaterials.clear();
 }
 

@@ -10,10 +10,9 @@ class TexProjection;
 
 class MeshCollector {
 public:
-    Lumora::ApiNode* meshNode = nullptr; // belongs to the graph
+    Lumora::ApiNode* meshNode = nullptr; // belongs to the project's graph
     Int32 triangleCount = 0;             // of the last mesh that was handed over
 
-    void setGraph(Lumora::ApiNodeGraph* target) { graph = target; } // else the project's root graph
     // The sample times of vertex motion blur. Each mesh keeps a copy, which loses the times at which nothing moved.
     void setMotionSampling(const Lumora::ApiTimeSampling& times, Float64 fps);
 
@@ -59,7 +58,6 @@ private:
     void upload(Int32 objectCount);
     void connectSlots();
 
-    Lumora::ApiNodeGraph* graph = nullptr;
     std::optional<Lumora::ApiTimeSampling> timeSampling;
     Float64 frameRate = 25;
     Float32 scale = 1;
@@ -72,5 +70,4 @@ private:
     std::vector<MeshAttribute> attributes;
     Int32 groupObjects = 0;
     std::vector<BaseMaterial*> slotMaterials; // of slot 1 and on
-    std::vector<Lumora::ApiNode*> materialNodes;
 };

@@ -23,7 +23,6 @@ public:
     Bool isEmpty() const { return records.empty(); }
     void clear();
 
-    BaseDocument* getDocument() const { return document; }
     Lumora::ApiNodeGraph* findGraph(const BaseObject* light) const; // null: it is not in the engine
     BaseObject* findObjectOfNode(const Lumora::ApiItem* node) const;
 

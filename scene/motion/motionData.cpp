@@ -132,8 +132,3 @@ void MotionData::dropSamplesBefore(Float64 frame) {
 void MotionData::dropSamplesAfter(Float64 frame) {
     std::erase_if(samples, [&](const Sample& sample) { return sample.frame > frame + motionKeepWindow; });
 }
-
-void MotionData::clearSamples() {
-    samples.clear();
-    link.Clear();
-}

@@ -41,7 +41,6 @@ public:
 
     void dropSamplesBefore(Float64 frame); // farther away than the keep window
     void dropSamplesAfter(Float64 frame);
-    void clearSamples();
 
 private:
     struct Sample {

@@ -88,14 +88,9 @@ void track(PvAnalysis& analysis, const ObjectSettings& record) {
 }
 
 // Objects that some frame lacks come or go.
-Int32 markStale(PvAnalysis& analysis) {
-    Int32 count = 0;
-    for (ObjectSettings& seen : analysis.tracked.records) {
-        if (seen.group != 0 || seen.seenCount == analysis.passCount) continue;
-        seen.group = 1;
-        ++count;
-    }
-    return count;
+void markStale(PvAnalysis& analysis) {
+    for (ObjectSettings& seen : analysis.tracked.records)
+        if (seen.group == 0 && seen.seenCount != analysis.passCount) seen.group = 1;
 }
 
 void showProgress(const PvAnalysis& analysis) {
@@ -114,9 +109,7 @@ void analyzeFrame(PvAnalysis& analysis, BaseThread* thread) {
     document.ExecutePasses(thread, true, true, true, buildFlag::copyPasses);
     analysis.frameObjects = readFrame(&document);
     for (const ObjectSettings& record : analysis.frameObjects) track(analysis, record);
-    const Int32 stale = markStale(analysis);
-    if (stale != analysis.lastStaleCount) analysis.changeFrames.push_back(analysis.currentFrame);
-    analysis.lastStaleCount = stale;
+    markStale(analysis);
 }
 
 AutoFree<BaseDocument> copyDocument(const BaseDocument* document) {
@@ -131,9 +124,8 @@ AutoFree<BaseDocument> copyDocument(const BaseDocument* document) {
 
 void preparePvAnalysis(PvAnalysis& analysis, BaseDocument* document, const VideoPostStruct& call) {
     analysis.percentDone = analysis.totalTime = 0;
-    analysis.passCount = analysis.lastStaleCount = 0;
+    analysis.passCount = 0;
     analysis.allMoving = false;
-    analysis.changeFrames.clear();
     analysis.tracked.records.clear();
     analysis.docCopy = copyDocument(document);
     const RenderData* renderData = analysis.docCopy ? analysis.docCopy->GetActiveRenderData() : nullptr;

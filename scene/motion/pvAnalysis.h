@@ -16,8 +16,6 @@ struct PvAnalysis {
     Int32 fromFrame = 0, toFrame = 0;
     Int32 currentFrame = 0;          // the next one to look at
     Int32 passCount = 0;             // frames looked at
-    Int32 lastStaleCount = 0;        // objects that were missing in the last frame
-    std::vector<Int64> changeFrames; // at which that number changed
 
     AutoFree<BaseDocument> docCopy;           // moved through time; none: nothing is left to do
     std::vector<ObjectSettings> frameObjects; // of the frame in work

@@ -10,21 +10,11 @@
 
 namespace {
 
-TEST(NodeTables, AreFoundFromBothSides) {
-    const struct {
-        Int32 host;
-        Lumora::NodeType engine;
-    } kPairs[] = {
-        {shaderType::MarbleTexture, Lumora::NodeType(47)},    {shaderType::NoiseTexture, Lumora::NodeType(87)},
-        {shaderType::ImageTexture, Lumora::NodeType(36)},     {shaderType::FieldTexture, Lumora::NodeType(306)},
-        {shaderType::CustomTexture, Lumora::NodeType(334)},   {shaderType::CustomPattern, Lumora::NodeType(187)},
-        {materialType::LumoraMaterial, Lumora::NodeType(16)}, {shaderType::DirtTexture, Lumora::NodeType(63)},
-    };
-    for (const auto& [host, engine] : kPairs) {
+TEST(NodeTables, AreFoundByTheHostsNumber) {
+    for (const Int32 host : {shaderType::MarbleTexture, shaderType::FieldTexture, shaderType::CustomPattern}) {
         const nodes::Node* table = nodes::findByHost(host);
         ASSERT_TRUE(table) << host;
         EXPECT_EQ(table->host, host);
-        EXPECT_EQ(nodes::findByEngine(engine), table) << Int32(engine);
     }
     EXPECT_EQ(nodes::findByHost(12345), nullptr);
 }
@@ -64,7 +54,6 @@ TEST(Choices, KeepMenuAndMeaningApart) {
     }
     EXPECT_EQ(choices::kCustomTextures[16].name, "Sample position");
     EXPECT_EQ(choices::kCustomTextures[5].name, "Capture AOV");
-    EXPECT_EQ(choices::kPatterns[4].name, "Glowing circle");
     EXPECT_EQ(choices::kValueNodes[9], "Int value");
 
     const BaseContainer menu = choices::toContainer(choices::kUnaryOperations);

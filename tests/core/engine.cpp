@@ -36,7 +36,6 @@ TEST_F(EngineHelpersTest, ItemsAreFoundInTheirGraphs) {
     getRootGraphItems(items);
     getRootGraphItems(items); // replaces what the list held
     EXPECT_EQ(itemArraySize(items), 2);
-    EXPECT_TRUE(itemArrayContains(items, inner));
     EXPECT_EQ(itemArrayFind(items, inside), nullptr);
     outside->destroy();
     EXPECT_FALSE(isItemInGraph(nullptr, outside));

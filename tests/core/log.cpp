@@ -84,13 +84,6 @@ TEST_F(EngineGuardTest, LockIsHadByOneAndGivenUpAfterASecond) {
     EXPECT_FALSE(lock.busy);
 }
 
-TEST_F(EngineGuardTest, AbortEndsTheWaitForAnImage) {
-    const std::atomic<Bool> abort = true;
-    EXPECT_FALSE(waitForRenderLevel(liveController->engineLock, abort));
-    EXPECT_EQ(statusBar().text, "Lumora:Render Error");
-    EXPECT_FALSE(liveController->engineLock.busy);
-}
-
 TEST_F(EngineGuardTest, KeysOfMaterialRecordsCountFromOne) {
     nextMatId();
     resetMatIdCounter();

@@ -176,27 +176,6 @@ TEST_F(NodesTest, TakesRecordWhatUndoKnows) {
     EXPECT_FALSE(autoTake(nullptr, changed, undo::UNDOTYPE_CHANGE_SMALL));
 }
 
-TEST_F(NodesTest, MaterialsComeFromTheNearestObjectWithTextures) {
-    BaseObject* parent = add(objectType::null, "parent");
-    BaseObject* child = add(objectType::cube, "child", parent);
-    BaseMaterial *wood = addMaterial(), *stone = addMaterial();
-    texture(parent, wood);
-    texture(parent, nullptr);
-    texture(parent, stone);
-    std::vector<BaseMaterial*> materials;
-    collectObjectMaterials(child, materials);
-    EXPECT_EQ(materials, (std::vector<BaseMaterial*>{wood, nullptr, stone}));
-
-    std::vector<BaseTag*> tags;
-    collectTextureTags(child, materials = {}, tags);
-    EXPECT_EQ(materials, (std::vector<BaseMaterial*>{wood, stone}));
-    EXPECT_EQ(tags.size(), 3u);
-
-    texture(child, nullptr, "front"); // restricted, so that the search ends here
-    collectObjectMaterials(child, materials = {});
-    EXPECT_EQ(materials, std::vector<BaseMaterial*>{nullptr});
-}
-
 TEST_F(NodesTest, TagsAreFoundByTypeAndName) {
     BaseObject* mesh = PolygonObject::Alloc(0, 0);
     document->InsertObject(mesh);
@@ -210,8 +189,6 @@ TEST_F(NodesTest, TagsAreFoundByTypeAndName) {
     EXPECT_EQ(findSelectionTag(mesh, "back"), nullptr);
     EXPECT_EQ(findCacheTag(front, tagType::uvw), other);
     EXPECT_EQ(findCacheTag(front, tagType::phong), nullptr);
-    EXPECT_TRUE(isTriangle({0, 1, 2, 2}));
-    EXPECT_FALSE(isTriangle({0, 1, 2, 3}));
 }
 
 TEST_F(NodesTest, PlacesInTheScene) {
@@ -227,16 +204,17 @@ TEST_F(NodesTest, PlacesInTheScene) {
     EXPECT_EQ(getObjectIndexPath(cube->GetCache()), "1.0.0.");
     EXPECT_EQ(getObjectIndexPath(below), "1.0.1."); // behind the cache
 
-    std::vector<ObjectSettings> list;
-    collectObjectSettings(document, list, -1);
-    EXPECT_EQ(joinObjectNames(list), "first, a, cube, below, ");
-    list.clear();
-    collectObjectSettings(document, list, objectType::sphere);
-    EXPECT_EQ(joinObjectNames(list), "below, ");
+    const auto namesOf = [&](Int32 type) {
+        std::vector<ObjectSettings> list;
+        collectObjectSettings(document, list, type);
+        String names;
+        for (const ObjectSettings& record : list) names += record.object->GetName() + " ";
+        return names;
+    };
+    EXPECT_EQ(namesOf(-1), "first a cube below ");
+    EXPECT_EQ(namesOf(objectType::sphere), "below ");
     EXPECT_EQ(findObjectOfType(objectType::cube), cube);
     EXPECT_EQ(findObjectOfType(objectType::camera), nullptr);
-    EXPECT_TRUE(hasAncestorOfType(below, objectType::null));
-    EXPECT_FALSE(hasAncestorOfType(a, objectType::null));
 
     below->SetParameter(primitiveParam::spherePerfect, 1);
     disablePerfectSpheres(document);

@@ -53,8 +53,7 @@ TEST_F(RenderThreadsTest, StatusCountsSamples) {
 
     EXPECT_TRUE(getPassProgress(0, fraction));
     EXPECT_EQ(fraction, 1);
-    Int32 samples = 0, most = 0;
-    EXPECT_FALSE(getPassSamples(1234, fraction, samples, most)); // not rendered
+    EXPECT_FALSE(getPassProgress(1234, fraction)); // not rendered
     Float64 beauty = 0, info = 0, extra = 0;
     EXPECT_TRUE(getRenderProgress(beauty, info, extra));
     EXPECT_GE(beauty, 1);

@@ -49,7 +49,7 @@ TEST_F(GuiCanvasTest, MouseStateTellsPressesFromDrags) {
     EXPECT_FALSE(state.left.dragging || state.right.pressed || state.right.dragging);
 }
 
-TEST_F(GuiCanvasTest, ButtonsDrawAndSwitch) {
+TEST_F(GuiCanvasTest, ButtonsDrawAndAreHitWhereTheyShow) {
     BLImage image(100, 40, BL_FORMAT_PRGB32);
     blHelper canvas;
     ASSERT_EQ(canvas.face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
@@ -59,7 +59,6 @@ TEST_F(GuiCanvasTest, ButtonsDrawAndSwitch) {
 
     cButton button("Go", 7, 10, 5, 40, 10);
     button.setFillColor({200, 0, 0});
-    button.toggles = true;
     canvas.context.begin(image);
     button.drawBL(canvas, 2, 0, 0); // twice as large
     canvas.context.end();
@@ -73,12 +72,9 @@ TEST_F(GuiCanvasTest, ButtonsDrawAndSwitch) {
 
     MouseState press;
     press.update(mouse(mouseChannel::mouseLeft), 90, 25);
-    EXPECT_TRUE(button.mouseInput(press));
-    EXPECT_TRUE(button.active);
-    EXPECT_TRUE(button.mouseInput(press));
-    EXPECT_FALSE(button.active);
+    EXPECT_TRUE(button.hitTest(press, 0));
     button.visible = false;
-    EXPECT_FALSE(button.mouseInput(press));
+    EXPECT_FALSE(button.hitTest(press, 0));
 }
 
 TEST_F(GuiCanvasTest, PixelsKeepTheirColorsOnTheWay) {
@@ -87,11 +83,10 @@ TEST_F(GuiCanvasTest, PixelsKeepTheirColorsOnTheWay) {
     bitmap->SetPixel(2, 1, 10, 20, 30);
     BLImage image;
     blHelper::fromBitmap(*bitmap, image);
-    const BLImage host = blHelper::toHostPixels(image);
     BLImageData data;
-    host.getData(&data);
+    image.getData(&data);
     const UInt8* pixel = static_cast<UInt8*>(data.pixelData) + data.stride + 8;
-    EXPECT_EQ((std::array{pixel[0], pixel[1], pixel[2], pixel[3]}), (std::array<UInt8, 4>{10, 20, 30, 255}));
+    EXPECT_EQ((std::array{pixel[0], pixel[1], pixel[2], pixel[3]}), (std::array<UInt8, 4>{30, 20, 10, 255}));
 }
 
 TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {

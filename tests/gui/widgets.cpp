@@ -8,7 +8,6 @@
 #include "gui/dialogGadget.h"
 #include "gui/popupMenu.h"
 #include "materials/materialPreview.h"
-#include "settings/cameraResponse.h"
 #include "tools/pythonScript.h"
 
 #include "tests/support/host.h"
@@ -180,18 +179,7 @@ TEST_F(WidgetsTest, ScriptsRunWhenTheyCanBeRead) {
     writeTextFile(file, "print(1)");
     runPythonFile(file);
     runPythonFile("/gone.py");
-    runTestScript(); // no file is chosen
-    answerFile(file);
-    runTestScript();
-    EXPECT_EQ(scriptRuns(), (std::vector<String>{"print(1)", "print(1)"}));
-}
-
-TEST(CameraResponses, AreFoundOnceTheirNamesAreShown) {
-    EXPECT_EQ(findResponseIndex(403), -1);
-    EXPECT_EQ(getResponseNames().size(), 58u);
-    EXPECT_EQ(getResponseNames()[20], "Agfachrome_RSX2_200CD");
-    const std::pair<Int32, Int32> places[] = {{99, 0}, {201, 21}, {301, 43}, {400, 54}, {403, 57}, {0, -1}, {120, -1}};
-    for (const auto& [id, index] : places) EXPECT_EQ(findResponseIndex(id), index) << id;
+    EXPECT_EQ(scriptRuns(), std::vector<String>{"print(1)"});
 }
 
 } // namespace

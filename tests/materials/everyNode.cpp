@@ -134,7 +134,7 @@ void EveryNode::testLink(BaseList2D* node, const Row& row, Pin pin) {
     BaseShader* number = linkNumber(node, row.link);
     const ApiNode* input = convert(node)->connectedNode(pin);
     ASSERT_TRUE(input);
-    EXPECT_TRUE(input == used->getNodeOfShader(number) || !input->graphOwned());
+    EXPECT_TRUE(input == nodeOf(*used, number) || !input->graphOwned());
     EXPECT_EQ(input->type(), NodeType::floatTexture);
     EXPECT_EQ(input->getFloat(Attribute::value), 0.25F);
 
@@ -194,7 +194,7 @@ void EveryNode::testDisabled(const nodes::Node& table, BaseList2D* node) {
     if (table.passLink >= 0) {
         BaseShader* number = linkNumber(node, table.passLink);
         const ApiNode* passed = convert(node);
-        EXPECT_TRUE(!passed || passed == used->getNodeOfShader(number));
+        EXPECT_TRUE(!passed || passed == nodeOf(*used, number));
     }
     set(node, nodeEntry::nodeDisabled, false);
 }

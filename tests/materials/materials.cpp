@@ -75,13 +75,13 @@ TEST_F(Materials, ChannelsSendShaderColorOrNumber) {
         own->InsertShader(shader);
         set(own, channel.link, shader);
         const MatRecord* record = update(own);
-        EXPECT_EQ(input(), record->getNodeOfShader(shader));
+        EXPECT_EQ(input(), nodeOf(*record, shader));
 
         set(own, channel.mix, 0.25);
         update(own);
         ASSERT_EQ(input()->type(), NodeType::mixTexture);
         EXPECT_EQ(input()->connectedNode(Pin::amount)->getFloat(Attribute::value), 0.25F);
-        EXPECT_EQ(input()->connectedNode(Pin::texture2), record->getNodeOfShader(shader));
+        EXPECT_EQ(input()->connectedNode(Pin::texture2), nodeOf(*record, shader));
 
         set(own, channel.toggle, false);
         update(own);
@@ -207,7 +207,7 @@ TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
 
     ASSERT_EQ(std::remove(first.c_str()), 0);
     set(material, 2518, 0.5);
-    node = const_cast<ApiNode*>(update(material)->getNodeOfShader(image)->toNode());
+    node = const_cast<ApiNode*>(nodeOf(*update(material), image)->toNode());
     EXPECT_EQ(node->getString(Attribute::fileName), first);
 
     node->set(Attribute::pixelSize, Lumora::Int2{1, 1}, false); // as a painted layer leaves it
@@ -281,7 +281,7 @@ TEST_F(Materials, OneShaderAlone) {
     material->SetParameter(DescID(2638), GeData(0.7));
     const MatRecord* record = update(material);
     EXPECT_EQ(record->apiMat->type(), NodeType::diffuseMaterial);
-    EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse), record->getNodeOfShader(noise));
+    EXPECT_EQ(record->apiMat->connectedNode(Pin::diffuse), nodeOf(*record, noise));
     manager.setSoloObject(nullptr);
     material->SetParameter(DescID(2638), GeData(0.8));
     EXPECT_EQ(update(material)->apiMat->type(), NodeType::universalMaterial);

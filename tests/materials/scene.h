@@ -28,6 +28,11 @@ protected:
         if (shader) (owner ? owner : material)->InsertShader(shader);
         return shader;
     }
+    // What the record has made of a shader.
+    static Lumora::ApiItem* nodeOf(const MatRecord& record, const BaseList2D* shader) {
+        const auto found = std::ranges::find(record.nodes, shader, &NodeCacheEntry::shader);
+        return found == record.nodes.end() ? nullptr : found->item;
+    }
     // A plain number as a shader, linked into the node.
     BaseShader* linkNumber(BaseList2D* node, Int32 link, Float value = 0.25) {
         BaseShader* number = addShader(shaderType::FloatTexture);

@@ -138,7 +138,7 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
         set(shader, 991, true);
         ApiNode* passed = translate(shader);
         EXPECT_EQ(passed != nullptr, linked.passes);
-        EXPECT_TRUE(!passed || passed == record.getNodeOfShader(number));
+        EXPECT_TRUE(!passed || passed == nodeOf(record, number));
     }
 }
 
@@ -197,10 +197,10 @@ TEST_F(ShaderTranslation, LayersLieInTheirOrder) {
     BaseShader* layers[3];
     for (Int32 i = 0; i < 3; ++i) layers[i] = linkNumber(composite, 2000 + i, i);
     ApiNode* node = translate(composite);
-    for (Int32 i = 0; i < 3; ++i) EXPECT_EQ(node->connectedNodeIx(3 - i), record.getNodeOfShader(layers[i]));
+    for (Int32 i = 0; i < 3; ++i) EXPECT_EQ(node->connectedNodeIx(3 - i), nodeOf(record, layers[i]));
     set(composite, 1900, 2);
     translate(composite);
-    EXPECT_EQ(node->connectedNodeIx(1), record.getNodeOfShader(layers[1]));
+    EXPECT_EQ(node->connectedNodeIx(1), nodeOf(record, layers[1]));
 }
 
 class Patterns : public DrawnMaterials {};

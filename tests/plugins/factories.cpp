@@ -243,7 +243,8 @@ TEST_F(FactoryTest, MaterialGoesOntoTheFittingTag) {
     BaseObject* object = addWith({old, old});
     assignMaterialToObject(document, object, old, fresh);
     Materials materials;
-    collectObjectMaterials(object, materials);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+        materials.push_back(static_cast<TextureTag*>(tag)->GetMaterial());
     EXPECT_EQ(materials, (Materials{old, fresh}));
 
     BaseObject* bare = addWith({});

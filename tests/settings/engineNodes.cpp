@@ -306,6 +306,4 @@ TEST_F(EngineSettings, PassesAreFoundByTheirId) {
     EXPECT_EQ(settings.findPass(73)->name, "Light pass 8 indirect");
     EXPECT_EQ(Int32(settings.findPass(73)->legacyPin), 428);
     EXPECT_EQ(settings.findPass(73)->parameterId, 13726);
-    settings.setPassEnabled("pass", 13598, false, 1);
-    EXPECT_TRUE(settings.findPass(33)->enabled && settings.findPass(34)->enabled);
 }

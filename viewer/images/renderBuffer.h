@@ -29,7 +29,6 @@ public:
     // Into a bitmap or buffer of any size; what both have in common.
     Bool getPass(BaseBitmap* target, Int32 passId, Bool opaque = false, Int32 layerMask = 0) const;
     MultipassBitmap* getBitmap() const { return multipass.get(); } // its first layer is empty; null: nothing is stored
-    void freeBitmap() { multipass.reset(); }
 
 private:
     Bool addLayer(const Lumora::ApiRenderImage& image, const Request& request);
