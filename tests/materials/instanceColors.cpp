@@ -132,6 +132,8 @@ TEST_F(InstanceColors, ComeFromObjectsThatAnswerForThem) {
         const Vector colors[] = {{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
         auto* given = static_cast<Vector*>(AllocMem(sizeof colors));
         std::ranges::copy(colors, given);
+        static std::vector<Vector*> all; // who asks for matrices alone leaves the colours lying
+        all.push_back(given);
         auto& answer = *static_cast<BaseContainer*>(request.value);
         answer.SetPointer(3, vendorMatrices);
         answer.SetPointer(5, given);

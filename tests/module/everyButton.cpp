@@ -84,9 +84,13 @@ TEST_F(EveryButton, CommandsDoSomething) {
 }
 
 TEST_F(EveryButton, ButtonsDoSomething) {
+    BaseDocument* const first = document;
     for (const Registration& each : registrations()) {
         const NodeClass* kind = findNodeClass(each.id);
         if (!kind || !kind->baseType) continue;
+        document = BaseDocument::Alloc(); // a small one: all of it is looked at after each press
+        InsertDocument(document);
+        SetActiveDocument(document);
         const auto press = [&](const DescID& button) {
             BaseList2D* node = insert(*kind);
             const Int64 data = node->GetDirty(dirty::dirtyAll);
@@ -103,5 +107,7 @@ TEST_F(EveryButton, ButtonsDoSomething) {
                     buttons.push_back(element.id);
         for (const DescID& button : buttons)
             EXPECT_NE(press(button), nothing) << each.name.ToUtf8() << " " << button.GetId();
+        CloseDocument(document);
     }
+    document = first;
 }

@@ -35,7 +35,7 @@ protected:
     void sendScene() {
         ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::sendScene));
         bench::settle();
-        ASSERT_EQ(liveController->renderState, stateRendering);
+        ASSERT_GE(liveController->renderState, stateRendering); // a short one may be finished
     }
     static Bool waitForLevel() {
         return bench::waitUntil([] {
