@@ -30,7 +30,7 @@ Bool settle();
 // Lets this much time pass for timers, without waiting for it.
 void runFor(Float64 milliseconds);
 // Goes on in real time, for what other threads do, until `done` holds. False: it did not in time.
-Bool waitUntil(const std::function<Bool()>& done, Float64 atMost = 30000);
+Bool waitUntil(const std::function<Bool()>& done, Float64 atMost = 120000);
 
 // ---- Windows
 

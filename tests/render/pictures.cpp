@@ -22,7 +22,7 @@ material "Lumora material" @paper { 2517 = @paperColor shader "Rgb spectrum" @pa
 material "Lumora material" "Red" { 2517 = @red shader "Rgb spectrum" @red { 1200 = (1 0 0) } }
 )";
 
-class FinalPictureThreadsTest : public ModuleTest {
+class FinalPictureTest : public ModuleTest {
 protected:
     void SetUp() override {
         ModuleTest::SetUp();
@@ -66,7 +66,7 @@ protected:
 
 } // namespace
 
-TEST_F(FinalPictureThreadsTest, MeetsItsBackgroundWithoutRims) {
+TEST_F(FinalPictureTest, MeetsItsBackgroundWithoutRims) {
     constexpr Float32 kDarkest = 0.85F, kBrightest = 1.15F; // after tone mapping, and with noise
     constexpr std::pair<Int32, Int32> kForms[] = {{0, 0}, {0, 1}, {0, 2}, {1, 1}};
     for (const auto& [space, alpha] : kForms) {
@@ -84,7 +84,7 @@ TEST_F(FinalPictureThreadsTest, MeetsItsBackgroundWithoutRims) {
     for (const auto& [red, green, blue] : render()) ASSERT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
 }
 
-TEST_F(FinalPictureThreadsTest, BearsLinesOfInformation) {
+TEST_F(FinalPictureTest, BearsLinesOfInformation) {
     constexpr Int32 kLine = 20;
     Lumora::Testing::setSlaves({{0x0A000001, "one"}});
     for (const Bool overNetwork : {false, true}) {
@@ -98,7 +98,7 @@ TEST_F(FinalPictureThreadsTest, BearsLinesOfInformation) {
     }
 }
 
-TEST_F(FinalPictureThreadsTest, AcesAndDeepImagesLieBesideIt) {
+TEST_F(FinalPictureTest, AcesAndDeepImagesLieBesideIt) {
     constexpr std::size_t kVersion = 4; // where the file says what it is
     constexpr char kIsDeep = 0x08;
     options().SetInt32(colorChoice, 1);
@@ -123,7 +123,7 @@ TEST_F(FinalPictureThreadsTest, AcesAndDeepImagesLieBesideIt) {
     EXPECT_TRUE(head[kVersion + 1] & kIsDeep);
 }
 
-TEST_F(FinalPictureThreadsTest, NeedsTheColorSpaceThatWasAskedFor) {
+TEST_F(FinalPictureTest, NeedsTheColorSpaceThatWasAskedFor) {
     options().SetInt32(colorChoice, colorOcio); // and none is chosen
     EXPECT_TRUE(startPictureViewerRender(document));
     EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
