@@ -132,7 +132,7 @@ TEST_F(InstanceColors, ComeFromObjectsThatAnswerForThem) {
         const Vector colors[] = {{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
         auto* given = static_cast<Vector*>(AllocMem(sizeof colors));
         std::ranges::copy(colors, given);
-        static std::vector<Vector*> all; // who asks for matrices alone leaves the colours lying
+        static auto& all = *new std::vector<Vector*>; // who asks for matrices alone leaves the colours lying
         all.push_back(given);
         auto& answer = *static_cast<BaseContainer*>(request.value);
         answer.SetPointer(3, vendorMatrices);

@@ -362,7 +362,8 @@ TEST_F(SettingsWindow, ButtonsReachEngineAndFiles) {
 
 TEST_F(SettingsWindow, NothingIsCutAtAWidthOf640) {
     open();
-    EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth); // at first: it scrolls
+    ASSERT_TRUE(bench::resizeWindow(*window, 400, 500)); // narrower: it scrolls
+    EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
     for (const Int32 control : {13343, 13367, 13375}) ASSERT_TRUE(bench::press(*window, control));
     ASSERT_TRUE(bench::resizeWindow(*window, 640, 500));
     EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
