@@ -111,6 +111,26 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
     EXPECT_NEAR(look(false, renderPass::zDepth).x, 3, 0.01);
 }
 
+// Where a surface faces three sides alike, it shows an even mix of them.
+TEST(Materials, TriplanarTexturesHaveNoHoles) {
+    Node sides(NodeType::triplanarTexture);
+    sides.set(Pin::blend, 5.F)
+        .set(Pin::textureXPositive, Node::color(Vec3{0.9F, 0, 0}))
+        .set(Pin::textureYPositive, Node::color(Vec3{0, 0.9F, 0}))
+        .set(Pin::textureZPositive, Node::color(Vec3{0, 0, 0.9F}));
+    Scene scene;
+    scene.eye = {5, 5, 5};
+    scene.fieldOfView = 5;
+    scene.surroundings = Vec3{1};
+    scene.objects = {Node(NodeType::mesh, "corner")
+                         .set(Attribute::points, attributeData<float>({9, 0, 0, 0, 9, 0, 0, 0, 9}, 3))
+                         .set(Attribute::verticesPerPolygon, attributeData<std::int32_t>({3}))
+                         .set(Attribute::pointIndices, attributeData<std::int32_t>({0, 1, 2}))
+                         .add(Node(NodeType::diffuseMaterial).set(Pin::diffuse, sides))};
+    const Vec3 seen = mean(*scene.picture());
+    for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], 0.3, 0.02) << c;
+}
+
 TEST(Materials, SwatchesShowTheirPlainColor) {
     constexpr int kSize = 4, kWithAlpha = 3;
     const struct {

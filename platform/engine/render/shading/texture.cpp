@@ -353,7 +353,8 @@ Texture triplanar(Compiler& c, Node node) {
     const float sharpness = std::max(1.F, 100 / std::max(1.F, number(node, Pin::blend)));
     return Texture::Function([=](const Point& p) {
         const Vec3 n = normalize(p.toObject.vector(p.normal));
-        const Vec3 w = each(n, [&](float v) { return std::pow(std::abs(v), sharpness); });
+        const float most = std::max({std::abs(n.x), std::abs(n.y), std::abs(n.z)});
+        const Vec3 w = each(n, [&](float v) { return std::pow(std::abs(v) / most, sharpness); });
         Vec3 sum;
         for (int axis = 0; axis < 3; ++axis)
             if (w[axis] > 1e-4F) sum += sides[2 * axis + (n[axis] < 0)](p) * w[axis];
