@@ -79,8 +79,8 @@ std::vector<const Row*> shownRows(const Node& table, Int32 kind) {
 
 // A number without a range of its own is free; its slider ends at the power of ten above the default.
 Range freeRange(const Row& row) {
-    const Float start = std::max(1.0, std::abs((row.init ? row.init : fallback(row)).number.x));
-    return {-FLT_MAX, FLT_MAX, 0.01, 0, std::pow(10, std::ceil(std::log10(start)))};
+    const Float start = std::abs((row.init ? row.init : fallback(row)).number.x);
+    return {-FLT_MAX, FLT_MAX, 0.01, 0, start < 1 ? 1 : std::pow(10, std::floor(std::log10(start)) + 1)};
 }
 
 class Builder {

@@ -59,7 +59,7 @@ constexpr auto kAOVNode = rows({
     {.kind = value, .label = "Invert", .value = 1824, .pin = Pin::invert, .init = false, .group = kNoGroup, .when = {layerOutput}},
     {.kind = value, .label = "Scale", .value = 1825, .pin = Pin::scale, .init = 1.0, .missing = 0.0, .group = kNoGroup, .when = {layerOutput}},
     {.kind = value, .label = "Output layer color", .value = 1826, .pin = Pin::outputLayerColor, .init = kWhite, .group = kNoGroup, .when = {layerOutput}},
-    {.kind = value, .label = "Opacity", .value = 1827, .pin = Pin::opacity, .init = 1.0, .missing = 0.0, .group = kNoGroup, .when = {layerOutput}},
+    {.kind = value, .label = "Opacity", .value = 1827, .pin = Pin::opacity, .init = 1.0, .missing = 0.0, .range = kShare, .group = kNoGroup, .when = {layerOutput}},
     {.kind = value, .label = "Force premultiply opacity", .value = 1844, .pin = Pin::forcePremultiplyOpacity, .init = false},
     {.kind = choice, .label = "Blend mode", .value = 1828, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes},
     {.kind = choice, .label = "Blend color space", .value = 1845, .pin = Pin::blendColorSpace, .init = 0, .choices = kBlendColorSpaces},

@@ -86,7 +86,7 @@ constexpr Node kNodes[] = {
      .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kSpotlightDistribution},
     {.host = shaderType::LumoraDisplacement, .className = "LumoraDisplacement", .nameString = 10050,
      .catalogueName = "Displacement", .hidden = true, .helpButton = 2065, .variants = kLumoraDisplacementTypes,
-     .preview = kWhite, .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT,
+     .preview = kWhite, .needsData = true, .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT,
      .icon = iconId::icon1055065, .rows = kLumoraDisplacement},
 };
 

@@ -219,6 +219,8 @@ TEST_F(Descriptions, GiveNumbersTheirRange) {
         {shaderType::DirtTexture, 1242, "Radius", 0.00001, 100000, 0.01, 0.00001, 1000, customGui::LumoraFloatSlider,
          true},
         {shaderType::CurvatureTexture, 1245, "Radius map", -1e24, 1e24, 0.001, 0, 1},
+        {shaderType::ColorCorrectionTexture, 1055, "Gamma", -kAny, kAny, 0.01, 0, 10}, // no range of its own
+        {shaderType::TextureEmission, 2171, "Power", -kAny, kAny, 0.01, 0, 1000},
     };
     for (const auto& each : kNumbers) {
         SCOPED_TRACE(each.label);
