@@ -54,9 +54,12 @@ void NodeGraphArea::autoArrange(GuiBox* box) {
 }
 
 // The new place is stored at once; only the picture follows.
-void NodeGraphArea::slideBox(GuiBox& box, Float x, Float width) {
+void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
     constexpr Float kSeconds = 0.2;
-    const Float fromX = std::exchange(box.x, x), fromWidth = std::exchange(box.w, width);
+    struct {
+        Float *number, to, from = *number;
+    } const numbers[] = {{&box.x, place.x}, {&box.y, place.y}, {&box.w, width}};
+    for (const auto& [number, to, from] : numbers) *number = to;
     box.updateLayout(GuiBox::Height::keep);
     box.writeLayout(view);
     if (!animManagerRef) return;
@@ -66,18 +69,22 @@ void NodeGraphArea::slideBox(GuiBox& box, Float x, Float width) {
         box.updateLayout(GuiBox::Height::keep);
         Redraw();
     };
-    move.animateFromTo(&box.x, kSeconds, fromX, x);
-    animManagerRef->add(move);
-    move.animateFromTo(&box.w, kSeconds, fromWidth, width);
-    animManagerRef->add(move);
+    for (const auto& [number, to, from] : numbers) {
+        move.animateFromTo(number, kSeconds, from, to);
+        animManagerRef->add(move);
+    }
 }
 
-void NodeGraphArea::alignSelBoxes() {
+void NodeGraphArea::alignSelBoxes(Bool inRow) {
     const std::vector<GuiBox*> selected = collectSelectedBoxes();
     const UndoStep step(getOpenDocument());
-    Float x = 0, width = 0;
-    for (const GuiBox* box : selected) x += box->x / Float(selected.size()), width += box->w / Float(selected.size());
-    for (GuiBox* box : selected) slideBox(*box, x, width);
+    const auto mean = [&](Float GuiBox::*number) {
+        Float sum = 0;
+        for (const GuiBox* box : selected) sum += box->*number;
+        return sum / Float(selected.size());
+    };
+    const Float x = mean(&GuiBox::x), y = mean(&GuiBox::y), width = mean(&GuiBox::w);
+    for (GuiBox* box : selected) inRow ? slideBox(*box, {box->x, y}, box->w) : slideBox(*box, {x, box->y}, width);
 }
 
 void NodeGraphArea::setPreviewOfBoxes(Bool onlySelected, Bool on) {

@@ -142,10 +142,10 @@ public:
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes();          // one below the other, equally wide
+    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
     void autoArrange(GuiBox* box); // and all that feeds it
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
-    void slideBox(GuiBox& box, Float x, Float width);
+    void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
     // ---- Groups: canvas/groups.cpp
     // The wires of a member stay its own; a closed group only lends them its outputs.

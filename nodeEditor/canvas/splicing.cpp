@@ -83,6 +83,6 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
                           box.y <= source->y + source->h;
     if (!overlaps) return true;
     const Float distance = source->x + source->w - box.x + kGap;
-    for (GuiBox* each : withUpstream({source})) slideBox(*each, each->x - distance, each->w);
+    for (GuiBox* each : withUpstream({source})) slideBox(*each, {each->x - distance, each->y}, each->w);
     return true;
 }

@@ -68,8 +68,8 @@ void addComposite(const Target& target, Int32) {
     insertCompositeTexture(target.canvas);
 }
 
-void align(const Target& target, Int32) {
-    target.canvas.alignSelBoxes();
+void align(const Target& target, Int32 inRow) {
+    target.canvas.alignSelBoxes(inRow != 0);
 }
 
 void copy(const Target& target, Int32) {
@@ -230,8 +230,8 @@ constexpr Entry kBoxMenu[] = {
     {10408, "Projection", addWired, shaderType::TextureProjection, always, kAdd},
     {10409, "Composite texture", addComposite, 0, always, kAdd},
     {kAlign, "Align nodes", nullptr},
-    {10417, "Horizontal", align, 0, always, kAlign},
-    {10418, "Vertical", align, 0, always, kAlign},
+    {10417, "Horizontal", align, false, always, kAlign},
+    {10418, "Vertical", align, true, always, kAlign},
     {kEdit, "Edit", nullptr},
     {10365, "Copy", copy, 0, always, kEdit},
     {10366, "Paste", paste, 0, always, kEdit},

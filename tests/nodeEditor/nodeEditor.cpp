@@ -424,18 +424,25 @@ TEST_F(NodeEditorTest, AMinimisedBoxOpensForAWire) {
     bench::settle();
 }
 
-TEST_F(NodeEditorTest, AlignedBoxesStandInAColumn) {
+TEST_F(NodeEditorTest, AlignedBoxesStandInAColumnOrARow) {
     box(noise).w = 180;
     const Float x = (box(mix).x + box(noise).x) / 2, width = (box(mix).w + 180) / 2, before = box(mix).x;
     bench::click(*canvas, title(mix));
     bench::click(*canvas, title(noise), {.qualifier = qualifier::qualifierShift});
-    canvas->alignSelBoxes();
+    canvas->alignSelBoxes(false);
     bench::runFor(300);
     for (const BaseList2D* node : {mix, noise}) {
         EXPECT_NEAR(box(node).x, x, 0.01);
         EXPECT_NEAR(box(node).w, width, 0.01);
     }
     undo();
+    EXPECT_NEAR(box(mix).x, before, 0.01);
+
+    box(mix).setPosition(before, box(noise).y + 50);
+    const Float y = box(noise).y + 25;
+    canvas->alignSelBoxes(true);
+    bench::runFor(300);
+    for (const BaseList2D* node : {mix, noise}) EXPECT_NEAR(box(node).y, y, 0.01);
     EXPECT_NEAR(box(mix).x, before, 0.01);
 }
 

@@ -104,7 +104,7 @@ protected:
     void arrange() { canvas->autoArrange(canvas->findBox(material)); }
     void align() {
         select(pickBoxes());
-        canvas->alignSelBoxes();
+        canvas->alignSelBoxes(pick(2) != 0);
         bench::runFor(300); // until the boxes are there
     }
     void insertComposite() {
