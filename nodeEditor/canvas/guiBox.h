@@ -137,6 +137,7 @@ public:
 
     // ---- Layout: canvas/guiBox.cpp
     void updateLayout(Height height);
+    void fitNames(); // widens it until no name is cut by the number beside it, whatever the node's kind
     Bool hasPreview() const { return previewLaidOut; } // there is room for one
     Float getRowHeight() const { return rowStep * h; }
     Int32 countVisibleRows() const;

@@ -64,15 +64,6 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
     return box;
 }
 
-// Names of inputs are not cut by the numbers beside them.
-void fitWidth(GuiBox& box) {
-    constexpr Float kLetter = 6, kNumberAndEdges = 68;
-    for (const BoxPin& row : box.rows)
-        if (row.available && row.widget && row.widget->kind == GuiWidget::slider)
-            box.w = std::max(box.w, kNumberAndEdges + kLetter * Float(row.label.GetLength()));
-    box.updateLayout(GuiBox::Height::keep);
-}
-
 // A new box does not hide others.
 void moveClear(const NodeGraphArea& canvas, GuiBox& box) {
     constexpr Float kGap = 20;
@@ -133,7 +124,7 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     applyEntry(*box->getObject(), entry);
     box->title = box->getObject()->GetName();
     canvas.updateRows(*box);
-    fitWidth(*box);
+    box->fitNames();
     moveClear(canvas, *box);
     box->writeLayout(canvas.view);
     canvas.selectOnly(box);

@@ -450,6 +450,7 @@ TEST_F(NodeEditorTest, DraggedBoxesSnapToTheirNeighbours) {
     canvas->snapToNodesOn = true;
     canvas->view.zoom = 1;
     box(mix).setPosition(box(noise).x + 7, 400); // its left edge and that of the noise are near
+    box(mix).w = box(noise).w + 50;
     canvas->disconnectBoxes(box(mix).boxId, 0);
     box(noise).setPosition(box(noise).x, 100);
     const bench::Point from = title(noise);
