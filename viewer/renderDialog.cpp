@@ -120,6 +120,8 @@ Bool RenderDialog::InitValues() {
 // ---- Messages
 
 static void showState(ViewerWindow* window) {
+    if (!window || !window->IsOpen()) return;
+    breakToolbar(*window);
     updateMenuStates(window);
     updateViewerToolbar(window);
 }
@@ -299,9 +301,18 @@ Bool ToolbarDialog::CreateLayout() {
     buildViewerMenus(*this);
     GroupBegin(viewerCommand::content, layoutFlag::fillBoth, 1);
     buildViewerToolbar(*this);
+    AttachUserArea(edge, AddUserArea(0, layoutFlag::fillWidth));
     GroupEnd();
     updateMenuStates(this);
     return true;
+}
+
+Bool ToolbarDialog::Edge::GetMinSize(Int32& width, Int32& height) {
+    width = height = 0;
+    return true;
+}
+void ToolbarDialog::Edge::Sized(Int32 width, Int32) {
+    setToolbarRoom(window, width);
 }
 
 Bool ToolbarDialog::InitValues() {

@@ -9,6 +9,8 @@
 class ViewerWindow : public GeDialog {
 public:
     DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
+    Int32 toolbarRoom = 0;                            // points; 0: one line, whatever its length
+    std::vector<Int32> toolbarBreaks;                 // the gadgets that begin a further line
     Bool showsResolutionScale = false;
     SaveImageDialog saveDialog;
 
@@ -63,11 +65,26 @@ public:
     Bool InitValues() override;
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
     Bool AskClose() override;
+
+private:
+    // Below the toolbar, and as wide as the window.
+    class Edge : public GeUserArea {
+    public:
+        explicit Edge(ToolbarDialog& window) : window(window) {}
+        Bool GetMinSize(Int32& width, Int32& height) override;
+        void Sized(Int32 width, Int32 height) override;
+
+    private:
+        ToolbarDialog& window;
+    };
+    Edge edge{*this};
 };
 
 // ---- The toolbar; without a window nothing happens
 
 void buildViewerToolbar(ViewerWindow& window);
+void setToolbarRoom(ViewerWindow& window, Int32 width); // points; a toolbar that is too long gets more lines soon
+void breakToolbar(ViewerWindow& window);                // makes it anew if need be: not while a gadget of it acts
 void updateViewerToolbar(ViewerWindow* window);
 void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChannel);
 void applyToolbarVisibility(ViewerWindow& window);

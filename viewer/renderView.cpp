@@ -52,6 +52,7 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 
 void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
+    if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
     lumoraLive& live = *liveController;
     if (!live.engineStarted || live.pvRendering || live.imageCallback) return;
     if (liveSettings->lockRes) {

@@ -1,6 +1,7 @@
 // The toolbar of both viewer windows: made from tables, and kept in step with the live render.
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
+#include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
 #include "settings/settings.h"
@@ -10,10 +11,12 @@
 #include "viewer/viewerState.h"
 
 #include <algorithm>
+#include <functional>
+#include <span>
 
 namespace {
 
-constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27;
+constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27, kColumns = 24, kGap = 4;
 
 // ---- What it holds
 
@@ -67,10 +70,9 @@ BitmapButtonGui* findButton(ViewerWindow& window, Int32 command) {
     return window.FindCustomGui<BitmapButtonGui>(command, customGui::CUSTOMGUI_BITMAPBUTTON);
 }
 
-void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size = kIconSize) {
+void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size) {
     addDialogBitmapButton(&window, button.command, button.label, button.toolTip, iconPath(button.offIcon),
                           iconPath(button.onIcon), size, kButtonFlags);
-    window.HideElement(button.command, !isShown(button.maskBit));
 }
 
 // ---- Drop-downs
@@ -96,10 +98,9 @@ void selectDisplay(ViewerWindow& window) {
     window.kernelArea.Redraw();
 }
 
-void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 width, Bool hidden) {
+void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 width) {
     window.AddUserArea(command, layoutFlag::fitHeight, width);
     window.AttachUserArea(area, command);
-    window.HideElement(command, hidden);
 }
 void addScale(ViewerWindow& window, Int32 group, Int32 field) {
     constexpr Int32 kWidth = 32;
@@ -121,9 +122,81 @@ void fillBuffers(ViewerWindow& window) {
 }
 void updateScales(ViewerWindow& window) {
     constexpr Float kStep = 0.1, kLeast = 0.1, kMostScale = 4, kMostZoom = 10;
-    window.HideElement(viewerCommand::resolutionScaleGroup, !liveSettings->lockRes);
     window.SetFloat(viewerCommand::resolutionScale, liveController->resolutionScale, kLeast, kMostScale, kStep);
     window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, kLeast, kMostZoom, kStep);
+}
+
+// ---- Lines
+
+struct Entry {
+    Int32 gadget, width;
+    Bool shown;
+    std::function<void()> add;
+};
+
+// All that the toolbar holds, in its order.
+std::vector<Entry> listEntries(ViewerWindow& window) {
+    constexpr Int32 kFrame = 4, kScaleWidth = 109;
+    std::vector<Entry> entries;
+    const auto addButtons = [&](std::span<const ToolButtonDef> buttons, Int32 size) {
+        for (const ToolButtonDef& button : buttons)
+            entries.push_back({button.command, size + kFrame, isShown(button.maskBit),
+                               [&window, &button, size] { addButton(window, button, size); }});
+    };
+    const auto addStrip = [&](DropDownArea& area, Int32 command, Int32 width, Int32 maskBit) {
+        entries.push_back(
+            {command, width, isShown(maskBit), [=, &window, &area] { addDropDown(window, area, command, width); }});
+    };
+    const auto addField = [&](Int32 group, Int32 field, Bool shown) {
+        entries.push_back({group, kScaleWidth, shown, [=, &window] { addScale(window, group, field); }});
+    };
+    addButtons(kMainButtons, kIconSize);
+    addStrip(window.displayArea, viewerCommand::display, 130, kDisplayBit);
+    addStrip(window.kernelArea, viewerCommand::kernel, 75, kKernelBit);
+    addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, liveSettings->lockRes);
+    addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, true);
+    addStrip(window.bufferArea, viewerCommand::buffers, 90, kBufferBit);
+    addButtons(kCheckButtons, kCheckSize);
+    return entries;
+}
+
+std::vector<Int32> findBreaks(ViewerWindow& window) {
+    std::vector<Int32> breaks;
+    Int32 end = 0;
+    for (const Entry& entry : listEntries(window)) {
+        if (!entry.shown) continue;
+        if (end > 0 && window.toolbarRoom > 0 && end + entry.width > window.toolbarRoom) {
+            breaks.push_back(entry.gadget);
+            end = 0;
+        }
+        end += entry.width + kGap;
+    }
+    return breaks;
+}
+
+void showEntries(ViewerWindow& window) {
+    for (const Entry& entry : listEntries(window)) window.HideElement(entry.gadget, !entry.shown);
+    window.HideElement(viewerCommand::controls, !hasToolbar(window));
+    window.showsResolutionScale = liveSettings->lockRes;
+}
+
+void fillToolbar(ViewerWindow& window) {
+    const auto beginLine = [&] {
+        window.GroupBegin(0, layoutFlag::alignLeft, kColumns);
+        window.GroupSpace(kGap, 0);
+    };
+    window.toolbarBreaks = findBreaks(window);
+    beginLine();
+    for (const Entry& entry : listEntries(window)) {
+        if (std::ranges::count(window.toolbarBreaks, entry.gadget)) {
+            window.GroupEnd();
+            beginLine();
+        }
+        entry.add();
+    }
+    window.GroupEnd();
+    loadClayButtonIcons(window);
+    showEntries(window);
 }
 
 } // namespace
@@ -131,26 +204,27 @@ void updateScales(ViewerWindow& window) {
 // ---- Building
 
 void buildViewerToolbar(ViewerWindow& window) {
-    constexpr Int32 kColumns = 24;
-    window.GroupBegin(viewerCommand::controls, layoutFlag::alignLeft, kColumns, 0, "Controls");
-    window.GroupSpace(4, 2);
-    for (const ToolButtonDef& button : kMainButtons) addButton(window, button);
-    loadClayButtonIcons(window);
     fillDisplays(window);
-    addDropDown(window, window.displayArea, viewerCommand::display, 130, !isShown(kDisplayBit));
     window.kernelArea.entries.clear();
     for (Int32 i = 0; i <= kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
-    addDropDown(window, window.kernelArea, viewerCommand::kernel, 75, !isShown(kKernelBit));
-    addScale(window, viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale);
-    addScale(window, viewerCommand::viewScaleGroup, viewerCommand::viewScale);
-    addDropDown(window, window.bufferArea, viewerCommand::buffers, 90, !isShown(kBufferBit));
-    if (isShown(kCheckBit))
-        for (const ToolButtonDef& button : kCheckButtons) addButton(window, button, kCheckSize);
+    window.GroupBegin(viewerCommand::controls, layoutFlag::alignLeft, 1, 0, "Controls");
+    window.GroupSpace(0, 2);
+    fillToolbar(window);
     window.GroupEnd();
-    window.HideElement(viewerCommand::controls, !hasToolbar(window));
     updateScales(window);
-    window.showsResolutionScale = liveSettings->lockRes;
     fillBuffers(window);
+}
+
+void setToolbarRoom(ViewerWindow& window, Int32 width) {
+    window.toolbarRoom = width;
+    if (findBreaks(window) != window.toolbarBreaks) SpecialEventAdd(privateMessage::refreshToolbars);
+}
+
+void breakToolbar(ViewerWindow& window) {
+    if (findBreaks(window) == window.toolbarBreaks) return;
+    window.EmptyGroup(viewerCommand::controls);
+    fillToolbar(window);
+    window.RelayoutGroup(viewerCommand::controls);
 }
 
 void loadClayButtonIcons(ViewerWindow& window) {
@@ -215,19 +289,13 @@ void updateViewerToolbar(ViewerWindow* window) {
     }
     fillDisplays(*window);
     selectDisplay(*window);
-    if (std::exchange(window->showsResolutionScale, liveSettings->lockRes) != liveSettings->lockRes)
-        window->RelayoutGroup(viewerCommand::controls);
+    if (window->showsResolutionScale != liveSettings->lockRes) applyToolbarVisibility(*window);
 }
 
 void applyToolbarVisibility(ViewerWindow& window) {
-    const auto show = [&](Int32 command, Int32 bit) { window.HideElement(command, !isShown(bit)); };
-    for (const ToolButtonDef& button : kMainButtons) show(button.command, button.maskBit);
-    for (const ToolButtonDef& button : kCheckButtons) show(button.command, button.maskBit);
-    show(viewerCommand::display, kDisplayBit);
-    show(viewerCommand::kernel, kKernelBit);
-    show(viewerCommand::buffers, kBufferBit);
-    window.HideElement(viewerCommand::controls, !hasToolbar(window));
+    showEntries(window);
     window.RelayoutGroup(viewerCommand::content);
+    setToolbarRoom(window, window.toolbarRoom);
 }
 
 void setViewerTimers(Int32 milliseconds) {

@@ -307,6 +307,25 @@ TEST_F(LiveViewerTest, MenusAndToolbarTellTheSameWhoeverSwitches) {
     EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::saveImage).exists);
 }
 
+TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
+    constexpr Int32 kAll[] = {viewerCommand::sendScene,      viewerCommand::pickMaterial,   viewerCommand::display,
+                              viewerCommand::kernel,         viewerCommand::viewScale,      viewerCommand::buffers,
+                              viewerCommand::checkMaterials, viewerCommand::resolutionScale};
+    ASSERT_TRUE(liveController->openToolbarDialog());
+    for (GeDialog* window : {static_cast<GeDialog*>(renderDlg.get()), static_cast<GeDialog*>(toolbarDlg.get())})
+        for (const Int32 width : {640, 400, 1200}) {
+            ASSERT_TRUE(bench::resizeWindow(*window, width, 400));
+            bench::settle();
+            ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::lockResolution)); // brings or takes a field
+            bench::settle();
+            for (const Int32 gadget : kAll) EXPECT_LT(window->GetGadgetLeft(gadget), width - 30) << gadget;
+        }
+    const Int32 wide = renderDlg->view.GetHeight();
+    bench::resizeWindow(*renderDlg, 640, 400);
+    bench::settle();
+    EXPECT_LT(renderDlg->view.GetHeight(), wide); // below two lines instead of one
+}
+
 TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
@@ -342,7 +361,8 @@ TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
     bench::closeWindow(*renderDlg);
     bench::settle();
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999, .x = 10, .y = 10, .width = 300, .height = 200}));
-    EXPECT_TRUE(renderDlg && renderDlg->IsOpen());
+    ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+    EXPECT_LE(renderDlg->view.GetWidth(), 300);
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992}));
     EXPECT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
 }
