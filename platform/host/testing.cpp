@@ -112,12 +112,8 @@ Bool closeWindow(GeDialog& dialog) {
 
 Bool resizeWindow(GeDialog& dialog, Int32 width, Int32 height) {
     Window* window = windowOf(dialog);
-    if (!window) return false;
-    window->askedWidth = window->place.width = std::max(width, 1);
-    window->askedHeight = window->place.height = std::max(height, 1);
-    HostCall call;
-    layOut(*window);
-    return true;
+    if (window) ::resizeWindow(*window, width, height);
+    return window != nullptr;
 }
 
 namespace {

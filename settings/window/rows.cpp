@@ -30,9 +30,13 @@ void addColorRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 lab
 
 void addMaskRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth) {
     static constexpr const char* kLights[kLightCount] = {"s", "e", "1", "2", "3", "4", "5", "6", "7", "8"};
-    beginRow(dialog, label, labelWidth - (kLightGap - kGap), 1 + kLightCount);
+    constexpr Int32 kLine = kLightCount / 2; // one line of them all would be the widest of the window
+    beginRow(dialog, label, labelWidth - (kLightGap - kGap), 1 + kLine);
     dialog.GroupSpace(kLightGap, 0); // so that each box stands by its own letter
-    for (Int32 i = 0; i < kLightCount; ++i) dialog.AddCheckBox(gadget + i, layoutFlag::alignLeft, 0, 0, kLights[i]);
+    for (Int32 i = 0; i < kLightCount; ++i) {
+        if (i == kLine) addText(dialog, {});
+        dialog.AddCheckBox(gadget + i, layoutFlag::alignLeft, 0, 0, kLights[i]);
+    }
     dialog.GroupEnd();
 }
 

@@ -181,6 +181,36 @@ TEST_F(ScreenTest, AnOpenWindowKeepsItsSizeButForItsAreas) {
     EXPECT_GE(area.GetHeight(), 100);
 }
 
+TEST_F(ScreenTest, FieldsGiveWayInANarrowWindowButNoneGoes) {
+    enum : Int32 { longList = 1, shortList, button, kLabel = 130 };
+    Dialog window;
+    window.openWith(
+        [&](Dialog& w) {
+            const auto addRow = [&](Int32 id, const char* choice) {
+                w.GroupBegin(0, layoutFlag::fillWidth, 3);
+                w.AddStaticText(0, layoutFlag::alignLeft, kLabel, 0, "Label");
+                w.AddComboBox(id, id == longList ? layoutFlag::fillWidth : layoutFlag::fitWidth);
+                w.AddChild(id, 0, choice);
+                w.AddButton(button + id, 0, 0, 0, "...");
+                w.GroupEnd();
+            };
+            addRow(longList, "A choice with a name that is quite long");
+            addRow(shortList, "A somewhat longer choice");
+        },
+        500, 100);
+    const auto placesAt = [&](Int32 width) {
+        bench::resizeWindow(window, width, 100);
+        look(window);
+        EXPECT_EQ(window.GetGadgetLeft(longList), window.GetGadgetLeft(shortList));
+        EXPECT_LT(window.GetGadgetLeft(button + longList), width - 20);
+        EXPECT_LT(window.GetGadgetLeft(button + shortList), width - 20);
+        return window.GetGadgetLeft(longList);
+    };
+    const Int32 wide = placesAt(500);
+    EXPECT_EQ(placesAt(280), wide); // the lists are shorter
+    EXPECT_LT(placesAt(200), wide); // so are the labels
+}
+
 TEST_F(ScreenTest, AFineScreenShowsMorePixelsOfTheSameWindow) {
     Band area;
     area.x = 50;

@@ -360,13 +360,13 @@ TEST_F(SettingsWindow, ButtonsReachEngineAndFiles) {
     EXPECT_EQ(pluginPrefs->localDbPath, later.string());
 }
 
-TEST_F(SettingsWindow, NothingIsCutAtAWidthOf640) {
+TEST_F(SettingsWindow, NothingIsCutAtAWidthOf400) {
     open();
-    ASSERT_TRUE(bench::resizeWindow(*window, 400, 500)); // narrower: it scrolls
-    EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
     for (const Int32 control : {13343, 13367, 13375}) ASSERT_TRUE(bench::press(*window, control));
-    ASSERT_TRUE(bench::resizeWindow(*window, 640, 500));
+    ASSERT_TRUE(bench::resizeWindow(*window, 400, 500));
     EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
+    ASSERT_TRUE(bench::resizeWindow(*window, 200, 500)); // narrower: it scrolls
+    EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
 }
 
 TEST_F(SettingsWindow, SwitchesOpenTheirGroups) {

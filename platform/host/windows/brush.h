@@ -49,6 +49,18 @@ public:
         color(kEdge);
         stroke(1);
     }
+    // As much of a text as finds room; the dots only where they leave enough of it to read.
+    static String fitted(const String& value, Int32 room) {
+        constexpr Int32 kReadable = 4;
+        const auto cut = [&](const char* end) {
+            Int32 length = value.GetLength() - 1;
+            while (length > 0 && textWidth(value.Left(length) + end) > room) --length;
+            return value.Left(std::max(length, 0)) + end;
+        };
+        if (textWidth(value) <= room) return value;
+        const String withDots = cut("…");
+        return withDots.GetLength() > kReadable ? withDots : cut("");
+    }
     // Vertically in the middle of `height`.
     void text(const String& value, Int32 x, Int32 y, Int32 height, UInt32 shade, Bool bold = false) {
         color(shade);
@@ -56,7 +68,7 @@ public:
     }
     void field(const Rect& r, const String& value, UInt32 shade = kText) {
         box(r, kField);
-        text(value, r.x + 5, r.y, r.height, shade);
+        text(fitted(value, r.width - 8), r.x + 5, r.y, r.height, shade);
     }
     void arrow(Float x, Float y, Float size) { // down; up for a negative size
         color(kMuted);

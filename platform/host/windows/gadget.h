@@ -200,8 +200,9 @@ Bool sendAction(SubDialog& dialog, const BaseContainer& message);
 
 // ---- window.cpp
 
-Window* windowOf(const SubDialog& dialog);      // null while it is closed
-void giveFocus(Window& window, Gadget* gadget); // null: the window loses the keyboard
+Window* windowOf(const SubDialog& dialog);                    // null while it is closed
+void resizeWindow(Window& window, Int32 width, Int32 height); // as the user does, also below its natural size
+void giveFocus(Window& window, Gadget* gadget);               // null: the window loses the keyboard
 
 // Entries of a drag message, for GetDragObject.
 constexpr Int32 kDraggedType = fourCC("dtyp"), kDraggedObject = fourCC("dobj");

@@ -100,15 +100,15 @@ private:
         return inner ? DialogAccess::state(*inner).layout.get() : nullptr;
     }
 
-    // The content is as large as it wants to be, and moved by what the user has scrolled.
+    // The content is as large as it has to be, and moved by what the user has scrolled.
     Rect scrolled(Gadget& gadget, Rect inside) {
         const Size content = contentSizes[&gadget];
         const Int32 beside = content.height > inside.height ? kScrollBar : 0;
-        // The attribute view makes its fields narrower instead.
-        if (gadget.isGroup() && content.width > inside.width - beside)
-            inside.height = std::max(inside.height - kScrollBar, 0);
+        // Fields get narrower first; those of the attribute view as far as it takes.
+        const Int32 least = gadget.isGroup() ? sum(tightWidths(Grid(gadget)), gadget.gapX) : 0;
+        if (least > inside.width - beside) inside.height = std::max(inside.height - kScrollBar, 0);
         if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
-        const Int32 width = gadget.isGroup() ? std::max(content.width, inside.width) : inside.width;
+        const Int32 width = std::max(least, inside.width);
         const Int32 height = std::max(content.height, inside.height);
         gadget.contentWidth = width;
         gadget.contentHeight = height;
@@ -246,6 +246,89 @@ private:
         }
     }
 
+    // ---- Narrow windows
+
+    // What a gadget can do with: its words stay whole, but labels lose room that only aligns what follows them.
+    Int32 tightWidth(Gadget& gadget) {
+        constexpr Int32 kField = 56;
+        constexpr Float kLabel = 0.6;
+        const Int32 wanted = sizes[&gadget].width;
+        switch (gadget.kind) {
+        case Gadget::group:
+            if (gadget.folded) return wanted;
+            return framed(gadget, {sum(tightWidths(Grid(gadget)), gadget.gapX), 0}).width;
+        case Gadget::tabGroup: {
+            Int32 width = 0;
+            for (const auto& page : gadget.children)
+                if (!gadget.style && !page->hidden) width += widthOf(tabName(gadget, *page)) + kTabMargin;
+            for (const auto& page : gadget.children)
+                if (page->id == gadget.value.GetInt32()) width = std::max(width, tightWidth(*page));
+            return framed(gadget, {width, 0}).width;
+        }
+        case Gadget::staticText:
+            return std::max(content(gadget).width, Int32(gadget.minWidth * kLabel));
+        case Gadget::button:
+        case Gadget::checkBox:
+            return content(gadget).width;
+        case Gadget::userArea:
+            return std::min(wanted, std::max(ofArea(gadget).width, kField));
+        case Gadget::customGui:
+            if (Layout* inner = innerLayout(gadget)) return std::min(wanted, tightWidth(inner->root));
+            return dynamic_cast<BitmapButtonGui*>(gadget.gui.get()) ? wanted : std::min(wanted, kField);
+        default:
+            return std::min(wanted, kField);
+        }
+    }
+
+    std::vector<Int32> tightWidths(const Grid& cells) {
+        std::vector<Int32> widths(cells.columns);
+        for (std::size_t i = 0; i < cells.shown.size(); ++i) {
+            Int32& width = widths[cells.columnOf(i)];
+            width = std::max(width, tightWidth(*cells.shown[i]));
+        }
+        return widths;
+    }
+
+    static Int32 sum(const std::vector<Int32>& lengths, Int32 gap = 0) {
+        return std::accumulate(lengths.begin(), lengths.end(), gap * std::max(Int32(lengths.size()) - 1, 0));
+    }
+
+    // The longest gives way first, and none below what it needs.
+    static std::vector<Int32> shorten(const std::vector<Int32>& lengths, const std::vector<Int32>& needed, Int32 room) {
+        std::vector<Int32> cut = lengths;
+        Int32 fits = 0, tooLong = sum(lengths) + 1;
+        while (tooLong - fits > 1) {
+            const Int32 most = (fits + tooLong) / 2;
+            for (std::size_t i = 0; i < cut.size(); ++i) cut[i] = std::min(lengths[i], std::max(needed[i], most));
+            (sum(cut) <= room ? fits : tooLong) = most;
+        }
+        for (std::size_t i = 0; i < cut.size(); ++i) cut[i] = std::min(lengths[i], std::max(needed[i], fits));
+        return cut;
+    }
+
+    // Fields give way until they are short, then the labels beside them, so that the rows of a page stay in line.
+    void squeeze(const Grid& cells, std::vector<Int32>& widths, Int32 room) {
+        constexpr Int32 kShortField = 70;
+        if (sum(widths) <= room) return;
+        const std::vector<Int32> tight = tightWidths(cells);
+        std::vector<Int32> needed = tight;
+        std::vector<Bool> isLabel(widths.size());
+        for (std::size_t i = 0; i < cells.shown.size(); ++i) {
+            const Int32 column = cells.columnOf(i);
+            isLabel[column] = isLabel[column] || cells.shown[i]->kind == Gadget::staticText;
+            if (!cells.shown[i]->isGroup()) needed[column] = std::min(widths[column], kShortField);
+        }
+        for (const Bool labelsGive : {false, true}) {
+            for (std::size_t i = 0; i < widths.size(); ++i)
+                if (isLabel[i]) needed[i] = labelsGive ? tight[i] : widths[i];
+            widths = shorten(widths, needed, room);
+        }
+        widths = shorten(widths, tight, room);
+        const Int32 used = sum(widths);
+        for (Int32& width : widths)
+            if (used > room) width = std::max(width * room / used, 0);
+    }
+
     void placeChildren(Gadget& group, const Rect& rect) {
         const Grid cells(group);
         std::vector<Int32> widths(cells.columns), heights(cells.rows);
@@ -260,6 +343,7 @@ private:
         }
         const Bool inRow = cells.rows == 1;
         const std::vector<Float> none;
+        if (!inRow || group.weights.empty()) squeeze(cells, widths, rect.width - group.gapX * (cells.columns - 1));
         stretch(widths, wide, group.gapX, rect.width, inRow ? group.weights : none);
         stretch(heights, high, group.gapY, rect.height, inRow ? none : group.weights);
         Int32 y = rect.y;

@@ -54,15 +54,27 @@ MenuEntry readChoices(const Gadget& comboBox) {
     return read;
 }
 
+// In as many lines as the window's width takes; the last one touches the gadgets.
 std::vector<MenuTitle> menuTitles(const Window& window) {
+    constexpr Int32 kEdge = 10;
     std::vector<MenuTitle> titles;
-    Int32 x = 10;
+    Int32 x = kEdge, y = 0;
     for (const auto& item : window.menu.items) {
         if (item->kind == MenuItem::separator) continue;
         MenuEntry menu = readMenu(*item);
         const Int32 width = Int32(textWidth(menu.text)) + 16;
-        titles.push_back({std::move(menu), {x, -kMenuBarHeight, width, kMenuBarHeight}});
+        if (x > kEdge && x + width > window.place.width) {
+            x = kEdge;
+            y += kMenuBarHeight;
+        }
+        titles.push_back({std::move(menu), {x, y, width, kMenuBarHeight}});
         x += width;
     }
+    for (MenuTitle& title : titles) title.place.y -= y + kMenuBarHeight;
     return titles;
+}
+
+Int32 menuBarHeight(const Window& window) {
+    const std::vector<MenuTitle> titles = menuTitles(window);
+    return titles.empty() ? kMenuBarHeight : -titles.front().place.y;
 }

@@ -119,6 +119,16 @@ Bool writePng(cairo_surface_t* surface, const std::string& path) {
     return surface && cairo_surface_write_to_png(surface, path.c_str()) == CAIRO_STATUS_SUCCESS;
 }
 
+static String labelOf(const std::vector<Gadget::Choice>& choices, Int32 id) {
+    const auto found = std::ranges::find(choices, id, &Gadget::Choice::id);
+    return found == choices.end() ? String() : found->text;
+}
+
+String tabName(const Gadget& tabs, const Gadget& page) {
+    const String name = labelOf(tabs.choices, page.id);
+    return name.IsEmpty() ? page.text : name;
+}
+
 namespace {
 
 constexpr Int32 kTitleHeight = 26;
@@ -129,8 +139,9 @@ public:
 
     void paintFrame(const Window& window) {
         fill({0, 0, window.place.width, kTitleHeight}, kTitleBar);
-        text(window.title.IsEmpty() ? String("Untitled") : window.title, 10, 0, kTitleHeight, kText, true);
         const Int32 x = window.place.width - 20, y = kTitleHeight / 2;
+        text(fitted(window.title.IsEmpty() ? String("Untitled") : window.title, x - 20), 10, 0, kTitleHeight, kText,
+             true);
         color(kMuted);
         cairo_move_to(context, x - 4, y - 4);
         cairo_line_to(context, x + 4, y + 4);
@@ -140,7 +151,8 @@ public:
     }
 
     void paintMenuBar(const Window& window) {
-        fill({0, -kMenuBarHeight, window.place.width, kMenuBarHeight}, kPanel);
+        const Int32 height = menuBarHeight(window);
+        fill({0, -height, window.place.width, height}, kPanel);
         for (const auto& [title, place] : menuTitles(window))
             text(title.text, place.x, place.y, place.height, title.enabled ? kText : kMuted);
     }
@@ -175,11 +187,11 @@ private:
             tabs(gadget);
             break;
         case Gadget::staticText:
-            text(gadget.text, r.x + 2, r.y, r.height, kText);
+            text(fitted(gadget.text, r.width), r.x + 2, r.y, r.height, kText);
             break;
         case Gadget::button:
             box(r, kRaised);
-            text(gadget.text, r.x + (r.width - Int32(textWidth(gadget.text))) / 2, r.y, r.height, kText);
+            caption(fitted(gadget.text, r.width - 4), r);
             break;
         case Gadget::checkBox:
             checkBox({r.x + 1, r.y + (r.height - 14) / 2, 14, 14}, gadget);
@@ -218,13 +230,6 @@ private:
         }
     }
 
-    static String labelOf(const std::vector<Gadget::Choice>& choices, Int32 id) {
-        for (const Gadget::Choice& choice : choices) {
-            if (choice.id == id) return choice.text;
-        }
-        return {};
-    }
-
     // ---- Groups
 
     void frame(const Gadget& group) {
@@ -257,25 +262,25 @@ private:
     void tabs(Gadget& group) {
         const Rect& r = group.place;
         const Int32 shown = group.value.GetInt32();
-        const auto nameOf = [&](const Gadget& page) {
-            const String name = labelOf(group.choices, page.id);
-            return name.IsEmpty() ? page.text : name;
-        };
         if (group.style) {
             for (const auto& page : group.children) {
-                if (page->id == shown) combo({r.x, r.y, std::min(r.width, 240), 20}, nameOf(*page));
+                if (page->id == shown) combo({r.x, r.y, std::min(r.width, 240), 20}, tabName(group, *page));
             }
         } else {
             fill({r.x, r.y + 23, r.width, 1}, kEdge);
-            Int32 x = r.x;
+            Int32 x = r.x, count = 0;
+            Float names = 0;
+            for (const auto& page : group.children)
+                if (!page->hidden) names += textWidth(tabName(group, *page)), ++count;
+            const Int32 margin = std::clamp(Int32((r.width - names) / std::max(count, 1)), kTabMargin, 20);
             for (const auto& page : group.children) {
                 if (page->hidden) continue;
-                const Int32 width = Int32(textWidth(nameOf(*page))) + 20;
+                const Int32 width = Int32(textWidth(tabName(group, *page))) + margin;
                 if (page->id == shown) {
                     fill({x, r.y, width, 23}, kRaised);
                     fill({x, r.y + 22, width, 2}, kAccent);
                 }
-                text(nameOf(*page), x + 10, r.y, 22, page->id == shown ? kText : kMuted);
+                text(tabName(group, *page), x + margin / 2, r.y, 22, page->id == shown ? kText : kMuted);
                 x += width;
             }
         }
@@ -286,9 +291,15 @@ private:
 
     // ---- Gadgets
 
+    void caption(const String& value, const Rect& r) {
+        text(value, r.x + (r.width - Int32(textWidth(value))) / 2, r.y, r.height, kText);
+    }
+
     void checkBox(const Rect& mark, const Gadget& gadget) {
         checkMark(mark, gadget.value.GetBool());
-        text(gadget.text, mark.x + 20, gadget.place.y, gadget.place.height, kText);
+        const Int32 start = mark.x + 20;
+        text(fitted(gadget.text, gadget.place.x + gadget.place.width - start), start, gadget.place.y,
+             gadget.place.height, kText);
     }
 
     // With three decimals, or as many as a step has.
@@ -337,11 +348,7 @@ private:
 
     void combo(const Rect& r, const String& value) {
         box(r, kRaised);
-        cairo_save(context);
-        cairo_rectangle(context, r.x, r.y, std::max(r.width - 18, 0), r.height);
-        cairo_clip(context);
-        text(value, r.x + 6, r.y, r.height, kText);
-        cairo_restore(context);
+        text(fitted(value, r.width - 24), r.x + 6, r.y, r.height, kText);
         arrow(r.x + r.width - 11, r.y + r.height / 2.0, 4);
     }
 
@@ -461,7 +468,7 @@ static Bool hasTitle(const Window& window) {
 }
 
 Int32 frameHeight(const Window& window) {
-    return (hasTitle(window) ? kTitleHeight : 0) + (hasMenuBar(window) ? kMenuBarHeight : 0);
+    return (hasTitle(window) ? kTitleHeight : 0) + (hasMenuBar(window) ? menuBarHeight(window) : 0);
 }
 
 Surface paintWindow(Window& window, Bool unfolded) {

@@ -26,13 +26,16 @@ struct MenuTitle {
     Rect place; // in the window
 };
 std::vector<MenuTitle> menuTitles(const Window& window); // of its menu bar
+Int32 menuBarHeight(const Window& window);
+String tabName(const Gadget& tabs, const Gadget& page);
+constexpr Int32 kTabMargin = 10; // at least, of both sides of a name
 
 Int32 frameHeight(const Window& window); // title and menu bar, above the window's place
 
 // The whole window with frame, menu bar and every gadget. Unfolded it is large enough to show what scrolling and a
 // small window would hide.
 Surface paintWindow(Window& window, Bool unfolded);
-// All open windows as they lie over each other, with the menus that stand open, bubble help and pointer. `only` leaves out
-// the others but for pop-up windows.
+// All open windows as they lie over each other, with the menus that stand open, bubble help and pointer. `only` leaves
+// out the others but for pop-up windows.
 Surface paintScreen(const std::vector<OpenMenu>& menus, const GeDialog* only = nullptr);
 Bool writePng(cairo_surface_t* surface, const std::string& path);

@@ -180,8 +180,11 @@ Bool GeDialog::IsOpen() const {
 }
 
 Bool GeDialog::RestoreLayout(Int32 pluginId, Int32 subId, LayoutRecord* record) {
-    if (!record) return false;
-    return Open(dialogType::DLG_TYPE_ASYNC, pluginId, record->x, record->y, record->width, record->height, subId);
+    if (!record ||
+        !Open(dialogType::DLG_TYPE_ASYNC, pluginId, record->x, record->y, record->width, record->height, subId))
+        return false;
+    if (record->width > 0 && record->height > 0) resizeWindow(*windowOf(*this), record->width, record->height);
+    return true;
 }
 
 void GeDialog::SetTitle(const String& title) {
@@ -202,6 +205,13 @@ Float GeDialog::GetPixelRatio() const {
 Bool GeDialog::CheckCoreMessage(const BaseContainer&) {
     const auto& window = DialogAccess::state(*this).window;
     return window && std::exchange(window->seenMessage, coreMessageNumber()) != coreMessageNumber();
+}
+
+void resizeWindow(Window& window, Int32 width, Int32 height) {
+    window.askedWidth = window.place.width = std::max(width, 1);
+    window.askedHeight = window.place.height = std::max(height, 1);
+    HostCall call;
+    layOut(window);
 }
 
 // ---- The menu bar
