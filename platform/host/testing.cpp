@@ -437,6 +437,11 @@ void hoverAway(GeDialog& dialog) {
     if (windowOf(dialog) == window) window->pointerAnswer = answer;
 }
 
+// Bubble help is for somebody who waits: it goes with the next button or key.
+static void hideHelp(GeDialog& dialog) {
+    if (Window* window = windowOf(dialog)) window->pointerAnswer.RemoveData(cursorAnswer::RESULT_BUBBLEHELP);
+}
+
 Bool click(GeUserArea& area, Point at, Mouse mouse) {
     return drag(area, {at}, mouse);
 }
@@ -453,6 +458,7 @@ Bool dragSlowly(GeUserArea& area, const std::vector<DragStep>& steps, Mouse mous
     bringToFront(*area.GetDialog());
     hover(area, steps.front().at);
     if (!area.GetDialog()) return false;
+    hideHelp(*area.GetDialog());
     giveFocus(*windowOf(*area.GetDialog()), AreaAccess::state(area).gadget);
     std::vector<PointerState> states;
     for (const DragStep& step : steps) {
@@ -475,6 +481,7 @@ Bool wheel(GeUserArea& area, Point at, Int32 steps, Int32 qualifier, Int32 devic
 
 Bool pressKey(GeDialog& dialog, Int32 key, Int32 qualifier) {
     bringToFront(dialog);
+    hideHelp(dialog);
     movePointer({pointerState().x, pointerState().y, qualifier});
     const Window* window = windowOf(dialog);
     const BaseContainer message = inputMessage(inputDevice::keyboard, key, 1);

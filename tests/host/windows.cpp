@@ -101,6 +101,7 @@ public:
     Int32 Message(const BaseContainer& message, BaseContainer& result) override {
         if (message.GetId() != windowMessage::BFM_GETCURSORINFO) return GeUserArea::Message(message, result);
         result.SetInt32(cursorAnswer::RESULT_CURSOR, pointer::pointerPick);
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP, "An area");
         return 1;
     }
 };
@@ -451,6 +452,17 @@ TEST_F(GadgetTest, ADragIsFollowedWithinOnePress) {
     EXPECT_FALSE(area.HasFocus());
     area.taken = false;
     EXPECT_FALSE(bench::wheel(area, {5, 5}, -1));
+}
+
+TEST_F(GadgetTest, BubbleHelpGoesWithTheNextKeyOrClick) {
+    const auto isShown = [&] { return bench::pointerAnswer(window).Has(cursorAnswer::RESULT_BUBBLEHELP); };
+    bench::hover(area, {5, 5});
+    EXPECT_TRUE(isShown());
+    bench::pressKey(window, key::keyDelete);
+    EXPECT_FALSE(isShown());
+    bench::hover(area, {5, 5});
+    EXPECT_TRUE(bench::click(area, {5, 5}));
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(GadgetTest, AnAreaMayGoWhileItsWindowIsOpen) {
