@@ -99,10 +99,13 @@ void GuiComboBox::drawBL(blHelper& canvas, Float r) {
         open = false;
     const Float32 grey = active ? 0.7F : 0.4F;
     const String label = getItemLabel(selectedId);
+    context.save();
+    context.clipToRect(left, y, width, h);
     context.setFillStyle(BLRgba(grey, grey, grey));
     context.fillUtf8Text(
         BLPoint(std::max(left, x + w - canvas.textWidth(label) - 2 * r), y + h / 2 + canvas.font.metrics().descent),
         canvas.font, label.ToUtf8().c_str());
+    context.restore();
 }
 
 void GuiComboBox::drawList(GeUserArea& area, Float offsetX, Float offsetY, const Vector& background, Float size) {

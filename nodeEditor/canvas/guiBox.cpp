@@ -88,14 +88,6 @@ void GuiBox::updateLayout(Height height) {
     laidOutRows = visibleRows;
 }
 
-void GuiBox::fitNames() {
-    constexpr Float kLetter = 6, kNumberAndEdges = 68;
-    for (const BoxPin& row : rows)
-        if (row.widget && row.widget->kind == GuiWidget::slider)
-            w = std::max(w, kNumberAndEdges + kLetter * Float(row.label.GetLength()));
-    updateLayout(Height::keep);
-}
-
 void GuiBox::applyMode() {
     if (mode == full) {
         if (fullHeight > 0) w = fullWidth, h = fullHeight;

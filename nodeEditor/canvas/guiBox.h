@@ -92,7 +92,7 @@ public:
     enum Drag : Int32 { resting = 0, moving = 2, resizing = 4 };
     enum Edge : Int32 { right = 1, left = 2, bottom = 4, top = 8 };
     enum Hit : Int32 { miss = 0, body = 512, edge = 1024 }; // an edge comes with its bits of `Edge`
-    static constexpr Float kTitleHeight = 18, kMinimumWidth = 50;
+    static constexpr Float kTitleHeight = 18, kMinimumWidth = 50, kFontSize = 12;
 
     GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place);
     GuiBox(const GuiBox&) = delete;
@@ -137,7 +137,6 @@ public:
 
     // ---- Layout: canvas/guiBox.cpp
     void updateLayout(Height height);
-    void fitNames(); // widens it until no name is cut by the number beside it, whatever the node's kind
     Bool hasPreview() const { return previewLaidOut; } // there is room for one
     Float getRowHeight() const { return rowStep * h; }
     Int32 countVisibleRows() const;
@@ -202,6 +201,7 @@ public:
     void show(blHelper& canvas, const CanvasView& view, Float ratio); // as drawn last, unless it looks different now
     void draw(GeUserArea& area, const CanvasView& view, Bool solo);   // in the host's style; drawing/hostBoxDrawing.cpp
     void forgetPicture() { picture = {}; }
+    void fitNames(const BLFontFace& face); // widens it until no control cuts a name, whatever the node's kind
 
 private:
     void applyMode();

@@ -108,6 +108,7 @@ public:
     // ---- New boxes: host/createBox.cpp
     // Without a node it makes one, in the undo step that is open. The category and rows come from the node's table.
     GuiBox* createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position);
+    const BLFontFace& getFontFace() const { return mainContext.face; }
     void updateRows(GuiBox& box); // after a change of the node's kind or its count of inputs
 
     // Holds the shaders of boxes that feed nothing yet: host/tempMaterial.cpp

@@ -14,13 +14,32 @@
 
 namespace {
 
-constexpr Float kRounding = 8, kMargin = 14, kPin = 3.2;
-constexpr Float kReadable = 0.25; // the zoom below which texts are no more than dots
+constexpr Float kRounding = 8, kMargin = 14, kSectionInset = 6, kPin = 3.2;
+constexpr Float kBesideTitle = 16; // for the output
+constexpr Float kNameGap = 2;      // to its control, at least
+constexpr Float kReadable = 0.25;  // the zoom below which texts are no more than dots
 
 const BLRgba32 kSelected(244, 170, 24), kSelectedHover(255, 180, 32), kIdle(55, 55, 55), kIdleHover(80, 80, 80),
     kNoEngineNode(197, 44, 0), kSolo(0, 222, 24), kConnected(248, 169, 0);
 const BLRgba kPinEdge(0.7f, 0.7f, 0.7f), kPinEdgeHover(0.97f, 0.66f, 0), kPinFree(0.4f, 0.4f, 0.4f),
     kPinHover(0.84f, 0.47f, 0), kGuide(0.5f, 0.5f, 0.5f, 0.3f);
+
+// What a control needs to show its value, in the size of the canvas's font.
+Float getValueWidth(GuiWidget& widget, blHelper& canvas, Float zoom) {
+    switch (widget.kind) {
+    case GuiWidget::checkBox:
+        return 9.6 * zoom;
+    case GuiWidget::slider:
+        return static_cast<GuiSlider&>(widget).textWidthBL(canvas);
+    case GuiWidget::dropDown: {
+        const auto& list = static_cast<GuiComboBox&>(widget);
+        return std::max(48 * zoom, canvas.textWidth(list.getItemLabel(list.getSelectedId())) + 8 * zoom);
+    }
+    case GuiWidget::colorSwatch:
+        return 20 * zoom;
+    }
+    return 0;
+}
 
 // One box while it is drawn; `at` and `size` are pixels.
 struct Painter {
@@ -33,7 +52,9 @@ struct Painter {
     const BLPoint size{box.w * zoom, box.h* zoom};
 
     BLPoint centreOf(const BoxPin& pin) const { return view.toScreen(box.pinPosition(pin)); }
-    Float labelX(const BoxPin& row) const { return at.x + (row.sectionIndex >= 0 ? kMargin + 6 : kMargin) * zoom; }
+    Float labelX(const BoxPin& row) const {
+        return at.x + (row.sectionIndex >= 0 ? kMargin + kSectionInset : kMargin) * zoom;
+    }
     BLRect toScreen(const BLRect& rect) const {
         const BLPoint corner = view.toScreen({rect.x, rect.y});
         return {corner.x, corner.y, rect.w * zoom, rect.h * zoom};
@@ -52,23 +73,11 @@ struct Painter {
         const Float rowHeight = box.getRowHeight() * zoom, left = kMargin * zoom, width = size.x - 2 * left;
         const Float textHeight = std::min<Float>(metrics.ascent + metrics.descent, 0.9 * rowHeight);
         const Float centre = row.relPos.y * size.y;
-        Float height = textHeight, label = 0;
-        switch (widget.kind) {
-        case GuiWidget::checkBox:
-            height = std::min(0.8 * rowHeight, 9.6 * zoom);
-            label = width - height;
-            break;
-        case GuiWidget::slider:
-            label = width - std::max(32, static_cast<GuiSlider&>(widget).textWidthBL(canvas));
-            break;
-        case GuiWidget::dropDown:
-            label = width - 48 * zoom;
-            break;
-        case GuiWidget::colorSwatch:
-            height = std::min(11 * zoom, 0.9 * rowHeight);
-            label = width - 20 * zoom;
-            break;
-        }
+        Float height = textHeight;
+        if (widget.kind == GuiWidget::checkBox) height = std::min(0.8 * rowHeight, 9.6 * zoom);
+        if (widget.kind == GuiWidget::colorSwatch) height = std::min(11 * zoom, 0.9 * rowHeight);
+        const Float value = widget.kind == GuiWidget::checkBox ? height : getValueWidth(widget, canvas, zoom);
+        const Float label = std::max(width - value, 0.0);
         widget.setRect(left, centre - height / 2, label, width, height);
         return label + left;
     }
@@ -105,7 +114,7 @@ struct Painter {
         const BLFontMetrics& metrics = canvas.font.metrics();
         const Float x = labelX(row), centre = row.relPos.y * size.y + at.y;
         context.save();
-        context.clipToRect(at.x, at.y, std::max(0.0, right - 2 * zoom), size.y);
+        context.clipToRect(at.x, at.y, std::max(0.0, right - kNameGap * zoom), size.y);
         context.setFillStyle(BLRgba32(UInt32(shown.x), UInt32(shown.y), UInt32(shown.z)));
         context.fillUtf8Text(BLPoint{x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
                              row.label.ToUtf8().c_str());
@@ -144,8 +153,11 @@ struct Painter {
         context.fillRoundRect(at.x, at.y, size.x, height, kRounding * zoom);
         if (zoom < kReadable) return;
         context.save();
-        context.clipToRect(at.x, at.y,
-                           std::max(0.0, size.x - (view.showsDetails() && box.headerButtons ? 44 : 16) * zoom), size.y);
+        context.clipToRect(
+            at.x, at.y,
+            std::max(0.0,
+                     size.x - (view.showsDetails() && box.headerButtons ? 28 + kBesideTitle : kBesideTitle) * zoom),
+            size.y);
         context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
         context.fillUtf8Text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
                              getTitle().ToUtf8().c_str());
@@ -248,6 +260,21 @@ struct Painter {
 };
 
 } // namespace
+
+void GuiBox::fitNames(const BLFontFace& face) {
+    constexpr Float kWidest = 170; // a title may have any length
+    blHelper ruler;
+    ruler.face = face;
+    ruler.font.createFromFace(face, Float32(kFontSize));
+    Float needed = std::min(kMargin + 2 + ruler.textWidth(title) + kBesideTitle + 2 * kNameGap, kWidest);
+    for (const BoxPin& row : rows) {
+        const Float inset = row.sectionIndex >= 0 ? kSectionInset : 0;
+        const Float value = row.widget ? 3 * kNameGap + getValueWidth(*row.widget, ruler, 1) : 0;
+        needed = std::max(needed, 2 * kMargin + inset + ruler.textWidth(row.label) + value);
+    }
+    w = std::max(w, std::ceil(needed));
+    updateLayout(Height::keep);
+}
 
 void GuiBox::drawBL(blHelper& canvas, const CanvasView& view, Bool solo) {
     if (!visible) return;

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr Float kFontSize = 12;
-
 Bool isFocusChange(const BaseContainer& message) {
     constexpr Int32 kReason = 7;
     const Int32 reason = message.GetInt32(kReason);
@@ -59,7 +57,7 @@ void NodeGraphArea::startImage() {
     stripContext.context = context;
     context.scale(ratio);
     if (mainContext.font.empty() || mainContext.scale != view.zoom)
-        mainContext.font.createFromFace(mainContext.face, Float32(kFontSize * view.zoom));
+        mainContext.font.createFromFace(mainContext.face, Float32(GuiBox::kFontSize * view.zoom));
     mainContext.scale = view.zoom;
     context.setFillStyle(toBL(pluginPrefs->nodeBackgroundColor));
     context.fillAll();
@@ -140,7 +138,8 @@ void NodeGraphArea::drawBoxes() {
     if (openList) {
         const BLPoint corner = view.toScreen({opened->x, opened->y});
         if (mainContext.area)
-            openList->drawList(*this, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor), kFontSize * view.zoom);
+            openList->drawList(*this, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor),
+                               GuiBox::kFontSize * view.zoom);
         else
             openList->drawListBL(mainContext, corner.x, corner.y, 2 * view.zoom);
     }

@@ -124,7 +124,7 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     applyEntry(*box->getObject(), entry);
     box->title = box->getObject()->GetName();
     canvas.updateRows(*box);
-    box->fitNames();
+    box->fitNames(canvas.getFontFace());
     moveClear(canvas, *box);
     box->writeLayout(canvas.view);
     canvas.selectOnly(box);
