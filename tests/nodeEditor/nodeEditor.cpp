@@ -921,6 +921,18 @@ TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
     EXPECT_EQ(Lumora::Testing::openedWindows(), std::vector<std::string>{"showWindow"});
 }
 
+TEST_F(NodeEditorTest, StoredBoxesGetRoomForTheirNamesUnlessTheUserSizedThem) {
+    const auto reopenWithWidth = [&](Float width) {
+        box(material).w = width;
+        canvas->writeBoxValuesToC4D();
+        canvas->resetNodes();
+        canvas->showGraph(material, true);
+        return box(material).w;
+    };
+    EXPECT_GT(reopenWithWidth(130), 130); // as every box of this kind once was
+    EXPECT_EQ(reopenWithWidth(100), 100);
+}
+
 // ---- A box alone
 
 TEST_F(NodeEditorTest, BoxesMeasureThemselves) {
