@@ -31,7 +31,7 @@ Int32 scaled(Int32 length, Float scale) {
 // One background with texts on it.
 class Strip {
 public:
-    Strip(const BaseBitmap& background, Int32 fontSize) {
+    explicit Strip(const BaseBitmap& background, Int32 fontSize, Int32 room = INT32_MAX) : room(room) {
         BaseContainer font;
         GeClipMap::GetDefaultFont(font);
         background.CopyTo(bitmap.get());
@@ -43,9 +43,12 @@ public:
     Int32 write(Int32 x, Int32 y, const String& label, const String& value) {
         return drawInfoTexts(map.get(), x, y, label, value, {});
     }
-    void add(const char* label, const String& value, Int32 y) { // behind what was added before
+    // Behind what was added before, unless the view ends before it does.
+    void add(const char* label, const String& value, Int32 y) {
         constexpr Int32 kGap = 40, kGrid = 32;
-        next = (write(next, y, label, value) + kGap) / kGrid * kGrid;
+        const Int32 end = next + map->GetTextWidth(label) + map->GetTextWidth(value);
+        if (end <= room) write(next, y, label, value);
+        next = (end + kGap) / kGrid * kGrid;
     }
     GeClipMap& operator*() { return *map; }
     void show(GeUserArea& view, Int32 y, Float scale) {
@@ -58,6 +61,7 @@ public:
 private:
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
     AutoFree<GeClipMap> map{GeClipMap::Alloc()};
+    const Int32 room; // pixels of the background that show
     Int32 next = 0;
 };
 
@@ -115,7 +119,7 @@ void InfoBar::drawStatistics(Frame& frame, Float progress) {
     constexpr Int32 kTextTop = 5, kBarTop = 41, kBarHeight = 10;
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
     const RenderStats& stats = status.stats;
-    Strip strip(*line, frame.fontSize);
+    Strip strip(*line, frame.fontSize, Int32(frame.view.GetWidth() / frame.scale));
     const auto add = [&](const char* label, const String& value) { strip.add(label, value, kTextTop); };
     add("Rendering: ", status.percent);
     add("Ms/sec: ", status.speed);

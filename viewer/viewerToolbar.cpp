@@ -132,6 +132,7 @@ struct Entry {
     Int32 gadget, width;
     Bool shown;
     std::function<void()> add;
+    Int32 piece = 0; // the width of it and of those that stay in its line
 };
 
 // All that the toolbar holds, in its order.
@@ -156,7 +157,9 @@ std::vector<Entry> listEntries(ViewerWindow& window) {
     addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, liveSettings->lockRes);
     addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, true);
     addStrip(window.bufferArea, viewerCommand::buffers, 90, kBufferBit);
+    const std::size_t firstCheck = entries.size();
     addButtons(kCheckButtons, kCheckSize);
+    entries[firstCheck].piece = Int32(std::size(kCheckButtons)) * (kCheckSize + kFrame + kGap) - kGap;
     return entries;
 }
 
@@ -165,7 +168,7 @@ std::vector<Int32> findBreaks(ViewerWindow& window) {
     Int32 end = 0;
     for (const Entry& entry : listEntries(window)) {
         if (!entry.shown) continue;
-        if (end > 0 && window.toolbarRoom > 0 && end + entry.width > window.toolbarRoom) {
+        if (end > 0 && window.toolbarRoom > 0 && end + std::max(entry.width, entry.piece) > window.toolbarRoom) {
             breaks.push_back(entry.gadget);
             end = 0;
         }
