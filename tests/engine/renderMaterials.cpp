@@ -153,14 +153,16 @@ TEST(Materials, SwatchesShowTheirPlainColor) {
     EXPECT_NEAR(pixels[3], 0.25, 0.01);
 }
 
-// A sphere of triangles with smooth normals beside a true one, under a small lamp.
+// A sphere of triangles with smooth normals beside a true one, under small lamps: a point, and a plate.
 TEST(Materials, SmoothMeshesShowNoFacets) {
-    const auto picture = [](const NodeRef& body) {
+    const NodeRef point = placed(Node(NodeType::omniLight).set(Pin::power, 16.F), at({4, 1, 2})),
+                  plate = placed(wall(0.5F, 0.5F, glowing(200)), {-1, 0, 0, 3, 0, 1, 0, 1, 0, 0, -1, 2.5F});
+    const auto picture = [](const NodeRef& body, const NodeRef& lamp) {
         Scene scene;
         scene.width = scene.height = 32;
         scene.fieldOfView = 22;
         scene.samples = 128;
-        scene.objects = {body, placed(Node(NodeType::omniLight).set(Pin::power, 16.F), at({4, 1, 2}))};
+        scene.objects = {body, lamp};
         return scene.picture();
     };
     constexpr int kAround = 24, kUp = 12;
@@ -186,11 +188,14 @@ TEST(Materials, SmoothMeshesShowNoFacets) {
                              .set(Attribute::normalIndices, attributeData(normals))
                              .set(Attribute::verticesPerPolygon, attributeData(sizes))
                              .add(matte(Vec3{0.8F}));
-    const PictureRef smooth = picture(mesh), round = picture(ball(1, matte(Vec3{0.8F})));
-    float most = 0;
-    for (int y = 6; y < 26; ++y)
-        for (int x = 6; x < 26; ++x) most = std::max(most, std::abs(pixel(*smooth, x, y).y - pixel(*round, x, y).y));
-    EXPECT_LT(most, 0.03F * maximum(pixel(*round, 22, 14)));
+    for (const NodeRef& lamp : {point, plate}) {
+        const PictureRef smooth = picture(mesh, lamp), round = picture(ball(1, matte(Vec3{0.8F})), lamp);
+        float most = 0;
+        for (int y = 6; y < 26; ++y)
+            for (int x = 6; x < 26; ++x)
+                most = std::max(most, std::abs(pixel(*smooth, x, y).y - pixel(*round, x, y).y));
+        EXPECT_LT(most, 0.03F * maximum(pixel(*round, 22, 14)));
+    }
 }
 
 // A ball is cut out of a box, two balls are joined, and so on: what the middle of the picture shows.

@@ -116,6 +116,15 @@ int Integrator::indexOf(int pass) const {
 
 namespace {
 
+// The same place on a lamp, seen from a point that lies beside the one it was chosen for.
+LightSample seenFrom(Vec3 aside, LightSample light) {
+    if (light.distance >= kFar) return light;
+    const Vec3 way = light.direction * light.distance - aside;
+    light.distance = length(way);
+    light.direction = way / light.distance;
+    return light;
+}
+
 void put(float* values, int pass, Vec3 v) {
     if (pass < 0) return;
     float* out = values + 4 * pass;
@@ -351,7 +360,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
     const Vec3 from = smooth ? lifted(i.point.position + i.point.lift, i.point.smoothNormal, light.direction)
                              : lifted(i.point.position, i.facing(), light.direction);
-    const Vec3 passed = visible(path, from, light);
+    const Vec3 passed = visible(path, from, smooth ? seenFrom(from - i.point.position, light) : light);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
         path.unshadowed = passed;
