@@ -120,6 +120,41 @@ TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
         }
 }
 
+// A lamp shows its picture upright, whether it is a mesh or a plain surface of the engine.
+TEST_F(Lights, ShowTheirTextureUpright) {
+    constexpr Int32 kWidth = 8;
+    AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+    ASSERT_EQ(image->Init(kWidth, kWidth), imageResult::IMAGERESULT_OK);
+    for (Int32 y = 0; y < kWidth; ++y)
+        for (Int32 x = 0; x < kWidth; ++x) {
+            const Int32 value = x < kWidth / 2 && y < kWidth / 2 ? 255 : 0; // the upper left quarter
+            image->SetPixel(x, y, value, value, value);
+        }
+    const Filename file((home.path + "/corner.png").c_str());
+    ASSERT_EQ(image->Save(file, fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+
+    darken();
+    BaseObject* light = addLight(lightType::area, true);
+    set(light, lightParam::areaShape, lightShape::rectangle);
+    set(light, lightParam::areaX, 200.0);
+    set(light, lightParam::areaY, 200.0);
+    light->SetMl(MatrixMove({0, 0, 400}) * MatrixRotY(std::numbers::pi)); // looks at the camera
+    BaseTag* tag = light->GetTag(tagType::LumoraLightTag);
+    BaseShader* texture = BaseShader::Alloc(shaderType::ImageTexture);
+    tag->InsertShader(texture);
+    set(texture, 1100, file.GetString());
+    set(tag, 1155, BaseLink(texture));
+    set(tag, 1159, 1); // emission by texture
+    for (const Bool plain : {false, true}) {
+        set(tag, 1183, plain);
+        send();
+        EXPECT_EQ(reached(NodeType::quadLight).size(), plain ? 1U : 0U);
+        const auto [x, y] = center(render());
+        EXPECT_LT(x, -0.05) << plain;
+        EXPECT_GT(y, 0.05) << plain;
+    }
+}
+
 TEST_F(Lights, TakeTheirLookFromTagOrHost) {
     BaseObject* light = addLight(lightType::area, false);
     set(light, lightParam::areaShape, lightShape::rectangle);

@@ -194,7 +194,7 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
     switch (node.type) {
     case NodeType::quadLight: {
         const Vec3 size = triple(node, Pin::size);
-        return Shape::quad(size.x, size.y);
+        return Shape::quad(-size.x, -size.y); // its texture stands upright when y points down
     }
     case NodeType::sphereLight:
     case NodeType::sdfSphere:
