@@ -604,6 +604,7 @@ TEST_F(WindowTest, ATreeAsksItsFunctionsForEverything) {
     answerPopup(1001);
     bench::click(area, {50, row(0)}, {.button = mouseChannel::mouseRight});
     EXPECT_EQ(functions.menuChoice, 1001);
+    EXPECT_FALSE(bench::pressKey(window, 'Z', qualifier::qualifierCtrl)); // left to the host
     bench::click(area, {50, 5}, {.doubleClick = true});
     EXPECT_EQ(functions.clicks, Ids{names});
 }

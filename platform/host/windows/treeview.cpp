@@ -300,8 +300,9 @@ Bool TreeArea::InputEvent(const BaseContainer& message) {
     const Bool taken = functions->InputEvent(root, userData, this, message);
     const Int32 channel = message.GetInt32(inputEntry::BFM_INPUT_CHANNEL);
     if (message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::keyboard) {
-        if (!taken && channel == key::keyDelete) functions->DeletePressed(root, userData);
-        return true;
+        const Bool deletes = !taken && channel == key::keyDelete;
+        if (deletes) functions->DeletePressed(root, userData);
+        return taken || deletes;
     }
     if (!functions || generation != before) return true;
     Int32 x = message.GetInt32(inputEntry::BFM_INPUT_X), y = message.GetInt32(inputEntry::BFM_INPUT_Y);
