@@ -123,6 +123,24 @@ TEST(Passes, DenoisedBeautyIsSmootherAndAsBright) {
     EXPECT_EQ(rendering->denoisedSamples, 4);
 }
 
+// What is half in front of the sky keeps its brightness, and a mirror's rim does not glow.
+TEST(Passes, DenoisingKeepsEdgesAgainstTheSky) {
+    const NodeRef mirror = Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F);
+    for (const NodeRef& look : {material(NodeType::diffuseMaterial, Vec3{0.1F}), mirror}) {
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.samples = 64;
+        scene.surroundings = Vec3{0.5F};
+        scene.imager.set(Pin::denoise, 1.F);
+        scene.objects = {ball(1, look)};
+        const auto rendering = scene.render();
+        const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
+                         clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+        for (int y = 0; y < 32; ++y)
+            for (int x = 0; x < 32; ++x) ASSERT_NEAR(at(*clean, x, y), at(*noisy, x, y), 0.1) << x << " " << y;
+    }
+}
+
 TEST(Passes, OutputsAreComposedOfPasses) {
     LitScene scene;
     const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);

@@ -164,7 +164,7 @@ void Rendering::denoisePasses(Workers& workers) {
         const int source = film.indexOf(pass.source);
         if (source < 0) continue;
         if (albedo.empty()) {
-            albedo = guide(renderPass::diffuseFilter);
+            albedo = guide(kSurfaceColor);
             normal = guide(renderPass::normalShading);
         }
         auto clean = std::make_shared<const std::vector<float>>(

@@ -182,7 +182,7 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
     const auto at = [](const std::vector<float>& v, std::size_t i) {
         return Vec3{v[4 * i], v[4 * i + 1], v[4 * i + 2]};
     };
-    const auto color = [&](std::size_t i) { return albedo.empty() ? Vec3{1} : at(albedo, i) + Vec3{0.02F}; };
+    const auto color = [&](std::size_t i) { return at(albedo, i) + Vec3{0.02F}; };
     const auto put = [](std::vector<float>& v, std::size_t i, Vec3 c) {
         v[4 * i] = c.x;
         v[4 * i + 1] = c.y;

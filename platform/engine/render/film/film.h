@@ -58,7 +58,7 @@ private:
     mutable std::vector<std::mutex> tileLocks;
 };
 
-// Removes noise: pixels take on their neighbours where surface and colour go on. `albedo` and `normal` may be empty.
+// Removes noise: pixels take on their neighbours where surface and colour go on. `normal` may be empty.
 std::vector<float> denoise(std::vector<float> noisy, const std::vector<float>& albedo, const std::vector<float>& normal,
                            int width, int height, Workers& workers);
 

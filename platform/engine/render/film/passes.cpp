@@ -179,6 +179,19 @@ bool isCovered(const FirstHit& hit) {
     return hit.world.intersect({hit.ray.origin, hit.ray.direction, 0, distance, hit.ray.time}, kOtherLayer, found);
 }
 
+Vec3 surfaceColor(const FirstHit& hit) {
+    if (!hit.surface) return Vec3{1};
+    const Interaction& i = *hit.surface;
+    if (i.material->emission) {
+        const int light = hit.world.instances[i.instance].light;
+        return i.material->emission->radiance(i.point, light >= 0 ? hit.world.lights[light].area : 0);
+    }
+    Vec3 sum;
+    for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission})
+        sum += hit.bsdf->albedo(lobe);
+    return sum;
+}
+
 float wire(const Point& p) {
     const float a = p.barycentric.x, b = p.barycentric.y, edge = std::min({a, b, 1 - a - b});
     return 1 - smoothStep(0.01F, 0.03F, edge);
@@ -205,6 +218,7 @@ int infoPass(int type) {
 }
 
 Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
+    if (pass.id == kSurfaceColor) return surfaceColor(hit);
     if (!hit.surface) return {};
     const Interaction& i = *hit.surface;
     const Point& p = i.point;
@@ -359,7 +373,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
             if (d.pass == id) {
                 passes[i].source = d.source;
                 request(d.source, true);
-                request(renderPass::diffuseFilter, true);
+                request(kSurfaceColor, true);
             }
     }
     return passes;

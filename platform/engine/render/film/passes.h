@@ -15,6 +15,10 @@ struct Route {
     int group = kAmbientGroup;
 };
 
+// A fact that only the denoiser asks for, which takes it out of the picture and puts it back: the share of light that
+// the first surface returns, or its own light. White where nothing is hit.
+constexpr int kSurfaceColor = -2;
+
 struct Pass {
     enum class Kind : std::uint8_t {
         beauty,
