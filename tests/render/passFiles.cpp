@@ -235,6 +235,33 @@ TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     EXPECT_LT(black, whole.size() / 10); // the second frame shows everything again
 }
 
+// Files of 16 bits name the same things as those of 32.
+TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBits) {
+    constexpr Int32 kObjectNames = 4, kType = 995, kCryptoType = 1821;
+    enum : Int32 { halves = 1, floats = 2 };
+    useFrames(0, 0);
+    BaseList2D* aov = options().GetLink(videoPostParam::firstAov, document);
+    aov->SetParameter(kType, Int32(Lumora::NodeType::cryptomatteAov));
+    aov->SetParameter(kCryptoType, kObjectNames);
+    options().SetInt32(videoPostParam::aovCount, 1);
+    options().SetBool(videoPostParam::includeBeauty, false);
+    for (const Bool multiLayer : {false, true}) {
+        options().SetBool(videoPostParam::multiLayerFile, multiLayer);
+        std::vector<Colors> ids;
+        for (const Int32 depth : {halves, floats}) {
+            std::filesystem::remove_all(home.path + "/passes");
+            options().SetInt32(videoPostParam::passDepth, depth);
+            ASSERT_EQ(render(), renderResult::ok);
+            ASSERT_EQ(files().size(), 1u);
+            ids.push_back(read(*files().begin()));
+        }
+        std::set<Float32> names;
+        for (const auto& [id, share, next] : ids[0]) names.insert(id);
+        EXPECT_GT(names.size(), 4u);
+        EXPECT_EQ(ids[0], ids[1]) << multiLayer;
+    }
+}
+
 TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
     constexpr Int32 kPng = 6;
     useFrames(0, 0);

@@ -14,6 +14,7 @@ struct ImageFile {
     int width = 0, height = 0;
     Depth depth = bytes;               // in the file
     std::vector<std::string> channels; // interleaved, top row first
+    std::vector<bool> exact;           // channels that stay floats in a file of halves; empty: none
     // Reading fills the first for 8-bit files and the second for others; writing takes the second.
     std::vector<std::uint8_t> small;
     std::vector<float> large;

@@ -38,9 +38,15 @@ std::string withSuffix(const char* path, const char* suffix) {
     return name.empty() || !std::filesystem::path(name).extension().empty() ? name : name + suffix;
 }
 
+// The bits of its numbers are ids: fewer of them name nothing.
+bool holdsIds(std::int32_t pass) {
+    return pass >= renderPass::cryptoMaterialNodeName && pass <= renderPass::cryptoUserInstanceId;
+}
+
 // Layers of an EXR file: the beauty has the plain channels, others have theirs behind their name.
 struct Layers {
     std::vector<std::string> channels;
+    std::vector<bool> exact; // channels of ids
     std::vector<FloatPicture> pictures;
 
     Layers(const RenderPassExport* passes, std::uint32_t count, const PictureForm& form) {
@@ -58,6 +64,7 @@ struct Layers {
                 for (std::string base = name + " "; !names.insert(name).second;)
                     name = base + std::to_string(names.size());
             for (const char* channel : {"R", "G", "B", "A"}) channels.push_back(plain ? channel : name + "." + channel);
+            exact.resize(channels.size(), holdsIds(pass.passId));
             pictures.push_back(std::move(*picture));
         }
     }
@@ -118,7 +125,8 @@ bool ApiRenderEngine::saveImage(std::int32_t pass, const char* path, std::int32_
     ImageFile image;
     image.width = int(picture->width);
     image.height = int(picture->height);
-    image.depth = ImageFile::Depth(format); // the formats stand in the order of their depths
+    image.depth = exr && holdsIds(pass) ? ImageFile::floats
+                                        : ImageFile::Depth(format); // the formats stand in the order of their depths
     image.channels = {"R", "G", "B", "A"};
     image.large = std::move(picture->pixels);
     if (exr) image.compression = compressionName(compression, level);
@@ -135,6 +143,7 @@ bool ApiRenderEngine::saveRenderPassesMultiExr(const char* path, const RenderPas
     image.height = int(layers.height());
     image.depth = halfFloats ? ImageFile::halves : ImageFile::floats;
     image.channels = layers.channels;
+    image.exact = layers.exact;
     image.compression = compressionName(compression, level);
     const std::size_t pixels = std::size_t(layers.width()) * layers.height();
     image.large.reserve(pixels * layers.channels.size());

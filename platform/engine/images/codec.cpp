@@ -103,6 +103,8 @@ class Codec final : public ImageCodec {
             OIIO::ImageSpec spec(image.width, image.height, int(image.channels.size()),
                                  OIIO::TypeDesc(types[image.depth]));
             spec.channelnames = image.channels;
+            for (const bool exact : image.exact)
+                spec.channelformats.emplace_back(exact ? OIIO::TypeDesc::FLOAT : types[image.depth]);
             const auto alpha = std::find(image.channels.begin(), image.channels.end(), "A");
             spec.alpha_channel = alpha == image.channels.end() ? -1 : int(alpha - image.channels.begin());
             spec.attribute("oiio:UnassociatedAlpha", 1); // alpha is as it shall be: the writer leaves it alone
