@@ -5,6 +5,7 @@
 #include "scene/motion/pvAnalysis.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
+#include "tests/support/pictureViewer.h"
 
 #include <algorithm>
 
@@ -28,10 +29,8 @@ protected:
     // Normals as colours: they need no light.
     void setSamples(Int32 samples) const {
         constexpr Int32 kKernel = 3001, kInfoSamples = 3024;
-        BaseContainer own = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
-        own.SetInt32(kKernel, kernelInfoChannels);
-        own.SetInt32(kInfoSamples, samples);
-        document->GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+        setRenderSetting(document, kKernel, kernelInfoChannels);
+        setRenderSetting(document, kInfoSamples, samples);
     }
     void useFrames(Int32 from, Int32 to) const {
         BaseContainer& settings = *renderData->GetDataInstance();
@@ -40,19 +39,7 @@ protected:
         settings.SetTime(renderDataParam::to, BaseTime(to, kFps));
     }
     BaseContainer& options() const { return *videoPost->GetDataInstance(); }
-    void begin() const {
-        String error;
-        ASSERT_TRUE(startPictureViewerRender(document, &error)) << error.ToUtf8();
-    }
-    Int32 finish() const {
-        EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
-        bench::settle();
-        return viewerStatus().result;
-    }
-    Int32 render() const {
-        begin();
-        return finish();
-    }
+    Int32 render() const { return renderFrames(document); }
     // Where the cube stands in each frame, in pixels from the left; -1: nowhere.
     static std::vector<Float> findCubes() {
         std::vector<Float> places;
@@ -221,7 +208,7 @@ protected:
         moment = (GeGetMilliSeconds() - start) * GetParam() / 10;
         setSamples(100000);
         useFrames(0, 100);
-        begin();
+        beginRender(document);
         const Float64 begun = GeGetMilliSeconds();
         bench::waitUntil([&] { return GeGetMilliSeconds() - begun >= moment; });
     }
@@ -232,7 +219,7 @@ protected:
 TEST_P(InterruptedFrameThreadsTest, TheUserStopsIt) {
     const Float64 start = GeGetMilliSeconds();
     breakPictureViewerRender();
-    EXPECT_EQ(finish(), renderResult::userBreak);
+    EXPECT_EQ(finishRender(), renderResult::userBreak);
     EXPECT_LT(GeGetMilliSeconds() - start, kLongest);
     EXPECT_FALSE(live().pvRendering);
     setSamples(8);

@@ -5,7 +5,7 @@
 #include "platform/engine/testing.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VPrenderer.h"
-#include "tests/support/host.h"
+#include "tests/support/pictureViewer.h"
 
 #include <csignal>
 #include <map>
@@ -31,28 +31,14 @@ protected:
     BaseContainer& options() const { return *document->GetActiveRenderData()->GetFirstVideoPost()->GetDataInstance(); }
     void setSamples(Int32 samples) const {
         constexpr Int32 kPathTracingSamples = 3063;
-        BaseContainer own = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
-        own.SetInt32(kPathTracingSamples, samples);
-        document->GetDataInstance()->SetContainer(documentParam::renderSettings, own);
+        setRenderSetting(document, kPathTracingSamples, samples);
     }
     void useFrames(Int32 from, Int32 to) const {
         BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
         settings.SetTime(renderDataParam::from, BaseTime(from, kFps));
         settings.SetTime(renderDataParam::to, BaseTime(to, kFps));
     }
-    void begin() const {
-        String error;
-        ASSERT_TRUE(startPictureViewerRender(document, &error)) << error.ToUtf8();
-    }
-    static Int32 finish() {
-        EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
-        bench::settle();
-        return viewerStatus().result;
-    }
-    Int32 render() const {
-        begin();
-        return finish();
-    }
+    Int32 render() const { return renderFrames(document); }
     std::set<std::string> files() const {
         std::set<std::string> names;
         const std::filesystem::path folder = home.path + "/passes";
@@ -306,7 +292,7 @@ TEST_F(PassFilesThreadsTest, APackageNeedsNoPictures) {
     EXPECT_FALSE(pictureViewerBusy());
     options().SetBool(videoPostParam::packageOn, true);
     view.press(DescID(videoPostParam::exportButton));
-    EXPECT_EQ(finish(), renderResult::ok);
+    EXPECT_EQ(finishRender(), renderResult::ok);
     EXPECT_EQ(viewerStatus().frames, 2);
     EXPECT_TRUE(files().empty());
 
@@ -341,10 +327,10 @@ TEST_F(PassFilesThreadsTest, AFullDiskEndsTheRenderWithoutHalfFiles) {
 
 TEST_F(PassFilesThreadsTest, AFailureKeepsTheFramesBefore) {
     useFrames(0, 100);
-    begin();
+    beginRender(document);
     ASSERT_TRUE(bench::waitUntil([] { return viewerStatus().frames >= 2; }));
     Lumora::Testing::failNextRender();
-    EXPECT_EQ(finish(), renderResult::userBreak);
+    EXPECT_EQ(finishRender(), renderResult::userBreak);
     const Int32 frames = viewerStatus().frames;
     EXPECT_EQ(viewerStatus().text, "Render failure in frame:" + String::IntToString(frames));
     EXPECT_EQ(files().size(), std::size_t(frames));
@@ -352,11 +338,11 @@ TEST_F(PassFilesThreadsTest, AFailureKeepsTheFramesBefore) {
 }
 
 TEST_F(PassFilesThreadsTest, TheDocumentMayBeClosedMeanwhile) {
-    begin();
+    beginRender(document);
     ASSERT_TRUE(bench::waitUntil([] { return viewerStatus().texts.size() > 1; }));
     CloseDocument(document);
     bench::settle();
-    EXPECT_EQ(finish(), renderResult::ok);
+    EXPECT_EQ(finishRender(), renderResult::ok);
     EXPECT_EQ(files().size(), 2u);
     EXPECT_FALSE(liveController->pvRendering);
 }

@@ -1,7 +1,7 @@
 // What is put behind, over and beside the picture of a final frame.
 #include "platform/engine/testing.h"
 #include "res/description/VPrenderer.h"
-#include "tests/support/host.h"
+#include "tests/support/pictureViewer.h"
 
 #include <array>
 #include <cmath>
@@ -44,9 +44,7 @@ protected:
     using Pixel = std::array<Float32, 3>;
     std::vector<Pixel> render() const {
         clearPictureViewer();
-        EXPECT_TRUE(startPictureViewerRender(document));
-        EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
-        EXPECT_EQ(viewerStatus().result, renderResult::ok) << viewerStatus().text.ToUtf8();
+        EXPECT_EQ(renderFrames(document), renderResult::ok) << viewerStatus().text.ToUtf8();
         const std::vector<ViewerPicture> pictures = viewerPictures();
         return pictures.empty() ? std::vector<Pixel>(kWidth * kHeight) : read(*pictures[0].image);
     }
@@ -125,10 +123,7 @@ TEST_F(FinalPictureTest, AcesAndDeepImagesLieBesideIt) {
 
 TEST_F(FinalPictureTest, NeedsTheColorSpaceThatWasAskedFor) {
     options().SetInt32(colorChoice, colorOcio); // and none is chosen
-    EXPECT_TRUE(startPictureViewerRender(document));
-    EXPECT_TRUE(bench::waitUntil([] { return !pictureViewerBusy(); }));
-    bench::settle();
-    EXPECT_EQ(viewerStatus().result, renderResult::assetMissing);
+    EXPECT_EQ(renderFrames(document), renderResult::assetMissing);
     ASSERT_FALSE(askedQuestions().empty());
     EXPECT_TRUE(askedQuestions().back().text.Contains("OCIO color space"));
     options().SetInt32(colorChoice, 0);

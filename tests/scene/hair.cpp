@@ -2,7 +2,6 @@
 #include "catalogues/nodes/ids.h"
 #include "core/objects/ornatrix.h"
 #include "core/objects/xParticles.h"
-#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "tests/scene/renderedScene.h"
 
@@ -88,13 +87,7 @@ TEST_F(Hair, OfTheHostFollowsItsObjectAndItsMaterial) {
 }
 
 TEST_F(Hair, MovingHairIsSpreadOverItsWay) {
-    document->SetFps(30);
-    document->SetTime(BaseTime(10, 30));
-    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
-    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
-    blur.SetBool(1448, true);
-    blur.SetFloat(1449, 1 / 30.0); // seconds
-    blur.SetInt32(1451, 2);        // around the frame
+    openShutter(*camera);
     LineObject* line = addLine(10, 10);
     send();
     const EnginePicture still = render();

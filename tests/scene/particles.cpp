@@ -1,5 +1,4 @@
 // Particles show copies of the objects that their tag lists, or small spheres.
-#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "tests/scene/sentScene.h"
 
@@ -322,15 +321,9 @@ TEST_F(ParticleSources, AParticleGrowsWhileTheShutterIsOpenAtItsBirth) {
         });
     ASSERT_TRUE(InstallLibrary(hostLibrary::particlesLibrary, table.data(), 1, sizeof table));
 
-    document->SetFps(30);
-    document->SetTime(BaseTime(10, 30));
-    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
-    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
-    blur.SetBool(1448, true);
-    blur.SetFloat(1449, 1 / 30.0); // seconds
-    blur.SetInt32(1451, 2);        // around the frame
+    openShutter(*camera);
     addSource(objectType::xParticles);
     PolygonObject* quad = addQuad();
     InExcludeData list;

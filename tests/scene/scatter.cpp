@@ -2,7 +2,6 @@
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/pluginPrefs.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/ScatterObject.h"
 #include "tests/scene/renderedScene.h"
@@ -121,13 +120,7 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
 }
 
 TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
-    document->SetFps(30);
-    document->SetTime(BaseTime(10, 30));
-    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
-    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
-    blur.SetBool(1448, true);
-    blur.SetFloat(1449, 1 / 30.0); // seconds
-    blur.SetInt32(1451, 2);        // around the frame
+    openShutter(*camera);
     const std::vector<Matrix> still = samples()[0].matrices;
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));

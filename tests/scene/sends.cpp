@@ -1,6 +1,5 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
 #include "catalogues/nodes/ids.h"
-#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -409,15 +408,9 @@ TEST_F(Sends, WhatIsPickedLeadsToItsObject) {
 // ---- Motion blur
 
 TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
-    document->SetFps(30);
-    document->SetTime(BaseTime(10, 30));
-    pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
-    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
-    blur.SetBool(1448, true);
-    blur.SetFloat(1449, 1 / 30.0); // seconds
-    blur.SetInt32(1451, 2);        // around the frame
+    openShutter(*camera);
     PolygonObject *still = addQuad(nullptr, "still"), *moving = addQuad(nullptr, "moving");
     BaseObject* instance = addInstance(still);
     for (BaseObject* object : {static_cast<BaseObject*>(moving), instance}) {

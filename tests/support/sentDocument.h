@@ -3,6 +3,7 @@
 
 #include "core/engine/deviceManager.h"
 #include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
 #include "platform/host/testing.h"
 #include "scene/sendThread.h"
 
@@ -35,6 +36,18 @@ public:
         return changes;
     }
     void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }
+
+    // Frame 10 of 30 a second; what moves is sampled over one frame around it.
+    void openShutter(BaseObject& camera) const {
+        enum CameraTag : Int32 { blurOn = 1448, shutter, alignment = 1451, aroundTheFrame = 2 };
+        document->SetFps(30);
+        document->SetTime(BaseTime(10, 30));
+        pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
+        BaseContainer& tag = *camera.MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+        tag.SetBool(blurOn, true);
+        tag.SetFloat(shutter, 1 / 30.0); // seconds
+        tag.SetInt32(alignment, aroundTheFrame);
+    }
 
     static constexpr Float32 kScale = 0.01F; // of a new document
     BaseDocument* document = nullptr;

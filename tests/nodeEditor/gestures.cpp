@@ -1,0 +1,351 @@
+// The mouse on the canvas of the node editor: wires, boxes and menus.
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "materials/matManager.h"
+
+#include "tests/nodeEditor/canvas.h"
+
+namespace {
+
+TEST_F(NodeEditorTest, AWireIsALinkAndOneUndoStep) {
+    drag(output(noise), input(material, kRoughnessLink));
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), noise);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Noise>Stone.Roughness");
+    undo();
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), nullptr);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+
+    // Taken up at its end and dropped on nothing, a wire goes.
+    const bench::Point end = input(material, kAlbedoLink);
+    drag(end, {end.x - 30, 880});
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), nullptr);
+    undo();
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
+
+    // No loops, and nothing that the row does not take.
+    drag(output(mix), input(noise, kPowerLink));
+    EXPECT_EQ(getPrmLink(noise, kPowerLink), nullptr);
+}
+
+TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
+    const BLRect before = box(noise).getRect();
+    const bench::Point from = title(noise);
+    drag(from, {from.x + 60, from.y + 90});
+    EXPECT_NEAR(box(noise).x, before.x + 60 / canvas->view.zoom, 1);
+    const BLRect moved = box(noise).getRect();
+
+    // Saved with the document.
+    const Filename file(home.path + "/scene.c4d");
+    ASSERT_TRUE(SaveDocument(document, file));
+    const AutoFree<BaseDocument> loaded(LoadDocument(file));
+    ASSERT_TRUE(loaded);
+    GuiBox copy(noise->GetType(), 1, NODECAT_TEXTURE, {});
+    copy.setObject(loaded->GetFirstMaterial()->GetFirstShader()->GetType() == noise->GetType()
+                       ? loaded->GetFirstMaterial()->GetFirstShader()
+                       : loaded->GetFirstMaterial()->GetFirstShader()->GetNext());
+    ASSERT_TRUE(copy.readLayout());
+    EXPECT_NEAR(copy.x, moved.x, 0.01);
+    EXPECT_NEAR(copy.y, moved.y, 0.01);
+
+    undo();
+    EXPECT_NEAR(box(noise).x, before.x, 0.01);
+    EXPECT_NEAR(box(noise).y, before.y, 0.01);
+}
+
+TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
+    const bench::Point place{500, 850};
+    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 850}).x, canvas->view.toCanvas({500, 850}).y));
+    answerPopup(shaderType::ChecksMixTexture);
+    bench::click(*canvas, place, {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const GuiBox* added = canvas->firstSelectedBox();
+    ASSERT_TRUE(added && added->hostPluginId == shaderType::ChecksMixTexture);
+    EXPECT_EQ(pixel({added->x, added->y}).x, place.x);
+    EXPECT_EQ(pixel({added->x, added->y}).y, place.y);
+    const BaseList2D* checks = added->getObject();
+    drag(output(checks), input(material, kRoughnessLink));
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), checks);
+    undo();
+    EXPECT_TRUE(canvas->findBox(checks));
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
+    const auto choose = [&](const BaseList2D* node, Int32 entry) {
+        answerPopup(entry);
+        bench::click(*canvas, title(node), {.button = mouseChannel::mouseRight});
+        bench::settle();
+        EXPECT_EQ(askedQuestions().back().chosen, entry);
+    };
+    constexpr Int32 kDetach = 10368, kDisable = 10358, kMetallic = 10396, kHierarchy = 10381, kTransform = 10407;
+    choose(mix, kDetach);
+    EXPECT_EQ(wires(), "");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    choose(mix, kDisable);
+    EXPECT_TRUE(getPrmBool(mix, 991, false));
+    choose(material, kMetallic);
+    EXPECT_EQ(getPrmInt(material, kKind, 0), 2514);
+    undo();
+    EXPECT_EQ(getPrmInt(material, kKind, 0), 2511);
+    choose(mix, kHierarchy);
+    EXPECT_EQ(canvas->collectSelectedBoxes().size(), 2u);
+    bench::click(*canvas, {500, 850}); // nothing is selected
+    choose(noise, kTransform);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Transform>Noise.Transform");
+
+    constexpr Int32 kCopy = 10365, kPaste = 10366, kSolo = 10359;
+    const std::size_t before = canvas->boxes.size();
+    choose(noise, kCopy);
+    answerPopup(kPaste);
+    bench::click(*canvas, {500, 850}, {.button = mouseChannel::mouseRight});
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), before + 1);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), before);
+    choose(noise, kSolo);
+    EXPECT_EQ(matMngr->getSoloObject(), noise);
+}
+
+TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
+    constexpr Int32 kConvert = 10251;
+    for (Int32 i = 0; i < 3; ++i) {
+        answerPopup(kConvert);
+        bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+        bench::settle();
+    }
+    const BaseList2D* composite = nullptr;
+    for (const auto& each : canvas->boxes)
+        if (each->hostPluginId == materialType::LumoraBlendMaterial) composite = each->getObject();
+    ASSERT_TRUE(composite);
+    const auto countLayers = [&] {
+        return std::ranges::count(canvas->lines, box(composite).boxId, &BoxConnection::toBoxId);
+    };
+    EXPECT_EQ(countLayers(), 3);
+    undo();
+    EXPECT_EQ(countLayers(), 2);
+}
+
+TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
+    const bench::Point start = input(material, kRoughnessLink), end{start.x - 60, 850};
+    drag(start, end);
+    GeDialog* search = bench::findWindow(nodeSearchWindow);
+    ASSERT_TRUE(search);
+    for (const char letter : {'C', 'H', 'E', 'C', 'K'}) bench::pressKey(*search, letter);
+    bench::pressKey(*search, key::keyEnter);
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(nodeSearchWindow));
+    const BaseList2D* found = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetType(), shaderType::ChecksMixTexture);
+    undo();
+    EXPECT_EQ(getPrmLink(material, kRoughnessLink), nullptr);
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    bench::pressKey(*g_nodeEditorDialog, key::keyTab);
+    bench::settle();
+    ASSERT_TRUE(search = bench::findWindow(nodeSearchWindow));
+    EXPECT_TRUE(canvas->insertPopup.shown);
+    bench::pressKey(*search, key::keyEscape);
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(nodeSearchWindow) || canvas->insertPopup.shown);
+}
+
+TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
+    const BaseShader* invert = add(shaderType::InvertTexture, "Invert");
+    EventAdd();
+    bench::settle();
+    const auto middle = [&] { // of the wire into the material
+        canvas->Redraw();
+        bench::settle();
+        const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
+        const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
+        return bench::Point{Int32(at.x), Int32(at.y)};
+    };
+    constexpr Int32 kAlt = qualifier::qualifierAlt;
+    const auto look = [&] { EXPECT_EQ(canvas->previewLines.size(), 2u); };
+    bench::dragSlowly(*canvas, {{title(invert)}, {middle(), kAlt, 50, look}}, {.qualifier = kAlt});
+    bench::settle();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    bench::runFor(300); // boxes make room
+
+    const bench::Point at = title(invert);
+    bench::dragSlowly(*canvas, {{at}, {{at.x, at.y + 60}, kAlt, 50}}, {.qualifier = kAlt});
+    bench::settle();
+    EXPECT_FALSE(canvas->findBox(invert));
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeEditorTest, WithShiftAllThatFeedsABoxComesAlong) {
+    const BLPoint before[] = {{box(mix).x, box(mix).y}, {box(noise).x, box(noise).y}};
+    const Float materialX = box(material).x;
+    const bench::Point from = title(mix);
+    bench::dragSlowly(*canvas,
+                      {{from, qualifier::qualifierShift}, {{from.x + 40, from.y + 30}, qualifier::qualifierShift}});
+    bench::settle();
+    const Float step = 40 / canvas->view.zoom;
+    EXPECT_NEAR(box(mix).x, before[0].x + step, 0.01);
+    EXPECT_NEAR(box(noise).x, before[1].x + step, 0.01);
+    EXPECT_EQ(box(material).x, materialX);
+    EXPECT_TRUE(box(mix).selected);
+    undo();
+    EXPECT_NEAR(box(noise).x, before[1].x, 0.01);
+    EXPECT_NEAR(box(noise).y, before[1].y, 0.01);
+}
+
+TEST_F(NodeEditorTest, WithCtrlABoxIsCopiedWhereItIsDropped) {
+    const bench::Point from = title(noise), to{from.x + 30, from.y + 300};
+    bench::drag(*canvas, {from, to}, {.qualifier = qualifier::qualifierCtrl});
+    bench::settle();
+    ASSERT_EQ(canvas->boxes.size(), 4u);
+    const GuiBox* copy = canvas->firstSelectedBox();
+    ASSERT_TRUE(copy && copy->title == box(noise).title && copy->getObject() != noise);
+    EXPECT_GT(copy->y, box(noise).y + 200);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+}
+
+TEST_F(NodeEditorTest, AMaterialIsDraggedOutToTheViewer) {
+    constexpr Int32 kKeys = qualifier::qualifierCtrl + qualifier::qualifierAlt;
+    const bench::Point from = title(material);
+    bench::drag(*canvas, {from, {from.x, 850}}, {.qualifier = kKeys}); // dropped too early
+    EXPECT_FALSE(liveController->pendingMaterial);
+    bench::drag(*canvas, {from, {from.x, -200}}, {.qualifier = kKeys});
+    EXPECT_EQ(liveController->pendingMaterial, material);
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+}
+
+TEST_F(NodeEditorTest, AMinimisedBoxOpensForAWire) {
+    GuiBox& shown = box(material);
+    shown.setMode(GuiBox::titleOnly);
+    const auto look = [&](GuiBox::Mode mode) { return [&shown, mode] { EXPECT_EQ(shown.getMode(), mode); }; };
+    bench::dragSlowly(
+        *canvas,
+        {{output(noise)}, {title(material), 0, 50, look(GuiBox::full)}, {{500, 860}, 0, 50, look(GuiBox::titleOnly)}});
+    bench::settle();
+}
+
+TEST_F(NodeEditorTest, DraggedBoxesSnapToTheirNeighbours) {
+    canvas->snapToNodesOn = true;
+    canvas->view.zoom = 1;
+    box(mix).setPosition(box(noise).x + 7, 400); // its left edge and that of the noise are near
+    box(mix).w = box(noise).w + 50;
+    canvas->disconnectBoxes(box(mix).boxId, 0);
+    box(noise).setPosition(box(noise).x, 100);
+    const bench::Point from = title(noise);
+    const auto look = [&] {
+        EXPECT_EQ(box(noise).x, box(mix).x);
+        EXPECT_GT(canvas->snapGuideX.intensity, 0);
+    };
+    bench::dragSlowly(*canvas, {{from}, {{from.x + 2, from.y - 30}, 0, 50}, {{from.x + 3, from.y - 30}, 0, 250, look}});
+    bench::runFor(300);
+    bench::settle();
+    EXPECT_EQ(box(noise).x, box(mix).x);
+    EXPECT_EQ(canvas->snapGuideX.intensity, 0);
+}
+
+TEST_F(NodeEditorTest, ANodeIsSwitchedOffInItsTitle) {
+    canvas->view.zoom = 1;
+    bench::click(*canvas, title(mix)); // the switch appears
+    const BLRect toggle = box(mix).getToggle(GuiBox::enableToggle);
+    bench::click(*canvas, pixel({toggle.x + toggle.w / 2, toggle.y + toggle.h / 2}));
+    bench::settle();
+    EXPECT_TRUE(getPrmBool(mix, 991, false));
+    EXPECT_TRUE(box(mix).nodeDisabled);
+    undo();
+    EXPECT_FALSE(box(mix).nodeDisabled);
+}
+
+TEST_F(NodeEditorTest, SectionsUnfoldWhereTheyAreClicked) {
+    GuiBox& shown = box(material);
+    const auto header = std::ranges::find(shown.rows, String("Sheen layer"), &BoxPin::label);
+    ASSERT_TRUE(header != shown.rows.end());
+    const Int32 before = shown.countVisibleRows();
+    bench::click(*canvas, pixel({shown.x + 50, shown.pinPosition(*header).y}));
+    EXPECT_GT(shown.countVisibleRows(), before);
+}
+
+TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
+    const auto button = [&](const char* label) {
+        for (const std::vector<cButton>* buttons : {&canvas->categoryButtons, &canvas->nodeButtons})
+            for (const cButton& each : *buttons)
+                if (each.visible && each.label == label)
+                    return bench::Point{Int32(each.x + each.w / 2), Int32(each.y + each.h / 2)};
+        return bench::Point{-1, -1};
+    };
+    bench::runFor(300); // it slides in
+    drag(button("Checker"), input(material, kRoughnessLink));
+    const BaseList2D* checks = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(checks);
+    EXPECT_EQ(checks->GetType(), shaderType::ChecksMixTexture);
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+    drag(button("Checker"), button("Marble")); // back onto the strip
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    bench::click(*canvas, button("Gen"));
+    EXPECT_EQ(button("Checker").x, -1);
+    EXPECT_NE(button("Image texture").x, -1);
+    bench::click(*canvas, button("Gen"), {.button = mouseChannel::mouseRight}); // alone
+    EXPECT_NE(button("Checker").x, -1);
+    EXPECT_EQ(button("Image texture").x, -1);
+    bench::click(*canvas, button("Gen"), {.button = mouseChannel::mouseRight});
+    EXPECT_NE(button("Custom texture").x, -1);
+
+    EXPECT_EQ(button("Angular field").x, -1);
+    bench::click(*canvas, button("Field texture"));
+    EXPECT_GT(button("Angular field").x, button("Field texture").x); // beside its group
+    canvas->setSearchText("Mix");
+    EXPECT_NE(button("Mix material").x, -1);
+    EXPECT_EQ(button("Marble").x, -1);
+}
+
+TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {
+    canvas->Redraw();
+    const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
+    const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
+    bench::click(*canvas, {Int32(at.x), Int32(at.y)});
+    bench::runFor(400);
+    GeDialog* search = bench::findWindow(nodeSearchWindow);
+    ASSERT_TRUE(search);
+    for (const char letter : {'I', 'N', 'V', 'E', 'R', 'T'}) bench::pressKey(*search, letter);
+    bench::pressKey(*search, key::keyEnter);
+    bench::settle();
+    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
+    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+// ---- Groups
+
+TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
+    constexpr Int32 kFile = 1100;
+    const Filename first(home.path + "/first.png"), second(home.path + "/second.png");
+    EXPECT_TRUE(bench::dropFile(*canvas, input(material, kRoughnessLink), first));
+    bench::settle();
+    const BaseList2D* image = getPrmLink(material, kRoughnessLink);
+    ASSERT_TRUE(image && image->GetType() == shaderType::ImageTexture);
+    EXPECT_EQ(getPrmString(image, kFile), first.GetString());
+    EXPECT_TRUE(bench::dropFile(*canvas, title(image), second)); // onto an image: another file
+    bench::settle();
+    EXPECT_EQ(getPrmString(image, kFile), second.GetString());
+    undo();
+    undo();
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    other->SetName("Other");
+    document->InsertMaterial(other);
+    EXPECT_TRUE(bench::dropNodes(*canvas, {600, 700}, {other}));
+    bench::settle();
+    EXPECT_EQ(pixel({box(other).x, box(other).y}).y, 700);
+    EXPECT_TRUE(canvas->findBox(material));
+}
+
+} // namespace
