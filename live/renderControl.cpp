@@ -83,6 +83,10 @@ void loadImages(lumoraLive& live, BaseDocument* document) {
 } // namespace
 
 void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool mergeAll, Settings* settings) {
+    const auto endEarly = [&] {
+        setInteractive(true);
+        setRenderState(stateFinished);
+    };
     if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
     if (fumeFxState < 0) {
         fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
@@ -96,15 +100,13 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     initLumoraLive();
     if (!engineStarted) {
         CallCommand(hostCommand::command430000731);
-        setInteractive(true);
-        return setRenderState(stateFinished);
+        return endEarly();
     }
     Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
     if (!pvRendering) updateOcioView();
     if (!deviceManager->checkSupportedDevice()) {
         renderErrorFlag = true;
-        setInteractive(true);
-        return setRenderState(stateFinished);
+        return endEarly();
     }
     updateCount = 0;
     if (!settings) settings = liveSettings.get();
@@ -126,16 +128,14 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     sendSceneToLumoraRender(mergeAll, *settings);
     if (sendAborted) {
         logStatus("Render Breaked....");
-        setInteractive(true);
-        return setRenderState(stateFinished);
+        return endEarly();
     }
     loadImages(*this, sent);
     updateCamera(settings, true);
     if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
         logPrint("renderTarget FALSE");
         cancelExport = renderErrorFlag = renderFailureFlag = true;
-        setInteractive(true);
-        setRenderState(stateFinished);
+        endEarly();
     }
     logStatus("Update started");
     if (renderErrorFlag) logStatus("Render Error");

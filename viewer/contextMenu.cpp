@@ -88,73 +88,110 @@ void showPicture() {
         ShowBitmap(image.get());
 }
 
-} // namespace
+// What lies under the mouse.
+struct Target {
+    Target(const BLPoint& image, Bool isObject, const Lumora::ApiNode* node)
+        : isObject(isObject), material(liveController->pickMaterial(kFirstHit, image.x, image.y)),
+          preview(liveController->getPreviewMaterial()),
+          object(isObject && !preview ? findPickedObject(node) : nullptr) {}
 
-void RenderView::contextMenu(const Click& click) {
-    constexpr Int32 kFirstHit = 2, kFullInfo = 3;
-    lumoraLive& live = *liveController;
-    BaseMaterial* material = live.pickMaterial(kFirstHit, click.image.x, click.image.y);
-    const BaseMaterial* preview = live.getPreviewMaterial();
-    BaseObject* object = click.kind != 0 && !preview ? findPickedObject(click.hit.node) : nullptr;
+    static constexpr Int32 kFirstHit = 2;
+    Bool isObject;
+    BaseMaterial* material;
+    const BaseMaterial* preview; // shown in place of the scene
+    BaseObject* object;
+};
 
+BaseContainer makeMaterialMenu(const Target& target, Bool canPaste) {
     BaseContainer menu;
-    if (preview) menu.SetString(disablePreview, "Disable Preview mode");
-    if (material) {
+    menu.SetString(popup::popupTitle, "Material");
+    menu.SetString(selectMaterial, "Select Material....Ctrl+LMB");
+    if (target.preview) return menu;
+    menu.SetString(copyMaterial, "Copy Material......Ctrl+LMB");
+    if (canPaste) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
+    return menu;
+}
+
+BaseContainer makeCreateMenu() {
+    BaseContainer menu;
+    menu.SetString(popup::popupTitle, "Create Materials");
+    for (const NewMaterial& each : kNewMaterials) menu.SetString(each.entry, each.label);
+    return menu;
+}
+
+BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
+    BaseContainer menu;
+    if (target.preview) menu.SetString(disablePreview, "Disable Preview mode");
+    if (target.material) {
         menu.SetString(nodeEditor, "Node Editor");
-        if (material != preview) menu.SetString(previewMode, "Preview mode");
-        BaseContainer section;
-        section.SetString(popup::popupTitle, "Material");
-        section.SetString(selectMaterial, "Select Material....Ctrl+LMB");
-        if (!preview) {
-            section.SetString(copyMaterial, "Copy Material......Ctrl+LMB");
-            if (copiedMaterial) section.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
-        }
-        menu.SetContainer(materialMenu, section);
+        if (target.material != target.preview) menu.SetString(previewMode, "Preview mode");
+        menu.SetContainer(materialMenu, makeMaterialMenu(target, canPaste));
     }
-    if (!preview) {
-        BaseContainer section;
-        section.SetString(popup::popupTitle, "Create Materials");
-        for (const NewMaterial& each : kNewMaterials) section.SetString(each.entry, each.label);
-        menu.SetContainer(createMenu, section);
-        if (click.kind != 0) {
-            if (copiedMaterial && !material) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
+    if (!target.preview) {
+        menu.SetContainer(createMenu, makeCreateMenu());
+        if (target.isObject) {
+            if (canPaste && !target.material) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
             menu.SetString(selectObject, "Select Object......Shft+LMB");
             menu.SetString(pickDepth, "Pick Dof...........Ctrl+MMB");
         }
-        if (object)
-            object->GetTag(tagType::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
-                                                     : menu.SetString(createObjectTag, "Create ObjectTag");
+        if (target.object)
+            target.object->GetTag(tagType::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
+                                                            : menu.SetString(createObjectTag, "Create ObjectTag");
     }
     menu.SetString(colorPicker, readoutShown ? "Hide color picker.......'P'" : "Show color picker.......'P'");
     menu.SetString(toggleInfo, "Toggle Info");
-    menu.SetString(toggleRegion, live.renderRegionOn ? "Disable Render Region" : "Enable Render Region");
-    if (!material) {
+    menu.SetString(toggleRegion, liveController->renderRegionOn ? "Disable Render Region" : "Enable Render Region");
+    if (!target.material) {
         menu.SetString(showInPictureViewer, "Show In Picture Viewer");
         menu.SetString(storeImage, "Store Render Buffer");
     }
+    return menu;
+}
 
-    const Int32 chosen = showMenuAtMouse(menu);
-    const auto command = [](Int32 id) {
-        if (renderDlg) renderDlg->commandDispatch(id, {});
-    };
+void switchInfoBar() {
+    constexpr Int32 kFullInfo = 3;
+    pluginPrefs->infoBarMode = pluginPrefs->infoBarMode == 0 ? kFullInfo : 0;
+    writePluginPrefs(pluginPrefs.get());
+    SendCoreMessage(privateMessage::newImage);
+}
+
+void createMaterialAt(const BLPoint& image, const BLPoint& editor, Int32 entry) {
+    const auto* chosen = std::ranges::find(kNewMaterials, entry, &NewMaterial::entry);
+    BaseMaterial* made = chosen == std::end(kNewMaterials) ? nullptr : createMaterialByType(chosen->keyword);
+    if (!made) return;
+    liveController->assignMaterialAtPoint(made, image.x, image.y, editor.x, editor.y);
+    made->Message(nodeMessage::MSG_UPDATE);
+    made->Update(true, true);
+    EventAdd();
+}
+
+void callCommand(Int32 id) {
+    if (renderDlg) renderDlg->commandDispatch(id, {});
+}
+
+} // namespace
+
+void RenderView::contextMenu(const Click& click) {
+    const Target target(click.image, click.kind != 0, click.hit.node);
+    const Int32 chosen = showMenuAtMouse(makeMenu(target, copiedMaterial != nullptr, readoutShown));
     switch (chosen) {
     case disablePreview:
         return switchPreview(nullptr);
     case previewMode:
-        return switchPreview(material);
+        return switchPreview(target.material);
     case nodeEditor:
-        return showInNodeEditor(material);
+        return showInNodeEditor(target.material);
     case selectMaterial:
         pickMaterialAt(click.image);
         return;
     case copyMaterial:
-        copiedMaterial = material;
+        copiedMaterial = target.material;
         return;
     case pasteEntry:
         return pasteMaterial(click);
     case selectObject: {
         Vector position;
-        live.pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
+        liveController->pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
         return;
     }
     case pickDepth:
@@ -162,31 +199,20 @@ void RenderView::contextMenu(const Click& click) {
         return;
     case createObjectTag:
     case removeObjectTag:
-        return switchObjectTag(*object);
+        return switchObjectTag(*target.object);
     case colorPicker:
         return toggleReadout(click.view);
     case toggleInfo:
-        pluginPrefs->infoBarMode = pluginPrefs->infoBarMode == 0 ? kFullInfo : 0;
-        writePluginPrefs(pluginPrefs.get());
-        SendCoreMessage(privateMessage::newImage);
-        return;
+        return switchInfoBar();
     case toggleRegion:
-        return command(viewerCommand::renderRegion);
+        return callCommand(viewerCommand::renderRegion);
     case showInPictureViewer:
         return showPicture();
     case storeImage:
-        return command(viewerCommand::storeBuffer);
+        return callCommand(viewerCommand::storeBuffer);
     default:
-        break;
+        return createMaterialAt(click.image, click.editor, chosen);
     }
-    const auto* created = std::ranges::find(kNewMaterials, chosen, &NewMaterial::entry);
-    if (created == std::end(kNewMaterials)) return;
-    BaseMaterial* made = createMaterialByType(created->keyword);
-    if (!made) return;
-    live.assignMaterialAtPoint(made, click.image.x, click.image.y, click.editor.x, click.editor.y);
-    made->Message(nodeMessage::MSG_UPDATE);
-    made->Update(true, true);
-    EventAdd();
 }
 
 // ---- Of a pass button
