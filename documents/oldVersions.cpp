@@ -1,5 +1,4 @@
 // Documents of older versions: what their tags, materials and settings meant then.
-#include "settings/oldVersions.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "core/log.h"
@@ -10,12 +9,11 @@
 #include "core/objects/document.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
+#include "settings/oldExposure.h"
 
 using namespace nodes;
 
 namespace {
-
-constexpr Int32 kLastOldExposure = 2159999;
 
 String number(Float value) {
     return String::FloatToString(value);
@@ -28,7 +26,7 @@ void convertCamera(BaseTag* tag, Int32 version) {
     using namespace cameraTagParam;
     enum : Int32 { tagVersion = 3225, oldImager = 1460 };
     constexpr Int32 kLastOldImager = 2999999;
-    if (version <= kLastOldExposure) {
+    if (hasOldExposure(version)) {
         setPrmFloat(tag, exposure,
                     convertOldExposure(Float32(getPrmFloat(tag, exposure, 1)), Float32(getPrmFloat(tag, fStop, 2.8)),
                                        Float32(getPrmFloat(tag, iso, 100))));
@@ -41,7 +39,7 @@ void convertDaylight(const BaseObject* light, BaseTag* tag, Int32 version) {
     using namespace daylightTagParam;
     constexpr Int32 kNorthOffset = 1247, kLastWithoutNorth = 3050099, kLastThinMedium = 3070005;
     if (version > kLastThinMedium) return;
-    if (version <= kLastOldExposure) scale(tag, power, 1, 1 / (getPrmBool(tag, model, false) ? 0.6 : 0.8));
+    if (hasOldExposure(version)) scale(tag, power, 1, 1 / (getPrmBool(tag, model, false) ? 0.6 : 0.8));
     if (version <= kLastWithoutNorth) setPrmFloat(tag, kNorthOffset, 90);
     const Float before = getPrmFloat(tag, mediumThickness, 1);
     scale(tag, mediumThickness, 1, 100);
@@ -73,27 +71,29 @@ void convertObjects(BaseDocument* document, Int32 version) {
 
 // Displacement was once given in the document's unit.
 void convertDisplacement(BaseMaterial* material, Float unitScale) {
-    constexpr Int32 kLengths[] = {2052, 2053}, kRoundEdges = 2581;
+    constexpr Int32 kRadius = universalMaterial::roundEdgeRadius;
     std::vector<BaseList2D*> shaders;
     collectShaderTree(shaders, material, true);
     for (BaseList2D* shader : shaders) {
         if (shader->GetType() != shaderType::LumoraDisplacement) continue;
         String text = "Convert " + shader->GetName() + " / ";
-        for (const Int32 id : kLengths) {
+        for (const Int32 id : {displacement::height, displacement::oldHeight}) {
             text += number(getPrmFloat(shader, id, 0)) + " -> ";
             scale(shader, id, 0, 1 / unitScale);
             text += number(getPrmFloat(shader, id, 0)) + "  ";
         }
         logPrint(text);
     }
-    if (getPrmFloat(material, kRoundEdges, 0) != 0) scale(material, kRoundEdges, 0, 100);
+    if (getPrmFloat(material, kRadius, 0) != 0) scale(material, kRadius, 0, 100);
 }
 
 void convertComposite(BaseMaterial* material) {
-    constexpr Int32 kOldLayers = 1401, kOldStep = 100, kLayers = 1340, kCount = 5;
+    constexpr Int32 kOldMasks = 1401, kOldStep = 100, kCount = 5;
     for (Int32 i = 0; i < kCount; ++i) {
-        material->GetDataInstance()->SetLink(kLayers + 2 * i, getPrmLink(material, kOldLayers + kOldStep * i));
-        setPrmFloat(material, kLayers + 2 * i + 1, getPrmFloat(material, kOldLayers + kOldStep * i + 1, 0));
+        material->GetDataInstance()->SetLink(blendMaterial::firstMask + 2 * i,
+                                             getPrmLink(material, kOldMasks + kOldStep * i));
+        setPrmFloat(material, blendMaterial::firstMask + 2 * i + 1,
+                    getPrmFloat(material, kOldMasks + kOldStep * i + 1, 0));
     }
 }
 

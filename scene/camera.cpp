@@ -13,7 +13,7 @@
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/motion/motionProcessor.h"
-#include "settings/oldVersions.h"
+#include "settings/oldExposure.h"
 #include "settings/settings.h"
 
 #include <cmath>

@@ -8,7 +8,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "res/description/VPrenderer.h"
-#include "settings/oldVersions.h"
+#include "settings/oldExposure.h"
 #include "settings/tables/tables.h"
 
 #include <cmath>
@@ -34,8 +34,6 @@ constexpr Int32 kText3202Bytes = 259;
 
 // Documents of the first versions kept their settings in an object of this name.
 constexpr const char* kLegacyObject = "myLumoraSettings";
-
-constexpr Int32 kFirstExposureVersion = 2160000; // from here on the exposure is the engine's own
 
 template <class Do>
 void forLegacyObjects(const BaseDocument* document, Do&& action) {
@@ -69,15 +67,6 @@ Int32 getAovSubIndex(const BaseList2D* shader, Int32 type) {
 }
 
 } // namespace
-
-Float32 convertOldExposure(Float32 exposure, Float32 fstop, Float32 iso) {
-    const Float32 converted = Float32(exposure / (fstop * fstop) * iso * 0.1 * 118 / 255);
-    return std::isfinite(converted) ? converted : exposure;
-}
-
-Bool hasOldExposure(Int32 version) {
-    return version < kFirstExposureVersion;
-}
 
 // ---- The container
 

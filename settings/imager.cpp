@@ -4,7 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "settings/enginePins.h"
-#include "settings/oldVersions.h"
+#include "settings/oldExposure.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 

@@ -1,4 +1,4 @@
-// What differs in the settings of documents from older versions.
+// The exposure of cameras and settings from older versions.
 #pragma once
 
 #include "c4d.h"
