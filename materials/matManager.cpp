@@ -9,6 +9,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
 #include "core/objects/document.h"
+#include "materials/foreignMaterial.h"
 #include "materials/materialMaintenance.h"
 
 #include <algorithm>
@@ -80,15 +81,12 @@ NodeType getChannelType(const BaseMaterial* material) {
     return material->GetChannelState(reflectance) ? getReflectanceType(material) : kDiffuse;
 }
 
-Bool isAnyOn(const BaseMaterial* material, std::initializer_list<Int32> switches) {
-    return std::ranges::any_of(switches, [&](Int32 id) { return getPrmBool(material, id, false); });
-}
-
 } // namespace
 
 NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     using namespace materialType;
     if (!material) return NodeType::anyType;
+    const auto isOn = [&](Int32 id) { return getPrmBool(material, id, false); };
     const Int32 type = material->GetType();
     switch (type) {
     case LumoraMaterial:
@@ -104,8 +102,8 @@ NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     case type1020295:
     case type1022115:
     case type1022116:
-        if (isAnyOn(material, {2003, 2005, 2006, 2007, 2010, 2011})) return kGlossy;
-        return isAnyOn(material, {2000}) && isAnyOn(material, {2002}) ? kSpecular : kDiffuse;
+        if (std::ranges::any_of(foreignParam::kShines, isOn)) return kGlossy;
+        return isOn(foreignParam::diffuseOn) && isOn(foreignParam::refractionOn) ? kSpecular : kDiffuse;
     default:
         const nodes::Node* table = nodes::findByHost(type);
         return table ? table->type : getChannelType(material);

@@ -1,5 +1,6 @@
 // Keeps the engine's materials in step with the document: new ones, changed ones, and those that are gone.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/instanceColor.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/engineGraph.h"
 #include "core/flagGuard.h"
@@ -131,12 +132,12 @@ UInt64 MatManager::calcMatChecksum(const BaseMaterial* material) const {
 }
 
 Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
-    constexpr Int32 kSource = 1116, kInstanceObjects = 2009, kCounts = 906;
+    constexpr Int32 kInstanceObjects = 2009, kCounts = 906;
     std::vector<BaseList2D*> shaders;
     collectLinkedNodes(shaders, const_cast<BaseMaterial*>(material), shaderType::InstanceColor);
     Int32 sum = 0;
     for (const BaseList2D* shader : shaders) {
-        const BaseList2D* source = getPrmLink(shader, kSource);
+        const BaseList2D* source = getPrmLink(shader, nodes::instanceColor::sourceLink);
         if (!source) continue;
         sum += source->GetHDirty(dirty::dirtyAll);
         if (source->GetType() != objectType::cloner) continue;

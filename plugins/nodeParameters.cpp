@@ -333,6 +333,15 @@ Press pressButton(const Node& table, BaseList2D* node, Int32 button) {
     return Press::unknown;
 }
 
+void removeLastInput(BaseList2D* node, Int32 countId, Int32 firstLink, Int32 least) {
+    const Int32 count = getPrmInt(node, countId, 0);
+    if (count <= least) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    replaceShader(node, firstLink + count - 1, nullptr);
+    setPrmInt(node, countId, count - 1);
+}
+
 Bool isHelpButton(const Node& table, const DescID& id) {
     return table.helpButton >= 0 && id.GetId() == table.helpButton;
 }

@@ -16,6 +16,9 @@ void addElements(const nodes::Node& table, const BaseList2D* node, Description* 
 enum class Press { unknown, done, cancelled };
 Press pressButton(const nodes::Node& table, BaseList2D* node, Int32 button);
 
+// Takes away the last of as many inputs as a parameter counts, in one undo step. `least` of them stay.
+void removeLastInput(BaseList2D* node, Int32 countId, Int32 firstLink, Int32 least = 0);
+
 // The help button: its value, its picture, and the topic it opens.
 Bool isHelpButton(const nodes::Node& table, const DescID& id);
 void getButtonValue(const BaseList2D* node, const DescID& id, GeData& value, Int32& flags);

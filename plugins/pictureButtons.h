@@ -34,3 +34,21 @@ private:
     Bool has(const DescID& id) const;
     const std::vector<Button> buttons;
 };
+
+// A class of the host with such buttons, which hold no values.
+template <class HostClass>
+class WithPictureButtons : public HostClass, protected ButtonPictures {
+public:
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
+        pictures.getParameter(node, id, value, flags);
+        return HostClass::GetDParameter(node, id, value, flags);
+    }
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
+        pictures.setParameter(id, flags);
+        return HostClass::SetDParameter(node, id, value, flags);
+    }
+
+protected:
+    explicit WithPictureButtons(std::initializer_list<PictureButtons::Button> buttons) : pictures(buttons) {}
+    const PictureButtons pictures;
+};

@@ -7,9 +7,9 @@
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "gui/popupMenu.h"
-#include "plugins/pictureButtons.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/outputAov.h"
+#include "render/packageExport.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -22,9 +22,6 @@ using namespace videoPostParam;
 
 namespace {
 
-const PictureButtons kPictures = {{helpButton, ButtonPictures::kHelp, ButtonPictures::kLarge},
-                                  {outputHelpButton, ButtonPictures::kHelp, ButtonPictures::kSmall},
-                                  {passHelpButton, ButtonPictures::kHelp, ButtonPictures::kSmall}};
 enum HelpTopic : Int32 { outputTopic = 1029527, passTopic = 1029528 };
 
 // One undo step; the live render follows it.
@@ -273,19 +270,13 @@ Bool press(BaseVideoPost* videoPost, Int32 button) {
 
 } // namespace
 
+LumoraVpRenderer::LumoraVpRenderer()
+    : WithPictureButtons(
+          {{helpButton, kHelp, kLarge}, {outputHelpButton, kHelp, kSmall}, {passHelpButton, kHelp, kSmall}}) {}
+
 Bool LumoraVpRenderer::Message(BaseList2D* node, Int32 type, void* data) {
     if (!node || !liveController || !liveSettings) return false;
-    kPictures.answerMessage(type, data);
+    pictures.answerMessage(type, data);
     if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return true;
     return press(static_cast<BaseVideoPost*>(node), getDescCommandId(data));
-}
-
-Bool LumoraVpRenderer::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    kPictures.getParameter(node, id, value, flags);
-    return VideoPostData::GetDParameter(node, id, value, flags);
-}
-
-Bool LumoraVpRenderer::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    kPictures.setParameter(id, flags);
-    return VideoPostData::SetDParameter(node, id, value, flags);
 }

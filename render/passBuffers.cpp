@@ -1,4 +1,5 @@
 // What a render is prepared with: the colour space of the picture, and a layer of the picture viewer for each pass.
+#include "catalogues/nodes/ids.h"
 #include "core/engine/renderStats.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -85,11 +86,10 @@ void LumoraVpRenderer::addAovBuffers(Render& render, BaseDocument* document) {
 
 // Passes that the AOV outputs are made of.
 void LumoraVpRenderer::addOutputBuffers(Render& render, const BaseVideoPost* videoPost) {
-    constexpr Int32 kPass = 1808;
     std::vector<BaseList2D*> nodes;
     for (Int32 i = 0; i < Int32(mostAovInputs); ++i)
         collectLinkedNodes(nodes, getPrmLink(videoPost, firstAovInput + i), 0);
     for (const BaseList2D* node : nodes)
-        if (const Int32 pass = getPrmInt(node, kPass, 0); pass != 0)
+        if (const Int32 pass = getPrmInt(node, nodes::aovNode::passId, 0); pass != 0)
             addPassBuffer(render, pass, getRenderPassName(pass));
 }

@@ -31,7 +31,6 @@ constexpr Start kStartValues[] = {
 
 } // namespace
 
-LumoraVpRenderer::LumoraVpRenderer() = default;
 LumoraVpRenderer::~LumoraVpRenderer() = default;
 
 Bool LumoraVpRenderer::Init(BaseList2D* node) {

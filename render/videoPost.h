@@ -4,6 +4,7 @@
 #pragma once
 
 #include "lumora.h"
+#include "plugins/pictureButtons.h"
 
 #include <memory>
 #include <vector>
@@ -12,17 +13,14 @@ class Settings;
 class PackageExport;
 class RenderBuffer;
 
-class LumoraVpRenderer : public VideoPostData {
+class LumoraVpRenderer : public WithPictureButtons<VideoPostData> {
 public:
-    LumoraVpRenderer();
+    LumoraVpRenderer(); // buttons.cpp
     ~LumoraVpRenderer() override;
 
     Bool Init(BaseList2D* node) override;
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override; // description.cpp
-    // Its buttons: buttons.cpp
-    Bool Message(BaseList2D* node, Int32 type, void* data) override;
-    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
-    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;                         // buttons.cpp
 
     void AllocateBuffers(BaseVideoPost* videoPost, Render* render, BaseDocument* document) override;
     Int32 GetRenderInfo(BaseVideoPost* videoPost) override;

@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
 #include "scene/geometry/objectGroup.h"
@@ -45,9 +46,8 @@ public:
             ApiNode* node = mainGroup.connectedNodeIx(input);
             if (!node && linker.links.empty()) continue;
             if (!node) {
-                node = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
+                node = createNode(NodeType::geometryGroup, "Group_" + std::to_string(group));
                 if (!node) continue;
-                node->setName("Group_" + std::to_string(group));
                 mainGroup.connectToIx(input, node);
             }
             changed |= builder.build(*node, linker);

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
 #include "scene/geometry/meshCollector.h"
@@ -126,9 +127,8 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
 
 void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
     logTrace(LOG_GEO, true, "lumoraLive::exportObjectToSingleMesh(mergeAll=%d)\n", mergeAll);
-    ApiNode* group = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
+    ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
     if (!group) return;
-    group->setName("Main Group");
     group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
     renderTarget->connectTo(Pin::mainGeometry, group);
     lightCollector->clear();

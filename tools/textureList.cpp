@@ -18,15 +18,15 @@
 namespace {
 
 constexpr char kBakedPath[] = "[Shd->Tex]";
-enum ImageParameter : Int32 { hostFile = 1000, imagePath = 1100, imageFile = 1108, imageImportType = 1116 };
 
 Bool showsFile(const BaseList2D* shader) {
     return shader->GetType() == shaderType::ImageTexture || shader->GetType() == shaderType::bitmapShader;
 }
 
 String getFileName(const BaseList2D* shader) {
-    return shader->GetType() == shaderType::bitmapShader ? getPrmFilename(shader, hostFile, {}).GetString()
-                                                         : getPrmString(shader, imagePath);
+    return shader->GetType() == shaderType::bitmapShader
+               ? getPrmFilename(shader, bitmapShaderParam::file, {}).GetString()
+               : getPrmString(shader, nodes::imageTexture::fileText);
 }
 
 } // namespace
@@ -71,7 +71,8 @@ Bool TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used
         if (std::exchange(row.realPath, path.IsEmpty() ? row.storedPath : path) != row.realPath)
             row.width = row.height = row.depth = 0, row.measured = false;
         row.fileExists = !path.IsEmpty() && GeFExist(Filename(path));
-        if (shader->GetType() == shaderType::ImageTexture) row.importType = getPrmInt(shader, imageImportType, -1);
+        if (shader->GetType() == shaderType::ImageTexture)
+            row.importType = getPrmInt(shader, nodes::imageTexture::compression, -1);
     }
     return bakes;
 }
@@ -173,10 +174,11 @@ void TextureList::replace(BaseDocument* document) {
         if (!shader || row->newPath.IsEmpty()) continue;
         recordChange(shader);
         if (shader->GetType() == shaderType::bitmapShader) {
-            shader->SetParameter(hostFile, Filename(row->newPath));
+            shader->SetParameter(bitmapShaderParam::file, Filename(row->newPath));
         } else {
-            shader->SetParameter(imagePath, row->newPath);
-            shader->SetParameter(imageFile, Filename(row->newPath)); // what the user sees in the material
+            shader->SetParameter(nodes::imageTexture::fileText, row->newPath);
+            shader->SetParameter(nodes::imageTexture::file,
+                                 Filename(row->newPath)); // what the user sees in the material
         }
         shader->SetDirty(dirty::dirtyAll);
         shader->Message(nodeMessage::MSG_UPDATE);

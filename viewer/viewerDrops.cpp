@@ -8,6 +8,8 @@
 #include "core/objects/objectWalk.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
+#include "res/description/IvexLoader.h"
+#include "res/description/VolumeObject.h"
 #include "viewer/renderView.h"
 
 #include <limits>
@@ -22,25 +24,24 @@ void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
 }
 
 static void createVolume(const Filename& file) {
-    enum Parameter : Int32 { volumeFile = 10003, firstFrame = 10013, lastFrame = 10014, frameDigits = 10015 };
+    namespace param = volumeObjectParam;
     constexpr Int32 kNone = std::numeric_limits<Int32>::max();
     BaseObject* volume = createObjectByType("vdbvolume", 0);
     if (!volume) return;
     Int32 first = kNone, last = -kNone, digits = 0;
     getSequenceRange(file, first, last, digits);
-    volume->SetParameter(volumeFile, GeData(file), 0);
+    volume->SetParameter(param::file, GeData(file), 0);
     if (first > last) return; // no numbered file
-    setPrmInt(volume, firstFrame, first);
-    setPrmInt(volume, lastFrame, last);
-    setPrmInt(volume, frameDigits, digits);
+    setPrmInt(volume, param::firstFile, first);
+    setPrmInt(volume, param::lastFile, last);
+    setPrmInt(volume, param::digits, digits);
 }
 
 void createPackageLoader(const Filename& file) {
-    constexpr Int32 kFile = 10001;
     createObjectByType("ivex", 0);
     BaseObject* loader = GetActiveDocument()->GetActiveObject();
     if (!loader || loader->GetType() != objectType::IvexLoader) return;
-    loader->SetParameter(kFile, GeData(file), 0);
+    loader->SetParameter(ivexParam::file, GeData(file), 0);
     loader->SetName(file.GetFileString());
 }
 

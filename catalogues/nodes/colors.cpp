@@ -6,7 +6,7 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kColorCorrectionTexture = rows({
-    {.kind = link, .label = "Texture", .link = 1050, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture", .link = colorCorrection::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = floatPair, .label = "Brightness", .value = 1057, .link = 1052, .pin = Pin::brightness, .init = 1.0, .element = 1067, .add = {1065, 1.0}, .box = 2, .back = 2},
     {.kind = value, .label = "Invert", .value = 1051, .pin = Pin::invert, .init = false, .back = 3},
     {.kind = value, .label = "Hue", .value = 1058, .pin = Pin::hue, .init = 0.0, .range = {-1, 1, 0.001}, .box = 3, .back = 6},

@@ -16,6 +16,11 @@ namespace imageTexture { enum : Int32 {
     firstFrame = 2000, lastFrame = 2001, extraPasses = 2003, timing = 2004, rangeStart = 2006, rangeEnd = 2007,
     timingRange = 2, ocio = 1000,
 }; }
+namespace bakingTexture { enum : Int32 { texture = 1400 }; } // and of the reference to a shader
+namespace imageTiles { enum : Int32 {
+    fileText = 1100, columns = 1114, rows, pattern, start, list = 1119, colorSpace = 1123, ocioLabel, ocioName,
+    reloadButton = 1127, patternButton, listButton, imageGroup = 1142, colorSpaceGroup, ocioButton = 1145,
+}; }
 namespace floatTexture { enum : Int32 { value = 1080 }; }
 namespace rgbSpectrum { enum : Int32 { color = 1200 }; }
 namespace transformNode { enum : Int32 {
@@ -39,11 +44,25 @@ namespace projectionKind { enum : Int32 {
     distortedUv, matcap, samplePosition, instancePosition,
 }; }
 namespace triplanar { enum : Int32 { singleTexture = 1139, faces = 1140 }; }
+namespace textureMix { enum : Int32 { amountLink = 1130, first, second, amount }; }
+namespace cosineMix { enum : Int32 { amountLink = 1060, first, second, amount }; }
+namespace twoTextures { enum : Int32 { first = 1140, second }; } // that are multiplied, added or subtracted
+namespace clampTexture { enum : Int32 { inputLink = 1040, minimumLink, maximumLink, input, minimum, maximum }; }
+namespace invertTexture { enum : Int32 { texture = 1110 }; }
+namespace channelNodes { enum : Int32 { mapped = 1200, picked = 1200, inverted = 1220, red = 1230 }; } // their inputs
+namespace nodeGraphTexture { enum : Int32 { texture = 1100 }; }
+namespace randomColor { enum : Int32 { seed = 1500 }; }
+namespace colorCorrection { enum : Int32 { texture = 1050 }; }
+namespace displacement { enum : Int32 { texture = 2050, detail, height, oldHeight, middle }; }
+namespace absorptionMedium { enum : Int32 { absorption = 2000, density }; }
 namespace scatteringMedium { enum : Int32 {
     absorption = 2020, scattering, phase, density = 2024, stepLength = 2027, shadowStep, lockSteps,
 }; }
-namespace volumeMedium { enum : Int32 { step = 2329, shadowStep = 2330, lockSteps = 2331, displacement = 2332, oslButton = 2337 }; }
-namespace randomWalk { enum : Int32 { step = 2356, shadowStep = 2357, lockSteps = 2358 }; }
+namespace volumeMedium { enum : Int32 {
+    absorption = 2320, density = 2322, scattering = 2324, emission = 2327, emissionRamp, step, shadowStep, lockSteps,
+    displacement, oslButton = 2337,
+}; }
+namespace randomWalk { enum : Int32 { density = 2350, radiusLink = 2353, step = 2356, shadowStep, lockSteps }; }
 namespace blackBody { enum : Int32 {
     temperature = 2020, power, normalize, distribution, texture, sampling = 2026, flag234, visibleInDiffuse, lightPass,
     areaButton = 2042, iesButton,
@@ -56,11 +75,20 @@ namespace hostNoise { enum : Int32 { scale = 2006, scaleVector, transformLink };
 namespace customTexture { enum : Int32 { transformLink = 1209, projectionLink, placementButton = 1250 }; }
 namespace roundEdges { enum : Int32 { radius = 2600 }; }
 namespace universalMaterial { enum : Int32 {
-    preview = 1203, kind = 2509, albedoColor = 2515, albedoLink = 2517, albedo, albedoMix, reflection = 2527,
-    roughness = 2532, opacityLink = 2545, opacityColor, opacity, opacityMix, dielectricIor = 2551,
-    transmissionColor = 2554, transmission = 2556, albedoOn = 2563, filmOn = 2567, opacityOn = 2571, iorOn = 2573,
-    brdf = 2585, metallicOn = 2586, diffuseRamp = 2593, specularRamp, reflectionMode = 2606, ior = 2607, iorEnd = 2610,
-    metallic = 2613, albedoGroup = 2642, metallicGroup = 2644, filmGroup = 2648, iorGroup = 2653,
+    preview = 1203, kind = 2509,
+    albedoColor = 2515, albedoLink = 2517, albedo, albedoMix,
+    specularColor = 2522, specular, specularLink, specularMix,
+    reflectionColor, reflection, reflectionLink, reflectionMix,
+    roughnessColor = 2531, roughness, roughnessLink, roughnessMix,
+    filmWidthLink, filmWidthColor, filmWidth, filmIor, bumpLink, normalLink = 2542,
+    opacityLink = 2545, opacityColor, opacity, opacityMix, dielectricIor = 2551, dispersion,
+    transmissionColor = 2554, transmissionLink, transmission, emissionLink, matte, smooth, mediumLink, fakeShadows = 2562,
+    albedoOn, filmOn = 2567, opacityOn = 2571, iorOn = 2573, displacementLink = 2580, roundEdgeRadius, affectAlpha = 2583,
+    brdf = 2585, metallicOn, metallicLink, redIor, redExtinction, anisotropy, rotationLink, diffuseRamp = 2593, specularRamp,
+    sheenLink = 2605, reflectionMode, greenIor, greenExtinction, blueIor, blueExtinction, sheenRoughness,
+    metallic = 2613, coatingLink = 2615, coatingRoughness, iorMapLink = 2619, coating, coatingRoughnessLink,
+    coatingBumpLink, coatingNormalLink, sheen, sheenRoughnessLink, sheenBumpLink, sheenNormalLink, layerOn = 2629, layerLink,
+    transmissionType = 2632, albedoGroup = 2642, metallicGroup = 2644, filmGroup = 2648, iorGroup = 2653,
     addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton, plainTexture = 2700,
     rgbIor = 2, ward = 3, lastBrdf = 7, // choices
 }; }
@@ -95,16 +123,31 @@ namespace displacementMixer { enum : Int32 {
     layersGroup = 2999, firstGroup, firstButton = 3100,
     most = 100,
 }; }
-namespace renderAovParam { enum : Int32 { name = 900, enabled = 994, type = 995, category = 1102, showOptions = 1103 }; }
+namespace aovNode { enum : Int32 { // an output made of render passes
+    inputCount = 1800, passId = 1808, passName, layerInput = 1821, layerMask, layerInvert = 1824, layerScale,
+    layerBlendMode = 1828, outputKind = 1900, firstInput = 1904,
+}; }
+namespace renderAovParam { enum : Int32 {
+    name = 900, enabled = 994, type, typeName = 1101, category, showOptions, texture = 1812, alphaTexture = 1816,
+    cryptomatteType = 1821, lightId, typeButton, optionsButton, includeEnvironment = 3325, index = 3390, visibleAfter,
+    zDepthMax, uvMax, maxSpeed, aoDistance, alphaShadows, environmentDepth, enableShading, bump, backfaces,
+}; }
 namespace subMaterial { enum : Int32 {
-    kind = 1400, brdf = 1405, emission = 1411, medium, bump = 1414, transmission, normal = 1418, ior = 1426,
-    greenIor = 1453, blueIorEnd = 1456, reflectionMode, diffuseRamp = 1460, specularRamp, iorMap = 1466,
-    metallicOn = 1473, roughnessOn, albedoGroup = 2311, metallicGroup = 2317, roughnessRow = 2323, filmGroup = 2348,
+    kind = 1400, brdf = 1405,
+    albedoLink, specularLink, roughnessLink, reflectionLink, metallicLink, emissionLink, mediumLink, opacityLink, bumpLink,
+    transmissionLink, filmWidthLink, rotationLink, normalLink, sheenLink, coatingLink = 1422, sheenRoughnessLink,
+    coatingRoughnessLink, ior = 1426, redIor, redExtinction, filmIor, anisotropy, fakeShadows, dispersion, smooth,
+    affectAlpha, matte, roundEdgeRadius, albedoColor, specular, roughness, reflection, metallic, rotation, opacity,
+    sheen = 1445, coating = 1448, greenIor = 1453, greenExtinction, blueIor, blueExtinction, reflectionMode, sheenRoughness,
+    diffuseRamp = 1460, specularRamp, coatingRoughness = 1464, iorMapLink = 1466, sheenBumpLink, sheenNormalLink,
+    coatingBumpLink, coatingNormalLink, metallicOn = 1473, roughnessOn, transmissionType = 1506,
+    albedoGroup = 2311, metallicGroup = 2317, roughnessRow = 2323, filmGroup = 2348,
     addDiffuseRamp = 1546, addSpecularRamp, editorButton = 2358,
     buttonOffset = 109, // from a link to its button
 }; }
 namespace materialLayer { enum : Int32 {
-    kind = 1191, count, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
+    kind = 1191, count, specularLink = 1407, roughnessLink, opacityLink = 1413, ior = 1426, specular = 1438, roughness,
+    opacity = 1443, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
 }; }
 
 // The types of the universal material, of a material inside another, and of its layers.

@@ -6,9 +6,9 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kAbsorptionMedium = rows({
-    {.kind = link, .label = "Absorption", .link = 2000, .pin = Pin::absorption, .box = 4, .back = 2},
+    {.kind = link, .label = "Absorption", .link = absorptionMedium::absorption, .pin = Pin::absorption, .box = 4, .back = 2},
     {.kind = link, .label = "Displacement", .link = 2007, .pin = Pin::displacement, .box = 3, .back = 1},
-    {.kind = value, .label = "Density", .value = 2001, .pin = Pin::scale, .init = 100.0, .flags = freeRange, .box = 1, .back = 3},
+    {.kind = value, .label = "Density", .value = absorptionMedium::density, .pin = Pin::scale, .init = 100.0, .flags = freeRange, .box = 1, .back = 3},
     {.kind = value, .label = "Invert absorption", .value = 2003, .pin = Pin::invertAbsorption, .init = true, .missing = false, .back = 4},
     {.kind = value, .label = "Step length", .value = 2004, .pin = inner(Pin::stepLength), .init = 4.0, .flags = freeRange, .range = kStepLength, .box = 2, .back = 5},
     {.kind = value, .label = "Lock step lengths", .value = 2006, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 6},
@@ -31,16 +31,16 @@ constexpr auto kScatteringMedium = rows({
 
 constexpr Int32 kVolumeMediumOrder[] = {2320, 2324, 2327, 2321, 2325, 2328, 2326, 2323, 2322, 2329, 2331, 2330, 2336, 2332};
 constexpr auto kVolumeMedium = rows({
-    {.kind = link, .label = "Absorption", .link = 2320, .pin = Pin::absorption, .flags = insideWhenInside, .accepts = Accepts::any, .box = 3, .back = 1},
-    {.kind = link, .label = "Scattering", .link = 2324, .pin = Pin::scattering, .flags = insideWhenInside, .accepts = Accepts::any, .box = 5, .back = 2},
+    {.kind = link, .label = "Absorption", .link = volumeMedium::absorption, .pin = Pin::absorption, .flags = insideWhenInside, .accepts = Accepts::any, .box = 3, .back = 1},
+    {.kind = link, .label = "Scattering", .link = volumeMedium::scattering, .pin = Pin::scattering, .flags = insideWhenInside, .accepts = Accepts::any, .box = 5, .back = 2},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = volumeMedium::displacement, .pin = Pin::displacement, .flags = insideWhenInside, .accepts = Accepts::any, .add = {volumeMedium::oslButton, Fill::What::special, "Osl displacement"}, .group = 2336, .box = 2, .back = 4},
-    {.kind = link, .label = "Emission", .link = 2327, .pin = Pin::emission, .flags = insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 3},
+    {.kind = link, .label = "Emission", .link = volumeMedium::emission, .pin = Pin::emission, .flags = insideWhenInside, .accepts = Accepts::emission, .box = 7, .back = 3},
     {.kind = link, .label = "Absorption ramp", .link = 2321, .pin = Pin::absorptionRamp, .flags = insideWhenInside, .accepts = Accepts::volumeRamp, .box = 4, .back = 5},
     {.kind = link, .label = "Scattering ramp", .link = 2325, .pin = Pin::scatteringRamp, .flags = insideWhenInside, .accepts = Accepts::volumeRamp, .box = 6, .back = 6},
-    {.kind = link, .label = "Emission ramp", .link = 2328, .pin = Pin::emissionRamp, .flags = insideWhenInside, .accepts = Accepts::any, .box = 8, .back = 7},
+    {.kind = link, .label = "Emission ramp", .link = volumeMedium::emissionRamp, .pin = Pin::emissionRamp, .flags = insideWhenInside, .accepts = Accepts::any, .box = 8, .back = 7},
     {.kind = special, .label = "Phase", .value = 2326, .pin = inner(Pin::phase), .init = 0.0, .flags = ifPin, .range = kDirectedness, .back = 8},
     {.kind = value, .label = "Invert absorption", .value = 2323, .pin = Pin::invertAbsorption, .init = true, .missing = false, .back = 10},
-    {.kind = value, .label = "Density", .value = 2322, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .box = 1, .back = 9},
+    {.kind = value, .label = "Density", .value = volumeMedium::density, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .box = 1, .back = 9},
     {.kind = value, .label = "Step length", .value = volumeMedium::step, .pin = inner(Pin::stepLength), .init = 4.0, .range = kStepLength, .back = 11},
     {.kind = value, .label = "Lock step lengths", .value = volumeMedium::lockSteps, .pin = Pin::lockStepLengths, .init = true, .missing = false, .back = 12},
     {.kind = value, .label = "Shadow step length", .value = volumeMedium::shadowStep, .pin = Pin::shadowStepLength, .init = 4.0, .range = kStepLength, .back = 13},
@@ -52,10 +52,10 @@ constexpr auto kRandomWalkMedium = rows({
     {.kind = group, .label = "Albedo", .columns = kByLink, .open = true, .element = 2363, .group = 2362},
     {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .pin = Pin::albedo, .flags = insideWhenInside | anyNode, .add = {2360, Fill::What::shaderMenu, "tex"}, .box = 3, .back = 1},
     {.kind = group, .label = "radius", .columns = kByLink, .open = true, .element = 2364, .group = 2362},
-    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = 2353, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside, .failed = Failed::clears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .box = 4, .back = 2},
+    {.kind = floatPair, .label = "Radius", .linkLabel = "radius", .value = 2354, .link = randomWalk::radiusLink, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .flags = insideWhenInside, .failed = Failed::clears, .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"}, .box = 4, .back = 2},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359, .pin = Pin::displacement, .flags = insideWhenInside, .group = 2362, .box = 2, .back = 3},
     {.kind = value, .label = "Bias", .value = 2355, .pin = Pin::bias, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001, 0, 1}, .group = 2362, .back = 4},
-    {.kind = value, .label = "Density", .value = 2350, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .range = {0.00001, 10000, 0.001, 0.00001, 100, true}, .group = 2362, .box = 1, .back = 5},
+    {.kind = value, .label = "Density", .value = randomWalk::density, .pin = inner(Pin::scale), .init = 100.0, .missing = 1.0, .flags = freeRange, .range = {0.00001, 10000, 0.001, 0.00001, 100, true}, .group = 2362, .box = 1, .back = 5},
     {.kind = value, .label = "Volume step length", .value = randomWalk::step, .pin = Pin::stepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 6},
     {.kind = value, .label = "Lock step length pins", .value = randomWalk::lockSteps, .pin = Pin::lockStepLengths, .init = true, .missing = false, .group = 2362, .back = 7},
     {.kind = value, .label = "Vol. shadow ray step length", .value = randomWalk::shadowStep, .pin = Pin::shadowStepLength, .init = 4.0, .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362, .back = 8},

@@ -6,30 +6,30 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kMixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1133, .link = 1130, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture1", .link = 1131, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = 1132, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture1", .link = textureMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture2", .link = textureMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
 
 constexpr auto kCosinemixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = 1063, .link = 1060, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture1", .link = 1061, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = 1062, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture1", .link = cosineMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture2", .link = cosineMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
 });
 
 constexpr auto kMultiplyTexture = rows({
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
 });
 
 constexpr auto kAddTexture = rows({
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
 });
 
 constexpr auto kSubtractTexture = rows({
-    {.kind = link, .label = "Texture1", .link = 1140, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = 1141, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
 });
 
 constexpr auto kCompareTexture = rows({
@@ -40,37 +40,37 @@ constexpr auto kCompareTexture = rows({
 });
 
 constexpr auto kClampTexture = rows({
-    {.kind = floatPair, .label = "Texture", .value = 1043, .link = 1040, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Min", .value = 1044, .link = 1041, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2},
-    {.kind = floatPair, .label = "Max", .value = 1045, .link = 1042, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Texture", .value = clampTexture::input, .link = clampTexture::inputLink, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1},
+    {.kind = floatPair, .label = "Min", .value = clampTexture::minimum, .link = clampTexture::minimumLink, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Max", .value = clampTexture::maximum, .link = clampTexture::maximumLink, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3},
 });
 
 constexpr auto kInvertTexture = rows({
-    {.kind = link, .label = "Texture", .link = 1110, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture", .link = invertTexture::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
 });
 
 constexpr auto kChannelMap = rows({
-    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Input", .link = channelNodes::mapped, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors, .back = 2},
     {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors, .back = 3},
     {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors, .back = 4},
 });
 
 constexpr auto kChannelMerge = rows({
-    {.kind = link, .label = "Red", .link = 1230, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Red", .link = channelNodes::red, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
     {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
     {.kind = choice, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 4},
 });
 
 constexpr auto kChannelPick = rows({
-    {.kind = link, .label = "Input", .link = 1200, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Input", .link = channelNodes::picked, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
     {.kind = choice, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 3},
 });
 
 constexpr auto kChannelInvert = rows({
-    {.kind = link, .label = "Input", .link = 1220, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Input", .link = channelNodes::inverted, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
     {.kind = value, .label = "Invert red", .value = 1221, .pin = Pin::invert, .init = false, .back = 2},
     {.kind = value, .label = "Invert green", .value = 1222, .pin = Pin::invertSecondChannel, .init = false, .back = 3},
     {.kind = value, .label = "Invert blue", .value = 1223, .pin = Pin::invertThirdChannel, .init = false, .back = 4},

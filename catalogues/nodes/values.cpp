@@ -26,7 +26,7 @@ constexpr auto kPolygonSide = rows({
 });
 
 constexpr auto kRandomColor = rows({
-    {.kind = value, .label = "Seed", .value = 1500, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1, .back = 1},
+    {.kind = value, .label = "Seed", .value = randomColor::seed, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1, .back = 1},
 });
 
 constexpr Choice kAttributeTypes[] = {{0, "Float"}, {1, "Color"}};
@@ -53,7 +53,7 @@ constexpr auto kInstanceHighlight = rows({
 
 // These two stand for the shader that they link to.
 constexpr auto kRefShader = rows({{.kind = special, .label = "Link", .hostLabel = "Shader", .link = 1400, .accepts = Accepts::any, .box = 1}});
-constexpr auto kNodeGraphTexture = rows({{.kind = special, .label = "Shader", .link = 1100}});
+constexpr auto kNodeGraphTexture = rows({{.kind = special, .label = "Shader", .link = nodeGraphTexture::texture}});
 
 constexpr Node kNodes[] = {
     {.host = shaderType::RgbSpectrum, .className = "RgbSpectrum", .nameString = 10011, .catalogueName = "Rgb spectrum",

@@ -1,11 +1,10 @@
 #include "core/objects/camera.h"
 
+#include "catalogues/nodes/tags.h"
 #include "core/nodes/parameter.h"
 
 namespace {
 
-// The distance of the sharp plane, of the module's camera tag.
-constexpr Int32 kTagFocusDistance = 1418;
 constexpr Float kDefaultFocus = 1000.0, kLeastFocus = 0.0001;
 
 } // namespace
@@ -39,7 +38,7 @@ void calcCameraTarget(const BaseObject* camera, const BaseList2D* cameraData, Ve
                       Vector& up, Float scale) {
     if (!camera) return;
     const Matrix matrix = camera->GetMg();
-    Float distance = cameraData ? getPrmFloat(cameraData, kTagFocusDistance, 0.0) : 0.0;
+    Float distance = cameraData ? getPrmFloat(cameraData, nodes::cameraTagParam::focalDepth, 0.0) : 0.0;
     if (distance == 0.0) distance = getPrmFloat(camera, cameraParam::focusDistance, kDefaultFocus);
     if (!(distance > kLeastFocus)) distance = 1.0;
 

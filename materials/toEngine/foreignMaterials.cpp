@@ -3,12 +3,14 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
+#include "materials/foreignMaterial.h"
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using namespace foreignParam;
 
 namespace {
 
@@ -34,7 +36,6 @@ public:
     }
 
     void convertLayered() {
-        using enum Parameter;
         const Bool hasDiffuse = isOn(diffuseOn);
         ApiNode* opacity = nullptr;
         if (hasDiffuse) {
@@ -51,7 +52,6 @@ public:
             reflection = mixed(reflectionColor, reflectionLink, reflectionMix,
                                readColor(reflectionColor, Vector(1)) * read(reflectionFactor, 1));
         } else if (isOn(specularOn)) {
-            constexpr Float kUsualIndex = 1.6;
             reflection =
                 mixed(specular, specularLink, specularMix, readColor(specular, {}) * read(specularFactor, 0), 0);
             roughness = mixed(gloss, glossLink, glossMix, Vector(1 - read(gloss, 1)));
@@ -66,38 +66,6 @@ public:
     }
 
 private:
-    enum Parameter : Int32 {
-        diffuseOn = 2000,
-        refractionOn = 2002,
-        reflectionOn,
-        bumpOn,
-        specularOn,
-        diffuse = 3000,
-        diffuseFactor,
-        diffuseMix,
-        clearColor = 3004,
-        clearMix,
-        reflectionColor = 3400,
-        reflectionFactor,
-        reflectionMix,
-        bumpAmount = 3500,
-        bumpKind = 3510,
-        specular = 3601,
-        specularFactor,
-        specularMix,
-        gloss = 3611,
-        glossMix,
-        ownIndex = 3618,
-        specularIndex,
-        diffuseLink = 4100,
-        clearLink,
-        reflectionLink = 4107,
-        bumpLink = 4109,
-        specularLink,
-        glossLink = 4113,
-        refractionLink = 4122,
-    };
-
     Bool isOn(Int32 id) const { return getPrmBool(&material, id, false); }
     Vector readColor(Int32 id, const Vector& missing) const { return getPrmVector(&material, id, missing); }
     ApiNode* mixed(Int32 slot, Int32 link, Int32 strength, const Vector& color, Float missing = 1) const {

@@ -13,9 +13,9 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-namespace {
+using namespace nodes::imageTiles;
 
-enum Parameter : Int32 { fileText = 1100, columns = 1114, rows, pattern, start, colorSpace = 1123, ocioName = 1125 };
+namespace {
 
 constexpr Int32 kMostNumbers = 2;
 using Numbers = std::array<Int32, kMostNumbers>;

@@ -52,13 +52,12 @@ static void showAlone(MatManager& manager, BaseMaterial* material, MatRecord& re
 
 static Bool sendUniversalRow(const NodeTranslation& t, const nodes::Row& row) {
     using namespace nodes::universalMaterial;
-    constexpr Int32 kNoTransmission = 2558;
     if (row.value == brdf) {
         const Int32 model = getPrmInt(&t.source, brdf, 0);
         if (t.node.hasPin(Pin::brdfModel)) setPin(t.node, Pin::brdfModel, model >= 0 && model <= lastBrdf ? model : 0);
         return true;
     }
-    if (row.value == transmission && getPrmBool(&t.source, kNoTransmission, false)) {
+    if (row.value == transmission && getPrmBool(&t.source, matte, false)) {
         if (t.node.hasPin(Pin::transmission)) connectNode(t.node, Pin::transmission, nullptr);
         return true;
     }

@@ -65,12 +65,12 @@ ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, Node
 // ---- Shaders that stand for another one
 
 static ApiNode* translateReference(const ShaderCall& call) {
-    return call.passOn(getShader(call.shader, 1400), Pin::none);
+    return call.passOn(getShader(call.shader, nodes::bakingTexture::texture), Pin::none);
 }
 
 static ApiNode* translateWrapper(const ShaderCall& call) {
     if (call.isDisabled()) return nullptr;
-    return call.passOn(getShader(call.shader, 1100), Pin::none);
+    return call.passOn(getShader(call.shader, nodes::nodeGraphTexture::texture), Pin::none);
 }
 
 static constexpr ShaderCase kWrapperCases[] = {

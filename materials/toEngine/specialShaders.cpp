@@ -31,9 +31,9 @@ Int32 getBakeSize(Int32 powerOfTwo) {
 }
 
 static Bool sendDisplaced(const NodeTranslation& t, const Row& row) {
-    constexpr Int32 kLevel = 2051;
     if (row.kind != nodes::Kind::link || t.node.type() != NodeType::textureDisplacement) return false;
-    const Int32 former = std::exchange(t.record.bakeSize, getBakeSize(getPrmInt(&t.source, kLevel, 0)));
+    const Int32 former =
+        std::exchange(t.record.bakeSize, getBakeSize(getPrmInt(&t.source, nodes::displacement::detail, 0)));
     t.record.running.displaces = true;
     t.writeRow(row);
     t.record.running.displaces = false;
@@ -73,8 +73,8 @@ static ApiNode* translateChaos(const ShaderCall& call) {
 
 // Of the frame that is sent.
 static String getFile(const NodeTranslation& t) {
-    constexpr Int32 kFile = 1100;
-    String path = resolveTexturePath(t.manager.document, getPrmFilename(&t.source, kFile, {}), {}, true);
+    String path =
+        resolveTexturePath(t.manager.document, getPrmFilename(&t.source, nodes::imageTexture::fileText, {}), {}, true);
     if (isBitmapSequence(&t.source)) {
         t.record.flags |= MatRecord::animatedImage;
         if (!isMovieFile(path)) path = getSequenceFileName(t.manager, &t.source, path);
@@ -121,14 +121,15 @@ static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
 
 // The topmost layer of a composite is the engine's first, behind its two switches.
 static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
-    constexpr Int32 kCount = 1800, kMostInputs = 255, kSwitches = 2, kFile = 1100;
+    constexpr Int32 kMostInputs = 255, kSwitches = 2;
     if (row.kind != nodes::Kind::special) return false;
     if (row.pin == nodes::Input(Attribute::fileName)) {
-        if (setImageFile(t.node, getFile(t), getPrmFilename(&t.source, kFile, {}).GetString())) t.node.evaluate();
+        if (setImageFile(t.node, getFile(t), getPrmFilename(&t.source, nodes::imageTexture::fileText, {}).GetString()))
+            t.node.evaluate();
         return true;
     }
-    const Int32 count = std::clamp(getPrmInt(&t.source, kCount, 0), 0, kMostInputs);
-    if (row.value == kCount) {
+    const Int32 count = std::clamp(getPrmInt(&t.source, nodes::aovNode::inputCount, 0), 0, kMostInputs);
+    if (row.value == nodes::aovNode::inputCount) {
         if (setAttribute(t.node, Attribute(row.pin.id), count)) t.node.evaluate();
         return true;
     }

@@ -61,14 +61,14 @@ constinit const std::span<const ShaderCase> stackCases = kCases;
 // ---- Materials inside materials
 
 static Bool sendLayerGroupRow(const NodeTranslation& t, const nodes::Row& row) {
-    constexpr Int32 kCount = 1192;
-    const Int32 count = getPrmInt(&t.source, kCount, 0);
-    if (row.value == kCount) {
-        if (setAttribute(t.node, Attribute::inputCount, count)) t.node.evaluate();
+    using nodes::materialLayer::count;
+    const Int32 layers = getPrmInt(&t.source, count, 0);
+    if (row.value == count) {
+        if (setAttribute(t.node, Attribute::inputCount, layers)) t.node.evaluate();
         return true;
     }
     if (row.pin != nodes::input(0)) return false;
-    for (Int32 i = 0; i < count && i < t.node.pinCount(); ++i)
+    for (Int32 i = 0; i < layers && i < t.node.pinCount(); ++i)
         connectNode(t.node, i, convertMaterialLayer(t.manager, getShader(&t.source, row.link + i), t.record));
     return true;
 }
@@ -155,8 +155,7 @@ void convertComposite(MatManager& manager, BaseMaterial* material, MatRecord& re
         setMask(call, node, 2 * i + kFirstInput + 1, material, stackParam::firstMask + 2 * i, part != nullptr);
     }
     const Bool isDisplaced = getPrmBool(material, stackParam::displacementOn, false);
-    connectNode(node, 0,
-                isDisplaced ? call.passOn(getShader(material, stackParam::displacement), Pin::none) : nullptr);
+    connectNode(node, 0, isDisplaced ? call.passOn(getShader(material, stackParam::displacement), Pin::none) : nullptr);
     setCustomAov(node, material);
 }
 

@@ -11,36 +11,72 @@
 namespace {
 
 namespace mixParam = nodes::mixMaterial;
-constexpr Int32 kMixAmount = 1277;
-enum CompositeParam : Int32 { layerCount = 1200, firstPart = 1300, firstMaskLink = 1340, firstMask };
+namespace compositeParam = nodes::blendMaterial;
 
 // ---- One material as a layer
 
-// Where a channel has its shader, colour and number in a universal material and in one inside another; 0: it has none.
+// Where a channel has its shader, colour and number in a universal material and in one inside another.
+namespace from = nodes::universalMaterial;
+namespace to = nodes::subMaterial;
+constexpr Int32 none = 0;
 struct Channel {
     Int32 link, color, number;
     Int32 toLink, toColor, toNumber;
 };
+// clang-format off
 constexpr Channel kChannels[] = {
-    {2517, 2515, 2518, 1406, 1437, 0}, {2524, 2522, 2523, 1407, 0, 1438}, {2533, 2531, 2532, 1408, 0, 1439},
-    {2587, 0, 2613, 1410, 0, 1441},    {2528, 2526, 2527, 1409, 0, 1440}, {2591, 0, 0, 1417, 0, 1442},
-    {0, 0, 2590, 0, 0, 1430},          {2605, 0, 2624, 1419, 0, 1445},    {0, 0, 2611, 1423, 0, 1458},
-    {2626, 0, 0, 1467, 0, 0},          {2627, 0, 0, 1468, 0, 0},          {2615, 0, 2620, 1422, 0, 1448},
-    {2621, 0, 2616, 1424, 0, 1464},    {2622, 0, 0, 1469, 0, 0},          {2623, 0, 0, 1470, 0, 0},
-    {2535, 2536, 2537, 1416, 0, 0},    {0, 0, 2538, 0, 0, 1429},          {2539, 0, 0, 1414, 0, 0},
-    {2542, 0, 0, 1418, 0, 0},          {2545, 2546, 2547, 1413, 0, 1443}, {2619, 0, 0, 1466, 0, 0},
-    {2557, 0, 0, 1411, 0, 0},          {2560, 0, 0, 1412, 0, 0},
+    {from::albedoLink, from::albedoColor, from::albedo, to::albedoLink, to::albedoColor, none},
+    {from::specularLink, from::specularColor, from::specular, to::specularLink, none, to::specular},
+    {from::roughnessLink, from::roughnessColor, from::roughness, to::roughnessLink, none, to::roughness},
+    {from::metallicLink, none, from::metallic, to::metallicLink, none, to::metallic},
+    {from::reflectionLink, from::reflectionColor, from::reflection, to::reflectionLink, none, to::reflection},
+    {from::rotationLink, none, none, to::rotationLink, none, to::rotation},
+    {none, none, from::anisotropy, none, none, to::anisotropy},
+    {from::sheenLink, none, from::sheen, to::sheenLink, none, to::sheen},
+    {none, none, from::sheenRoughness, to::sheenRoughnessLink, none, to::sheenRoughness},
+    {from::sheenBumpLink, none, none, to::sheenBumpLink, none, none},
+    {from::sheenNormalLink, none, none, to::sheenNormalLink, none, none},
+    {from::coatingLink, none, from::coating, to::coatingLink, none, to::coating},
+    {from::coatingRoughnessLink, none, from::coatingRoughness, to::coatingRoughnessLink, none, to::coatingRoughness},
+    {from::coatingBumpLink, none, none, to::coatingBumpLink, none, none},
+    {from::coatingNormalLink, none, none, to::coatingNormalLink, none, none},
+    {from::filmWidthLink, from::filmWidthColor, from::filmWidth, to::filmWidthLink, none, none},
+    {none, none, from::filmIor, none, none, to::filmIor},
+    {from::bumpLink, none, none, to::bumpLink, none, none},
+    {from::normalLink, none, none, to::normalLink, none, none},
+    {from::opacityLink, from::opacityColor, from::opacity, to::opacityLink, none, to::opacity},
+    {from::iorMapLink, none, none, to::iorMapLink, none, none},
+    {from::emissionLink, none, none, to::emissionLink, none, none},
+    {from::mediumLink, none, none, to::mediumLink, none, none},
 };
-constexpr Channel kTransmission{2555, 2554, 2556, 1415, 0, 0};
+constexpr Channel kTransmission{from::transmissionLink, from::transmissionColor, from::transmission, to::transmissionLink, none, none};
 
 struct Value {
     Int32 from, to;
     Float missing;
 };
-constexpr Value kNumbers[] = {{2551, 1426, 1}, {2588, 1427, 1}, {2589, 1428, 1}, {2607, 1453, 1}, {2608, 1454, 1},
-                              {2609, 1455, 1}, {2610, 1456, 1}, {2552, 1432, 1}, {2581, 1436, 1}};
-constexpr Value kChoices[] = {{2632, 1506, 0}, {2606, 1457, 1}};
-constexpr std::pair<Int32, Int32> kSwitches[] = {{2558, 1435}, {2559, 1433}, {2583, 1434}, {2562, 1431}};
+constexpr Value kNumbers[] = {
+    {from::dielectricIor, to::ior, 1},
+    {from::redIor, to::redIor, 1},
+    {from::redExtinction, to::redExtinction, 1},
+    {from::greenIor, to::greenIor, 1},
+    {from::greenExtinction, to::greenExtinction, 1},
+    {from::blueIor, to::blueIor, 1},
+    {from::blueExtinction, to::blueExtinction, 1},
+    {from::dispersion, to::dispersion, 1},
+    {from::roundEdgeRadius, to::roundEdgeRadius, 1},
+};
+constexpr Value kChoices[] = {
+    {from::transmissionType, to::transmissionType, 0},
+    {from::reflectionMode, to::reflectionMode, 1},
+};
+constexpr std::pair<Int32, Int32> kSwitches[] = {
+    {from::matte, to::matte},
+    {from::smooth, to::smooth},
+    {from::affectAlpha, to::affectAlpha},
+    {from::fakeShadows, to::fakeShadows},
+};
+// clang-format on
 
 // The colour wins over the number; where neither says anything, the layer keeps its own.
 void copyChannel(const BaseMaterial& source, BaseShader& target, const Channel& channel, ShaderCopies& copies) {
@@ -112,7 +148,7 @@ void collectLayers(const BaseMaterial& mix, Float weight, const BaseMaterial* pa
                    std::vector<const BaseMaterial*>& path, std::vector<Layer>& layers) {
     if (std::ranges::find(path, &mix) != path.end()) return;
     path.push_back(&mix);
-    const Float amount = getPrmFloat(&mix, kMixAmount, 0.5);
+    const Float amount = getPrmFloat(&mix, mixParam::amount, 0.5);
     for (const Bool isFirst : {true, false}) {
         const auto* part = static_cast<const BaseMaterial*>(
             getPrmLinkOfType(&mix, isFirst ? mixParam::first : mixParam::second, baseType::material));
@@ -133,13 +169,13 @@ void writeMasks(BaseMaterial& composite, const std::vector<Layer>& layers) {
         std::ranges::any_of(layers, [&](const Layer& layer) { return layer.parted && amountOf(layer); });
     Float left = 1;
     for (std::size_t i = 0; i + 1 < layers.size(); ++i) {
-        const Int32 place = 2 * Int32(layers.size() - 1 - i);
+        const Int32 mask = compositeParam::firstMask + 2 * Int32(layers.size() - 1 - i);
         BaseShader* texture = layers[i].parted ? amountOf(layers[i]) : nullptr;
-        if (texture) connectShader(&composite, firstMaskLink + place, copyShader(texture, &composite));
-        const Float share = hasTextures ? getPrmFloat(layers[i].parted, kMixAmount, 0.5)
+        if (texture) connectShader(&composite, mask, copyShader(texture, &composite));
+        const Float share = hasTextures ? getPrmFloat(layers[i].parted, mixParam::amount, 0.5)
                             : left > 0  ? layers[i].weight / left
                                         : 0;
-        composite.GetDataInstance()->SetFloat(firstMask + place, share);
+        composite.GetDataInstance()->SetFloat(mask + 1, share);
         left -= layers[i].weight;
     }
 }
@@ -172,12 +208,13 @@ BaseMaterial* MatConverter::mixToComposite(const BaseMaterial& mix) {
     BaseMaterial* composite = layers.empty() ? nullptr : addMaterial(materialType::LumoraBlendMaterial, mix);
     if (!composite) return nullptr;
     BaseContainer& data = *composite->GetDataInstance();
-    data.SetInt32(layerCount, Int32(layers.size()));
+    data.SetInt32(compositeParam::count, Int32(layers.size()));
     if (const BaseContainer* boxes = mix.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
         data.SetContainer(nodeEntry::boxLayout, *boxes);
     Int32 place = Int32(layers.size());
     for (const Layer& layer : layers) {
-        BaseShader* sub = addShaderToLink(composite, firstPart + --place, shaderType::LumoraSubMaterial);
+        BaseShader* sub =
+            addShaderToLink(composite, compositeParam::firstPart + --place, shaderType::LumoraSubMaterial);
         if (!sub) continue;
         sub->SetName(layer.material->GetName());
         matToSubMaterial(layer.material, sub);

@@ -139,8 +139,8 @@ Bool readImage(const NodeReading& r, const Row& row) {
 
 // The name of the first tile tells those of the others.
 Bool readTiles(const NodeReading& r, const Row& row) {
-    enum : Int32 { pattern = 1116, colorSpace = 1123, ocioName = 1125 };
-    if (row.value != nodes::imageTexture::fileText) return false;
+    using namespace nodes::imageTiles;
+    if (row.value != fileText) return false;
     if (const std::vector<std::string> files = r.node.getStringArray(Attribute::fileName); !files.empty()) {
         readFile(r, files.front());
         r.data().SetString(pattern, {});
@@ -235,16 +235,17 @@ Bool readMaterialLayer(const NodeReading& r, const Row& row) {
 }
 
 Bool readOutput(const NodeReading& r, const Row& row) {
-    constexpr Int32 kCount = 1800, kFirstInput = 1904, kSwitches = 2;
+    using namespace nodes::aovNode;
+    constexpr Int32 kSwitches = 2;
     if (row.kind != nodes::Kind::special) return false;
     if (row.pin == nodes::Input(Attribute::fileName))
         r.data().SetFilename(row.value, Filename(r.node.getString(Attribute::fileName)));
-    if (row.value != kCount) return true;
+    if (row.value != inputCount) return true;
     const Int32 count = r.node.getInt(Attribute(row.pin.id));
     const Bool areLayers = r.node.type() == NodeType::compositeAovOutput;
-    r.data().SetInt32(kCount, count);
+    r.data().SetInt32(inputCount, count);
     for (Int32 i = 0; i < count; ++i)
-        r.setLink(kFirstInput + i, r.node.connectedNodeIx(areLayers ? kSwitches + count - 1 - i : i));
+        r.setLink(firstInput + i, r.node.connectedNodeIx(areLayers ? kSwitches + count - 1 - i : i));
     return true;
 }
 

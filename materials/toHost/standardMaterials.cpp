@@ -4,6 +4,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/pluginPrefs.h"
+#include "materials/foreignMaterial.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 
@@ -15,26 +16,6 @@ using namespace standardParam;
 namespace {
 
 namespace to = nodes::universalMaterial;
-enum UniversalParam : Int32 {
-    specularColor = 2522,
-    specularNumber,
-    specularLink,
-    specularMix,
-    reflectionColor = 2526,
-    reflectionNumber,
-    reflectionLink,
-    reflectionMix,
-    roughnessLink = 2533,
-    roughnessMix,
-    bumpLinkOfNew = 2539,
-    normalLinkOfNew = 2542,
-    transmissionLink = 2555,
-    emissionLink = 2557,
-    mediumLink = 2560,
-    displacementLinkOfNew = 2580,
-    layerOn = 2629,
-    layerLink = 2630,
-};
 
 // ---- Shaders of the host that the module has too; others are copied
 
@@ -51,17 +32,16 @@ public:
             return make(shaderType::LumoraFalloffMap);
         case shaderType::fusionShader: {
             using namespace fusionShaderParam;
-            constexpr Int32 kAmount = 1130, kFirst = 1131, kSecond = 1132;
+            using namespace nodes::textureMix;
             BaseShader* mix = make(shaderType::MixTexture);
-            convertInput(*source, maskLink, mix, kAmount);
-            convertInput(*source, blendLink, mix, kSecond);
-            convertInput(*source, baseLink, mix, kFirst);
+            convertInput(*source, maskLink, mix, amountLink);
+            convertInput(*source, blendLink, mix, second);
+            convertInput(*source, baseLink, mix, first);
             return mix;
         }
         case shaderType::filterShader: {
-            constexpr Int32 kTexture = 1050;
             BaseShader* correction = make(shaderType::ColorCorrectionTexture);
-            convertInput(*source, filterShaderParam::inputLink, correction, kTexture);
+            convertInput(*source, filterShaderParam::inputLink, correction, nodes::colorCorrection::texture);
             return correction;
         }
         default:
@@ -70,9 +50,8 @@ public:
     }
 
     BaseShader* invert(BaseShader* input) const {
-        constexpr Int32 kInput = 1110;
         BaseShader* inverse = make(shaderType::InvertTexture);
-        if (inverse) connectShader(inverse, kInput, input);
+        if (inverse) connectShader(inverse, nodes::invertTexture::texture, input);
         return inverse;
     }
 
@@ -121,7 +100,7 @@ public:
         else if (isOn(materialChannel::transparency))
             convertTransparency();
         if (isOn(materialChannel::normal)) convertNormal();
-        if (isOn(materialChannel::bump)) link(bumpLinkOfNew, bumpLink);
+        if (isOn(materialChannel::bump)) link(to::bumpLink, bumpLink);
         if (isOn(materialChannel::displacement)) convertDisplacement();
         data.SetInt32(nodeEntry::arrangeOnce, 1);
     }
@@ -162,9 +141,9 @@ private:
         if (layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty()))
             convertLayers(layers);
         else if (type == NodeType::specularMaterial)
-            convertShine(last, reflectionLink, reflectionColor, reflectionNumber, reflectionMix);
+            convertShine(last, to::reflectionLink, to::reflectionColor, to::reflection, to::reflectionMix);
         else if (type == NodeType::glossyMaterial)
-            convertShine(last, specularLink, specularColor, specularNumber, specularMix);
+            convertShine(last, to::specularLink, to::specularColor, to::specular, to::specularMix);
     }
 
     void convertShine(Int32 layer, Int32 toLink, Int32 toColor, Int32 toNumber, Int32 toMix) {
@@ -181,9 +160,9 @@ private:
 
     void convertLayers(const std::vector<ReflectionLayer>& layers) {
         using namespace nodes::materialLayer;
-        BaseShader* group = addShaderToLink(&target, layerLink, shaderType::MaterialLayer);
+        BaseShader* group = addShaderToLink(&target, to::layerLink, shaderType::MaterialLayer);
         if (!group) return;
-        data.SetBool(layerOn, true);
+        data.SetBool(to::layerOn, true);
         group->GetDataInstance()->SetInt32(kind, nodes::layerKind::layerGroup);
         group->GetDataInstance()->SetInt32(count, Int32(layers.size()));
         for (std::size_t i = 0; i < layers.size(); ++i) {
@@ -194,9 +173,9 @@ private:
             layer->GetDataInstance()->SetInt32(kind, nodes::layerKind::specularLayer);
             layer->GetDataInstance()->SetInt32(brdf, getModel(from));
             copyLayerValues(from, *layer->GetDataInstance());
-            constexpr std::pair<Int32, Int32> kLinks[] = {{reflectionLayer::link, 1407},
-                                                          {reflectionLayer::opacityLink, 1413},
-                                                          {reflectionLayer::roughnessLink, 1408}};
+            constexpr std::pair<Int32, Int32> kLinks[] = {{reflectionLayer::link, specularLink},
+                                                          {reflectionLayer::opacityLink, opacityLink},
+                                                          {reflectionLayer::roughnessLink, roughnessLink}};
             for (const auto& [source, target] : kLinks)
                 if (BaseShader* shader = ShaderConversion(*layer).convert(getShader(&this->source, from + source)))
                     connectShader(layer, target, shader);
@@ -205,13 +184,13 @@ private:
 
     void copyLayerValues(Int32 from, BaseContainer& layer) const {
         using namespace reflectionLayer;
-        enum Param : Int32 { index = 1426, specular = 1438, rough, opacity = 1443 };
-        layer.SetVector(specular, readColor(from + reflectionLayer::color, read(from + brightness)));
-        layer.SetFloat(rough, read(from + reflectionLayer::roughness, 0));
+        namespace to = nodes::materialLayer;
+        layer.SetVector(to::specular, readColor(from + reflectionLayer::color, read(from + brightness)));
+        layer.SetFloat(to::roughness, read(from + reflectionLayer::roughness, 0));
         const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
-        layer.SetFloat(opacity, (cover.x + cover.y + cover.z) / 3);
+        layer.SetFloat(to::opacity, (cover.x + cover.y + cover.z) / 3);
         if (getPrmInt(&source, from + fresnelMode, 0) == fresnelByIndex)
-            layer.SetFloat(index, read(from + fresnelIndex, 0));
+            layer.SetFloat(to::ior, read(from + fresnelIndex, 0));
     }
 
     Int32 getModel(Int32 layer) const {
@@ -227,7 +206,7 @@ private:
         using namespace nodes::textureEmission;
         const BaseShader* shader = getShader(&source, luminanceLink);
         if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
-        BaseShader* emission = addShaderToLink(&target, emissionLink, shaderType::TextureEmission);
+        BaseShader* emission = addShaderToLink(&target, to::emissionLink, shaderType::TextureEmission);
         if (!emission) return;
         emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
         emission->GetDataInstance()->SetBool(flag234, true); // as bright on large objects as on small ones
@@ -238,13 +217,14 @@ private:
     }
 
     void convertSubsurface(const BaseShader& shader) {
-        enum Param : Int32 { red = 9140, green, blue, scale, radius = 2353, density = 2350 };
+        enum Param : Int32 { red = 9140, green, blue, scale };
         const Vector depth(getPrmFloat(&shader, red, 1), getPrmFloat(&shader, green, 1), getPrmFloat(&shader, blue, 1));
         data.SetVector(to::transmissionColor, Vector(1));
-        BaseShader* medium = addShaderToLink(&target, mediumLink, shaderType::RandomWalkMedium);
+        BaseShader* medium = addShaderToLink(&target, to::mediumLink, shaderType::RandomWalkMedium);
         if (!medium) return;
-        addRgbSpectrumToLink(medium, radius, depth * (getPrmFloat(&shader, scale, 1) * converter.unitScale));
-        medium->GetDataInstance()->SetFloat(density, depth.GetLength());
+        addRgbSpectrumToLink(medium, nodes::randomWalk::radiusLink,
+                             depth * (getPrmFloat(&shader, scale, 1) * converter.unitScale));
+        medium->GetDataInstance()->SetFloat(nodes::randomWalk::density, depth.GetLength());
     }
 
     // ---- What shows through
@@ -267,7 +247,7 @@ private:
             data.SetFloat(to::opacityMix, read(transparencyMix));
             connectShader(&target, to::opacityLink, shaders.invert(texture));
         } else if (texture) {
-            connectShader(&target, transmissionLink, texture);
+            connectShader(&target, to::transmissionLink, texture);
         } else if (index == 1) {
             data.SetVector(to::opacityColor, Vector(1) - clear);
             data.SetFloat(to::opacity, 0); // else black would count as opaque
@@ -279,29 +259,29 @@ private:
     }
 
     void convertAbsorption() {
-        constexpr Int32 kAbsorption = 2000, kDensity = 2001;
+        using namespace nodes::absorptionMedium;
         const Vector shade = getPrmVector(&source, absorptionColor, Vector(1));
         BaseShader* medium =
-            shade != Vector(1) ? addShaderToLink(&target, mediumLink, shaderType::AbsorptionMedium) : nullptr;
+            shade != Vector(1) ? addShaderToLink(&target, to::mediumLink, shaderType::AbsorptionMedium) : nullptr;
         if (!medium) return;
         const Float distance = read(absorptionDistance) * converter.unitScale;
-        if (distance > 0) medium->GetDataInstance()->SetFloat(kDensity, 1 / distance);
-        addRgbSpectrumToLink(medium, kAbsorption, toNew(shade));
+        if (distance > 0) medium->GetDataInstance()->SetFloat(density, 1 / distance);
+        addRgbSpectrumToLink(medium, absorption, toNew(shade));
     }
 
     // ---- The surface's form
 
     void convertNormal() {
-        BaseShader* normal = link(normalLinkOfNew, normalLink);
+        BaseShader* normal = link(to::normalLink, normalLink);
         if (normal && normal->GetType() == shaderType::ImageTexture)
             normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength));
     }
 
     void convertDisplacement() {
-        enum Param : Int32 { texture = 2050, height = 2052, middle = 2054 };
+        using namespace nodes::displacement;
         constexpr Int32 kFromMiddle = 1;
         if (!getShader(&source, displacementLink)) return;
-        BaseShader* displacement = addShaderToLink(&target, displacementLinkOfNew, shaderType::LumoraDisplacement);
+        BaseShader* displacement = addShaderToLink(&target, to::displacementLink, shaderType::LumoraDisplacement);
         if (!displacement) return;
         if (BaseShader* relief = ShaderConversion(*displacement).convert(getShader(&source, displacementLink)))
             connectShader(displacement, texture, relief);
@@ -322,33 +302,7 @@ private:
 // ---- The other renderer's layered material
 
 void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
-    enum Param : Int32 {
-        diffuseOn = 2000,
-        reflectionOn = 2003,
-        bumpOn,
-        specularOn,
-        opacityOn = 2009,
-        diffuse = 3000,
-        diffuseFactor,
-        diffuseMix,
-        reflection = 3400,
-        reflectionFactor,
-        reflectionMix,
-        specular = 3601,
-        specularFactor,
-        specularMix,
-        gloss = 3611,
-        glossMix,
-        ownIndex = 3618,
-        index,
-        diffuseLink = 4100,
-        reflectionLink = 4107,
-        bumpTexture = 4109,
-        specularTexture,
-        glossTexture = 4113,
-        opacityTexture = 4122,
-    };
-    constexpr Float32 kUsualIndex = 1.6F;
+    namespace from = foreignParam;
     const ShaderConversion shaders(target);
     BaseContainer& data = *target.GetDataInstance();
     const auto isOn = [&](Int32 id) { return getPrmBool(&source, id, false); };
@@ -357,33 +311,35 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
         if (BaseShader* shader = shaders.convert(getShader(&source, from))) connectShader(&target, to, shader);
     };
     const auto shine = [&](const Vector& color, Float amount, Int32 from, Float index, Float rough) {
-        data.SetVector(specularColor, color);
-        data.SetFloat(specularNumber, 0);
-        data.SetFloat(specularMix, amount);
-        link(specularLink, from);
+        data.SetVector(to::specularColor, color);
+        data.SetFloat(to::specular, 0);
+        data.SetFloat(to::specularMix, amount);
+        link(to::specularLink, from);
         data.SetFloat(to::dielectricIor, index);
         data.SetFloat(to::roughness, rough);
     };
-    if (isOn(diffuseOn)) {
-        data.SetVector(to::albedoColor, getPrmVector(&source, diffuse, Vector()) * read(diffuseFactor, 1));
-        data.SetFloat(to::albedoMix, read(diffuseMix, 1));
-        link(to::albedoLink, diffuseLink);
+    if (isOn(from::diffuseOn)) {
+        data.SetVector(to::albedoColor, getPrmVector(&source, from::diffuse, Vector()) * read(from::diffuseFactor, 1));
+        data.SetFloat(to::albedoMix, read(from::diffuseMix, 1));
+        link(to::albedoLink, from::diffuseLink);
     }
-    if (isOn(opacityOn)) {
-        const BaseShader* image = getShader(&source, opacityTexture);
+    if (isOn(from::opacityOn)) {
+        const BaseShader* image = getShader(&source, from::refractionLink);
         if (image && image->GetType() == shaderType::bitmapShader)
             addImageTextureToLink(&target, to::opacityLink,
                                   getPrmFilename(image, bitmapShaderParam::file, {}).GetString());
     }
-    if (isOn(bumpOn)) link(bumpLinkOfNew, bumpTexture);
-    if (isOn(reflectionOn)) {
-        shine(getPrmVector(&source, reflection, Vector(1)) * read(reflectionFactor, 1), read(reflectionMix, 1),
-              Param::reflectionLink, 1, 0);
-    } else if (isOn(specularOn)) {
-        shine(getPrmVector(&source, specular, Vector()) * read(specularFactor, 0), read(Param::specularMix, 0),
-              specularTexture, isOn(ownIndex) ? Float32(read(index, 1)) : kUsualIndex, 1 - read(gloss, 1));
-        data.SetFloat(roughnessMix, read(glossMix, 1));
-        link(roughnessLink, glossTexture);
+    if (isOn(from::bumpOn)) link(to::bumpLink, from::bumpLink);
+    if (isOn(from::reflectionOn)) {
+        shine(getPrmVector(&source, from::reflectionColor, Vector(1)) * read(from::reflectionFactor, 1),
+              read(from::reflectionMix, 1), from::reflectionLink, 1, 0);
+    } else if (isOn(from::specularOn)) {
+        shine(getPrmVector(&source, from::specular, Vector()) * read(from::specularFactor, 0),
+              read(from::specularMix, 0), from::specularLink,
+              Float32(isOn(from::ownIndex) ? read(from::specularIndex, 1) : from::kUsualIndex),
+              1 - read(from::gloss, 1));
+        data.SetFloat(to::roughnessMix, read(from::glossMix, 1));
+        link(to::roughnessLink, from::glossLink);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
+#include "res/description/VPrenderer.h"
 
 #include <algorithm>
 
@@ -27,16 +28,16 @@ struct Numbered {
 
 // clang-format off
 constexpr Numbered kNumbered[] = {
-    {videoPostType::VPrenderer, 3700, 0, "Render AOV", "", 3740, 1, -1, NODECAT_RENDERAOV},
-    {videoPostType::VPrenderer, 1800, 0, "Composite AOV", "", 3600, 1, -1, NODECAT_AOV},
+    {videoPostType::VPrenderer, videoPostParam::aovCount, 0, "Render AOV", "", videoPostParam::firstAov, 1, -1, NODECAT_RENDERAOV},
+    {videoPostType::VPrenderer, videoPostParam::aovInputCount, 0, "Composite AOV", "", videoPostParam::firstAovInput, 1, -1, NODECAT_AOV},
     {shaderType::CompositeTexture, nodes::compositeTexture::count, 0, "Layer", "", nodes::compositeTexture::firstLayer, 1, -1, NODECAT_COMPOSITELAYER, 0, true},
     {shaderType::DisplacementMixer, nodes::displacementMixer::count, 0, "Displacement", "", nodes::displacementMixer::firstLink, 1, -1, NODECAT_DISPLACEMENT},
     {shaderType::DisplacementMixer, nodes::displacementMixer::count, 0, "Blend weight", "", nodes::displacementMixer::firstWeightLink, 1, nodes::displacementMixer::firstWeight, kAnyCategory},
-    {shaderType::AOVNode, 1800, 0, "Input", "", 1904, 1, -1, NODECAT_AOV, 0, false, 1900, 2},
-    {shaderType::AOVNode, 1800, 0, "Layer", "", 1904, 1, -1, NODECAT_AOV, 0, true, 1900, 3},
-    {materialType::LumoraBlendMaterial, 1200, 1, "Material", " mask", 1340, 2, 1341, kTextureCategories},
-    {materialType::LumoraBlendMaterial, 1200, 1, "Material", "", 1300, 1, -1, NODECAT_SUBMATERIAL},
-    {materialType::LumoraLayeredMaterial, 1200, 1, "Layer", "", 1301, 1, -1, NODECAT_MATERIALLAYER, 1},
+    {shaderType::AOVNode, nodes::aovNode::inputCount, 0, "Input", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, false, nodes::aovNode::outputKind, 2},
+    {shaderType::AOVNode, nodes::aovNode::inputCount, 0, "Layer", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, true, nodes::aovNode::outputKind, 3},
+    {materialType::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", " mask", nodes::blendMaterial::firstMask, 2, nodes::blendMaterial::firstMask + 1, kTextureCategories},
+    {materialType::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", "", nodes::blendMaterial::firstPart, 1, -1, NODECAT_SUBMATERIAL},
+    {materialType::LumoraLayeredMaterial, nodes::blendMaterial::count, 1, "Layer", "", nodes::blendMaterial::firstPart + 1, 1, -1, NODECAT_MATERIALLAYER, 1},
 };
 // clang-format on
 

@@ -10,7 +10,7 @@
 namespace {
 
 using namespace nodes::universalMaterial;
-using namespace nodes::materialKind;
+namespace types = nodes::materialKind;
 
 struct Preset {
     const char* keyword;
@@ -25,16 +25,16 @@ struct Preset {
 
 // clang-format off
 constexpr Preset kPresets[] = {
-    {"diffuse",   materialType::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(diffuse)}}}},
-    {"glossy",    materialType::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(glossy)}}}},
-    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(nodes::materialKind::metallic)}, {nodes::universalMaterial::metallic, 1.0}, {albedoColor, Vector()}}}},
-    {"univ",      materialType::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(universal)}}}},
+    {"diffuse",   materialType::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(types::diffuse)}}}},
+    {"glossy",    materialType::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(types::glossy)}}}},
+    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(types::metallic)}, {metallic, 1.0}, {albedoColor, Vector()}}}},
+    {"univ",      materialType::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(types::universal)}}}},
     {"std",       materialType::StandardSurface,       "LmrStdSurface"},
     {"hair",      materialType::HairMaterial,          "LmrHair"},
-    {"toon",      materialType::LumoraMaterial,        "LmrToon",       {{{kind, Int32(toon)}}}},
+    {"toon",      materialType::LumoraMaterial,        "LmrToon",       {{{kind, Int32(types::toon)}}}},
     {"composite", materialType::LumoraBlendMaterial,   "LmrComposite",  {{{nodes::blendMaterial::layered, Int32(0)}}}},
     {"layered",   materialType::LumoraLayeredMaterial, "LmrLayered",    {{{nodes::blendMaterial::layered, Int32(1)}}}},
-    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(nodes::materialKind::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
+    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(types::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
     {"mix",       materialType::LumoraMixMaterial,     "LmrMix"},
     {"clip",      materialType::ClippingMaterial,      "Clipping"},
     {"portal",    materialType::LumoraPortal,          "LmrPortal"},

@@ -4,11 +4,11 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "gui/popupMenu.h"
 #include "plugins/materials/materialElements.h"
 #include "plugins/nodeHooks.h"
+#include "plugins/nodeParameters.h"
 
 using namespace nodes;
 
@@ -31,12 +31,12 @@ void describeSubMaterial(BaseList2D* node, Description* description, const DescI
 
     const auto hide = [&](Int32 id, Bool hidden) { hideDescElement(description, singleId, id, hidden); };
     hide(subMaterial::roughnessRow, !getPrmBool(node, subMaterial::roughnessOn, false));
-    hide(subMaterial::ior, getPrmLink(node, subMaterial::iorMap));
+    hide(subMaterial::ior, getPrmLink(node, subMaterial::iorMapLink));
     if (getPrmInt(node, subMaterial::reflectionMode, 0) != universalMaterial::rgbIor)
-        for (Int32 id = subMaterial::greenIor; id <= subMaterial::blueIorEnd; ++id) hide(id, true);
+        for (Int32 id = subMaterial::greenIor; id <= subMaterial::blueExtinction; ++id) hide(id, true);
     // These links stay in sight; only their buttons go.
-    for (Int32 link : {subMaterial::emission, subMaterial::medium, subMaterial::bump, subMaterial::transmission,
-                       subMaterial::normal})
+    for (Int32 link : {subMaterial::emissionLink, subMaterial::mediumLink, subMaterial::bumpLink,
+                       subMaterial::transmissionLink, subMaterial::normalLink})
         hide(link + subMaterial::buttonOffset, getPrmLink(node, link));
 }
 
@@ -109,20 +109,11 @@ void addLayer(BaseList2D* node) {
     setPrmInt(node, materialLayer::count, count + 1);
 }
 
-void removeLayer(BaseList2D* node) {
-    const Int32 count = getPrmInt(node, materialLayer::count, 0);
-    if (count <= 0) return;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    replaceShader(node, materialLayer::firstLayer + count - 1, nullptr);
-    setPrmInt(node, materialLayer::count, count - 1);
-}
-
 Bool pressInLayer(BaseList2D* node, Int32 button) {
     if (button == materialLayer::addButton)
         addLayer(node);
     else if (button == materialLayer::removeButton)
-        removeLayer(node);
+        removeLastInput(node, materialLayer::count, materialLayer::firstLayer);
     else
         return false;
     return true;

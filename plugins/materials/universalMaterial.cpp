@@ -9,19 +9,19 @@
 #include "plugins/materials/shadedMaterial.h"
 
 using namespace nodes::universalMaterial;
-using namespace nodes::materialKind;
+namespace types = nodes::materialKind;
 
 const char* getMaterialHelpPage(Int32 type) {
     switch (type) {
-    case glossy:
+    case types::glossy:
         return "GlossyMaterial.html";
-    case specular:
+    case types::specular:
         return "SpecularMaterial.html";
-    case nodes::materialKind::metallic:
+    case types::metallic:
         return "MetallicMaterial.html";
-    case toon:
+    case types::toon:
         return "ToonMaterial.html";
-    case universal:
+    case types::universal:
         return "UniversalMaterial.html";
     default:
         return "DiffuseMaterial.html";
@@ -32,19 +32,19 @@ namespace {
 
 // What an element is called for some types.
 constexpr ElementName kNames[] = {
-    {nodes::materialKind::metallic, nodes::universalMaterial::metallic, "Metallic"},
-    {nodes::materialKind::metallic, iorGroup, "IOR"},
-    {nodes::materialKind::metallic, iorOn, "IOR"},
-    {universal, albedoOn, "Albedo"},
-    {universal, albedoGroup, "Albedo"},
-    {universal, metallicOn, "Metallic"},
-    {universal, metallicGroup, "Metallic"},
-    {universal, nodes::universalMaterial::metallic, "Metallic"},
-    {universal, filmOn, "Thin film layer"},
-    {universal, filmGroup, "Thin film layer"},
-    {universal, iorOn, "IOR"},
-    {universal, iorGroup, "IOR"},
-    {universal, dielectricIor, "Dielectric IOR"},
+    {types::metallic, metallic, "Metallic"},
+    {types::metallic, iorGroup, "IOR"},
+    {types::metallic, iorOn, "IOR"},
+    {types::universal, albedoOn, "Albedo"},
+    {types::universal, albedoGroup, "Albedo"},
+    {types::universal, metallicOn, "Metallic"},
+    {types::universal, metallicGroup, "Metallic"},
+    {types::universal, metallic, "Metallic"},
+    {types::universal, filmOn, "Thin film layer"},
+    {types::universal, filmGroup, "Thin film layer"},
+    {types::universal, iorOn, "IOR"},
+    {types::universal, iorGroup, "IOR"},
+    {types::universal, dielectricIor, "Dielectric IOR"},
 };
 
 class LumoraMaterial : public ShadedMaterial {
@@ -53,7 +53,8 @@ public:
 
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
         BaseContainer& values = *node->GetDataInstance();
-        if (id.GetId() == kind && value.GetInt32() == specular && values.GetInt32(kind) != specular) clearGlass(values);
+        if (id.GetId() == kind && value.GetInt32() == types::specular && values.GetInt32(kind) != types::specular)
+            clearGlass(values);
         return ShadedMaterial::SetDParameter(node, id, value, flags);
     }
 
@@ -64,9 +65,9 @@ protected:
         BaseContainer& values = *node->GetDataInstance();
         if (const Int32 model = values.GetInt32(brdf); model < 0 || model > lastBrdf) values.SetInt32(brdf, 0);
         if (getPrmInt(node, reflectionMode, 0) != rgbIor)
-            for (Int32 id = ior; id <= iorEnd; ++id) hideDescElement(description, singleId, id, true);
+            for (Int32 id = greenIor; id <= blueExtinction; ++id) hideDescElement(description, singleId, id, true);
         const Int32 type = getPrmInt(node, kind, 0);
-        if (type == universal) removeChoice(description, brdf, ward);
+        if (type == types::universal) removeChoice(description, brdf, ward);
         nameElements(description, kNames, type, descKey::shortName);
     }
 

@@ -14,16 +14,6 @@ Bool SceneObject::Message(BaseList2D* node, Int32 type, void* data) {
     return press(*static_cast<BaseObject*>(node), getDescCommandId(data));
 }
 
-Bool SceneObject::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    pictures.getParameter(node, id, value, flags);
-    return ObjectData::GetDParameter(node, id, value, flags);
-}
-
-Bool SceneObject::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    pictures.setParameter(id, flags);
-    return ObjectData::SetDParameter(node, id, value, flags);
-}
-
 Bool SceneObject::GetDEnabling(BaseList2D* node, const DescID& id, const GeData&, Int32, const BaseContainer*) {
     enum { natural = 1, uniform, adaptive, subdivided }; // interpolations
     if (!node || !node->GetDataInstance()) return false;

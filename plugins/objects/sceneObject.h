@@ -3,11 +3,9 @@
 
 #include "plugins/pictureButtons.h"
 
-class SceneObject : public ObjectData, protected ButtonPictures {
+class SceneObject : public WithPictureButtons<ObjectData> {
 public:
     Bool Message(BaseList2D* node, Int32 type, void* data) override;
-    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
-    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
     // The outline has the parameters of a spline; which of them count depends on its interpolation.
     Bool GetDEnabling(BaseList2D* node, const DescID& id, const GeData& value, Int32 flags,
                       const BaseContainer* element) override;
@@ -21,13 +19,11 @@ public:
 protected:
     // `boxSize`: the parameter with the three edges.
     SceneObject(std::initializer_list<PictureButtons::Button> pictures, Int32 boxSize)
-        : pictures(pictures), boxSize(boxSize) {}
+        : WithPictureButtons(pictures), boxSize(boxSize) {}
 
     // False: it failed. Help and node editor work by themselves.
     virtual Bool press(BaseObject& object, Int32 button);
     void drawHandles(BaseObject& object, BaseDraw& view); // in the object's space, which the view has to be in
-
-    const PictureButtons pictures;
 
 private:
     const Int32 boxSize;

@@ -9,9 +9,9 @@
 
 #include <random>
 
-namespace {
+using namespace nodes::volumeMedium;
 
-enum MediumInput : Int32 { absorption = 2320, density = 2322, scattering = 2324, emission = 2327, emissionRamp = 2328 };
+namespace {
 
 // Also in objects that are in no document yet.
 BaseShader* makeShader(BaseList2D& owner, Int32 link, Int32 type) {
@@ -40,8 +40,8 @@ void resizeBox(BaseObject& object, const Vector& edges, Float cell) {
 // Curls that the cells are too coarse for.
 void addCurls(BaseShader& medium, Float stepLength) {
     setPrmFloat(&medium, density, 25);
-    setPrmFloat(&medium, nodes::volumeMedium::step, stepLength);
-    BaseShader* script = keepOrMakeShader(medium, nodes::volumeMedium::displacement, shaderType::OslTexture);
+    setPrmFloat(&medium, step, stepLength);
+    BaseShader* script = keepOrMakeShader(medium, displacement, shaderType::OslTexture);
     loadOslScript(script, GeGetPluginPath() + "res/osl_scripts/noise/volumedisp.osl");
 }
 

@@ -16,9 +16,9 @@ using namespace objectTagParam;
 
 namespace {
 
-// Of the medium shaders that the tag makes.
+// Of the standard volume.
 namespace mediumParam {
-enum : Int32 { density = 2322, standardDensity = 2020, standardStep = 2024 };
+enum : Int32 { standardDensity = 2020, standardStep = 2024 };
 }
 enum ParticleMode : Int32 { disabled, instances, asVolume, distanceField };
 
@@ -126,7 +126,7 @@ private:
             setPrmInt(made, mediumParam::standardDensity, 1000);
             setPrmFloat(made, mediumParam::standardStep, 0.1);
         } else {
-            setPrmInt(made, mediumParam::density, 100);
+            setPrmInt(made, nodes::volumeMedium::density, 100);
             setPrmFloat(made, nodes::volumeMedium::step, 0.1);
             fillFog(*made, {.absorption = Vector(0.05), .scattering = Vector(0.9)});
         }

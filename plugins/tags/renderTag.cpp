@@ -38,16 +38,6 @@ Bool RenderTag::GetDDescription(BaseList2D* node, Description* description, Int3
     return TagData::GetDDescription(node, description, flags);
 }
 
-Bool RenderTag::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    pictures.getParameter(node, id, value, flags);
-    return TagData::GetDParameter(node, id, value, flags);
-}
-
-Bool RenderTag::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    pictures.setParameter(id, flags);
-    return TagData::SetDParameter(node, id, value, flags);
-}
-
 Bool RenderTag::press(BaseList2D* node, Int32 button) {
     pictures.press(*node, button);
     return true;

@@ -9,17 +9,15 @@
 #include <span>
 #include <vector>
 
-class RenderTag : public TagData, protected ButtonPictures {
+class RenderTag : public WithPictureButtons<TagData> {
 public:
     Bool Init(BaseList2D* node) override;
     Bool Message(BaseList2D* node, Int32 type, void* data) override;
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
-    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
-    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
 
 protected:
     RenderTag(std::initializer_list<const nodes::Node*> tables, std::initializer_list<PictureButtons::Button> pictures)
-        : tables(tables), pictures(pictures) {}
+        : WithPictureButtons(pictures), tables(tables) {}
 
     virtual Bool isShown(const BaseList2D*, const nodes::Row&) const { return true; }
     // What no table says, after the tables. False: the host gets what there is, and asks again.
@@ -29,7 +27,6 @@ protected:
 
 private:
     const std::vector<const nodes::Node*> tables;
-    const PictureButtons pictures;
 };
 
 template <class Tag>

@@ -7,12 +7,11 @@
 
 #include <algorithm>
 
+using namespace nodes::imageTiles;
+
 namespace {
 
-enum Parameter : Int32 { columns = 1114, pattern = 1116, start, list = 1119 };
-enum Button : Int32 { reload = 1127, patternFromFile, listFiles, ocioMenu = 1145 };
-
-constexpr ColorSpaceIds kColorSpace{1123, 1125, 1124, 1143, 1142, ocioMenu};
+constexpr ColorSpaceIds kColorSpace{colorSpace, ocioName, ocioLabel, colorSpaceGroup, imageGroup, ocioButton};
 
 String getFile(BaseList2D* node) {
     const String path = getImageTexturePath(node->GetDocument(), node);
@@ -45,21 +44,21 @@ Bool ImageTiles::GetDDescription(BaseList2D* node, Description* description, Int
 void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
     BaseContainer& values = *node->GetDataInstance();
     switch (button) {
-    case reload:
+    case reloadButton:
         values.SetBool(nodes::imageTexture::reload, true);
         forgetPath(values);
         node->SetDirty(dirty::dirtyAll);
         return listNames(node);
-    case patternFromFile: {
+    case patternButton: {
         const TilePattern own = getTilePattern(getFile(node));
         values.SetString(pattern, own.name);
         values.SetInt32(start, own.first[0]);
         node->SetDirty(dirty::dirtyAll);
         return listNames(node);
     }
-    case listFiles:
+    case listButton:
         return listNames(node);
-    case ocioMenu:
+    case ocioButton:
         return pickColorSpace(node, kColorSpace);
     case nodes::imageTexture::reloadDone:
         values.SetBool(nodes::imageTexture::reload, false);

@@ -1,13 +1,16 @@
 // Colours that the host shows for shaders that compute something simple.
+#include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "plugins/nodeHooks.h"
+
+using namespace nodes;
 
 namespace {
 
 const Vector kWhite(1), kGrey(0.7);
 
 Vector ownColor(const PreviewInputs& inputs) {
-    return getPrmVector(inputs.getShader(), 1200, {});
+    return getPrmVector(inputs.getShader(), rgbSpectrum::color, {});
 }
 template <Int32 id>
 Vector ownNumber(const PreviewInputs& inputs) {
@@ -30,7 +33,8 @@ Vector subtract(const PreviewInputs& inputs) {
 }
 
 Vector clamp(const PreviewInputs& inputs) {
-    const Vector value = inputs.sample(0, 1043), low = inputs.sample(1, 1044), high = inputs.sample(2, 1045);
+    const Vector value = inputs.sample(0, clampTexture::input), low = inputs.sample(1, clampTexture::minimum),
+                 high = inputs.sample(2, clampTexture::maximum);
     const auto limit = [](Float v, Float least, Float most) { return std::min(most, std::max(least, v)); };
     return {limit(value.x, low.x, high.x), limit(value.y, low.y, high.y), limit(value.z, low.z, high.z)};
 }
@@ -45,23 +49,24 @@ Vector inputOrGrey(const PreviewInputs& inputs) {
     return inputs.sample(0, kGrey);
 }
 
+// clang-format off
 constexpr NodeHooks kHooks[] = {
     {.type = shaderType::RgbSpectrum, .preview = ownColor},
-    {.type = shaderType::FloatTexture, .preview = ownNumber<1080>},
-    {.type = shaderType::RandomColor, .preview = ownNumber<1500>},
-    {.type = shaderType::MixTexture, .preview = mix<1133>, .previewLinks = {1130, 1131, 1132}},
-    {.type = shaderType::CosinemixTexture, .preview = mix<1063>, .previewLinks = {1060, 1061, 1062}},
-    {.type = shaderType::MultiplyTexture, .preview = multiply, .previewLinks = {1140, 1141, -1}},
-    {.type = shaderType::AddTexture, .preview = add, .previewLinks = {1140, 1141, -1}},
-    {.type = shaderType::SubtractTexture, .preview = subtract, .previewLinks = {1140, 1141, -1}},
-    {.type = shaderType::ClampTexture, .preview = clamp, .previewLinks = {1040, 1041, 1042}},
-    {.type = shaderType::InvertTexture, .preview = invert, .previewLinks = {1110, -1, -1}},
-    {.type = shaderType::ChannelMap, .preview = inputOrWhite, .previewLinks = {1200, -1, -1}},
-    {.type = shaderType::ChannelInvert, .preview = inputOrWhite, .previewLinks = {1220, -1, -1}},
-    {.type = shaderType::ChannelPick, .preview = inputOrWhite, .previewLinks = {1200, -1, -1}},
-    {.type = shaderType::ChannelMerge, .preview = inputOrWhite, .previewLinks = {1230, -1, -1}},
-    {.type = shaderType::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {1050, -1, -1}},
-    {.type = shaderType::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {1100, -1, -1}},
+    {.type = shaderType::FloatTexture, .preview = ownNumber<floatTexture::value>},
+    {.type = shaderType::RandomColor, .preview = ownNumber<randomColor::seed>},
+    {.type = shaderType::MixTexture, .preview = mix<textureMix::amount>, .previewLinks = {textureMix::amountLink, textureMix::first, textureMix::second}},
+    {.type = shaderType::CosinemixTexture, .preview = mix<cosineMix::amount>, .previewLinks = {cosineMix::amountLink, cosineMix::first, cosineMix::second}},
+    {.type = shaderType::MultiplyTexture, .preview = multiply, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = shaderType::AddTexture, .preview = add, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = shaderType::SubtractTexture, .preview = subtract, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = shaderType::ClampTexture, .preview = clamp, .previewLinks = {clampTexture::inputLink, clampTexture::minimumLink, clampTexture::maximumLink}},
+    {.type = shaderType::InvertTexture, .preview = invert, .previewLinks = {invertTexture::texture, -1, -1}},
+    {.type = shaderType::ChannelMap, .preview = inputOrWhite, .previewLinks = {channelNodes::mapped, -1, -1}},
+    {.type = shaderType::ChannelInvert, .preview = inputOrWhite, .previewLinks = {channelNodes::inverted, -1, -1}},
+    {.type = shaderType::ChannelPick, .preview = inputOrWhite, .previewLinks = {channelNodes::picked, -1, -1}},
+    {.type = shaderType::ChannelMerge, .preview = inputOrWhite, .previewLinks = {channelNodes::red, -1, -1}},
+    {.type = shaderType::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {colorCorrection::texture, -1, -1}},
+    {.type = shaderType::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {nodeGraphTexture::texture, -1, -1}},
     {.type = shaderType::RidgedFractal, .drawn = true},
     {.type = shaderType::MarbleTexture, .drawn = true},
     {.type = shaderType::TurbulenceTexture, .drawn = true},
@@ -72,6 +77,7 @@ constexpr NodeHooks kHooks[] = {
     {.type = shaderType::CustomPattern, .drawn = true},
     {.type = shaderType::OslTexture, .drawn = true},
 };
+// clang-format on
 
 } // namespace
 

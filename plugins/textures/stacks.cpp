@@ -3,9 +3,9 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
+#include "plugins/nodeParameters.h"
 
 #include <algorithm>
 
@@ -43,20 +43,11 @@ void addTextureLayer(BaseList2D* node) {
     EventAdd();
 }
 
-void removeTextureLayer(BaseList2D* node) {
-    const Int32 count = getPrmInt(node, composite::count, 0);
-    if (count < 2) return;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    replaceShader(node, composite::firstLayer + count - 1, nullptr);
-    setPrmInt(node, composite::count, count - 1);
-}
-
 Bool pressInComposite(BaseList2D* node, Int32 button) {
     if (button == composite::addButton)
         addTextureLayer(node);
     else if (button == composite::removeButton)
-        removeTextureLayer(node);
+        removeLastInput(node, composite::count, composite::firstLayer, 1);
     else
         return false;
     return true;

@@ -6,6 +6,7 @@
 #include <span>
 
 using Lumora::NodeType;
+namespace param = nodes::renderAovParam;
 
 namespace {
 
@@ -22,20 +23,19 @@ struct Options {
 };
 
 constexpr Options kOptions[] = {
-    {NodeType::aoAov, 0, {{{3395}, {3396, true}}}},
-    {NodeType::cryptomatteAov, 1821},
-    {NodeType::customAov, 3390},
-    {NodeType::globalTextureAov, 3390},
-    {NodeType::lightAov, 1822},
-    {NodeType::lightDirectAov, 1822},
-    {NodeType::lightIndirectAov, 1822},
-    {NodeType::postProcessingAov, 0, {{{3325, true}}}},
-    {NodeType::uvCoordinatesAov, 0, {{{3393}}}},
-    {NodeType::wireframeAov, 0, {{{3398, true}, {3399, true}, {3400, true}}}},
-    {NodeType::zDepthAov, 0, {{{3392}, {3397, false, 5}}}},
+    {NodeType::aoAov, 0, {{{param::aoDistance}, {param::alphaShadows, true}}}},
+    {NodeType::cryptomatteAov, param::cryptomatteType},
+    {NodeType::customAov, param::index},
+    {NodeType::globalTextureAov, param::index},
+    {NodeType::lightAov, param::lightId},
+    {NodeType::lightDirectAov, param::lightId},
+    {NodeType::lightIndirectAov, param::lightId},
+    {NodeType::postProcessingAov, 0, {{{param::includeEnvironment, true}}}},
+    {NodeType::uvCoordinatesAov, 0, {{{param::uvMax}}}},
+    {NodeType::wireframeAov, 0, {{{param::enableShading, true}, {param::bump, true}, {param::backfaces, true}}}},
+    {NodeType::zDepthAov, 0, {{{param::zDepthMax}, {param::environmentDepth, false, 5}}}},
 };
 constexpr std::array<Float AovInfo::*, 3> kValues = {&AovInfo::option1, &AovInfo::option2, &AovInfo::option3};
-constexpr Int32 kAnyIndex = 1822; // written for every type
 
 const Options& optionsOf(NodeType type) {
     static constexpr Options kNone = {NodeType::anyType};
@@ -48,9 +48,9 @@ const Options& optionsOf(NodeType type) {
 
 void AovInfo::fromContainer(const String& newName, const BaseContainer& container) {
     name = newName;
-    aovType = NodeType(container.GetInt32(nodes::renderAovParam::type));
-    category = container.GetInt32(nodes::renderAovParam::category);
-    showOptions = container.GetBool(nodes::renderAovParam::showOptions);
+    aovType = NodeType(container.GetInt32(param::type));
+    category = container.GetInt32(param::category);
+    showOptions = container.GetBool(param::showOptions);
     const Options& options = optionsOf(aovType);
     subValue = options.index ? container.GetInt32(options.index) : 0;
     for (std::size_t i = 0; i < kValues.size(); ++i)
@@ -74,11 +74,11 @@ void AovInfo::writeOptions(BaseContainer& container) const {
 }
 
 void AovInfo::toContainer(BaseContainer& container) const {
-    container.SetString(nodes::renderAovParam::name, name);
-    container.SetInt32(nodes::renderAovParam::type, Int32(aovType));
-    container.SetInt32(nodes::renderAovParam::category, category);
-    container.SetInt32(kAnyIndex, subValue);
-    container.SetBool(nodes::renderAovParam::showOptions, showOptions);
+    container.SetString(param::name, name);
+    container.SetInt32(param::type, Int32(aovType));
+    container.SetInt32(param::category, category);
+    container.SetInt32(param::lightId, subValue); // whatever the type
+    container.SetBool(param::showOptions, showOptions);
     writeOptions(container);
 }
 
@@ -95,7 +95,7 @@ void AovPreset::fromContainer(const BaseContainer& container) {
     for (Int32 i = 0; i < container.GetCount(); ++i) {
         const BaseContainer* stored = container.GetIndexData(i)->GetContainer();
         if (container.GetIndexId(i) >= firstAov && stored)
-            infos.emplace_back().fromContainer(stored->GetString(nodes::renderAovParam::name), *stored);
+            infos.emplace_back().fromContainer(stored->GetString(param::name), *stored);
     }
 }
 

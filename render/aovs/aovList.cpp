@@ -6,13 +6,14 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "res/description/VPrenderer.h"
 
 #include <algorithm>
 #include <vector>
 
-namespace {
+using namespace videoPostParam;
 
-enum Parameter : Int32 { aovCount = 3700, firstAov = 3740 };
+namespace {
 
 // Moves links without touching their shaders.
 void writeLinks(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& aovs) {

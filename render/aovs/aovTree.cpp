@@ -26,7 +26,7 @@ NodeType typeOf(const BaseList2D* aov) {
 }
 
 String getSubType(const BaseList2D* aov) {
-    enum : Int32 { cryptomatteType = 1821, lightId = 1822, index = 3390 };
+    using namespace nodes::renderAovParam;
     const auto number = [&](Int32 id, Int32 offset) { return String::IntToString(getPrmInt(aov, id, 0) + offset); };
     switch (typeOf(aov)) {
     case NodeType::lightAov:

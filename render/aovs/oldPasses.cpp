@@ -7,6 +7,7 @@
 #include "settings/settings.h"
 
 using Lumora::NodeType;
+namespace param = nodes::renderAovParam;
 
 namespace {
 
@@ -17,15 +18,15 @@ constexpr struct {
     NodeType type;
     Int32 id, old;
 } kOptions[] = {
-    {NodeType::aoAov, 3395, 3354},
-    {NodeType::postProcessingAov, 3325, 3325},
-    {NodeType::uvCoordinatesAov, 3393, 3339},
-    {NodeType::zDepthAov, 3392, 3352},
+    {NodeType::aoAov, param::aoDistance, 3354},
+    {NodeType::postProcessingAov, param::includeEnvironment, 3325},
+    {NodeType::uvCoordinatesAov, param::uvMax, 3339},
+    {NodeType::zDepthAov, param::zDepthMax, 3352},
 };
 
 AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& old) {
     BaseContainer values;
-    values.SetInt32(nodes::renderAovParam::type, Int32(pass.aovNodeType));
+    values.SetInt32(param::type, Int32(pass.aovNodeType));
     for (const auto& option : kOptions)
         if (option.type == pass.aovNodeType) values.SetData(option.id, old.GetData(option.old));
     AovInfo aov;
@@ -46,7 +47,7 @@ void convertInfoOptions(BaseContainer& settings) {
 } // namespace
 
 void lumoraLive::convertOldRenderPasses(BaseVideoPost* videoPost) {
-    constexpr Int32 kMaxSpeed = 3394, kOldMaxSpeed = 3358;
+    constexpr Int32 kOldMaxSpeed = 3358;
     BaseContainer* settings = videoPost ? videoPost->GetDataInstance() : nullptr;
     if (!settings || !liveSettings) return;
     {
@@ -63,7 +64,7 @@ void lumoraLive::convertOldRenderPasses(BaseVideoPost* videoPost) {
                      String::IntToString(pass.subIndex));
             BaseShader* aov = addRenderAovFromInfo(videoPost, toAov(pass, *settings));
             if (aov && pass.aovNodeType == NodeType::motionVectorAov)
-                aov->SetParameter(kMaxSpeed, settings->GetFloat(kOldMaxSpeed));
+                aov->SetParameter(param::maxSpeed, settings->GetFloat(kOldMaxSpeed));
         }
         convertInfoOptions(*settings);
     }

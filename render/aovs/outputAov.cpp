@@ -1,5 +1,6 @@
 #include "render/aovs/outputAov.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/engine/renderStats.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
@@ -9,25 +10,16 @@
 #include "core/nodes/undo.h"
 #include "lumora.h"
 #include "plugins/nodeHooks.h"
+#include "plugins/nodeParameters.h"
 #include "render/aovs/aovMenus.h"
 #include "settings/settings.h"
 
 #include <algorithm>
 
+using namespace nodes::aovNode;
+
 namespace {
 
-enum Parameter : Int32 {
-    inputCount = 1800,
-    passId = 1808,
-    passName = 1809,
-    layerInput = 1821,
-    layerMask = 1822,
-    layerInvert = 1824,
-    layerScale = 1825,
-    layerBlendMode = 1828,
-    kindOf = 1900,
-    firstInput = 1904,
-};
 enum Element : Int32 {
     mainGroup = 5000,
     buttonGroup,
@@ -49,7 +41,7 @@ const RenderPassEntry* findPass(Int32 id) {
 }
 
 void nameByKind(BaseList2D* node) {
-    const Int32 kind = getPrmInt(node, kindOf, 0);
+    const Int32 kind = getPrmInt(node, outputKind, 0);
     String name = getOutputName(kind);
     if (kind == aovOutput::renderPass) {
         const Int32 id = getPrmInt(node, passId, 0);
@@ -79,7 +71,7 @@ void fillLink(BaseList2D* node, Int32 link) {
 
 // A render pass among the inputs of a group or composite gets a layer around it.
 void pressAddInput(BaseList2D* node) {
-    const Int32 kind = getPrmInt(node, kindOf, 0), count = getPrmInt(node, inputCount, 0);
+    const Int32 kind = getPrmInt(node, outputKind, 0), count = getPrmInt(node, inputCount, 0);
     if ((kind != aovOutput::outputGroup && kind != aovOutput::composite) || count >= kMostInputs) return;
     const std::optional<ChosenOutput> chosen = showOutputMenu(false, true);
     if (!chosen) return;
@@ -91,21 +83,12 @@ void pressAddInput(BaseList2D* node) {
         nameByKind(output);
 }
 
-void pressRemoveInput(BaseList2D* node) {
-    const Int32 count = getPrmInt(node, inputCount, 0);
-    if (count <= 0) return;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    replaceShader(node, firstInput + count - 1, nullptr);
-    setPrmInt(node, inputCount, count - 1);
-}
-
 void pressChooseKind(BaseList2D* node) {
     const Int32 kind = showOutputKindMenu();
     if (kind == 0) return;
     const UndoStep step(node->GetDocument());
     recordChange(node);
-    setPrmInt(node, kindOf, kind);
+    setPrmInt(node, outputKind, kind);
     nameByKind(node);
 }
 
@@ -134,7 +117,7 @@ Bool press(BaseList2D* node, Int32 button) {
         pressAddInput(node);
         break;
     case removeInput:
-        pressRemoveInput(node);
+        removeLastInput(node, inputCount, firstInput);
         break;
     case chooseKind:
         pressChooseKind(node);
@@ -162,7 +145,7 @@ void describeInputs(BaseList2D* node, DynamicGui& gui, Bool layers) {
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {
     DynamicGui gui(description, singleId);
-    const Int32 kind = getPrmInt(node, kindOf, 0);
+    const Int32 kind = getPrmInt(node, outputKind, 0);
     if (kind == aovOutput::outputGroup || kind == aovOutput::composite) {
         describeInputs(node, gui, kind == aovOutput::composite);
     } else if (kind == aovOutput::renderPass) {
@@ -175,7 +158,7 @@ void describe(BaseList2D* node, Description* description, const DescID* singleId
 }
 
 void changed(BaseList2D* node, Int32 parameter) {
-    if (parameter == kindOf) nameByKind(node);
+    if (parameter == outputKind) nameByKind(node);
 }
 
 constexpr NodeHooks kHooks[] = {
@@ -217,7 +200,7 @@ BaseShader* addAovOutputNode(BaseList2D* owner, Int32 linkId, Int32 kind, Int32 
         name += ":[" + String(Lumora::ApiInfo::renderPassName(pass)) + "]";
     }
     if (!name.IsEmpty()) output->SetName(name);
-    setPrmInt(output, kindOf, kind);
+    setPrmInt(output, outputKind, kind);
     if (countsUp) setPrmInt(owner, inputCount, getPrmInt(owner, inputCount, 0) + 1);
     return output;
 }
@@ -235,7 +218,7 @@ BaseShader* addCompositeAovLayer(BaseList2D* owner, Int32 place, Int32 pass, Int
     const String name = Lumora::ApiInfo::renderPassInfo(pass).name;
     output->SetParameter(passName, "Pass:" + name);
     output->SetName("Render output AOV:[" + name + "]");
-    const Int32 kind = getPrmInt(owner, kindOf, 0);
+    const Int32 kind = getPrmInt(owner, outputKind, 0);
     if (countsUp && (kind == aovOutput::outputGroup || kind == aovOutput::composite ||
                      owner->GetType() == videoPostType::VPrenderer))
         setPrmInt(owner, inputCount, getPrmInt(owner, inputCount, 0) + 1);

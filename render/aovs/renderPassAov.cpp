@@ -13,16 +13,27 @@
 #include <algorithm>
 
 using Lumora::NodeType;
+namespace param = nodes::renderAovParam;
 
 namespace {
 
-enum Parameter : Int32 { typeName = 1101, cryptomatteType = 1821, lightId = 1822 };
-enum Button : Int32 { chooseType = 1823, foldOptions };
-
-constexpr Int32 kOptions[] = {3325, 3390, 3391, 3392, 3393, 3394, 3395, 3396, 3397, 3398, 3399, 3400, 1812, 1816};
+constexpr Int32 kOptions[] = {param::includeEnvironment,
+                              param::index,
+                              param::visibleAfter,
+                              param::zDepthMax,
+                              param::uvMax,
+                              param::maxSpeed,
+                              param::aoDistance,
+                              param::alphaShadows,
+                              param::environmentDepth,
+                              param::enableShading,
+                              param::bump,
+                              param::backfaces,
+                              param::texture,
+                              param::alphaTexture};
 
 NodeType getType(const BaseList2D* node) {
-    return NodeType(getPrmInt(node, nodes::renderAovParam::type, 0));
+    return NodeType(getPrmInt(node, param::type, 0));
 }
 Bool isLight(NodeType type) {
     return type == NodeType::lightAov || type == NodeType::lightDirectAov || type == NodeType::lightIndirectAov;
@@ -49,21 +60,21 @@ String lightName(Int32 id) {
 // A name that the user typed stays until one of these changes.
 void changed(BaseList2D* node, Int32 parameter) {
     const NodeType type = getType(node);
-    if (parameter == nodes::renderAovParam::type)
+    if (parameter == param::type)
         node->SetName(liveController->findAovInfo(type).name);
-    else if (parameter == lightId && isLight(type))
-        node->SetName(lightName(getPrmInt(node, lightId, 0)));
-    else if (parameter == cryptomatteType && type == NodeType::cryptomatteAov)
-        node->SetName(liveController->cryptomatteChoices.GetString(getPrmInt(node, cryptomatteType, 0)));
+    else if (parameter == param::lightId && isLight(type))
+        node->SetName(lightName(getPrmInt(node, param::lightId, 0)));
+    else if (parameter == param::cryptomatteType && type == NodeType::cryptomatteAov)
+        node->SetName(liveController->cryptomatteChoices.GetString(getPrmInt(node, param::cryptomatteType, 0)));
 }
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {
     BaseContainer types;
     for (const AovInfo& aov : liveController->aovTable) types.SetString(Int32(aov.aovType), aov.name);
-    DynamicGui(description, singleId).addCycle(nodes::renderAovParam::type, nodes::kNoGroup, "Type", types, false);
+    DynamicGui(description, singleId).addCycle(param::type, nodes::kNoGroup, "Type", types, false);
     const Bool folds = hasOptions(getType(node));
-    hideDescElement(description, singleId, foldOptions, !folds);
-    if (folds && !getPrmBool(node, nodes::renderAovParam::showOptions, false))
+    hideDescElement(description, singleId, param::optionsButton, !folds);
+    if (folds && !getPrmBool(node, param::showOptions, false))
         for (const Int32 option : kOptions) hideDescElement(description, singleId, option, true);
 }
 
@@ -73,25 +84,23 @@ void pressChooseType(BaseList2D* node) {
     const UndoStep step(node->GetDocument());
     recordChange(node);
     const String name = liveController->findAovInfo(type).name;
-    node->SetParameter(typeName, name);
+    node->SetParameter(param::typeName, name);
     node->SetName(name);
-    setPrmInt(node, nodes::renderAovParam::type, Int32(type));
+    setPrmInt(node, param::type, Int32(type));
     EventAdd();
 }
 
 Bool press(BaseList2D* node, Int32 button) {
-    if (button == chooseType)
+    if (button == param::typeButton)
         pressChooseType(node);
-    else if (button == foldOptions)
-        node->SetParameter(nodes::renderAovParam::showOptions,
-                           !getPrmBool(node, nodes::renderAovParam::showOptions, false));
+    else if (button == param::optionsButton)
+        node->SetParameter(param::showOptions, !getPrmBool(node, param::showOptions, false));
     else
         return false;
     return true;
 }
 
-constexpr NodeHooks::Picture kPictures[] = {
-    {foldOptions, "prms1.png", nodes::renderAovParam::showOptions, "prms2.png"}};
+constexpr NodeHooks::Picture kPictures[] = {{param::optionsButton, "prms1.png", param::showOptions, "prms2.png"}};
 constexpr NodeHooks kHooks[] = {{.type = shaderType::RenderPassAOV,
                                  .describe = describe,
                                  .press = press,

@@ -12,10 +12,14 @@ NodeSet collectRootItems() {
     return {items.begin(), items.end()};
 }
 
-ApiNode* createNode(NodeType type, const char* name) {
+ApiNode* createNode(NodeType type, const std::string& name) {
     ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), false);
     if (node) node->setName(name);
     return node;
+}
+
+ApiNode* createNodeWithValues(NodeType type) {
+    return ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
 }
 
 void destroyStackedMaterials(const ApiNode& mesh) {

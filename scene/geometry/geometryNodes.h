@@ -4,13 +4,16 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <string>
 #include <unordered_set>
 
 // What a graph owned when it was asked.
 using NodeSet = std::unordered_set<const Lumora::ApiItem*>;
 NodeSet collectRootItems();
 
-Lumora::ApiNode* createNode(Lumora::NodeType type, const char* name); // among the items of the root
+// New nodes among the items of the root; the second has its value nodes too.
+Lumora::ApiNode* createNode(Lumora::NodeType type, const std::string& name = {});
+Lumora::ApiNode* createNodeWithValues(Lumora::NodeType type);
 
 void destroyStackedMaterials(const Lumora::ApiNode& mesh); // that were made for it
 

@@ -1,6 +1,7 @@
 #include "scene/geometry/mergedGroup.h"
 
 #include "core/flags.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
@@ -22,10 +23,6 @@ auto layerOf(const ObjectSettings& record) {
                       r.layerColor.z);
 }
 
-ApiNode* createNode(NodeType type) {
-    return ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
-}
-
 ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings>& records) {
     collector.freeBuffers();
     ApiNode* mesh = collector.collectSingleMesh(records, true, sceneScale);
@@ -35,7 +32,7 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
     }
     collector.connectMaterials();
     if (!records.front().needsObjectLayer) return mesh;
-    ApiNode* layered = createNode(NodeType::objectLayerMap);
+    ApiNode* layered = createNodeWithValues(NodeType::objectLayerMap);
     if (!layered) return mesh;
     layered->connectTo(Pin::geometry, mesh);
     updateObjectLayer(layered, records.front());
@@ -53,7 +50,7 @@ Bool standsAlone(const ObjectSettings& record) {
 ApiNode* buildSingles(std::vector<ObjectSettings>& records, const ShutterSamples& shutter, Int32& triangles) {
     ObjectLinker links; // nobody follows these objects later
     links.follow(records, 0);
-    ApiNode* group = links.links.empty() ? nullptr : createNode(NodeType::geometryGroup);
+    ApiNode* group = links.links.empty() ? nullptr : createNodeWithValues(NodeType::geometryGroup);
     if (!group) return nullptr;
     ObjectGroup(shutter, false).build(*group, links);
     for (const auto& link : links.links) triangles += link->triangles;
@@ -78,7 +75,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
     if (ApiNode* node = buildSingles(singles, shutter, triangles)) nodes.push_back(node);
     if (nodes.size() < 2) return nodes.empty() ? nullptr : nodes.front();
 
-    ApiNode* group = createNode(NodeType::geometryGroup);
+    ApiNode* group = createNodeWithValues(NodeType::geometryGroup);
     if (!group) return nodes.front();
     group->set(Lumora::Attribute::inputCount, Int32(nodes.size()), true);
     for (std::size_t i = 0; i < nodes.size(); ++i) group->connectToIx(Int32(i), nodes[i]);

@@ -10,6 +10,7 @@
 #include "materials/moGraphCache.h"
 #include "materials/stackedMaterial.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/motion/motionProcessor.h"
 
 #include <algorithm>
@@ -36,10 +37,6 @@ constexpr std::array kColorIds = {
     AttributeIds{Attribute::colorAttribute1Name, Attribute::colorAttribute1Values},
     AttributeIds{Attribute::colorAttribute2Name, Attribute::colorAttribute2Values},
 };
-
-ApiNode* createMesh() {
-    return ApiNode::create(NodeType::mesh, Lumora::ApiProjectManager::rootNodeGraph(), true);
-}
 
 // What a generator has made, or the object itself.
 PolygonObject* meshOf(const ObjectSettings& record) {
@@ -131,7 +128,7 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
                                        Float32 sceneScale) {
     toWorld = world;
     scale = sceneScale;
-    if (!meshNode) meshNode = createMesh();
+    if (!meshNode) meshNode = createNodeWithValues(NodeType::mesh);
     if (!meshNode) return nullptr;
     meshNode->setName("mesh");
 
@@ -340,7 +337,7 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
         return entry->second;
     };
 
-    meshNode = createMesh();
+    meshNode = createNodeWithValues(NodeType::mesh);
     if (!meshNode) return nullptr;
     meshNode->setName("Static Mesh");
     attributes.clear();

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "materials/stackedMaterial.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectLayer.h"
 #include "scene/geometry/ownGeometry.h"
@@ -55,10 +56,6 @@ EngineMatrix invertMatrix(const EngineMatrix& m) {
 // ---- Links and their nodes
 
 namespace {
-
-Lumora::ApiNodeGraph* rootGraph() {
-    return Lumora::ApiProjectManager::rootNodeGraph();
-}
 
 ApiNode* geometryBelow(const ApiNode* placement) {
     ApiNode* node = placement ? placement->connectedNode(Pin::geometry) : nullptr;
@@ -116,7 +113,7 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
             continue;
         }
         if (!link->engineNode) {
-            link->engineNode = ApiNode::create(NodeType::placement, rootGraph(), false);
+            link->engineNode = createNode(NodeType::placement);
             regroup = true;
         }
         if (!link->engineNode) continue;
@@ -163,7 +160,7 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
             kind->build(*link, shutter);
         } else if (!takeSharedMesh(*link)) {
             if (link->sharesMesh) dropGeometry(*link);
-            if (!link->geometryNode) link->geometryNode = ApiNode::create(NodeType::mesh, rootGraph(), true);
+            if (!link->geometryNode) link->geometryNode = createNodeWithValues(NodeType::mesh);
             meshes.push_back(link);
         }
     }
@@ -231,7 +228,7 @@ Bool ObjectGroup::connect(ObjectLink& link) {
     Bool changed = false;
     ApiNode* top = link.geometryNode;
     if (everyLayer || link.settings->needsObjectLayer) {
-        if (!link.placementNode) link.placementNode = ApiNode::create(NodeType::objectLayerMap, rootGraph(), true);
+        if (!link.placementNode) link.placementNode = createNodeWithValues(NodeType::objectLayerMap);
         if (link.placementNode) {
             top = link.placementNode;
             changed = connectTo(*top, Pin::geometry, link.geometryNode);

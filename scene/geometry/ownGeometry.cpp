@@ -1,12 +1,13 @@
 #include "scene/geometry/ownGeometry.h"
 
+#include "scene/geometry/geometryNodes.h"
+
 #include <utility>
 
 using Lumora::ApiNode, Lumora::NodeType;
 
 void buildFloorNode(ObjectLink& link, const ShutterSamples&) {
-    if (!link.geometryNode)
-        link.geometryNode = ApiNode::create(NodeType::floorPlane, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    if (!link.geometryNode) link.geometryNode = createNodeWithValues(NodeType::floorPlane);
 }
 
 void dropGeometry(ObjectLink& link) {

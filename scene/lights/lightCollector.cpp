@@ -9,6 +9,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"
 #include "materials/toEngine/nodeTranslation.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/lights/shaderInput.h"
 
 #include <algorithm>
@@ -394,9 +395,8 @@ ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
     matchRecords(lights);
 
     if (!group) {
-        group = ApiNode::create(NodeType::geometryGroup, ApiProjectManager::rootNodeGraph(), false);
+        group = createNode(NodeType::geometryGroup, "Light Group");
         if (!group) return nullptr;
-        group->setName("Light Group");
     }
     const Int32 count = Int32(records.size());
     if (setAttribute(*group, Attribute::inputCount, count)) changes |= kLightsChanged;

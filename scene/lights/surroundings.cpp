@@ -1,14 +1,10 @@
 #include "scene/lights/surroundings.h"
 
+#include "catalogues/nodes/tags.h"
 #include "core/nodes/parameter.h"
 #include "scene/sceneWalk.h"
 
 namespace {
-
-enum Parameter : Int32 {
-    skyIsVisible = 1162, // of the environment tag
-    sunIsVisible = 1245, // of the daylight tag
-};
 
 void keepFirst(BaseObject*& found, BaseObject* object) {
     if (!found) found = object;
@@ -35,7 +31,8 @@ void Surroundings::add(const ObjectSettings& record) {
         addLight(record);
         break;
     case objectType::sky:
-        keepFirst(skies[environmentOf(object, tagType::LumoraEnvironmentTag, skyIsVisible)], object);
+        keepFirst(skies[environmentOf(object, tagType::LumoraEnvironmentTag, nodes::environmentTagParam::secondPlace)],
+                  object);
         break;
     case objectType::background:
         keepFirst(background, object);
@@ -64,7 +61,8 @@ void Surroundings::addLight(const ObjectSettings& record) {
         if (hasTag)
             lights.push_back(record);
         else
-            keepFirst(suns[environmentOf(light, tagType::LumoraDayLightTag, sunIsVisible)], light);
+            keepFirst(suns[environmentOf(light, tagType::LumoraDayLightTag, nodes::daylightTagParam::secondPlace)],
+                      light);
         break;
     }
 }

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/motion/motionProcessor.h"
@@ -35,8 +36,7 @@ void buildHairNode(ObjectLink& link, const ShutterSamples& shutter) {
     const ObjectSettings& record = *link.settings;
     HairObject hair(record);
     if (!hair.prepare(record.object->GetDocument(), sceneScale)) return dropGeometry(link);
-    if (!link.geometryNode)
-        link.geometryNode = ApiNode::create(NodeType::mesh, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    if (!link.geometryNode) link.geometryNode = createNodeWithValues(NodeType::mesh);
     if (!link.geometryNode) return;
     logStatus("Transfer hair: " + record.object->GetName());
     ApiNode& node = *link.geometryNode;
@@ -75,9 +75,8 @@ Bool HairManager::generate(ApiNode& mainGroup, Int32 input, const ShutterSamples
     ApiNode* group = mainGroup.connectedNodeIx(input);
     if (!group && linker.links.empty()) return false;
     if (!group) {
-        group = ApiNode::create(NodeType::geometryGroup, Lumora::ApiProjectManager::rootNodeGraph(), false);
+        group = createNode(NodeType::geometryGroup, "Hair Group");
         if (!group) return false;
-        group->setName("Hair Group");
         mainGroup.connectToIx(input, group);
     }
     if (!linker.removed.empty()) {
