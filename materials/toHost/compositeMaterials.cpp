@@ -33,7 +33,7 @@ constexpr Channel kChannels[] = {
     {from::rotationLink, none, none, to::rotationLink, none, to::rotation},
     {none, none, from::anisotropy, none, none, to::anisotropy},
     {from::sheenLink, none, from::sheen, to::sheenLink, none, to::sheen},
-    {none, none, from::sheenRoughness, to::sheenRoughnessLink, none, to::sheenRoughness},
+    {from::sheenRoughnessLink, none, from::sheenRoughness, to::sheenRoughnessLink, none, to::sheenRoughness},
     {from::sheenBumpLink, none, none, to::sheenBumpLink, none, none},
     {from::sheenNormalLink, none, none, to::sheenNormalLink, none, none},
     {from::coatingLink, none, from::coating, to::coatingLink, none, to::coating},

@@ -63,6 +63,20 @@ TEST_F(Convert, AMixBecomesLayersOfTheSameShares) {
     EXPECT_EQ(getPrmInt(convert(circle), 1200, 0), 1);
 }
 
+TEST_F(Convert, TexturesOfAMixedMaterialComeAlong) {
+    // Colour, roughness, sheen, roughness of the sheen, of the coating, bump: in the material and in the layer.
+    constexpr std::pair<Int32, Int32> kLinks[] = {{2517, 1406}, {2533, 1408}, {2605, 1419},
+                                                  {2625, 1423}, {2621, 1424}, {2539, 1414}};
+    BaseMaterial* textured = addMaterial();
+    for (const auto& [link, inLayer] : kLinks) set(textured, link, addShader(shaderType::ChecksMixTexture, textured));
+    const BaseShader* layer = getShader(convert(mix(textured, nullptr, 0.5)), 1300);
+    ASSERT_TRUE(layer);
+    for (const auto& [link, inLayer] : kLinks) {
+        const BaseShader* texture = getShader(layer, inLayer);
+        EXPECT_TRUE(texture && texture->GetType() == shaderType::ChecksMixTexture) << inLayer;
+    }
+}
+
 TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     using namespace standardParam;
     BaseMaterial* plain = addMaterial(materialType::standardMaterial);
