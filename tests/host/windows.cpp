@@ -609,6 +609,32 @@ TEST_F(WindowTest, ATreeAsksItsFunctionsForEverything) {
     EXPECT_EQ(functions.clicks, Ids{names});
 }
 
+TEST_F(WindowTest, ATreeThatIsTooNarrowForItsColumnsScrolls) {
+    enum : Int32 { first = 1, last = 5 };
+    Item root;
+    Functions functions;
+    Dialog window;
+    window.openWith([&](Dialog& w) {
+        auto* tree = static_cast<TreeViewGui*>(
+            w.AddCustomGui(1, customGui::guiTreeView, "tree", layoutFlag::fillBoth, 200, 140, BaseContainer()));
+        BaseContainer columns;
+        for (Int32 id = first; id <= last; ++id) columns.SetInt32(id, treeColumn::treeColumnTree); // 80 points each
+        tree->SetLayout(last, columns);
+        return tree->SetRoot(&root, &functions, nullptr);
+    });
+    GeUserArea& area = *bench::findArea(window, 1);
+    const Int32 right = area.GetWidth() - 5, bar = area.GetHeight() - 4;
+    const auto columnAtRight = [&] {
+        bench::click(area, {right, 5});
+        return -functions.clicks.back();
+    };
+    EXPECT_LT(columnAtRight(), last);
+    bench::wheel(area, {50, 50}, -100, qualifier::qualifierShift);
+    EXPECT_EQ(columnAtRight(), last);
+    bench::drag(area, {{right, bar}, {0, bar}});
+    EXPECT_LT(columnAtRight(), last);
+}
+
 TEST_F(WindowTest, ATreeMeasuresOnlyTheRowsInView) {
     class Counting : public Functions {
     public:

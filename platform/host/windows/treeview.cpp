@@ -87,7 +87,7 @@ Bool TreeViewFunctions::HeaderClick(void*, void*, Int32, Bool) {
 
 namespace {
 
-constexpr Int32 kIndent = 16, kFoldMark = 14, kOwnWidth = 80;
+constexpr Int32 kIndent = 16, kFoldMark = 14, kOwnWidth = 80, kBar = 8;
 constexpr Int32 kFold = fourCC("fold"), kUnfold = fourCC("unfo"); // the host's own menu entries
 
 struct Row {
@@ -140,8 +140,13 @@ private:
     void showMenu(const Row* row, const Column* column);
     void drag(void* item);
     const Row* rowAt(const std::vector<Row>& rows, Int32 y) const;
+    const Column* columnAt(const std::vector<Column>& columns, Int32 x) const;
+    Int32 hiddenWidth() const { return std::max(wholeWidth - GetWidth(), 0); }
+    void drawBar();
+    void dragBar(Int32 start);
 
-    Int32 scroll = 0;
+    Int32 scroll = 0, scrollX = 0;
+    Int32 wholeWidth = 0;          // of the columns
     std::map<Int32, Int32> widths; // of columns, by the cells that were in view so far
 };
 
@@ -202,7 +207,8 @@ std::vector<Row> TreeArea::rows(Int32 end) {
 
 Int32 TreeArea::longestScroll() {
     const std::vector<Row> all = rows(INT32_MAX);
-    return all.empty() ? 0 : std::max(all.back().y + all.back().height + scroll - GetHeight(), 0);
+    const Int32 below = hiddenWidth() > 0 ? kBar : 0;
+    return all.empty() ? 0 : std::max(all.back().y + all.back().height + scroll + below - GetHeight(), 0);
 }
 
 std::vector<Column> TreeArea::columns(const std::vector<Row>& rows) {
@@ -225,6 +231,9 @@ std::vector<Column> TreeArea::columns(const std::vector<Row>& rows) {
         columns.push_back({id, type, x, width});
         x += width;
     }
+    wholeWidth = x;
+    scrollX = std::clamp(scrollX, 0, hiddenWidth());
+    for (Column& column : columns) column.x -= scrollX;
     return columns;
 }
 
@@ -232,6 +241,12 @@ const Row* TreeArea::rowAt(const std::vector<Row>& rows, Int32 y) const {
     const auto found =
         std::find_if(rows.begin(), rows.end(), [&](const Row& row) { return y >= row.y && y < row.y + row.height; });
     return found == rows.end() ? nullptr : &*found;
+}
+
+const Column* TreeArea::columnAt(const std::vector<Column>& columns, Int32 x) const {
+    const auto found = std::ranges::find_if(
+        columns, [&](const Column& column) { return x >= column.x && x < column.x + column.width; });
+    return found == columns.end() ? nullptr : &*found;
 }
 
 // ---- Drawing
@@ -290,9 +305,31 @@ void TreeArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContain
     FillRect(0, 0, GetWidth(), header - 1);
     for (const Column& column : shown)
         functions->DrawHeaderCell(root, userData, column.id, {column.x, 0, column.width, header}, this);
+    if (hiddenWidth() > 0) drawBar();
+}
+
+void TreeArea::drawBar() {
+    const Int32 top = GetHeight() - kBar, width = GetWidth();
+    const auto toBar = [&](Int32 x) { return Int32(Int64(x) * width / wholeWidth); };
+    SetPen(hostColor::colorEdit);
+    FillRect(0, top, width, GetHeight());
+    SetPen(hostColor::colorEdgeLight);
+    FillRect(toBar(scrollX), top + 1, toBar(scrollX + width), GetHeight() - 2);
 }
 
 // ---- Input
+
+void TreeArea::dragBar(Int32 start) {
+    const Int32 before = scrollX;
+    BaseContainer input;
+    while (GetInputState(inputDevice::mouse, mouseChannel::mouseLeft, input) &&
+           input.GetInt32(inputEntry::BFM_INPUT_VALUE)) {
+        Int32 x = input.GetInt32(inputEntry::BFM_INPUT_X), y = input.GetInt32(inputEntry::BFM_INPUT_Y);
+        Global2Local(x, y);
+        scrollX = before + (x - start) * wholeWidth / std::max(GetWidth(), 1);
+        Redraw();
+    }
+}
 
 Bool TreeArea::InputEvent(const BaseContainer& message) {
     if (!functions) return false;
@@ -308,17 +345,18 @@ Bool TreeArea::InputEvent(const BaseContainer& message) {
     Int32 x = message.GetInt32(inputEntry::BFM_INPUT_X), y = message.GetInt32(inputEntry::BFM_INPUT_Y);
     Global2Local(x, y);
     if (channel == mouseChannel::mouseWheel) {
-        const Int32 wanted = scroll - message.GetInt32(inputEntry::BFM_INPUT_VALUE) * GetFontHeight() * 3;
-        scroll = std::clamp(wanted, 0, longestScroll());
+        const Int32 way = message.GetInt32(inputEntry::BFM_INPUT_VALUE) * GetFontHeight() * 3;
+        if (message.GetInt32(inputEntry::BFM_INPUT_QUALIFIER) & qualifier::qualifierShift)
+            scrollX -= way;
+        else
+            scroll = std::clamp(scroll - way, 0, longestScroll());
         Redraw();
     } else if (channel == mouseChannel::mouseLeft) {
         pressLeft(message, x, y);
     } else if (channel == mouseChannel::mouseRight) {
         const std::vector<Row> all = rows();
         const std::vector<Column> shown = columns(all);
-        const auto column =
-            std::find_if(shown.begin(), shown.end(), [&](const Column& c) { return x >= c.x && x < c.x + c.width; });
-        showMenu(rowAt(all, y), column == shown.end() ? nullptr : &*column);
+        showMenu(rowAt(all, y), columnAt(shown, x));
     }
     return true;
 }
@@ -328,9 +366,9 @@ void TreeArea::pressLeft(const BaseContainer& message, Int32 x, Int32 y) {
     const Int32 qualifier = message.GetInt32(inputEntry::BFM_INPUT_QUALIFIER);
     const std::vector<Row> all = rows();
     const std::vector<Column> shown = columns(all);
-    const auto column =
-        std::find_if(shown.begin(), shown.end(), [&](const Column& c) { return x >= c.x && x < c.x + c.width; });
-    const Int32 columnId = column == shown.end() ? 0 : column->id;
+    if (hiddenWidth() > 0 && y >= GetHeight() - kBar) return dragBar(x);
+    const Column* column = columnAt(shown, x);
+    const Int32 columnId = column ? column->id : 0;
     if (y < headerHeight()) {
         functions->HeaderClick(root, userData, columnId, doubleClick);
         return;
