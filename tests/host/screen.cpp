@@ -207,7 +207,7 @@ TEST_F(ScreenTest, FieldsGiveWayInANarrowWindowButNoneGoes) {
         return window.GetGadgetLeft(longList);
     };
     const Int32 wide = placesAt(500);
-    EXPECT_EQ(placesAt(280), wide); // the lists are shorter
+    EXPECT_EQ(placesAt(310), wide); // the lists are shorter
     EXPECT_LT(placesAt(200), wide); // so are the labels
 }
 

@@ -306,23 +306,27 @@ private:
         return cut;
     }
 
-    // Fields give way until they are short, then the labels beside them, so that the rows of a page stay in line.
+    // Fields give way until they are short, then the labels beside them: by the same length in each row of a page, so
+    // that its fields stay in line. At last all do.
     void squeeze(const Grid& cells, std::vector<Int32>& widths, Int32 room) {
-        constexpr Int32 kShortField = 70;
-        if (sum(widths) <= room) return;
+        constexpr Int32 kShort = 110;
+        std::vector<Int32> labels(widths.size());
+        Int32 fields = 0;
+        for (std::size_t i = 0; i < cells.shown.size() && cells.rowOf(i) == 0; ++i) {
+            const Gadget::Kind kind = cells.shown[i]->kind;
+            if (kind == Gadget::staticText)
+                labels[i] = widths[i];
+            else
+                fields += kind == Gadget::button || kind == Gadget::checkBox ? widths[i] : kShort;
+        }
+        const Bool crowdsFields = sum(labels) > 0 && sum(labels) + fields > room;
+        if (!crowdsFields && sum(widths) <= room) return;
         const std::vector<Int32> tight = tightWidths(cells);
+        if (crowdsFields) labels = shorten(labels, tight, room - fields);
         std::vector<Int32> needed = tight;
-        std::vector<Bool> isLabel(widths.size());
-        for (std::size_t i = 0; i < cells.shown.size(); ++i) {
-            const Int32 column = cells.columnOf(i);
-            isLabel[column] = isLabel[column] || cells.shown[i]->kind == Gadget::staticText;
-            if (!cells.shown[i]->isGroup()) needed[column] = std::min(widths[column], kShortField);
-        }
-        for (const Bool labelsGive : {false, true}) {
-            for (std::size_t i = 0; i < widths.size(); ++i)
-                if (isLabel[i]) needed[i] = labelsGive ? tight[i] : widths[i];
-            widths = shorten(widths, needed, room);
-        }
+        for (std::size_t i = 0; i < widths.size(); ++i)
+            if (labels[i] > 0) needed[i] = widths[i] = labels[i];
+        widths = shorten(widths, needed, room);
         widths = shorten(widths, tight, room);
         const Int32 used = sum(widths);
         for (Int32& width : widths)
