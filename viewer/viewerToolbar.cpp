@@ -177,6 +177,11 @@ std::vector<Int32> findBreaks(ViewerWindow& window) {
     return breaks;
 }
 
+// Without a toolbar, as on the whole screen, there is nothing to change.
+Bool hasOldBreaks(ViewerWindow& window) {
+    return findButton(window, viewerCommand::sendScene) && findBreaks(window) != window.toolbarBreaks;
+}
+
 void showEntries(ViewerWindow& window) {
     for (const Entry& entry : listEntries(window)) window.HideElement(entry.gadget, !entry.shown);
     window.HideElement(viewerCommand::controls, !hasToolbar(window));
@@ -220,11 +225,11 @@ void buildViewerToolbar(ViewerWindow& window) {
 
 void setToolbarRoom(ViewerWindow& window, Int32 width) {
     window.toolbarRoom = width;
-    if (findBreaks(window) != window.toolbarBreaks) SpecialEventAdd(privateMessage::refreshToolbars);
+    if (hasOldBreaks(window)) SpecialEventAdd(privateMessage::refreshToolbars);
 }
 
 void breakToolbar(ViewerWindow& window) {
-    if (findBreaks(window) == window.toolbarBreaks) return;
+    if (!hasOldBreaks(window)) return;
     window.EmptyGroup(viewerCommand::controls);
     fillToolbar(window);
     window.RelayoutGroup(viewerCommand::controls);

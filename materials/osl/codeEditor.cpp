@@ -64,9 +64,9 @@ Bool OslCodeDialog::CreateLayout() {
     GroupEnd();
 
     GroupBegin(searchRow, kTopLine, 5);
-    AddStaticText(0, scaleWidth, 60, 0, "Search");
+    AddStaticText(0, alignLeft, 60, 0, "Search");
     AddEditText(searchText, fillWidth, 120);
-    AddStaticText(0, scaleWidth, 112, 0, "Replace with");
+    AddStaticText(0, alignLeft, 112, 0, "Replace with");
     AddEditText(replacementText, fillWidth, 120);
     AddButton(applyButton, fillWidth, 30, 0, "Apply");
     GroupEnd();

@@ -324,6 +324,13 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
     bench::resizeWindow(*renderDlg, 640, 400);
     bench::settle();
     EXPECT_LT(renderDlg->view.GetHeight(), wide); // below two lines instead of one
+
+    ASSERT_TRUE(bench::chooseMenu(*toolbarDlg, viewerCommand::fullScreen)); // the image alone
+    bench::settle();
+    ASSERT_TRUE(liveController->openRenderDialog());
+    ASSERT_TRUE(bench::resizeWindow(*renderDlg, 640, 400));
+    bench::settle();
+    EXPECT_GT(renderDlg->view.GetHeight(), 380);
 }
 
 TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
