@@ -102,7 +102,7 @@ const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
 
 void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
     if (matMngr) updateInstanceColors(*matMngr);
-    if (cloners.empty()) return;
+    const std::vector<ApiNode*> before = std::exchange(images, {});
     std::vector<Vector> colors;
     colors.reserve(std::size_t(totalClones));
     std::vector<BaseMaterial*> materials;
@@ -115,9 +115,13 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
         const MatRecord* record = matMngr->findRecord(material);
         if (!record) continue;
         for (const NodeCacheEntry& entry : record->nodes)
-            if (ApiNode* image = imageOf(entry))
+            if (ApiNode* image = imageOf(entry)) {
                 uploadCloneColors(*image, colors, kImageWidth, totalClones / kImageWidth + 1);
+                images.push_back(image);
+            }
     }
+    for (ApiNode* image : before)
+        if (std::ranges::find(images, image) == images.end()) resetCloneColors(*image);
 }
 
 std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height) {
@@ -126,6 +130,10 @@ std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector
     for (std::size_t i = 0; i < std::min(colors.size(), pixels.size()); ++i)
         pixels[i] = {channel(colors[i].x), channel(colors[i].y), channel(colors[i].z), 1};
     return pixels;
+}
+
+void MoGraphCache::resetCloneColors(ApiNode& image) {
+    uploadCloneColors(image, {Vector(1)}, 1, 1);
 }
 
 void MoGraphCache::uploadCloneColors(ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height) {

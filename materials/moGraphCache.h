@@ -30,10 +30,12 @@ public:
     static constexpr Int32 kImageWidth = 100;
     using Pixel = std::array<Float32, 4>;
     static std::vector<Pixel> toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height);
+    static void resetCloneColors(Lumora::ApiNode& image); // to white, as long as nothing colours the clones
     static void uploadCloneColors(Lumora::ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height);
 
 private:
     std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
+    std::vector<Lumora::ApiNode*> images;         // that show colours of clones
 };
 
 std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden = true); // black for hidden ones

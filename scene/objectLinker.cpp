@@ -1,5 +1,7 @@
 #include "scene/objectLinker.h"
 
+#include "scene/geometry/ownGeometry.h"
+
 #include <algorithm>
 
 LinkSource readSource(const ObjectSettings& record, Int32 clones) {
@@ -7,9 +9,14 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     source.shape = {.dataDirty = record.dataDirty,
                     .structureDirty = record.structureDirty,
                     .textureDirty = record.textureDirty,
-                    .material = record.material};
+                    .subdivisionLevels = record.subdivisionLevels,
+                    .subdivisionBoundary = record.subdivisionBoundary,
+                    .subdivisionSharpness = record.subdivisionSharpness,
+                    .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
         if (selection.layered) source.shape.layerDirty = record.materialDirty;
+        if (!selection.name.IsEmpty())
+            source.shape.selected.push_back(static_cast<const TextureTag*>(selection.tags.back())->GetMaterial());
         if (selection.projected && selection.place != record.globalMatrix)
             source.shape.projections.push_back(record.globalMatrix.GetInverse() * selection.place);
     }

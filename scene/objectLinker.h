@@ -16,9 +16,12 @@ struct LinkSource {
     struct Shape {
         Int32 dataDirty = -1, structureDirty = -1, textureDirty = -1;
         Int32 layerDirty = 0; // of materials that lie over each other, which are copies
+        Int32 subdivisionLevels = 0, subdivisionBoundary = 0;
+        Float64 subdivisionSharpness = 0;
         const BaseMaterial* material = nullptr;
-        std::vector<Matrix> projections; // from where texture tags project, seen from the object
-        Int32 clone = -1, clones = 0;    // its number among those that have colours
+        std::vector<const BaseMaterial*> selected; // those of polygon selections: one may be deleted
+        std::vector<Matrix> projections;           // from where texture tags project, seen from the object
+        Int32 clone = -1, clones = 0;              // its number among those that have colours
         friend Bool operator==(const Shape&, const Shape&) = default;
     } shape;
     Matrix place;

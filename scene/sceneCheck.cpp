@@ -51,14 +51,20 @@ void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
 Bool SendThread::checkEdits(BaseDocument* document, Bool named) {
     collectTimer.restart();
     SceneRecords::Edits edits;
-    if (document != lastDocument || !records.readEdits(document, named, edits)) return false;
+    const Bool isEnough = document == lastDocument && records.readEdits(document, named, edits);
+    if (edits.instancesMoved) pendingChanges |= instancesMoved; // also when all is read again: records are new by then
+    // A generator may have made something new where the former one stood in memory.
+    const auto isKnown = [&](const ObjectSettings* record) {
+        return record->group == 0 || linkers[std::size_t(record->group)].findByObject(record->object);
+    };
+    if (!isEnough || !std::ranges::all_of(edits.objects, isKnown) || !hairManager->knows(edits.hairs)) return false;
     collectTimer.stop();
     for (const ObjectSettings* record : edits.objects)
         if (record->group > 0 && linkers[std::size_t(record->group)].updateLink(*record, moGraphCache->totalClones))
             pendingChanges |= objectsChanged;
     if (hairManager->checkEdits(edits.hairs)) pendingChanges |= objectsChanged;
     if (edits.instancesRead || instanceCollector->haveObjectsChanged())
-        pendingChanges |= compareInstances(records.instances, false) | (edits.instancesMoved ? instancesMoved : 0);
+        pendingChanges |= compareInstances(records.instances, false);
     return true;
 }
 

@@ -155,15 +155,7 @@ private:
     void addHair(const ObjectSettings& record, std::size_t place) {
         ObjectSettings& hair = add(SceneRecords::hairList, record, place);
         found.met[place].isRestless = true; // its material has no say in the object's counts
-        if (hair.objectTag) hair.dataDirty += hair.objectTag->GetDirty(dirty::dirtyData);
-        const BaseTag* tag = record.object->GetTag(tagType::hairMaterial);
-        if (!tag) return;
-        // It says how thick the hair is, and how it looks unless a texture tag does.
-        auto* material =
-            static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
-        if (!hair.material) hair.material = material;
-        hair.dataDirty += tag->GetDirty(dirty::dirtyData);
-        if (material) hair.dataDirty += material->GetDirty(dirty::dirtyData);
+        readHairLooks(hair);
     }
 
     SceneRecords& found;

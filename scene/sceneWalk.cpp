@@ -1,6 +1,7 @@
 #include "scene/sceneWalk.h"
 
 #include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "scene/motion/pvAnalysis.h"
 #include "scene/particles/fluids.h"
@@ -109,6 +110,16 @@ Int32 countShaderChanges(const BaseObject* object) {
     UInt32 sum = UInt32(shaders.size());
     for (const BaseList2D* shader : shaders) sum += UInt32(shader->GetDirty(dirty::dirtyData));
     return Int32(sum);
+}
+
+void readHairLooks(ObjectSettings& hair) {
+    if (hair.objectTag) hair.dataDirty += hair.objectTag->GetDirty(dirty::dirtyData);
+    const BaseTag* tag = hair.object->GetTag(tagType::hairMaterial);
+    if (!tag) return;
+    auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
+    if (!hair.material) hair.material = material;
+    hair.dataDirty += tag->GetDirty(dirty::dirtyData);
+    if (material) hair.dataDirty += material->GetDirty(dirty::dirtyData);
 }
 
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {

@@ -23,6 +23,8 @@ Bool usesOwnShaders(const BaseObject* object); // its shaders have no say in its
 // Of the shaders that an object owns, or its tags.
 Int32 countShaderChanges(const BaseObject* object);
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
+// The tag of a hair material says how thick hair is, and how it looks unless a texture tag does.
+void readHairLooks(ObjectSettings& hair);
 
 // A cloner or the like uses the object, which then shows only through it.
 Bool isGeneratorInput(const BaseObject* object);

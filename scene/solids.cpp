@@ -86,7 +86,6 @@ private:
     Lumora::ApiNodeGraph& graph;
 };
 
-// An operator without a material looks like the first shape that has one.
 const BaseMaterial* findMaterial(const BaseObject& object) {
     if (const BaseTag* tag = object.GetTag(tagType::texture))
         if (const BaseList2D* material = getPrmLinkOfType(tag, textureTagParam::material, baseType::material))
@@ -104,6 +103,11 @@ ApiNode* findShown(ApiNode* node) {
 
 } // namespace
 
+const BaseMaterial* materialOfSolid(const ObjectSettings& record) {
+    if (record.material || record.object->GetType() != objectType::GeodexOp) return record.material;
+    return findMaterial(*record.object);
+}
+
 void buildGeodexNodes(ObjectLink& link, const ShutterSamples&) {
     dropGeometry(link);
     BaseObject& object = *link.settings->object;
@@ -115,8 +119,7 @@ void buildGeodexNodes(ObjectLink& link, const ShutterSamples&) {
     if (!output) return graph->destroy();
     output->connectTo(Pin::input, solid);
     if (ApiNode* material = ApiNode::create(NodeType::materialInput, graph, true)) {
-        const BaseMaterial* own = link.settings->material;
-        material->connectTo(Pin::input, matMngr->getShownNode(own ? own : findMaterial(object)));
+        material->connectTo(Pin::input, matMngr->getShownNode(materialOfSolid(*link.settings)));
         findShown(solid)->connectTo(Pin::material, material);
     }
     link.geometryNode = output;

@@ -93,8 +93,6 @@ void fillFromFile(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
     set(Attribute::velocityScale, getPrmFloat(&object, velocityScale, 1));
     Bool reload = set(Attribute::importUnit, getPrmInt(&object, importUnit, 4));
     for (Int32 i = 0; i < 3; ++i) reload |= set(kScales[i], getPrmFloat(&object, absorptionScale + i, 1));
-    if (!volume.getFloatArray(Attribute::gridValues).empty())
-        volume.set(Attribute::gridValues, std::vector<Float32>(), false);
     set(Attribute::fileName, getVolumeFile(object, frame));
     if (reload) volume.set(Attribute::reload, true, false);
 
@@ -150,14 +148,14 @@ void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSet
 
 void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     BaseObject& object = *link.settings->object;
-    const Bool isField = object.GetType() == objectType::VolumeObject
-                             ? getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField
-                             : object.GetType() == objectType::volumeObject &&
-                                   link.settings->particleMode == objectTagParam::particlesAsField;
+    const Bool isOwn = object.GetType() == objectType::VolumeObject, hasFile = isOwn && showsVolumeFile(object);
+    const Bool isField = isOwn ? getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField
+                               : object.GetType() == objectType::volumeObject &&
+                                     link.settings->particleMode == objectTagParam::particlesAsField;
     const NodeType type = isField ? NodeType::sdfVolume : NodeType::volume;
     ApiNode* pivot = link.geometryNode ? link.geometryNode->connectedNode(Pin::input) : nullptr;
     ApiNode* volume = pivot ? pivot->connectedNode(Pin::geometry) : nullptr;
-    if (!volume || volume->type() != type) {
+    if (!volume || volume->type() != type || volume->getString(Attribute::fileName).empty() == hasFile) {
         dropGeometry(link);
         auto* graph =
             Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
@@ -171,8 +169,8 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         link.geometryNode->connectTo(Pin::input, pivot);
         pivot->connectTo(Pin::geometry, volume);
     }
-    if (object.GetType() == objectType::VolumeObject)
-        showsVolumeFile(object) ? fillFromFile(*volume, *pivot, object) : fillFromVoxels(*volume, *pivot, object);
+    if (isOwn)
+        hasFile ? fillFromFile(*volume, *pivot, object) : fillFromVoxels(*volume, *pivot, object);
     else if (isFluid(&object))
         fillFromFluid(*volume, *pivot, *link.settings);
     else

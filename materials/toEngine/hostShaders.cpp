@@ -161,7 +161,7 @@ ApiNode* translateColorTimesTexture(const ShaderCall& call) {
 
 // White until the check pass fills in the colours of the clones.
 void awaitCloneColors(const ShaderCall& call, ApiNode& node) {
-    if (node.getInt2(Attribute::pixelSize).x == 0) MoGraphCache::uploadCloneColors(node, {Vector(1)}, 1, 1);
+    if (node.getInt2(Attribute::pixelSize).x == 0) MoGraphCache::resetCloneColors(node);
     call.manager.cloneTexturesPending = true;
 }
 

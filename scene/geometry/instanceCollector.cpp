@@ -23,10 +23,6 @@ BaseObject* referenceOf(const ObjectSettings& instance, const BaseDocument* docu
         instance.object->GetDataInstance()->GetLink(instanceParam::reference, document, baseType::object));
 }
 
-Bool isGeometry(const ObjectSettings& record) {
-    return findBuilder(record.object->GetType()) ? nextRole(record, nullptr) != nullptr : isPlainMesh(record);
-}
-
 // A number that tells apart what instances give to their object. Copies of an instance have texture tags of their own,
 // which show the same.
 class Look {
@@ -181,7 +177,10 @@ void InstanceCollector::collectParts(Base& base, BaseObject* object, BaseObject*
     readChangeCounts(above, record);
     if (object->GetType() == objectType::instance) {
         if (isShown(record)) addNested(base, record);
-    } else if (isGeometry(record)) {
+    } else if (const ObjectRole* role = findBuilder(record.object->GetType()) ? nextRole(record, nullptr) : nullptr) {
+        base.parts.push_back(record);
+        if (role->role == Role::hair) readHairLooks(base.parts.back());
+    } else if (isPlainMesh(record)) {
         base.parts.push_back(record);
     }
     visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
@@ -265,7 +264,7 @@ std::vector<EngineMatrix> InstanceCollector::invertPlaces(const Base& base, Bool
     const Matrix present = base.settings.object->GetMg();
     MotionData* motion = liveController->motionProcessor->findMotionData(base.settings);
     if (!motion) return {invertMatrix(toEnginePlace(present))};
-    if (live) motion->addSample(present, false, shutter->present);
+    if (live) motion->follow(present, shutter->present);
     std::vector<EngineMatrix> inverses;
     for (const Float64 frame : shutter->frames) {
         Matrix sample;
@@ -300,7 +299,7 @@ void InstanceCollector::addInstance(Base& base, const ObjectSettings& instance) 
         }
         motion->dropSamplesAfter(shutter->frames.back());
         motion->dropSamplesBefore(shutter->frames.front());
-        motion->addSample(instance.globalMatrix, false, shutter->present);
+        motion->follow(instance.globalMatrix, shutter->present);
         for (const Float64 frame : shutter->frames) {
             Matrix sample;
             const Bool moves = instance.motionBlurMode != 0 && motion->getMatrixAt(sample, frame);

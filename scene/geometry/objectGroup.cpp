@@ -219,8 +219,8 @@ void ObjectGroup::finishGeometry(ObjectLink& link) {
             ++slot;
             if (selection.layered) createStackedMaterial(record, selection, geometry, geometry.staticPinCount() + slot);
         }
-    } else if (const MatRecord* material = record.material ? matMngr->findRecord(record.material) : nullptr) {
-        connectTo(geometry, Pin::material, material->apiMat);
+    } else {
+        connectTo(geometry, Pin::material, matMngr->getShownNode(record.material));
     }
 }
 
@@ -261,14 +261,14 @@ Bool ObjectGroup::place(ObjectLink& link) {
 void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
     const ObjectSettings& record = *link.settings;
     MotionProcessor& processor = *liveController->motionProcessor;
-    MotionData* motion = processor.findMotionDataForRecord(record);
+    MotionData* motion = live ? processor.findMotionDataOfUser(record) : processor.findMotionDataForRecord(record);
     if (!motion) {
         logMsg(LOG_MOT, " cannot GET motion " + record.object->GetName() + " IP:" + record.pathName +
                             " useIP:" + (record.hasFixedPath ? "1" : "0"));
         if (!live) return;
         motion = processor.addMotionData(record);
     }
-    if (live) motion->addSample(record.object->GetMg(), false, shutter.present);
+    if (live) motion->follow(record.object->GetMg(), shutter.present);
     motion->dropSamplesBefore(shutter.frames.front() - 1);
     motion->dropSamplesAfter(shutter.frames.back());
     for (std::size_t i = 0; i < shutter.frames.size(); ++i) {

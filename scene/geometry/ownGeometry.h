@@ -11,4 +11,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples& shutter);
 void buildGeodexNodes(ObjectLink& link, const ShutterSamples& shutter);     // a shape, or an operator with all below it
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples& shutter); // in a graph of its own
 
+// An operator without a material looks like the first shape below it that has one.
+const BaseMaterial* materialOfSolid(const ObjectSettings& record);
+
 void dropGeometry(ObjectLink& link); // unless it belongs to another link

@@ -36,6 +36,15 @@ void MotionData::addSample(const Matrix& matrix, Bool withVertices, Float64 fram
     sample.vertices.assign(mesh->GetPoints(), mesh->GetPoints() + mesh->GetPointCount());
 }
 
+void MotionData::follow(const Matrix& place, Float64 frame) {
+    const Sample* known = find(frame);
+    if (!known) return addSample(place, false, frame);
+    if (known->matrix == place) return;
+    const Matrix edit = place * known->matrix.GetInverse();
+    for (Sample& sample : samples) sample.matrix = edit * sample.matrix;
+    addSample(place, false, frame); // exactly
+}
+
 void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 frame) {
     Sample& sample = sampleAt(frame);
     sample.vertices.clear();

@@ -236,6 +236,12 @@ MotionData* MotionProcessor::findMotionDataForRecord(const ObjectSettings& recor
     return record.hasFixedPath ? findMotionData(record) : findMotionDataByGUIDs(record);
 }
 
+// What a generator has made is another object after each edit of the generator, but stays in its place.
+MotionData* MotionProcessor::findMotionDataOfUser(const ObjectSettings& record) const {
+    MotionData* motion = findMotionDataForRecord(record);
+    return !motion || record.cacheParent || motion->object == record.object ? motion : findMotionDataByGUIDs(record);
+}
+
 MotionData* MotionProcessor::findMotionDataforXP(UInt64 particleId, const String& pathName) const {
     for (auto [entry, end] = byId.equal_range(particleId); entry != end; ++entry)
         if (entry->second->isParticle && entry->second->pathName == pathName) return entry->second;

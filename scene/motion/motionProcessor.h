@@ -26,6 +26,9 @@ public:
     BaseObject* object = nullptr;
 
     void addSample(const Matrix& matrix, Bool withVertices, Float64 frame);
+    // Where the user's own object stands. Elsewhere than it was sampled it was moved by hand, and its whole way with
+    // it.
+    void follow(const Matrix& place, Float64 frame);
     void addVertexSample(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
     void addHairSample(BaseDocument* document, Float32 sceneScale, Float64 frame);
     void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
@@ -74,6 +77,7 @@ public:
     MotionData* findMotionData(const ObjectSettings& record) const;          // by its place in the tree
     MotionData* findMotionDataByGUIDs(const ObjectSettings& record) const;   // by identity
     MotionData* findMotionDataForRecord(const ObjectSettings& record) const; // by what stays the same
+    MotionData* findMotionDataOfUser(const ObjectSettings& record) const;    // when the tree may have changed since
     MotionData* findMotionDataforXP(UInt64 particleId, const String& pathName) const;
     void touch(MotionData& motion) const { motion.generation = generation; } // particles end that nobody touches
     MotionData* addMotionData(const ObjectSettings& record);

@@ -14,8 +14,8 @@ struct PvAnalysis {
     Float64 percentDone = 0;
     Float64 totalTime = 0; // milliseconds
     Int32 fromFrame = 0, toFrame = 0;
-    Int32 currentFrame = 0;          // the next one to look at
-    Int32 passCount = 0;             // frames looked at
+    Int32 currentFrame = 0; // the next one to look at
+    Int32 passCount = 0;    // frames looked at
 
     AutoFree<BaseDocument> docCopy;           // moved through time; none: nothing is left to do
     std::vector<ObjectSettings> frameObjects; // of the frame in work

@@ -10,6 +10,8 @@
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/hairObject.h"
 
+#include <algorithm>
+
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType;
 
 std::unique_ptr<HairManager> hairManager;
@@ -63,6 +65,10 @@ void buildHairNode(ObjectLink& link, const ShutterSamples& shutter) {
 Bool HairManager::checkChanges(std::vector<ObjectSettings>& sources, Int64 pass) {
     linker.follow(sources, pass);
     return linker.updateLinks(0);
+}
+
+Bool HairManager::knows(const std::vector<ObjectSettings*>& sources) {
+    return std::ranges::all_of(sources, [&](const auto* source) { return linker.findByObject(source->object); });
 }
 
 Bool HairManager::checkEdits(const std::vector<ObjectSettings*>& sources) {

@@ -14,6 +14,7 @@ public:
     // A look at the scene: whether the hair differs from what the engine has. All sources, or those that were read
     // again.
     Bool checkChanges(std::vector<ObjectSettings>& sources, Int64 pass);
+    Bool knows(const std::vector<ObjectSettings*>& sources); // false: one of them is new
     Bool checkEdits(const std::vector<ObjectSettings*>& sources);
     // Brings the input of the main group in step with the last look; true: something changed.
     Bool generate(Lumora::ApiNode& mainGroup, Int32 input, const ShutterSamples& shutter, Bool live);

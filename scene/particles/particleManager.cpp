@@ -58,7 +58,11 @@ void updatePlaceholder(ParticleRecord::Source& source, const ObjectSettings& set
     ApiNode* mesh = source.placeholder;
     if (!mesh) return;
     mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(settings.material));
-    if (!source.layer && settings.needsObjectLayer) source.layer = createNode(NodeType::objectLayerMap, "Placeholder");
+    if (!settings.needsObjectLayer) {
+        if (source.layer) std::exchange(source.layer, nullptr)->destroy();
+        return;
+    }
+    if (!source.layer) source.layer = createNode(NodeType::objectLayerMap, "Placeholder");
     if (!source.layer) return;
     source.layer->connectTo(Pin::geometry, mesh);
     updateObjectLayer(source.layer, settings);
@@ -158,6 +162,8 @@ void ParticleManager::followSources(ParticleRecord& record) const {
     if (record.sources.empty()) record.sources.push_back(std::make_unique<ParticleRecord::Source>());
     record.sourceCount = std::max<std::size_t>(all.size(), 1);
     record.changed |= record.sourceCount != before || objects.empty() != !!record.sources.front()->placeholder;
+    const ParticleRecord::Looks looks{record.settings.material, record.settings};
+    if (std::exchange(record.looks, looks) != looks) record.changed |= objects.empty();
 }
 
 Bool ParticleManager::checkChanges(BaseDocument* scene, Int64 pass) {

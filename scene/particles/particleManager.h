@@ -38,6 +38,12 @@ struct ParticleRecord {
     };
     Origin readOrigin() const;
 
+    struct Looks { // of the placeholder
+        const BaseMaterial* material = nullptr;
+        ObjectLayerSettings layer;
+        friend Bool operator==(const Looks&, const Looks&) = default;
+    } looks;
+
     BaseLink link;
     ObjectSettings settings;
     Origin origin;

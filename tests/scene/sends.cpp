@@ -432,3 +432,40 @@ TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
         EXPECT_EQ(shownPoints(), expected) << frame;
     }
 }
+
+TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    PolygonObject *gone = addQuad(nullptr, "gone"), *still = addQuad(nullptr, "still"), *moving = addQuad();
+    BaseObject* instance = addInstance(still);
+    for (BaseObject* object : {static_cast<BaseObject*>(still), static_cast<BaseObject*>(moving), instance})
+        addObjectTag(object, 1285, 1);
+    animationTrack(moving, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
+    animationTrack(moving, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
+    send();
+    const auto shownAt = [](Int32 frame) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        return shownPoints();
+    };
+    const std::function<void()> edits[] = {
+        [&] {
+            still->SetRelPos({0, 40, 0});
+        },
+        [&] {
+            instance->SetRelPos({0, 0, 70});
+        },
+        [&] { BaseObject::Free(gone); }, // the others move up in the tree
+        [&] {
+            still->SetRelRot({1, 0, 0});
+        },
+    };
+    for (const auto& edit : edits) {
+        edit();
+        EXPECT_EQ(update() != 0, true);
+        const Points updated[] = {shownAt(9), shownAt(10), shownAt(11)};
+        EXPECT_NE(updated[0], updated[2]);
+        send();
+        for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
+    }
+}
