@@ -313,11 +313,11 @@ private:
         std::vector<Int32> labels(widths.size());
         Int32 fields = 0;
         for (std::size_t i = 0; i < cells.shown.size() && cells.rowOf(i) == 0; ++i) {
-            const Gadget::Kind kind = cells.shown[i]->kind;
-            if (kind == Gadget::staticText)
+            const Gadget& gadget = *cells.shown[i];
+            if (gadget.kind == Gadget::staticText)
                 labels[i] = widths[i];
             else
-                fields += kind == Gadget::button || kind == Gadget::checkBox ? widths[i] : kShort;
+                fields += scalesWidth(gadget) && gadget.kind != Gadget::button ? kShort : std::min(widths[i], kShort);
         }
         const Bool crowdsFields = sum(labels) > 0 && sum(labels) + fields > room;
         if (!crowdsFields && sum(widths) <= room) return;
