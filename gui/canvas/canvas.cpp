@@ -74,6 +74,13 @@ Float32 blHelper::textWidth(const String& text) {
     return Float32(metrics.boundingBox.x1);
 }
 
+String blHelper::fitText(const String& text, Float width) {
+    if (textWidth(text) <= width) return text;
+    Int32 length = text.GetLength();
+    while (length > 0 && textWidth(text.Left(length) + "…") > width) --length;
+    return text.Left(length) + "…";
+}
+
 BLResult blHelper::loadImage(BLImage& image, const String& path) {
     return image.readFromFile(path.ToUtf8().c_str());
 }

@@ -49,6 +49,7 @@ struct blHelper {
     void drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags = 0);
     void drawTextSized(const String& text, Float x, Float y, Float size);
     Float32 textWidth(const String& text);
+    String fitText(const String& text, Float width); // cut with dots when it is too long
 
     static BLResult loadImage(BLImage& image, const String& path);
     static void fromBitmap(const BaseBitmap& bitmap, BLImage& image); // opaque; an empty bitmap changes nothing

@@ -141,7 +141,7 @@ Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result
     else if (wire != lines.end())
         helpForWire(*wire, result);
     else if (button && !isCategoryButton(button) && button->style != cButton::dropArrow) // a long name may be cut
-        result.SetString(RESULT_BUBBLEHELP, button->toolTip.IsEmpty() ? button->label : button->toolTip);
+        result.SetString(RESULT_BUBBLEHELP, button->toolTip);
     else
         return GeUserArea::Message(message, result);
     return 1;

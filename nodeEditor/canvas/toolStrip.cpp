@@ -26,6 +26,7 @@ constexpr StripCategory kCategories[] = {
     {"C4D", NODECAT_HOSTSHADER},
 };
 constexpr Float kEdge = 2, kGap = 4, kListStart = 24; // pixels
+constexpr Float kBesideName = 16;                     // on the button of a node type
 constexpr Float kTaken = 10;                          // a node type follows the pointer from here on
 
 // Whether the categories let an entry into the list. The last one that it belongs to decides; groups always stay.
@@ -44,6 +45,7 @@ Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& categor
 void NodeGraphArea::buildToolStrip() {
     const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
     const Float font = pluginPrefs->buttonFontSize, height = std::floor(1.5 * font), width = std::floor(3 * font);
+    stripContext.font.createFromFace(stripContext.face, Float32(font));
     categoryButtons.clear();
     nodeButtons.clear();
     Float x = kEdge;
@@ -55,9 +57,10 @@ void NodeGraphArea::buildToolStrip() {
         x += width + kEdge;
     }
     for (const NodeCatalogEntry& entry : catalog) {
-        cButton& button =
-            nodeButtons.emplace_back(entry.name, Int32(nodeButtons.size()), 0, 0, pluginPrefs->buttonSize, height);
-        button.toolTip = entry.scriptPath;
+        const Float room = pluginPrefs->buttonSize - kBesideName;
+        cButton& button = nodeButtons.emplace_back(stripContext.fitText(entry.name, room), Int32(nodeButtons.size()), 0,
+                                                   0, pluginPrefs->buttonSize, height);
+        button.toolTip = entry.scriptPath.IsEmpty() ? entry.name : entry.scriptPath;
         button.sizeFromHeight = button.centered = false;
         button.stripe = true;
         button.textSize = font;

@@ -9,8 +9,6 @@
 #include <algorithm>
 
 void NodeGraphArea::drawToolStrip() {
-    if (stripContext.font.empty() || stripContext.font.size() != Float32(pluginPrefs->buttonFontSize))
-        stripContext.font.createFromFace(stripContext.face, Float32(pluginPrefs->buttonFontSize));
     const Float top = categoryButtons.empty() ? 0 : categoryButtons.back().y + categoryButtons.back().h;
     const Float slide = (sideMenuReveal - 1) * pluginPrefs->buttonSize;
     const auto drawButton = [&](cButton& button) {
