@@ -365,6 +365,8 @@ TEST_F(SettingsWindow, NothingIsCutAtAWidthOf400) {
     for (const Int32 control : {13343, 13367, 13375}) ASSERT_TRUE(bench::press(*window, control));
     ASSERT_TRUE(bench::resizeWindow(*window, 400, 500));
     EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
+    ASSERT_TRUE(bench::choose(*window, 13040, 13022)); // has the most tabs
+    EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
     ASSERT_TRUE(bench::resizeWindow(*window, 200, 500)); // narrower: it scrolls
     EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
 }

@@ -109,7 +109,7 @@ private:
         if (least > inside.width - beside) inside.height = std::max(inside.height - kScrollBar, 0);
         if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
         const Int32 width = std::max(least, inside.width);
-        const Int32 height = std::max(content.height, inside.height);
+        const Int32 height = std::max(content.height + moreTabs(gadget, width), inside.height);
         gadget.contentWidth = width;
         gadget.contentHeight = height;
         gadget.seen = inside;
@@ -199,25 +199,42 @@ private:
                 std::accumulate(heights.begin(), heights.end(), group.gapY * std::max(cells.rows - 1, 0))};
     }
 
+    static Gadget* shownPage(const Gadget& tabs) {
+        const auto isShown = [&](const auto& page) { return page->id == tabs.value.GetInt32(); };
+        const auto found = std::ranges::find_if(tabs.children, isShown);
+        return found == tabs.children.end() ? nullptr : found->get();
+    }
+
     Size pages(Gadget& tabs) {
         Size size;
         for (const auto& page : tabs.children) {
             const Size one = natural(*page);
-            if (page->id != tabs.value.GetInt32()) continue; // the shown page decides
-            size = one;
+            if (page.get() == shownPage(tabs)) size = one; // it decides
         }
         return size;
     }
 
+    // The height of the lines of tabs beyond the first.
+    static Int32 moreTabs(const Gadget& group, Int32 width) {
+        Int32 more = topOf(group, width) - topOf(group);
+        for (const auto& child : group.children)
+            if (child->isGroup() && (group.kind != Gadget::tabGroup || child.get() == shownPage(group)))
+                more += moreTabs(*child, width);
+        return more;
+    }
+
     static Rect insideOf(const Gadget& group, const Rect& rect) {
-        const Int32 top = topOf(group), side = group.border ? kMargin : 0;
+        const Int32 top = topOf(group, rect.width), side = group.border ? kMargin : 0;
         return {rect.x + side + group.space[0], rect.y + top + group.space[1],
                 std::max(rect.width - 2 * side - group.space[0] - group.space[2], 0),
                 std::max(rect.height - top - side - group.space[1] - group.space[3], 0)};
     }
 
-    static Int32 topOf(const Gadget& group) {
-        if (group.kind == Gadget::tabGroup) return kLine + 6;
+    static Int32 topOf(const Gadget& group, Int32 width = INT32_MAX) {
+        if (group.kind == Gadget::tabGroup) {
+            const std::vector<TabTitle> titles = tabTitles(group, width);
+            return (titles.empty() ? 0 : titles.back().place.y) + kTabHeight + 3;
+        }
         return group.border ? (group.text.IsEmpty() ? kMargin : kTitle + 2) : 0;
     }
 
@@ -257,14 +274,8 @@ private:
         case Gadget::group:
             if (gadget.folded) return wanted;
             return framed(gadget, {sum(tightWidths(Grid(gadget)), gadget.gapX), 0}).width;
-        case Gadget::tabGroup: {
-            Int32 width = 0;
-            for (const auto& page : gadget.children)
-                if (!gadget.style && !page->hidden) width += widthOf(tabName(gadget, *page)) + kTabMargin;
-            for (const auto& page : gadget.children)
-                if (page->id == gadget.value.GetInt32()) width = std::max(width, tightWidth(*page));
-            return framed(gadget, {width, 0}).width;
-        }
+        case Gadget::tabGroup:
+            return framed(gadget, {shownPage(gadget) ? tightWidth(*shownPage(gadget)) : 0, 0}).width;
         case Gadget::staticText:
             return std::max(content(gadget).width, Int32(gadget.minWidth * kLabel));
         case Gadget::button:

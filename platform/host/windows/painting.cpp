@@ -124,9 +124,28 @@ static String labelOf(const std::vector<Gadget::Choice>& choices, Int32 id) {
     return found == choices.end() ? String() : found->text;
 }
 
-String tabName(const Gadget& tabs, const Gadget& page) {
+static String tabName(const Gadget& tabs, const Gadget& page) {
     const String name = labelOf(tabs.choices, page.id);
     return name.IsEmpty() ? page.text : name;
+}
+
+std::vector<TabTitle> tabTitles(const Gadget& tabs, Int32 width) {
+    constexpr Int32 kMargin = 20; // of both sides of a name
+    std::vector<TabTitle> titles;
+    if (tabs.style) return titles; // a drop-down
+    Int32 x = 0, y = 0;
+    for (const auto& page : tabs.children) {
+        if (page->hidden) continue;
+        const String name = tabName(tabs, *page);
+        const Int32 own = Int32(textWidth(name)) + kMargin;
+        if (x > 0 && x + own > width) {
+            x = 0;
+            y += kTabHeight;
+        }
+        titles.push_back({page->id, name, {x, y, own, kTabHeight}});
+        x += own;
+    }
+    return titles;
 }
 
 namespace {
@@ -267,21 +286,14 @@ private:
                 if (page->id == shown) combo({r.x, r.y, std::min(r.width, 240), 20}, tabName(group, *page));
             }
         } else {
-            fill({r.x, r.y + 23, r.width, 1}, kEdge);
-            Int32 x = r.x, count = 0;
-            Float names = 0;
-            for (const auto& page : group.children)
-                if (!page->hidden) names += textWidth(tabName(group, *page)), ++count;
-            const Int32 margin = std::clamp(Int32((r.width - names) / std::max(count, 1)), kTabMargin, 20);
-            for (const auto& page : group.children) {
-                if (page->hidden) continue;
-                const Int32 width = Int32(textWidth(tabName(group, *page))) + margin;
-                if (page->id == shown) {
-                    fill({x, r.y, width, 23}, kRaised);
-                    fill({x, r.y + 22, width, 2}, kAccent);
+            for (const auto& [page, name, place] : tabTitles(group, r.width)) {
+                const Int32 x = r.x + place.x, y = r.y + place.y;
+                if (place.x == 0) fill({r.x, y + kTabHeight, r.width, 1}, kEdge);
+                if (page == shown) {
+                    fill({x, y, place.width, kTabHeight}, kRaised);
+                    fill({x, y + kTabHeight - 1, place.width, 2}, kAccent);
                 }
-                text(tabName(group, *page), x + margin / 2, r.y, 22, page->id == shown ? kText : kMuted);
-                x += width;
+                text(name, x + 10, y, kTabHeight - 1, page == shown ? kText : kMuted);
             }
         }
         for (const auto& page : group.children) {

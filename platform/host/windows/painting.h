@@ -27,8 +27,13 @@ struct MenuTitle {
 };
 std::vector<MenuTitle> menuTitles(const Window& window); // of its menu bar
 Int32 menuBarHeight(const Window& window);
-String tabName(const Gadget& tabs, const Gadget& page);
-constexpr Int32 kTabMargin = 10; // at least, of both sides of a name
+struct TabTitle {
+    Int32 page;
+    String name;
+    Rect place; // in the tab group
+};
+constexpr Int32 kTabHeight = 23;
+std::vector<TabTitle> tabTitles(const Gadget& tabs, Int32 width); // in as many lines as that takes
 
 Int32 frameHeight(const Window& window); // title and menu bar, above the window's place
 
