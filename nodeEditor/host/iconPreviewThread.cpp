@@ -77,10 +77,13 @@ Bool IconPreviewThread::order(const GuiBox& box) {
         previewType = Lumora::previewType::material;
         node = translateMaterial(manager, graph, material);
     } else if (source->IsInstanceOf(baseType::shader)) {
-        previewType = Lumora::previewType::texture;
+        auto* shader = static_cast<BaseShader*>(source);
+        const Bool isMaterial = shader->GetType() == shaderType::LumoraSubMaterial;
+        previewType = isMaterial ? Lumora::previewType::material : Lumora::previewType::texture;
         MatRecord record;
         record.graph = graph;
-        node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, static_cast<BaseShader*>(source), &record);
+        node = isMaterial ? convertMaterialPart(manager, shader, record)
+                          : convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
     }
     manager.clear();
     if (!node) destroyGraph();

@@ -167,7 +167,10 @@ TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
 }
 
 TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
-    const auto hasPictures = [&] { return !box(material).previewImage.empty() && !box(noise).previewImage.empty(); };
+    BaseShader* part = add(shaderType::LumoraSubMaterial, "Part");
+    canvas->createGuiBox(part, shaderType::LumoraSubMaterial, {0, 600});
+    const auto hasPicture = [&](const BaseList2D* node) { return !box(node).previewImage.empty(); };
+    const auto hasPictures = [&] { return hasPicture(material) && hasPicture(noise) && hasPicture(part); };
     ASSERT_TRUE(bench::waitUntil(hasPictures));
     BLImageData data;
     ASSERT_EQ(box(noise).previewImage.getData(&data), BL_SUCCESS);

@@ -43,6 +43,7 @@ private:
             dialog.GroupEnd();
             return;
         }
+        if (type == dataType::typeMaterialPreview) return; // the list of materials shows it
         if (type == dataType::typeSeparator) {
             dialog.AddSeparator(0);
             return;
