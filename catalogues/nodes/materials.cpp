@@ -105,7 +105,7 @@ constexpr auto kLumoraMixMaterial = rows({
     {.kind = floatPair, .label = "Amount", .value = 1277, .link = mixMaterial::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1289, .add = {1290, 0.5}, .box = 1, .back = 1},
     {.kind = material, .label = "Material1", .link = mixMaterial::first, .pin = Pin::material, .box = 2, .back = 3},
     {.kind = material, .label = "Material2", .link = mixMaterial::second, .pin = Pin::secondMaterial, .box = 3, .back = 4},
-    {.kind = link, .label = "Displacement", .link = 1276, .pin = Pin::displacement, .flags = emptyKeeps | boxAlways, .failed = Failed::keeps, .off = Off::keeps, .accepts = Accepts::displacement, .element = 1291, .add = {1291, shaderType::LumoraDisplacement}, .toggle = 1287, .box = 4, .back = 2},
+    {.kind = link, .label = "Displacement", .link = 1276, .pin = Pin::displacement, .flags = emptyKeeps | boxAlways, .failed = Failed::keeps, .off = Off::keeps, .accepts = Accepts::displacement, .element = 1291, .add = {1291, shaderType::LumoraDisplacement, "Add displacement"}, .toggle = 1287, .box = 4, .back = 2},
     {.kind = group, .label = "Custom AOV", .element = 1294},
     {.kind = choice, .label = "Custom AOV", .value = 1278, .pin = Pin::customAov, .missing = 0, .choices = choices::kCustomAovs},
     {.kind = choice, .label = "Custom AOV channel", .value = 1279, .pin = Pin::customAovChannel, .missing = 0, .choices = choices::kColorChannels},
