@@ -121,8 +121,17 @@ Bool NodeReading::readConstant(const Row& row, const ApiNode& input) const {
     return true;
 }
 
+// Without an input the pin has a value of its own.
+void NodeReading::readOwnValue(const Row& row, Pin pin) const {
+    const Vector own = toHost(readEngine<Lumora::Float3>(node, pin));
+    if (row.kind == Kind::floatPair) data().SetFloat(row.value, own.x);
+    if (row.kind == Kind::colorPair) data().SetVector(row.value, own);
+    if (row.kind == Kind::linearPair) data().SetVector(row.value, toHostColor(own));
+}
+
 void NodeReading::readInput(const Row& row, Pin pin) const {
     const ApiNode* input = node.connectedNode(pin);
+    if (!input) readOwnValue(row, pin);
     const Bool isConstant = input && readConstant(row, *input);
     setLink(row.link, isConstant ? nullptr : input);
     if (input && !isConstant && row.off != Off::ignored) data().SetBool(row.toggle, true);
@@ -138,7 +147,10 @@ void NodeReading::readChannel(const Row& row, Pin pin) const {
         data().SetVector(color.value, shade);
         setLink(row.link, nullptr);
     };
-    if (!input) return set(0, Vector());
+    if (!input) {
+        const Vector own = toHost(readEngine<Lumora::Float3>(node, pin));
+        return own.x == own.y && own.y == own.z ? set(own.x, Vector()) : set(0, own);
+    }
     if (isInner && input->type() == NodeType::floatTexture) return set(input->getFloat(Attribute::value), Vector());
     if (isInner && input->type() == NodeType::rgbSpectrum) return set(0, toHost(input->getFloat3(Attribute::value)));
     if (mix.kind == Kind::channelMix) data().SetFloat(mix.value, 1); // the shader alone

@@ -28,6 +28,7 @@ private:
     void readRow(const nodes::Row& row) const;
     void readValue(const nodes::Row& row) const;
     void readPair(const nodes::Row& first, const nodes::Row& second) const;
+    void readOwnValue(const nodes::Row& row, Lumora::Pin pin) const;
     void readInput(const nodes::Row& row, Lumora::Pin pin) const;
     Bool readConstant(const nodes::Row& row, const Lumora::ApiNode& input) const;
     void readChannel(const nodes::Row& row, Lumora::Pin pin) const;

@@ -144,6 +144,26 @@ TEST_F(WayBack, EveryNodeComesBackAsItWent) {
     }
 }
 
+// Files of the engine's own program write only what was changed.
+TEST_F(WayBack, MaterialsThatSayNothingLookLikeTheEnginesOwn) {
+    constexpr NodeType kTypes[] = {NodeType::diffuseMaterial,   NodeType::glossyMaterial, NodeType::specularMaterial,
+                                   NodeType::metallicMaterial,  NodeType::toonMaterial,   NodeType::hairMaterial,
+                                   NodeType::universalMaterial, NodeType::standardSurface};
+    const auto shown = [](const ApiNode& node, Int32 pin) {
+        const ApiNode* inner = node.connectedNodeIx(pin);
+        if (inner && inner->type() == NodeType::floatTexture) return Vector(inner->getFloat(Attribute::value));
+        const Lumora::Float3 v = inner ? inner->getFloat3(Attribute::value) : node.getPinFloat3Ix(pin);
+        return Vector(v.x, v.y, v.z);
+    };
+    for (const NodeType type : kTypes) {
+        SCOPED_TRACE(Int32(type));
+        ApiNode* node = ApiNode::create(type, Lumora::ApiProjectManager::rootNodeGraph(), true);
+        const ApiNode* sent = convert(MatConverter().createMaterialFromNode(node));
+        ASSERT_TRUE(sent && sent->type() == type);
+        for (Int32 i = 0; i < node->pinCount(); ++i) EXPECT_EQ(shown(*sent, i), shown(*node, i)) << node->pinNameIx(i);
+    }
+}
+
 TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     enum : Int32 { code = 1901, texture = 2000, boolean = 3100, integer = 3200, number = 3300, vector = 3400 };
     BaseShader* script = BaseShader::Alloc(shaderType::OslTexture);
