@@ -1,5 +1,6 @@
 #include "module/commands.h"
 
+#include "core/commandIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -119,46 +120,46 @@ Bool doNothing() {
 
 // clang-format off
 constexpr Command kCommands[] = {
-    {1033863, "Lumora Daylight", "Create Lumora Daylight", "dayLghtCmd.png", object("daylight")},
-    {1050513, "Lumora planetary", "Create Lumora planetary", "dayLghtCmd.png", object("planetary")},
-    {1033864, "Lumora Arealight", "Create Lumora Arealight", "ALghtCmd.png", object("arealight")},
-    {1033865, "Lumora Camera", "Create Lumora Camera", "camCmd.png", object("camera")},
-    {1033866, "Texture Environment", "Create Texture Environment", "envGryCmd.png", object("env")},
-    {1033867, "Hdri Environment", "Create Hdri Environment", "envHdrCmd.png", object("env2")},
-    {1033868, "Lumora Targetted Arealight", nullptr, "ALghtTCmd.png", object("tarealight")},
-    {1033869, "Lumora Ies Light", nullptr, "ALghtICmd.png", object("ieslight")},
-    {1051569, "Volumetric Spot Light", "Lumora Volumetric Spot Light", "ALghtSCmd.png", object("spotlight")},
-    {1033870, 10066, "Lumora QuillDB Editor", "qldb.png", call(openQuillDb)},
-    {1033872, "Lumora Node Editor", "Open Node Editor", "ngCmd.png", post(privateMessage::openNodeEditor)},
-    {1035275, "Lumora Texture Manager", nullptr, "texture_man.png", post(privateMessage::openTextureManager)},
-    {1033871, "Lumora Diffuse Material", "Diffuse Material", "difmat.png", material("diffuse")},
-    {1033893, "Lumora Glossy Material", "Glossy Material", "glsmat.png", material("glossy")},
-    {1033894, "Lumora Specular Material", "Specular Material", "spcmat.png", material("specular")},
-    {1054246, "Lumora Hair Material", "Hair Material", "hairmat.png", material("hair")},
-    {1041569, "Lumora Universal Material", "Universal Material", "unimat.png", material("univ")},
-    {1033895, "Lumora Mix Material", "Mix Material", "mixmat.png", material("mix")},
-    {1040116, "Lumora Metallic Material", "Metallic Material", "mtlmat.png", material("metal")},
-    {1040117, "Lumora Toon Material", "Toon Material", "toonmat.png", material("toon")},
-    {1040118, "Lumora Composite Material", nullptr, "Blendmat.png", material("composite")},
-    {1053359, "Lumora Layered Material", nullptr, "Layered.png", material("layered")},
-    {1058815, "Lumora Standard Surface", nullptr, "glsmat.png", material("std")},
-    {1036589, "Lumora Fog Volume", nullptr, "vdb.png", object("fogvolume")},
-    {1037329, "Lumora Vdb Volume", nullptr, "vdb.png", object("vdbvolume")},
-    {1033873, "Start Lumora X", nullptr, "sendCmd.png", post(privateMessage::startRender)},
-    {1035351, "Remove Unused Materials", nullptr, "remMats1.png", call(removeUnused)},
-    {1037665, "Export Animated Ivex", nullptr, "remMats1.png", call(exportAnimated)},
-    {1033896, "Lumora Help", "Opens Interactive Help Window", "helpWCmd.png", call(openHelp)},
-    {1033954, "Pause Lumora X", nullptr, "pausecmd.png", call(pauseRender)},
-    {1033955, "Stop Lumora X", nullptr, "stopCmd.png", call(stopRender)},
-    {1033956, "Stop&Reset Lumora X", nullptr, "resetCmd.png", call(stopAndResetRender)},
-    {1050444, "Check for Lumora updates", nullptr, "chkUpdate.png", call(checkUpdate)},
-    {1050447, "Open Settings for Lumora X", nullptr, "setCmd.png", post(privateMessage::openSettings, readSettings)},
-    {1050462, "Read&apply settings for Lumora X", nullptr, "readSett.png", call(readSettings)},
-    {1050448, "ApiUpdate Lumora X", nullptr, "apiUpdate.png", call(updateEngine)},
-    {1056716, "Hold updates", nullptr, "holdupd.png", post(privateMessage::refreshToolbars, holdUpdates)},
-    {1056475, "Lumora light manager", nullptr, "LM.png", post(privateMessage::openLightManager)},
-    {1058335, "Lumora AOV manager", nullptr, "aovcmd.png", post(privateMessage::openAovManager)},
-    {1031194, "Test", nullptr, "testCmd.png", call(doNothing)},
+    {commandId::daylight, "Lumora Daylight", "Create Lumora Daylight", "dayLghtCmd.png", object("daylight")},
+    {commandId::planetarySky, "Lumora planetary", "Create Lumora planetary", "dayLghtCmd.png", object("planetary")},
+    {commandId::areaLight, "Lumora Arealight", "Create Lumora Arealight", "ALghtCmd.png", object("arealight")},
+    {commandId::camera, "Lumora Camera", "Create Lumora Camera", "camCmd.png", object("camera")},
+    {commandId::textureEnvironment, "Texture Environment", "Create Texture Environment", "envGryCmd.png", object("env")},
+    {commandId::hdriEnvironment, "Hdri Environment", "Create Hdri Environment", "envHdrCmd.png", object("env2")},
+    {commandId::targetedAreaLight, "Lumora Targetted Arealight", nullptr, "ALghtTCmd.png", object("tarealight")},
+    {commandId::iesLight, "Lumora Ies Light", nullptr, "ALghtICmd.png", object("ieslight")},
+    {commandId::spotLight, "Volumetric Spot Light", "Lumora Volumetric Spot Light", "ALghtSCmd.png", object("spotlight")},
+    {commandId::materialDatabase, 10066, "Lumora QuillDB Editor", "qldb.png", call(openQuillDb)},
+    {commandId::nodeEditor, "Lumora Node Editor", "Open Node Editor", "ngCmd.png", post(privateMessage::openNodeEditor)},
+    {commandId::textureManager, "Lumora Texture Manager", nullptr, "texture_man.png", post(privateMessage::openTextureManager)},
+    {commandId::diffuseMaterial, "Lumora Diffuse Material", "Diffuse Material", "difmat.png", material("diffuse")},
+    {commandId::glossyMaterial, "Lumora Glossy Material", "Glossy Material", "glsmat.png", material("glossy")},
+    {commandId::specularMaterial, "Lumora Specular Material", "Specular Material", "spcmat.png", material("specular")},
+    {commandId::hairMaterial, "Lumora Hair Material", "Hair Material", "hairmat.png", material("hair")},
+    {commandId::universalMaterial, "Lumora Universal Material", "Universal Material", "unimat.png", material("univ")},
+    {commandId::mixMaterial, "Lumora Mix Material", "Mix Material", "mixmat.png", material("mix")},
+    {commandId::metallicMaterial, "Lumora Metallic Material", "Metallic Material", "mtlmat.png", material("metal")},
+    {commandId::toonMaterial, "Lumora Toon Material", "Toon Material", "toonmat.png", material("toon")},
+    {commandId::compositeMaterial, "Lumora Composite Material", nullptr, "Blendmat.png", material("composite")},
+    {commandId::layeredMaterial, "Lumora Layered Material", nullptr, "Layered.png", material("layered")},
+    {commandId::standardSurface, "Lumora Standard Surface", nullptr, "glsmat.png", material("std")},
+    {commandId::fogVolume, "Lumora Fog Volume", nullptr, "vdb.png", object("fogvolume")},
+    {commandId::vdbVolume, "Lumora Vdb Volume", nullptr, "vdb.png", object("vdbvolume")},
+    {commandId::startRender, "Start Lumora X", nullptr, "sendCmd.png", post(privateMessage::startRender)},
+    {commandId::removeUnusedMaterials, "Remove Unused Materials", nullptr, "remMats1.png", call(removeUnused)},
+    {commandId::exportAnimatedPackage, "Export Animated Ivex", nullptr, "remMats1.png", call(exportAnimated)},
+    {commandId::help, "Lumora Help", "Opens Interactive Help Window", "helpWCmd.png", call(openHelp)},
+    {commandId::pauseRender, "Pause Lumora X", nullptr, "pausecmd.png", call(pauseRender)},
+    {commandId::stopRender, "Stop Lumora X", nullptr, "stopCmd.png", call(stopRender)},
+    {commandId::resetRender, "Stop&Reset Lumora X", nullptr, "resetCmd.png", call(stopAndResetRender)},
+    {commandId::checkUpdate, "Check for Lumora updates", nullptr, "chkUpdate.png", call(checkUpdate)},
+    {commandId::showSettings, "Open Settings for Lumora X", nullptr, "setCmd.png", post(privateMessage::openSettings, readSettings)},
+    {commandId::applySettings, "Read&apply settings for Lumora X", nullptr, "readSett.png", call(readSettings)},
+    {commandId::updateEngine, "ApiUpdate Lumora X", nullptr, "apiUpdate.png", call(updateEngine)},
+    {commandId::holdUpdates, "Hold updates", nullptr, "holdupd.png", post(privateMessage::refreshToolbars, holdUpdates)},
+    {commandId::lightManager, "Lumora light manager", nullptr, "LM.png", post(privateMessage::openLightManager)},
+    {commandId::aovManager, "Lumora AOV manager", nullptr, "aovcmd.png", post(privateMessage::openAovManager)},
+    {commandId::test, "Test", nullptr, "testCmd.png", call(doNothing)},
 };
 // clang-format on
 
@@ -167,7 +168,7 @@ public:
     explicit TableCommand(const Action& action) : action(action) {}
 
     Bool Execute(BaseDocument*, GeDialog*) override {
-        if (action.object) createObjectByType(action.object, 0);
+        if (action.object) createObjectByType(action.object);
         if (action.material) createMaterialByType(action.material);
         const Bool result = !action.run || action.run();
         if (action.message) SpecialEventAdd(action.message);

@@ -1,5 +1,6 @@
 #include "module/menuCommands.h"
 
+#include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -27,9 +28,9 @@ struct Command {
 };
 // clang-format off
 constexpr Command kCommands[] = {
-    {liveCommand::convertMaterials, 10042, "convCmd.png", "Material Convert", "Register CONVERT_MATERIALS ERROR!!!!", convertMaterials},
-    {liveCommand::startRender, 10057, "lumora.tiff", "Start Render", "Register OPEN_LUMORA_DIALOG ERROR!!!!", openToolbar},
-    {liveCommand::openSettings, 10058, "setcmd.png", "Open Lumora Settings", "Register OPEN_SETTINGS ERROR!!!!", openSettings},
+    {commandId::convertMaterials, 10042, "convCmd.png", "Material Convert", "Register CONVERT_MATERIALS ERROR!!!!", convertMaterials},
+    {commandId::openToolbar, 10057, "lumora.tiff", "Start Render", "Register OPEN_LUMORA_DIALOG ERROR!!!!", openToolbar},
+    {commandId::openSettings, 10058, "setcmd.png", "Open Lumora Settings", "Register OPEN_SETTINGS ERROR!!!!", openSettings},
 };
 // clang-format on
 

@@ -1,4 +1,5 @@
 // Where the host enters the module: its start, the messages to it, and its end.
+#include "core/commandIds.h"
 #include "core/lumoraLive.h"
 #include "core/registrations.h"
 #include "module/commandLine.h"
@@ -17,13 +18,13 @@ void closeOnce() {
 void addLumoraMenu() {
     const auto command = [](Int32 id) { return "PLUGIN_CMD_" + String::IntToString(id); };
     BaseContainer* editor = FindMenuResource("M_EDITOR");
-    if (!editor || MenuHolds(*editor, command(liveCommand::openViewer))) return;
+    if (!editor || MenuHolds(*editor, command(commandId::openViewer))) return;
 
     BaseContainer menu;
     menu.InsData(menuEntry::menuTitle, "Lumora");
     menu.InsData(menuEntry::menuCommand, "ID_LUMORA_MATERIAL_CONVERT");
     menu.InsData(menuEntry::menuSeparator, true);
-    for (const Int32 id : {liveCommand::startRender, liveCommand::openViewer, liveCommand::openSettings})
+    for (const Int32 id : {commandId::openToolbar, commandId::openViewer, commandId::openSettings})
         menu.InsData(menuEntry::menuCommand, command(id));
     InsertSubMenu(*editor, "IDS_EDITOR_PIPELINE", menu);
 }

@@ -1,4 +1,5 @@
 // Makes the controller and everything that the other plug-ins of the module rely on.
+#include "core/commandIds.h"
 #include "core/edition.h"
 #include "core/files/sessionLog.h"
 #include "core/files/texturePath.h"
@@ -42,7 +43,7 @@ void makeController() {
     controller->init();
     controller->loadIcons();
     writeLog(LOG_RENDER, true, "Register LumoraLive\n");
-    if (RegisterCommand(liveCommand::openViewer, GeLoadString(10003), 0, AutoFree(LoadIcon("lumora.tiff")).get(),
+    if (RegisterCommand(commandId::openViewer, GeLoadString(10003), 0, AutoFree(LoadIcon("lumora.tiff")).get(),
                         "c4dLumoraBridge", controller.get())) {
         controller.release();
     } else {

@@ -17,7 +17,11 @@ namespace viewerCommand { enum : Int32 {
     savePackage, saveAnimatedPackage, saveSequence, editInStandalone, importStandalone, sendToCloud = 10551, renderInCloud,
 
     // Objects and materials
-    firstObject = 10553, portalMaterial = 10154, clippingMaterial, removeDuplicates, emptyTextureCache = 10205,
+    toonPointLight = 10553, toonDirectionalLight, packageLoader, distanceField, solid,
+    boxSolid, capsuleSolid, cylinderSolid, prismSolid, sphereSolid, tubeSolid, torusSolid,
+    clipOperator, intersectOperator = 10569, offsetOperator, subtractOperator, uniteOperator,
+    firstObject = toonPointLight, lastObject = uniteOperator,
+    portalMaterial = 10154, clippingMaterial, removeDuplicates, emptyTextureCache = 10205,
 
     // Options
     holdUpdates = 10157, optionCheckCamera, optionCheckMaterials, optionCheckLights, optionCheckGeometry, allMovable,

@@ -232,21 +232,35 @@ Bool importPackage(const Call&) {
 }
 
 Bool createObject(const Call& call) {
+    using enum Lumora::NodeType;
+    using namespace viewerCommand;
     struct Entry {
         Int32 id;
         const char* keyword;
-        Int32 subType = 0;
+        Lumora::NodeType shape = anyType;
     };
     constexpr const char *kPrimitive = "sdf prim", *kOperator = "geodex op";
     constexpr Entry kEntries[] = {
-        {10553, "ToonOmni"},      {10554, "ToonDirect"},    {10555, "ivex"},          {10556, "sdf"},
-        {10557, "geodex"},        {10558, kPrimitive, 296}, {10559, kPrimitive, 297}, {10560, kPrimitive, 298},
-        {10561, kPrimitive, 299}, {10562, kPrimitive, 300}, {10563, kPrimitive, 302}, {10564, kPrimitive, 301},
-        {10565, kOperator, 311},  {10569, kOperator, 310},  {10570, kOperator, 312},  {10571, kOperator, 155},
-        {10572, kOperator, 154},
+        {toonPointLight, "ToonOmni"},
+        {toonDirectionalLight, "ToonDirect"},
+        {packageLoader, "ivex"},
+        {distanceField, "sdf"},
+        {solid, "geodex"},
+        {boxSolid, kPrimitive, sdfBox},
+        {capsuleSolid, kPrimitive, sdfCapsule},
+        {cylinderSolid, kPrimitive, sdfCylinder},
+        {prismSolid, kPrimitive, sdfPrism},
+        {sphereSolid, kPrimitive, sdfSphere},
+        {tubeSolid, kPrimitive, sdfTube},
+        {torusSolid, kPrimitive, sdfTorus},
+        {clipOperator, kOperator, sdfClip},
+        {intersectOperator, kOperator, sdfIntersect},
+        {offsetOperator, kOperator, sdfOffset},
+        {subtractOperator, kOperator, sdfSubtract},
+        {uniteOperator, kOperator, sdfUnion},
     };
     const auto entry = std::ranges::find(kEntries, call.id, &Entry::id);
-    if (entry != std::end(kEntries)) createObjectByType(entry->keyword, entry->subType);
+    if (entry != std::end(kEntries)) createObjectByType(entry->keyword, Int32(entry->shape));
     return true;
 }
 
@@ -395,7 +409,7 @@ constexpr Entry kEntries[] = {
     {sendToCloud, whenInteractive, [](const Call& call) { return call.live.openIvexExportDialog(); }},
     {renderInCloud, whenInteractive, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},
 
-    {firstObject, always, createObject, 10572},
+    {firstObject, always, createObject, lastObject},
     {portalMaterial, always, [](const Call&) { return createMaterialByType("portal") != nullptr; }},
     {clippingMaterial, always, [](const Call&) { return createMaterialByType("clipping") != nullptr; }},
     {removeDuplicates, always, [](const Call&) { return removeDuplicateMaterials(), true; }},

@@ -26,7 +26,7 @@ void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
 static void createVolume(const Filename& file) {
     namespace param = volumeObjectParam;
     constexpr Int32 kNone = std::numeric_limits<Int32>::max();
-    BaseObject* volume = createObjectByType("vdbvolume", 0);
+    BaseObject* volume = createObjectByType("vdbvolume");
     if (!volume) return;
     Int32 first = kNone, last = -kNone, digits = 0;
     getSequenceRange(file, first, last, digits);
@@ -38,7 +38,7 @@ static void createVolume(const Filename& file) {
 }
 
 void createPackageLoader(const Filename& file) {
-    createObjectByType("ivex", 0);
+    createObjectByType("ivex");
     BaseObject* loader = GetActiveDocument()->GetActiveObject();
     if (!loader || loader->GetType() != objectType::IvexLoader) return;
     loader->SetParameter(ivexParam::file, GeData(file), 0);
@@ -46,7 +46,7 @@ void createPackageLoader(const Filename& file) {
 }
 
 void RenderView::createHdrEnvironment(const Filename& file) {
-    if (!findObjectOfType(objectType::sky)) createObjectByType("env2", 0);
+    if (!findObjectOfType(objectType::sky)) createObjectByType("env2");
     BaseObject* sky = findObjectOfType(objectType::sky);
     if (!sky) return;
     BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag);

@@ -1,4 +1,5 @@
 // The menu bar of the viewer's windows, and what its entries show.
+#include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/flags.h"
 #include "core/lumoraLive.h"
@@ -34,62 +35,62 @@ constexpr MenuLine kMenus[] = {
         {1, sendToCloud, "Send scene"},
         {1, renderInCloud, "Render"},
     {0, title, "Objects"},
-        {1, 1033865}, // camera
-        {1, 1033866}, // texture environment
-        {1, 1033867}, // HDRI environment
+        {1, commandId::camera},
+        {1, commandId::textureEnvironment},
+        {1, commandId::hdriEnvironment},
         {1, title, "Lights"},
-            {2, 1033863}, // daylight
-            {2, 1050513}, // planetary sky
-            {2, 1033864}, // area light
-            {2, 1033868}, // area light with a target
-            {2, 1033869}, // IES light
-            {2, 1051569}, // spot light
+            {2, commandId::daylight},
+            {2, commandId::planetarySky},
+            {2, commandId::areaLight},
+            {2, commandId::targetedAreaLight},
+            {2, commandId::iesLight},
+            {2, commandId::spotLight},
         {1, title, "Toon lights"},
-            {2, 10553, "Toon point light"},
-            {2, 10554, "Toon directional light"},
-        {1, 1035961}, // scatter object
-        {1, 1036589}, // fog volume
-        {1, 1037329}, // VDB volume
-        {1, 10555, "Ivex object"},
+            {2, toonPointLight, "Toon point light"},
+            {2, toonDirectionalLight, "Toon directional light"},
+        {1, objectType::ScatterObject},
+        {1, commandId::fogVolume},
+        {1, commandId::vdbVolume},
+        {1, packageLoader, "Ivex object"},
         {1, title, "Geodex"},
-            {2, 10557, "Geodex®"},
+            {2, solid, "Geodex®"},
             {2, title, "Sdf primitives"},
-                {3, 10558, "Box"},
-                {3, 10559, "Capsule"},
-                {3, 10560, "Cylinder"},
-                {3, 10561, "Prism"},
-                {3, 10562, "Sphere"},
-                {3, 10564, "Torus"},
-                {3, 10563, "Tube"},
+                {3, boxSolid, "Box"},
+                {3, capsuleSolid, "Capsule"},
+                {3, cylinderSolid, "Cylinder"},
+                {3, prismSolid, "Prism"},
+                {3, sphereSolid, "Sphere"},
+                {3, torusSolid, "Torus"},
+                {3, tubeSolid, "Tube"},
             {2, title, "Operators"},
-                {3, 10565, "Clip"},
-                {3, 10570, "Offset"},
-                {3, 10569, "Intersect"},
-                {3, 10571, "Subtract"},
-                {3, 10572, "Union"},
-        {1, 10556, "Sdf"},
+                {3, clipOperator, "Clip"},
+                {3, offsetOperator, "Offset"},
+                {3, intersectOperator, "Intersect"},
+                {3, subtractOperator, "Subtract"},
+                {3, uniteOperator, "Union"},
+        {1, distanceField, "Sdf"},
     {0, title, "Materials"},
-        {1, 1033870}, // material database
-        {1, 1033872}, // node editor
-        {1, 1035275}, // texture manager
+        {1, commandId::materialDatabase},
+        {1, commandId::nodeEditor},
+        {1, commandId::textureManager},
         {1, separator},
         {1, title, "Create"},
-            {2, 1033871}, // diffuse
-            {2, 1033893}, // glossy
-            {2, 1033894}, // specular
-            {2, 1040116}, // metallic
-            {2, 1041569}, // universal
-            {2, 1054246}, // hair
-            {2, 1040117}, // toon
-            {2, 1033895}, // mix
-            {2, 1040118}, // composite
-            {2, 1053359}, // layered
-            {2, 1058815}, // standard surface
+            {2, commandId::diffuseMaterial},
+            {2, commandId::glossyMaterial},
+            {2, commandId::specularMaterial},
+            {2, commandId::metallicMaterial},
+            {2, commandId::universalMaterial},
+            {2, commandId::hairMaterial},
+            {2, commandId::toonMaterial},
+            {2, commandId::mixMaterial},
+            {2, commandId::compositeMaterial},
+            {2, commandId::layeredMaterial},
+            {2, commandId::standardSurface},
             {2, clippingMaterial, "Lumora Clipping material"},
             {2, portalMaterial, "Lumora Portal material"},
         {1, separator},
-        {1, 1029770}, // convert materials
-        {1, 1035351}, // remove unused materials
+        {1, commandId::convertMaterials},
+        {1, commandId::removeUnusedMaterials},
         {1, removeDuplicates, "Remove duplicated material"},
         {1, emptyTextureCache, "Empty texCache"},
     {0, title, "Compare"},
@@ -128,7 +129,7 @@ constexpr MenuLine kMenus[] = {
             {2, netSettings, "Settings"},
         {1, fullScreen, "Full Screen"},
     {0, title, "Help"},
-        {1, 1033896}, // help
+        {1, commandId::help},
         {1, gpuInfo, "Show GPU Info"},
         {1, nodeGraph, "Show Lumora Node Graph"},
         {1, engineLog, "Show Lumora log"},

@@ -6,6 +6,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
+#include "plugins/objects/geodex.h"
 #include "plugins/objects/volumeMedia.h"
 #include "res/description/Geodex.h"
 #include "res/description/ScatterObject.h"
@@ -129,11 +130,10 @@ Bool finishVolume(BaseDocument*, NewObject& made, Int32) {
 }
 
 Bool finishPrimitive(BaseDocument* document, NewObject& made, Int32 subType) {
-    constexpr Int32 kFirstShape = 296;
     constexpr const char* names[] = {"Sdf box",    "Sdf capsule", "Sdf cylinder", "Sdf prism",
                                      "Sdf sphere", "Sdf torus",   "Sdf tube"};
     made.object->SetParameter(geodexParam::shape, subType);
-    const Int32 index = subType - kFirstShape;
+    const Int32 index = subType - geodexShape::box;
     if (index >= 0 && index < Int32(std::size(names))) made.object->SetName(names[index]);
     made.predecessor = document->GetActiveObject();
     if (made.predecessor) made.parent = made.predecessor->GetUp();
@@ -190,7 +190,7 @@ constexpr Preset kPresets[] = {
     {"ToonDirect", objectType::light,         "ToonDirectional",       {kDistant}, kLightTag},
     {"ToonOmni",   objectType::light,         "ToonPointLight",        {kOmni}, kLightTag},
     {"scatter",    objectType::ScatterObject, nullptr,                 {}, 0, {}, finishScatter},
-    {"geodex",     objectType::GeodexObject,  nullptr,                 {{{geodexParam::shape, Int32(133)}}}},
+    {"geodex",     objectType::GeodexObject,  nullptr,                 {{{geodexParam::shape, Int32(geodexShape::script)}}}},
     {"sdf prim",   objectType::GeodexObject,  nullptr,                 {}, 0, {}, finishPrimitive},
     {"geodex op",  objectType::GeodexOp,      nullptr,                 {}, 0, {}, finishOperator},
     {"fogvolume",  objectType::VolumeObject,  "Volume",                {{{volumeObjectParam::kind, Int32(volumeObjectParam::generator)}}}, 0, {}, finishVolume},

@@ -12,7 +12,6 @@ struct AovInfo {
     Lumora::NodeType aovType = Lumora::NodeType::anyType;
     Int32 subValue = 0; // light, cryptomatte, custom or global-texture index
     String name;
-    Int32 passParamId = 0; // the matching switch of the render settings
     Bool showOptions = false;
     Float64 option1 = 0, option2 = 0, option3 = 0; // by type; switches as 0 and 1
     Int32 count = 0, maxCount = 1;                 // in the document, and how many there may be

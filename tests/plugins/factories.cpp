@@ -115,22 +115,22 @@ TEST_F(FactoryTest, ObjectsByKeyword) {
         EXPECT_FALSE(undoOpen);
     }
     startUndoOnce(document);
-    EXPECT_EQ(createObjectByType("teapot", 0), nullptr);
+    EXPECT_EQ(createObjectByType("teapot"), nullptr);
     EXPECT_FALSE(undoOpen);
 }
 
 TEST_F(FactoryTest, LightsAreAimedAtTheSelectedObject) {
-    BaseObject* light = createObjectByType("tarealight", 0);
+    BaseObject* light = createObjectByType("tarealight");
     ASSERT_TRUE(light);
     BaseObject* target = static_cast<BaseObject*>(getPrmLink(findTag(light, 5676), 1001));
     ASSERT_TRUE(target);
     EXPECT_EQ(target->GetName(), "LightTarget");
-    EXPECT_EQ(createObjectByType("tarealight", 0), nullptr); // the light itself is selected
+    EXPECT_EQ(createObjectByType("tarealight"), nullptr); // the light itself is selected
     EXPECT_FALSE(undoOpen);
 
     target->SetMg(MatrixMove({300, 0, 0}));
     document->SetActiveObject(target);
-    BaseObject* second = createObjectByType("tarealight", 0);
+    BaseObject* second = createObjectByType("tarealight");
     ASSERT_TRUE(second);
     EXPECT_EQ(getPrmLink(findTag(second, 5676), 1001), target);
     EXPECT_NEAR(second->GetMg().off.x - light->GetMg().off.x, 99, 1e-9);
@@ -139,7 +139,7 @@ TEST_F(FactoryTest, LightsAreAimedAtTheSelectedObject) {
 TEST_F(FactoryTest, GeodexOperatorTakesTheSelection) {
     BaseObject *group = addWith({}, objectType::null), *cube = addWith({});
     group->SetMg(MatrixMove({0, 50, 0}));
-    BaseObject *outer = createObjectByType("geodex", 0), *inner = createObjectByType("geodex", 0);
+    BaseObject *outer = createObjectByType("geodex"), *inner = createObjectByType("geodex");
     outer->InsertUnder(group);
     inner->InsertUnder(outer); // an operand inside another
     outer->SetMg(MatrixMove({1, 2, 3}));

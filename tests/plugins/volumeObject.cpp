@@ -16,7 +16,7 @@ class VolumeObjects : public DocumentTest {
 protected:
     void SetUp() override {
         DocumentTest::SetUp();
-        volume = createObjectByType("fogvolume", 0);
+        volume = createObjectByType("fogvolume");
         ASSERT_TRUE(volume);
         bench::settle();
     }
