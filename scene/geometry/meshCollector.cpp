@@ -290,28 +290,40 @@ void MeshCollector::addVertexMotion(const ObjectSettings& record) {
 
 // ---- A group
 
+namespace {
+
+struct Part {
+    const ObjectSettings* record;
+    PolygonObject* mesh;
+};
+
+// The visible objects that have a surface.
+std::vector<Part> collectParts(const std::vector<ObjectSettings>& group) {
+    std::vector<Part> parts;
+    for (const ObjectSettings& record : group) {
+        PolygonObject* mesh = record.visible ? meshOf(record) : nullptr;
+        if (!mesh || mesh->GetPolygonCount() == 0 || mesh->GetRad() == Vector() || !pointsDiffer(*mesh)) continue;
+        if (isBroken(mesh->GetRad()))
+            warn(record.object, record.object->GetName() + " floating point error. Export ignored!");
+        else
+            parts.push_back({&record, mesh});
+    }
+    return parts;
+}
+
+} // namespace
+
 ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& group, Bool world, Float32 sceneScale) {
     toWorld = world;
     scale = sceneScale;
     meshNode = nullptr;
 
-    struct Part {
-        const ObjectSettings* record;
-        PolygonObject* mesh;
-    };
-    std::vector<Part> parts;
+    const std::vector<Part> parts = collectParts(group);
     MeshSize size;
-    for (const ObjectSettings& record : group) {
-        PolygonObject* mesh = record.visible ? meshOf(record) : nullptr;
-        if (!mesh || mesh->GetPolygonCount() == 0 || mesh->GetRad() == Vector() || !pointsDiffer(*mesh)) continue;
-        if (isBroken(mesh->GetRad())) {
-            warn(record.object, record.object->GetName() + " floating point error. Export ignored!");
-            continue;
-        }
-        parts.push_back({&record, mesh});
-        size.points += mesh->GetPointCount();
-        size.polygons += mesh->GetPolygonCount();
-        size.corners += CornerRuns(*mesh).corners;
+    for (const Part& part : parts) {
+        size.points += part.mesh->GetPointCount();
+        size.polygons += part.mesh->GetPolygonCount();
+        size.corners += CornerRuns(*part.mesh).corners;
     }
     logStatus("SINGLE MESH COLLECTING cnt:" + String::IntToString(Int32(group.size())) +
               " tricnt:" + String::IntToString(size.polygons) + " vtxCnt:" + String::IntToString(size.points));

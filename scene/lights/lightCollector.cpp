@@ -8,6 +8,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"
+#include "core/updates.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/lights/shaderInput.h"
@@ -53,7 +54,6 @@ struct LightRecord {
 
 namespace {
 
-constexpr Int32 kLightsChanged = 2; // of the export flags
 constexpr Float kDefaultColor = 0.7;
 
 BaseTag* getLightTag(const BaseObject& light) {
@@ -399,13 +399,13 @@ ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
         if (!group) return nullptr;
     }
     const Int32 count = Int32(records.size());
-    if (setAttribute(*group, Attribute::inputCount, count)) changes |= kLightsChanged;
+    if (setAttribute(*group, Attribute::inputCount, count)) changes |= lightsChanged;
     for (Int32 i = 0; i < count; ++i) {
         LightRecord& record = *records[i];
         if (!record.isBuilt() || record.source != readSource(record, *scene)) {
             LightBuild(record, shapes, scale).run();
             record.source = readSource(record, *scene); // the build tells whether images move
-            changes |= kLightsChanged;
+            changes |= lightsChanged;
         }
         connectNode(*group, i, record.output);
     }

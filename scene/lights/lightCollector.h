@@ -16,7 +16,7 @@ public:
     ~LightCollector();
 
     // Brings the group node of all lights in step with the records, and makes one when there is none. `changes` gets
-    // what changed, as bits of the export flags.
+    // what changed, as bits of EngineChange.
     Lumora::ApiNode* createLightMeshes(BaseDocument* document, Lumora::ApiNode* group,
                                        const std::vector<ObjectSettings>& lights, Int32& changes, Float32 scale);
     void createShapeMeshes(Float64 scale); // once

@@ -251,31 +251,71 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
     return samples;
 }
 
-// The same for a scatter object, whose copies of one source begin at `first`. Empty: they stand
-// still, or cannot be followed, because there are more or fewer of them at times.
-std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t first, std::size_t count,
+// The same for the copies of one object of a scatter object. Empty: they stand still, or cannot be followed, because
+// there are more or fewer of them at times.
+std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t copied,
                                        const ShutterSamples& shutter) {
     const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record.settings);
-    std::size_t all = 0;
-    for (const ParticlePlaces& places : record.places()) all += places.matrices.size();
+    std::vector<std::size_t> first{0}; // of the places of each object, among all
+    for (const ParticlePlaces& places : record.places()) first.push_back(first.back() + places.matrices.size());
     std::vector<const std::vector<Matrix>*> states;
     for (const Float64 frame : shutter.frames) {
         const std::vector<Matrix>* places = motion ? motion->getCopiesAt(frame) : nullptr;
-        if (!places || places->size() != all) return {};
+        if (!places || places->size() != first.back()) return {};
         states.push_back(places);
     }
     if (std::ranges::all_of(states, [&](const auto* places) { return *places == *states.front(); })) return {};
     std::vector<EngineMatrix> samples;
-    samples.reserve(count * states.size());
-    for (std::size_t i = first; i < first + count; ++i)
+    samples.reserve((first[copied + 1] - first[copied]) * states.size());
+    for (std::size_t i = first[copied]; i < first[copied + 1]; ++i)
         for (const std::vector<Matrix>* places : states) samples.push_back(toEnginePlace((*places)[i]));
     return samples;
+}
+
+// ---- The nodes of one source
+
+// What is copied: the parts of the object, or a placeholder where there is none.
+void buildShape(ParticleRecord::Source& source, const ParticleRecord& record, ObjectGroup& parts) {
+    parts.build(*source.group, source.linker);
+    if (!source.linker.removed.empty()) {
+        NodeSet nodes = collectRootItems();
+        ObjectGroup::destroyRemoved(source.linker, nodes);
+    }
+    if (record.objects().empty()) {
+        updatePlaceholder(source, record.settings);
+        source.copies->connectTo(Pin::geometry, source.layer ? source.layer : source.placeholder);
+        return;
+    }
+    for (ApiNode** node : {&source.layer, &source.placeholder})
+        if (*node) std::exchange(*node, nullptr)->destroy();
+    source.copies->connectTo(Pin::geometry, source.group);
+}
+
+void writePlaces(const ParticleRecord::Source& source, const ParticleRecord& record, const ShutterSamples& shutter) {
+    const ParticlePlaces& places = record.places()[source.copied];
+    const Int32 type = record.settings.object->GetType();
+    std::vector<EngineMatrix> matrices;
+    if (shutter.isOn() && type == objectType::xParticles)
+        matrices = sampleParticles(record.settings, places, shutter);
+    else if (shutter.isOn() && type == objectType::ScatterObject)
+        matrices = sampleCopies(record, source.copied, shutter);
+    const Bool moves = !matrices.empty();
+    if (!moves) {
+        matrices.reserve(places.matrices.size());
+        for (const Matrix& place : places.matrices) matrices.push_back(toEnginePlace(place));
+    }
+    if (source.place != Matrix())
+        for (EngineMatrix& matrix : matrices) matrix = multiply(matrix, toEnginePlace(source.place));
+    if (moves)
+        source.copies->setAnim(Attribute::transforms, matrices, shutter.getSampling());
+    else
+        source.copies->set(Attribute::transforms, matrices, false);
+    source.copies->set(Attribute::instanceIds, places.sampleIds, true);
 }
 
 } // namespace
 
 void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutter) const {
-    const std::vector<BaseObject*>& objects = record.objects();
     if (record.sourceCount < record.sources.size()) { // rarely: all is made anew
         destroy(record);
         followSources(record);
@@ -284,49 +324,16 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
     if (!record.outputNode) return;
     record.outputNode->set(Attribute::inputCount, Int32(record.sources.size()), true);
     const std::vector<ParticlePlaces>& places = record.places();
-    const Int32 type = record.settings.object->GetType();
-    std::vector<std::size_t> first{0}; // of the places of each object, among all
-    for (const ParticlePlaces& each : places) first.push_back(first.back() + each.matrices.size());
     ObjectGroup parts(shutter, false);
     for (std::size_t i = 0; i < record.sources.size(); ++i) {
         ParticleRecord::Source& source = *record.sources[i];
         if (!source.group) source.group = createNode(NodeType::geometryGroup, "ObjGroup");
         if (!source.copies) source.copies = createNode(NodeType::placement, "cloneSct");
         if (!source.group || !source.copies) continue;
-        parts.build(*source.group, source.linker);
-        if (!source.linker.removed.empty()) {
-            NodeSet nodes = collectRootItems();
-            ObjectGroup::destroyRemoved(source.linker, nodes);
-        }
-        if (objects.empty())
-            updatePlaceholder(source, record.settings);
-        else
-            for (ApiNode** node : {&source.layer, &source.placeholder})
-                if (*node) std::exchange(*node, nullptr)->destroy();
-        source.copies->connectTo(Pin::geometry, !objects.empty() ? source.group
-                                                : source.layer   ? source.layer
-                                                                 : source.placeholder);
-        const std::size_t copied = source.copied;
-        const Bool hasCopies = copied < places.size() && !places[copied].matrices.empty();
+        buildShape(source, record, parts);
+        const Bool hasCopies = source.copied < places.size() && !places[source.copied].matrices.empty();
         record.outputNode->connectToIx(Int32(i), hasCopies ? source.copies : nullptr);
-        if (!hasCopies) continue;
-        std::vector<EngineMatrix> matrices;
-        if (shutter.isOn() && type == objectType::xParticles)
-            matrices = sampleParticles(record.settings, places[copied], shutter);
-        else if (shutter.isOn() && type == objectType::ScatterObject)
-            matrices = sampleCopies(record, first[copied], places[copied].matrices.size(), shutter);
-        const Bool moves = !matrices.empty();
-        if (!moves) {
-            matrices.reserve(places[copied].matrices.size());
-            for (const Matrix& place : places[copied].matrices) matrices.push_back(toEnginePlace(place));
-        }
-        if (source.place != Matrix())
-            for (EngineMatrix& matrix : matrices) matrix = multiply(matrix, toEnginePlace(source.place));
-        if (moves)
-            source.copies->setAnim(Attribute::transforms, matrices, shutter.getSampling());
-        else
-            source.copies->set(Attribute::transforms, matrices, false);
-        source.copies->set(Attribute::instanceIds, places[copied].sampleIds, true);
+        if (hasCopies) writePlaces(source, record, shutter);
     }
     record.builtGeneration = record.generation();
     record.changed = false;
