@@ -75,7 +75,7 @@ void measureNodeEditor() {
     bench::resizeWindow(*g_nodeEditorDialog, Int32(kWidth / 0.7) + 8, kHeight + 12);
     g_nodeEditorDialog->suspend(); // no previews
     NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
-    const Float64 opening = workOf([&] { g_nodeEditorDialog->showObjectGraph(material, true, false); });
+    const Float64 opening = workOf([&] { g_nodeEditorDialog->showObjectGraph(material, true); });
     print("Node editor, 500 boxes and 700 wires: opening it without previews", opening, "ms");
 
     canvas.view = {1, {-1600, -332}};

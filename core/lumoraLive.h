@@ -360,11 +360,12 @@ public:
     void editInStandalone(const String& file); // empty: the present scene
 
     // ======== Saving of images: viewer/images/
-    Bool openImageSaverDialog(const String& file);
+    Bool openImageSaverDialog();
 
     // ======== Export: tools/
     Bool openIvexExportDialog();
-    Bool exportAnimatedIVEX(const String& path, const String& suffix, Bool runNow, Bool animated, Bool third);
+    Bool exportAnimatedIVEX(const String& path);     // returns when the package is written, and ends the host
+    Bool openAnimatedIvexExport(const String& path); // in the export window, while the user works on
     void showInNodeGraphWindow();
     void newCloudRenderTask();
 

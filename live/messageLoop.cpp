@@ -128,7 +128,7 @@ Bool resizeImage(lumoraLive& live, Value width, Value height) {
     } else {
         live.setResolution(live.viewerWidth = Int32(width), live.viewerHeight = Int32(height));
     }
-    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
     return true;
 }
 
@@ -141,7 +141,7 @@ Bool lockResolution(lumoraLive& live, Value, Value) {
         if (renderDlg) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
         live.setResolution(live.viewerWidth, live.viewerHeight);
     }
-    if (live.renderState != stateExporting) requestApiUpdate(false, "LOCK_RES");
+    if (live.renderState != stateExporting) requestApiUpdate("LOCK_RES");
     return true;
 }
 
@@ -160,7 +160,7 @@ Bool rescaleRegions(lumoraLive& live, Value oldScale, Value newScale) {
 Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     liveSettings->setKernelType(Int32(kernel));
     if (Int32(channel) != -1) liveSettings->setByName("Ic", "type", false, Int32(channel));
-    liveSettings->writeToDoc(true, true, true, true);
+    liveSettings->writeToDoc(allParts);
     liveSettings->fillDialog(settingsDlg.get());
     if (live.renderState == stateNotInit || !live.interactive) return true;
     liveSettings->checkKernel();
@@ -168,20 +168,21 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     liveSettings->ApplyCImager();
     liveSettings->applyPostProcessing();
     live.updateCamera(liveSettings.get(), false);
-    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_KERNELCHANGED");
+    if (live.renderState != stateExporting) requestApiUpdate("MSG_KERNELCHANGED");
     return true;
 }
 
 // The viewer's list: four kernels, colour and alpha with the kernel as it was, and information channels.
 Bool setRenderMode(lumoraLive& live, Value index, Value) {
-    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kInfo = 0;
+    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kInfo = kernelInfoChannels;
     struct Mode {
         Int32 kernel, channel = kNoChannel;
         Bool alpha = false;
     };
-    constexpr Mode kModes[] = {
-        {1},        {2},        {3},        {4},        {kAsBefore}, {kAsBefore, kNoChannel, true},
-        {kInfo, 3}, {kInfo, 4}, {kInfo, 5}, {kInfo, 1}, {kInfo, 7},  {kInfo, 14}};
+    constexpr Mode kModes[] = {{kernelDirectLight}, {kernelPathTracing}, {kernelPmc},
+                               {kernelPhotons},     {kAsBefore},         {kAsBefore, kNoChannel, true},
+                               {kInfo, 3},          {kInfo, 4},          {kInfo, 5},
+                               {kInfo, 1},          {kInfo, 7},          {kInfo, 14}};
     if (live.renderState == stateNotInit || !live.interactive) return true;
     if (liveSettings->kernelType != kInfo) live.lastKernelType = liveSettings->kernelType;
     if (index < std::size(kModes)) {
@@ -317,7 +318,7 @@ Bool note(lumoraLive&, Value, Value) {
 }
 
 Bool updateEngine(lumoraLive& live, Value, Value) {
-    if (live.renderState != stateNotInit && live.renderState != stateExporting) requestApiUpdate(false, "Core1");
+    if (live.renderState != stateNotInit && live.renderState != stateExporting) requestApiUpdate("Core1");
     return true;
 }
 
@@ -478,7 +479,7 @@ void checkVersions(lumoraLive& live) {
 void exportPackage(lumoraLive& live) {
     if (!live.ivexExportPending.exchange(false)) return;
     GePrint("2-Start Ivex Export....");
-    live.exportAnimatedIVEX(live.ivexExportPath, "ivex", true, true, false);
+    live.exportAnimatedIVEX(live.ivexExportPath);
 }
 
 // The engine still adds samples to an image that the viewer took for finished.

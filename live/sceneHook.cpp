@@ -55,7 +55,7 @@ Bool startPendingExport(Int32 messageType) {
         return false;
     live.ivexExportPending = false;
     GePrint("1-Start Ivex Export....");
-    live.exportAnimatedIVEX(live.ivexExportPath, "ivex", true, true, false);
+    live.exportAnimatedIVEX(live.ivexExportPath);
     return true;
 }
 
@@ -131,7 +131,7 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     bitmap->Init(width, height, kDepth);
     if (live.width != width || live.height != height) {
         live.setResolution(width, height);
-        requestApiUpdate(false, "resize0");
+        requestApiUpdate("resize0");
     }
     live.copyRenderToViewport(bitmap.get());
     const Float left = frame.left, right = frame.right, top = frame.top, bottom = frame.bottom;

@@ -101,7 +101,7 @@ Int32 checkAllUpdates(lumoraLive& live) {
 void showUpdate(lumoraLive& live, Int32 changes, Bool asyncPath) {
     live.setExportStatus(exportUpdating, changes, true);
     if (renderErrorFlag.exchange(false)) renderFailureFlag = false;
-    requestApiUpdate(false, "ProcessUpdate");
+    requestApiUpdate("ProcessUpdate");
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (asyncPath) {
         if (renderDlg) renderDlg->redrawPending = true;

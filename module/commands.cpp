@@ -60,7 +60,7 @@ Bool openQuillDb() {
 
 Bool exportAnimated() {
     if (!liveController) return false;
-    liveController->exportAnimatedIVEX("", "ivex", false, true, false);
+    liveController->openAnimatedIvexExport("");
     return true;
 }
 

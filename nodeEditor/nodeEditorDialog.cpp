@@ -77,7 +77,7 @@ Bool NodeEditorDialog::CreateLayout() {
     if (!canvas->getShownNode())
         if (BaseDocument* document = GetActiveDocument()) {
             canvas->setDocument(document); // nodes can be added without a material, too
-            showObjectGraph(document->GetActiveMaterial(), true, false);
+            showObjectGraph(document->GetActiveMaterial(), true);
         }
     return true;
 }
@@ -192,7 +192,7 @@ void NodeEditorDialog::followActiveMaterial() {
     const BaseDocument* document = GetActiveDocument();
     BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
     if (material && pluginPrefs->autoLoadMaterials && material != canvas->getShownNode())
-        showObjectGraph(material, false, false);
+        showObjectGraph(material, false);
 }
 
 Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
@@ -282,7 +282,7 @@ Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer&
             if (node->IsInstanceOf(baseType::material) && node->GetDocument() == canvas->getOpenDocument())
                 canvas->addGraph(node, place);
             else
-                showObjectGraph(node, false, false);
+                showObjectGraph(node, false);
         }
     }
     insertImages(*canvas, files, place);

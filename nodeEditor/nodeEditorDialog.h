@@ -17,7 +17,7 @@ public:
     // ---- Called by the live render and the scene hook
     void setDocument(BaseDocument* document);
     // A material, tag, object or shader; `reset` builds its graph anew, `arrange` also places its boxes.
-    void showObjectGraph(BaseList2D* node, Bool reset, Bool arrange);
+    void showObjectGraph(BaseList2D* node, Bool reset, Bool arrange = false);
     void updateControls();   // shows the parameters of the selected boxes' nodes
     void checkConnections(); // after edits in the document
     void applySettings();    // after a change of the application options

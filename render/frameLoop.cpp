@@ -151,8 +151,9 @@ void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruc
     settings->setDoc(call.document, liveController->engineStarted);
     settings->readPrmsFrScn(true);
     const Bool ownKernel = options.GetBool(videoPostParam::useOwnKernel);
-    settings->readPrmsBC(options, false, ownKernel, false, false, true);
-    settings->writeToDoc(ownKernel, false, false, true);
+    const Int32 parts = ownKernel ? passPart | kernelPart : passPart;
+    settings->readPrmsBC(options, parts);
+    settings->writeToDoc(parts);
     const auto isDenoised = [&](const PassBuffer& buffer) {
         const RenderPassEntry* entry = settings->findPass(buffer.passId);
         return buffer.passId == Lumora::renderPass::denoisedBeauty || (entry && entry->category == aovDenoised);

@@ -102,7 +102,7 @@ void Settings::ensureContainer() {
 
 void Settings::readPrmsFrScn(Bool create) {
     if (!getContainer() && create) ensureContainer();
-    if (const BaseContainer* container = getContainer()) readPrmsBC(*container, true, true, true, true, true);
+    if (const BaseContainer* container = getContainer()) readPrmsBC(*container, allParts);
 }
 
 void Settings::reset() {
@@ -113,12 +113,12 @@ void Settings::reset() {
     readPrmsFrScn(true);
 }
 
-void Settings::writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passOptions) {
+void Settings::writeToDoc(Int32 parts) {
     if (!doc) return;
     ensureContainer();
     BaseContainer* container = getContainer();
     if (!container) return;
-    writePrmsBC(*container, generalAndKernels, imager, post, passOptions);
+    writePrmsBC(*container, parts);
     container->SetBool(entryFlag3219, flag3219);
     container->SetBool(entryFlag3222, flag3222);
 }
@@ -126,8 +126,8 @@ void Settings::writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool p
 void Settings::readVideoPost() {
     const BaseVideoPost* videoPost = findRenderVideoPost(doc);
     if (!videoPost) return;
-    readPrmsBC(*videoPost->GetDataInstance(), false, false, false, false, true);
-    writeToDoc(false, false, false, true);
+    readPrmsBC(*videoPost->GetDataInstance(), passPart);
+    writeToDoc(passPart);
 }
 
 void Settings::setKernelType(Int32 type) {
@@ -142,11 +142,10 @@ void Settings::setSavedKernelType(Int32 type) {
 
 // ---- Reading
 
-void Settings::readPrmsBC(const BaseContainer& container, Bool general, Bool kernels, Bool imager, Bool post,
-                          Bool passOptions) {
+void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
     using namespace setting;
-    if (general) {
-        read(setting::general, *this, container);
+    if (parts & generalPart) {
+        read(general, *this, container);
         read(display, *this, container);
         char text[kText3202Bytes + 1];
         container.GetString(entryText3202).GetCString(text, sizeof text);
@@ -156,7 +155,7 @@ void Settings::readPrmsBC(const BaseContainer& container, Bool general, Bool ker
         flag3219 = container.GetFloat(entryFlag3219, 1) != 0;
         flag3222 = container.GetFloat(entryFlag3222, 0) != 0;
     }
-    if (kernels) {
+    if (parts & kernelPart) {
         kernelType = container.GetInt32(entryKernel, kernelInfoChannels);
         savedKernelType = container.GetInt32(entrySavedKernel, -1);
         // Saved while an info channel was shown for a moment: back to the kernel that it replaced.
@@ -167,11 +166,11 @@ void Settings::readPrmsBC(const BaseContainer& container, Bool general, Bool ker
         for (const Rows<Settings>& rows : {directLight, pathTracing, photonTracing, pmc, infoChannels})
             read(rows, *this, container);
     }
-    if (imager) read(cameraImager, *this, container);
-    if (post) read(postProcessing, *this, container);
-    if (passOptions) {
+    if (parts & imagerPart) read(cameraImager, *this, container);
+    if (parts & postPart) read(postProcessing, *this, container);
+    if (parts & passPart) {
         readPassShaders();
-        read(setting::passOptions, *this, container);
+        read(passOptions, *this, container);
     }
     logTrace(LOG_ALWAYS, false, " [OK]\n");
 }
@@ -203,20 +202,19 @@ void Settings::readPassShaders() {
 
 // ---- Writing
 
-void Settings::writePrmsBC(BaseContainer& container, Bool generalAndKernels, Bool imager, Bool post,
-                           Bool passOptions) const {
+void Settings::writePrmsBC(BaseContainer& container, Int32 parts) const {
     using namespace setting;
     auto& record = const_cast<Settings&>(*this); // the rows hand out members to write to; these only read them
-    if (generalAndKernels) {
+    if (parts & kernelPart) {
         container.SetInt32(entryKernel, kernelType);
         container.SetInt32(entrySavedKernel, savedKernelType);
         container.SetBool(entrySettingsWindow, settingsWindowFlag);
         for (const Rows<Settings>& rows : {general, directLight, pathTracing, photonTracing, pmc, infoChannels})
             write(rows, record, container);
     }
-    if (imager) write(cameraImager, record, container);
-    if (post) write(postProcessing, record, container);
-    if (passOptions) write(setting::passOptions, record, container);
+    if (parts & imagerPart) write(cameraImager, record, container);
+    if (parts & postPart) write(postProcessing, record, container);
+    if (parts & passPart) write(passOptions, record, container);
     write(display, record, container);
 }
 
@@ -245,7 +243,7 @@ void Settings::convertVersion(BaseContainer* container) {
                      "\n Plugin will convert the parameters "
                      "of displacement texture.\n Animated attributes should be changed by manually!");
     }
-    readPrmsBC(*container, true, true, true, true, true);
+    readPrmsBC(*container, allParts);
     if (isOld) {
         for (const Int32 id : kCoherentRatios)
             container->SetFloat(id, std::pow(Float32(container->GetFloat(id, 1)), 0.33333334F));

@@ -93,7 +93,7 @@ void Settings::setVectorByName(const String& section, const String& key, Bool ap
     for (const ColorEdit& edit : kColorEdits)
         if (finite && section == String(edit.section) && key == String(edit.key))
             (edit.general ? this->*edit.general : Ci.*edit.imager) = color;
-    writeToDoc(true, true, true, true);
+    writeToDoc(allParts);
     if (apply && section == "Ci")
         ApplyCImager();
     else if (apply)
@@ -101,7 +101,7 @@ void Settings::setVectorByName(const String& section, const String& key, Bool ap
 }
 
 void Settings::writeBack(Bool apply, const String& section) {
-    writeToDoc(true, true, true, true);
+    writeToDoc(allParts);
     if (!apply) return;
     if (section == "Ci")
         ApplyCImager();
@@ -117,7 +117,7 @@ void Settings::setOcioViewLook(const String& view, const String& look, Bool forc
     ocioViewName = view;
     ocioLookName = look;
     Ci.forceToneMapping = forceToneMapping;
-    writeToDoc(false, true, false, false);
+    writeToDoc(imagerPart);
     liveController->updateOcioView();
     ApplyCImager();
 }

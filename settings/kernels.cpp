@@ -81,7 +81,7 @@ void Settings::followContainer() {
     applyNodes();
     live.updateCamera(this, false);   // it may bring an imager of its own
     RequestUpdate(updateOfMaterials); // shaders may be baked in another way
-    if (live.renderState != stateExporting) requestApiUpdate(false, "Settings");
+    if (live.renderState != stateExporting) requestApiUpdate("Settings");
 }
 
 void Settings::checkKernel() {

@@ -181,7 +181,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
         Int32 shownPass = liveController->displayPassId;
         Lumora::ApiRenderEngine::setAsyncTonemapRenderPasses({&shownPass, 1});
     }
-    requestApiUpdate(false, "RPass");
+    requestApiUpdate("RPass");
 }
 
 void Settings::countPasses() {
@@ -262,7 +262,7 @@ void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
         target->connectTo(Pin::renderLayer, nullptr);
     }
     if (liveController->apiUpdateRunning) return;
-    requestApiUpdate(false, "RLayer");
+    requestApiUpdate("RLayer");
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     const Float end = GeGetMilliSeconds() + kLongestWaitMs;
     while (ApiRenderEngine::getRenderImageChangeLevel() < level) {

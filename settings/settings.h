@@ -13,6 +13,17 @@ class SettingsDialog;
 
 using Mask = UInt32; // ten lights: bit 0 the sun, 1 the environment, 2 to 9 the light ids 1 to 8
 
+// What a call reads or writes of the settings.
+enum SettingsPart : Int32 {
+    noPart = 0,      // only the few settings that every write brings along
+    generalPart = 1, // written with the kernels
+    kernelPart = 2,
+    imagerPart = 4,
+    postPart = 8,
+    passPart = 16,
+    allParts = generalPart | kernelPart | imagerPart | postPart | passPart,
+};
+
 enum KernelType : Int32 { kernelInfoChannels, kernelDirectLight, kernelPathTracing, kernelPmc, kernelPhotons };
 
 // Settings::resetDefaults gives the blocks' members their start values.
@@ -165,12 +176,12 @@ public:
     BaseDocument* getDoc() const { return doc; }
     BaseContainer* getContainer(); // the document's settings; null when it has none
     void readPrmsFrScn(Bool create);
-    void readPrmsBC(const BaseContainer& container, Bool general, Bool kernels, Bool imager, Bool post, Bool passes);
-    void writePrmsBC(BaseContainer& container, Bool generalAndKernels, Bool imager, Bool post, Bool passes) const;
+    void readPrmsBC(const BaseContainer& container, Int32 parts); // bits of SettingsPart
+    void writePrmsBC(BaseContainer& container, Int32 parts) const;
     void writeDefaults(BaseContainer& container) const;
     void ensureContainer();
     void readVideoPost(); // the passes, which stand in the render settings of the host too
-    void writeToDoc(Bool generalAndKernels, Bool imager, Bool post, Bool passes);
+    void writeToDoc(Int32 parts);
     void reset();
     void completeSettings(BaseContainer& container) const;
     void convertVersion(BaseContainer* container);

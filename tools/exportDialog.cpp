@@ -187,7 +187,7 @@ Bool ExportDialog::Command(Int32 id, const BaseContainer& message) {
     ExportOptions& options = job.options;
     const Int32 value = message.GetInt32(actionEntry::BFM_ACTION_VALUE);
     const Bool on = value != 0;
-    const auto store = [] { liveSettings->writeToDoc(false, false, false, false); };
+    const auto store = [] { liveSettings->writeToDoc(noPart); };
     switch (id) {
     case startButton:
         if (job.isRunning()) {
@@ -331,18 +331,21 @@ Bool lumoraLive::openIvexExportDialog() {
     return true;
 }
 
-Bool lumoraLive::openImageSaverDialog(const String&) {
+Bool lumoraLive::openImageSaverDialog() {
     liveSettings->exportImageFile = "output.png";
     return openExporter({.makesPackage = false, .asksForImages = true, .showsResult = true});
 }
 
-Bool lumoraLive::exportAnimatedIVEX(const String& path, const String&, Bool runNow, Bool, Bool) {
+Bool lumoraLive::openAnimatedIvexExport(const String& path) {
     if (renderState == stateExporting) return false;
     liveSettings->exportPackageFile = path;
-    if (!runNow) {
-        if (openExporter({.packageFile = path})) exportDlg->startExport(ivexExportStart, ivexExportEnd);
-        return true;
-    }
+    if (openExporter({.packageFile = path})) exportDlg->startExport(ivexExportStart, ivexExportEnd);
+    return true;
+}
+
+Bool lumoraLive::exportAnimatedIVEX(const String& path) {
+    if (renderState == stateExporting) return false;
+    liveSettings->exportPackageFile = path;
     constexpr Int32 kTurn = 10;
     logMask = LOG_RENDER;
     logPrint("<< exportAnimatedIVEX >>");

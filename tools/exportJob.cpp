@@ -67,7 +67,7 @@ Bool chooseFile(FILESELECTTYPE type, const char* title, const char* suffix, cons
     Filename path(proposed);
     if (!FileSelect(type, FILESELECT::SAVE, title, path, suffix)) return false;
     file = stored = path.GetString();
-    liveSettings->writeToDoc(false, false, false, false);
+    liveSettings->writeToDoc(noPart);
     return true;
 }
 
@@ -149,7 +149,7 @@ Bool ExportJob::sendScene() {
         liveSettings->exportPackageFile = options.packageFile;
     else
         liveSettings->exportImageFile = options.imageFile;
-    liveSettings->writeToDoc(false, false, false, false);
+    liveSettings->writeToDoc(noPart);
     live.setInteractive(false);
     if (isCancelled() || !live.renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();

@@ -55,13 +55,13 @@ constexpr NewMaterial kNewMaterials[] = {
 void showInNodeEditor(BaseMaterial* material) {
     GetActiveDocument()->SetActiveMaterial(material);
     EventAdd();
-    if (openWindow(nodeEditorWindow) && g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true, false);
+    if (openWindow(nodeEditorWindow) && g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true);
 }
 
 void switchPreview(BaseMaterial* material) { // null: off
     matMngr->setPreviewMaterial(material);
     liveController->setMaterialPreviewMode(material != nullptr, material);
-    requestApiUpdate(false, "PreviewMode");
+    requestApiUpdate("PreviewMode");
 }
 
 void switchObjectTag(BaseObject& object) {

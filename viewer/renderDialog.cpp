@@ -161,7 +161,7 @@ void RenderDialog::followRenderSize() {
     live.setResFromRndSettings(GetActiveDocument());
     if (live.width == width && live.height == height) return;
     live.setResolution(live.width, live.height);
-    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
 }
 
 void RenderDialog::Timer(const BaseContainer&) {

@@ -63,7 +63,7 @@ void RenderView::Sized(Int32 width, Int32 height) {
         live.viewerHeight = Int32(height * GetPixelRatio());
         live.setResolution(live.viewerWidth, live.viewerHeight);
     }
-    if (live.renderState != stateExporting) requestApiUpdate(false, "MSG_SIZED");
+    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
 }
 
 Float RenderView::getZoom() const {

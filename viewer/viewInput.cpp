@@ -204,7 +204,7 @@ Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
     BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
     if (!material) return false;
     if (remember) copiedMaterial = material;
-    if (g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true, false);
+    if (g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true);
     GetActiveDocument()->SetActiveMaterial(material);
     EventAdd();
     return true;
@@ -212,7 +212,7 @@ Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
 
 Bool RenderView::pickFocusAt(const BLPoint& point) {
     if (!liveController->pickFocus(point.x, point.y)) return false;
-    if (canApiUpdate()) requestApiUpdate(false, "PickDOF");
+    if (canApiUpdate()) requestApiUpdate("PickDOF");
     SendCoreMessage(privateMessage::newImage);
     return true;
 }

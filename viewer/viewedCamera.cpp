@@ -88,7 +88,7 @@ void ViewedCamera::write(const char* reason) {
         camera->SetMg(sized);
         liveController->updateCamera(liveSettings.get(), false);
     }
-    requestApiUpdate(false, reason);
+    requestApiUpdate(reason);
 }
 
 // ---- Moves

@@ -124,14 +124,17 @@ Bool chooseDisplay(const Call& call) {
     struct Display {
         Int32 buffer, space;
     };
-    constexpr Display kDisplays[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, Lumora::namedColorSpace::ocio}};
+    using namespace Lumora::bufferType;
+    using namespace Lumora::namedColorSpace;
+    constexpr Display kDisplays[] = {{bytes, sRgb},       {floats, sRgb},   {floats, linearSRgb},
+                                     {floats, aces20651}, {floats, acesCg}, {floats, ocio}};
     const Int32 index = call.getInt();
     if (index < 0) return true;
     if (index < Int32(std::size(kDisplays))) {
         liveSettings->bufferType = kDisplays[index].buffer;
         liveSettings->colorSpace = kDisplays[index].space;
     }
-    liveSettings->writeToDoc(true, true, true, true);
+    liveSettings->writeToDoc(allParts);
     updateToolbars();
     return post(privateMessage::newImage);
 }
@@ -155,7 +158,7 @@ Bool switchRegion(const Call& call) {
     }
     updateToolbars();
     if (isFilm) {
-        requestApiUpdate(false, "FILM_REGION");
+        requestApiUpdate("FILM_REGION");
         ApiRenderEngine::restartRendering();
     }
     return true;
@@ -402,9 +405,8 @@ constexpr Entry kEntries[] = {
     {saveStandalone, unlessPictureViewer,
      [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
     {savePackage, unlessPictureViewer, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},
-    {saveAnimatedPackage, unlessPictureViewer,
-     [](const Call& call) { return call.live.exportAnimatedIVEX({}, "ivex", false, true, false); }},
-    {saveSequence, unlessPictureViewer, [](const Call& call) { return call.live.openImageSaverDialog({}); }},
+    {saveAnimatedPackage, unlessPictureViewer, [](const Call& call) { return call.live.openAnimatedIvexExport({}); }},
+    {saveSequence, unlessPictureViewer, [](const Call& call) { return call.live.openImageSaverDialog(); }},
     {editInStandalone, whenInteractive, [](const Call& call) { return call.live.editInStandalone({}), true; }},
     {sendToCloud, whenInteractive, [](const Call& call) { return call.live.openIvexExportDialog(); }},
     {renderInCloud, whenInteractive, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},

@@ -122,7 +122,7 @@ Bool RenderView::dragRegions(const BaseContainer& press) {
     applyMouseToRegions(mouse);
     Redraw();
     if (live.processRegions(GetPixelRatio())) {
-        requestApiUpdate(false, {});
+        requestApiUpdate({});
         Lumora::ApiRenderEngine::restartRendering();
     }
     return mouse.position.x != start.x || mouse.position.y != start.y;

@@ -32,9 +32,9 @@ Bool ApiUpdate(Bool wait, const String& caller) {
     return true;
 }
 
-void requestApiUpdate(Bool wait, const String& caller) {
+void requestApiUpdate(const String& caller) {
     if (liveController && liveController->pvRendering)
-        ApiUpdate(wait, caller);
+        ApiUpdate(false, caller);
     else
         needApiUpdate = true;
 }

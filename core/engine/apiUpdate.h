@@ -8,7 +8,7 @@
 Bool ApiUpdate(Bool wait, const String& caller);
 
 // Leaves the update to the scene-send thread, which paces it; while the picture viewer renders it is made at once.
-void requestApiUpdate(Bool wait, const String& caller);
+void requestApiUpdate(const String& caller);
 
 Bool canApiUpdate();
 Bool viewportRefreshDue(Float64 refresh); // `refresh`: the preference for viewport rendering

@@ -111,6 +111,6 @@ Bool NodeGraphArea::connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int
     const GuiBox* source = findBoxById(fromBoxId);
     if (!source || !canConnect(target, row, *source) || !connectBoxes(fromBoxId, fromPin, target.boxId, row))
         return false;
-    requestApiUpdate(false, "nodegraph3");
+    requestApiUpdate("nodegraph3");
     return true;
 }

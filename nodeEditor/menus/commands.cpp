@@ -204,13 +204,13 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         canvas->applyPrefs();
         break;
     case showMaterial:
-        if (document) showObjectGraph(document->GetActiveMaterial(), true, false);
+        if (document) showObjectGraph(document->GetActiveMaterial(), true);
         break;
     case showObject:
-        if (document) showObjectGraph(document->GetActiveObject(), true, false);
+        if (document) showObjectGraph(document->GetActiveObject(), true);
         break;
     case showRenderAovs:
-        if (BaseVideoPost* render = findRenderVideoPost(document)) showObjectGraph(render, true, false);
+        if (BaseVideoPost* render = findRenderVideoPost(document)) showObjectGraph(render, true);
         break;
     case selectSubNodes:
         selectTrees(*canvas);

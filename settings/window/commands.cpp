@@ -59,7 +59,7 @@ Bool SettingsDialog::Command(Int32 id, const BaseContainer& message) {
     tellHelpPage();
     if (!run(id, message) || !liveController->engineStarted) return true;
     RequestUpdate(updateOfCamera, false, true);
-    if (liveController->renderState != stateExporting) requestApiUpdate(false, "CoreMessage");
+    if (liveController->renderState != stateExporting) requestApiUpdate("CoreMessage");
     return true;
 }
 
@@ -154,7 +154,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
              const auto& luts = liveController->customLuts;
              const auto place = std::size_t(edit.choice() - 1);
              liveSettings->customLutName = place < luts.size() ? luts[place] : String();
-             liveSettings->writeToDoc(false, true, false, false);
+             liveSettings->writeToDoc(imagerPart);
              if (reachesEngine()) liveSettings->ApplyCImager();
              dialog.showGroups();
              return true;

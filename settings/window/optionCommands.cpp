@@ -270,7 +270,7 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
         {lutFile, chooseLut, Path::texture, "Select *.CUBE",
          [](SettingsDialog&, const String& path) {
              liveSettings->lutFile = path;
-             liveSettings->writeToDoc(false, true, false, false);
+             liveSettings->writeToDoc(imagerPart);
              liveSettings->ApplyCImager();
              SpecialEventAdd(privateMessage::engineUpdate);
              return String();

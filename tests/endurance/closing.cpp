@@ -55,7 +55,7 @@ public:
         live().initLumoraLive();
         live().ivexExportStart = 0;
         live().ivexExportEnd = 90;
-        live().exportAnimatedIVEX((home.path + "/moving.ivex").c_str(), "ivex", false, true, false);
+        live().openAnimatedIvexExport((home.path + "/moving.ivex").c_str());
     }
     void runScript() {
         render();

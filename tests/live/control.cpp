@@ -106,7 +106,7 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     broadcast(108, pointer);
     EXPECT_EQ(state, stateRendering);
 
-    requestApiUpdate(false, "test");
+    requestApiUpdate("test");
     waitForImage(64, 48);
     broadcast(104, pointer);
     EXPECT_TRUE(bench::waitUntil([&] { return live().sendImageToCallback() && images > 0; }));
@@ -156,7 +156,7 @@ TEST_F(LiveControlTest, AfterAnExportEditsShowAgain) {
 TEST_F(LiveControlTest, SettingsFollowTheDocument) {
     start();
     liveSettings->setKernelType(2);
-    liveSettings->writeToDoc(true, true, true, true);
+    liveSettings->writeToDoc(allParts);
     BaseDocument* other = BaseDocument::Alloc();
     InsertDocument(other);
     SetActiveDocument(other);

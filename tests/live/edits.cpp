@@ -224,7 +224,7 @@ TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
     liveSettings->setByName("Ci", "exposure", true, 2);
     EXPECT_EQ(engineExposure(), 2);
     liveSettings->envClr = {}; // night
-    liveSettings->writeToDoc(true, true, true, true);
+    liveSettings->writeToDoc(allParts);
     edited();
     EXPECT_TRUE(shows('-'));
 }

@@ -22,7 +22,7 @@ TEST_F(ExamplesTest, EachShowsSomething) {
             bench::settle();
         }
         liveController->setResolution(kWidth, kHeight);
-        requestApiUpdate(false, "examples");
+        requestApiUpdate("examples");
 
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         ASSERT_TRUE(bench::waitUntil([&] {

@@ -89,15 +89,15 @@ TEST_F(NodeGroups, AreSavedWithTheirWires) {
     EXPECT_EQ(box(material).rows[std::size_t(part(0))].linkParamId, kAlbedoLink);
     EXPECT_EQ(getPrmLink(group()->getObject(), 1100), mix);
 
-    g_nodeEditorDialog->showObjectGraph(nullptr, true, false);
-    g_nodeEditorDialog->showObjectGraph(material, true, false);
+    g_nodeEditorDialog->showObjectGraph(nullptr, true);
+    g_nodeEditorDialog->showObjectGraph(material, true);
     EXPECT_EQ(shown(), "Stone Group ");
 
     // A copy of the material brings the same numbers; its boxes belong to its own group.
     BaseMaterial* twin = static_cast<BaseMaterial*>(material->GetClone());
     document->InsertMaterial(twin);
     canvas->createGuiBox(twin, twin->GetType(), {900, 100});
-    g_nodeEditorDialog->showObjectGraph(material, false, false);
+    g_nodeEditorDialog->showObjectGraph(material, false);
     EXPECT_EQ(canvas->boxes.size(), 8u);
     EXPECT_EQ(shown(), "Stone Group Stone Group ");
 }

@@ -319,7 +319,7 @@ TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
     document->InsertMaterial(both);
     document->InsertMaterial(twin);
     link(both, 1271, material);
-    g_nodeEditorDialog->showObjectGraph(both, true, false);
+    g_nodeEditorDialog->showObjectGraph(both, true);
     canvas->writeBoxValuesToC4D();
     link(both, 1272, twin);
     EventAdd();

@@ -14,7 +14,7 @@ protected:
         liveController->noGui = true;
         liveController->ivexExportStart = first;
         liveController->ivexExportEnd = last;
-        EXPECT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", true, true, false));
+        EXPECT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
         CloseDocument(document);
         open();
         return file;

@@ -64,7 +64,7 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     send();
     ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
     liveController->sendBusy = true; // half of the scene is there
-    for (Int32 i = 0; i < 100; ++i) requestApiUpdate(false, "test");
+    for (Int32 i = 0; i < 100; ++i) requestApiUpdate("test");
     addQuad();
     update();
     const auto level = Lumora::ApiRenderEngine::getCurrentChangeLevel();

@@ -111,9 +111,9 @@ TEST_F(DocumentSettings, NewDocumentsGetTheDefaults) {
 }
 
 TEST_F(DocumentSettings, MissingEntriesHaveTheirOwnMeaning) {
-    settings.readPrmsBC(BaseContainer(), true, true, true, true, true);
+    settings.readPrmsBC(BaseContainer(), allParts);
     BaseContainer written;
-    settings.writePrmsBC(written, true, true, true, true);
+    settings.writePrmsBC(written, allParts);
     for (const Entry& entry : entries)
         for (Int32 i = 0; i < entry.count; ++i) {
             const Int32 id = entry.id + i;
@@ -135,8 +135,8 @@ TEST_F(DocumentSettings, WhatIsStoredComesBack) {
             else
                 changed.SetInt32(id, Int32(entry.missing) + 3);
         }
-    settings.readPrmsBC(changed, true, true, true, true, true);
-    settings.writePrmsBC(written, true, true, true, true);
+    settings.readPrmsBC(changed, allParts);
+    settings.writePrmsBC(written, allParts);
     for (const Entry& entry : entries)
         for (Int32 i = 0; i < entry.count; ++i)
             EXPECT_EQ(valueOf(written, entry.id + i), valueOf(changed, entry.id + i)) << entry.id + i;
@@ -150,7 +150,7 @@ TEST_F(DocumentSettings, ValuesThatNoSettingCanHoldCountAsMissing) {
         container.SetFloat(3008, value); // filter size 1.2
         container.SetVector(3145, Vector(value, 0, 0));
         container.SetString(3005, "two");
-        settings.readPrmsBC(container, true, true, true, true, true);
+        settings.readPrmsBC(container, allParts);
         EXPECT_EQ(settings.DL.maxSamples, 128);
         EXPECT_EQ(settings.DL.filterSize, 1.2F);
         EXPECT_EQ(settings.toonShadowAmbient, Vector(0.5));
@@ -159,7 +159,7 @@ TEST_F(DocumentSettings, ValuesThatNoSettingCanHoldCountAsMissing) {
     BaseContainer huge;
     huge.SetFloat(3003, 1e300);
     huge.SetFloat(3008, -1e300);
-    settings.readPrmsBC(huge, true, true, true, true, true);
+    settings.readPrmsBC(huge, allParts);
     EXPECT_EQ(settings.DL.maxSamples, std::numeric_limits<Int32>::max());
     EXPECT_EQ(settings.DL.filterSize, std::numeric_limits<Float32>::lowest());
 }
@@ -168,7 +168,7 @@ TEST_F(DocumentSettings, ADocumentSavedDuringAnInfoChannelGoesBackToItsKernel) {
     BaseContainer container;
     container.SetInt32(2999, 3);
     container.SetInt32(3001, 0);
-    settings.readPrmsBC(container, true, true, true, true, true);
+    settings.readPrmsBC(container, allParts);
     EXPECT_EQ(settings.kernelType, 3);
     EXPECT_EQ(settings.savedKernelType, -1);
 }

@@ -157,7 +157,7 @@ TEST_F(EngineSettings, EveryPinOfEachKernelHasItsSetting) {
         SCOPED_TRACE(test.kernel);
         settings.setKernelType(test.kernel);
         settings.applyAll(*pluginPrefs);
-        settings.writeToDoc(true, true, true, true); // so that the container has all entries
+        settings.writeToDoc(allParts); // so that the container has all entries
         expectPins(test);
 
         BaseContainer& container = stored();
@@ -182,7 +182,7 @@ TEST_F(EngineSettings, EveryPinOfEachKernelHasItsSetting) {
         }
         if (test.adaptiveId) container.SetBool(test.adaptiveId, true);
         settings.applyAll(*pluginPrefs);
-        settings.writeToDoc(true, true, true, true);
+        settings.writeToDoc(allParts);
         expectPins(test);
     }
 }

@@ -11,7 +11,7 @@ TEST_F(HandWrittenSettingsTest, WhatIsNotNamedIsAsInANewDocument) {
         settings->setDoc(document, false);
         settings->readPrmsFrScn(true);
         BaseContainer values;
-        settings->writePrmsBC(values, true, true, true, true);
+        settings->writePrmsBC(values, allParts);
         return values;
     };
     const AutoFree<BaseDocument> plain(BaseDocument::Alloc()), written(BaseDocument::Alloc());

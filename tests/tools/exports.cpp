@@ -36,7 +36,7 @@ TEST_F(Exports, APackageHoldsEachFrame) {
     liveController->ivexExportStart = 0;
     liveController->ivexExportEnd = 3;
     const Filename file = fileNamed("moving.ivex");
-    ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", true, true, false));
+    ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
     EXPECT_FALSE(liveController->exportJobRunning || sendThread->exportMode);
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
@@ -63,7 +63,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());
     liveSettings->setByName("DL", "maxsamples", false, 2);
 
-    ASSERT_TRUE(liveController->openImageSaverDialog({}));
+    ASSERT_TRUE(liveController->openImageSaverDialog());
     bench::settle();
     GeDialog* saver = bench::findWindow(window);
     ASSERT_TRUE(saver);
@@ -88,7 +88,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         liveController->ivexExportEnd = 90;
         const Filename file = fileNamed(closesWindow ? "short.ivex" : "gone.ivex");
         liveSettings->exportOpenStandalone = false;
-        ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString(), "ivex", false, true, false));
+        ASSERT_TRUE(liveController->openAnimatedIvexExport(file.GetString()));
         ASSERT_TRUE(liveController->exportJobRunning);
         String shown;
         EXPECT_TRUE(bench::findWindow(window)->GetString(packageFile, shown));
