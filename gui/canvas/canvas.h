@@ -32,6 +32,8 @@ struct WidgetColors {
     static WidgetColors ofHost(); // as the windows around them
 };
 
+constexpr Float32 kRestingGrey = 0.55F; // of values that nobody edits: behind their names, but readable
+
 // Draws with Blend2D, or into the host's user area while `area` is set. Texts are measured by Blend2D alone.
 struct blHelper {
     Float scale = 1; // the owner's zoom

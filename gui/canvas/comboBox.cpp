@@ -97,7 +97,7 @@ void GuiComboBox::drawBL(blHelper& canvas, Float r) {
         context.strokeRoundRect(left, y, width, h, 2 * r);
     else
         open = false;
-    const Float32 grey = active ? 0.7F : 0.4F;
+    const Float32 grey = active ? 0.7F : kRestingGrey;
     const String label = getItemLabel(selectedId);
     context.save();
     context.clipToRect(left, y, width, h);

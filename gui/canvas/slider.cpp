@@ -210,7 +210,7 @@ void GuiSlider::drawBL(blHelper& canvas, Float r) {
         context.setStrokeStyle(BLRgba(0.5F, 0.5F, 0.2F, 0.2F));
         context.strokeRoundRect(left - 1, y - 1, width, h, 2 * r);
     }
-    const Float32 grey = editing || active ? 0.7F : 0.4F;
+    const Float32 grey = editing || active ? 0.7F : kRestingGrey;
     fill(grey, grey, grey, 1);
     context.fillUtf8Text(BLPoint(textX, baseline), canvas.font, text.ToUtf8().c_str());
 }
