@@ -393,12 +393,15 @@ void layOut(Window& window, Bool unfolded) {
     Layouter layouter(unfolded ? Layouter::unfolded : Layouter::plain);
     const Size wanted = layouter.natural(layout->root);
     const Size least = Layouter(Layouter::least).natural(layout->root);
-    const auto length = [&](Int32 asked, Int32 now, Int32 natural, Int32 smallest) {
-        if (!window.ready || unfolded) return std::max({asked, now, natural + 2 * kSpace});
-        return asked > 0 ? std::max(now, smallest + 2 * kSpace) : natural + 2 * kSpace;
+    // A window opens large enough, and keeps that size, or the one that the user gives it, as far as its areas allow.
+    const auto length = [&](Int32& asked, Int32 natural, Int32 smallest) {
+        const Int32 whole = natural + 2 * kSpace;
+        if (unfolded || asked <= 0) return std::max(asked, whole);
+        if (!window.ready) asked = std::max(asked, whole);
+        return std::max(asked, smallest + 2 * kSpace);
     };
-    window.place.width = length(window.askedWidth, window.place.width, wanted.width, least.width);
-    window.place.height = length(window.askedHeight, window.place.height, wanted.height, least.height);
+    window.place.width = length(window.askedWidth, wanted.width, least.width);
+    window.place.height = length(window.askedHeight, wanted.height, least.height);
     layouter.place(layout->root, {kSpace, kSpace, window.place.width - 2 * kSpace, window.place.height - 2 * kSpace});
 
     const std::vector<MenuTitle> menus = menuTitles(window);
