@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr Int32 kMaxDepth = 500; // of blocks in blocks
+constexpr Int32 kMaxDepth = 1000; // of blocks in blocks
 
 constexpr Bool isBlank(char c) {
     return c == ' ' || c == '\n' || c == '\t' || c == '\r';

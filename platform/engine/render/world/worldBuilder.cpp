@@ -128,7 +128,8 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
     }
     const std::span<const float> times = data->times;
     const std::size_t count = matrices.size() / 12 / std::max<std::size_t>(1, times.size());
-    leaves.reserve(leaves.size() + count * inner.size());
+    if (const std::size_t size = leaves.size() + count * inner.size(); size > leaves.capacity())
+        leaves.reserve(std::max(size, 2 * leaves.capacity())); // there may be as many placements as leaves
     for (std::size_t i = 0; i < count; ++i) {
         const Affine open = matrixAt(matrices, times, i, frame.shutterOpen);
         const Affine close = times.size() > 1 ? matrixAt(matrices, times, i, frame.shutterClose) : open;
