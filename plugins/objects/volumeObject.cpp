@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 
 using namespace volumeObjectParam;
 
@@ -176,6 +177,20 @@ private:
         shownFile = std::move(found);
     }
 
+    const VolumeFile::Grid* gridOf(const Mapping& mapping, const BaseContainer& values) const {
+        const Int32 code = values.GetInt32(mapping.code, mapping.missing);
+        const auto found = std::ranges::find(shownFile.grids, code, &VolumeFile::Grid::code);
+        return found == shownFile.grids.end() ? nullptr : &*found;
+    }
+
+    // Where nothing has one of the usual names, as in most distance fields, the first grid shows.
+    void chooseGrids(BaseContainer& values) const {
+        const std::span<const Mapping> shown(kMappings, 3);
+        const auto isThere = [&](const Mapping& mapping) { return gridOf(mapping, values) != nullptr; };
+        if (shownFile.grids.empty() || std::ranges::any_of(shown, isThere)) return;
+        for (const Mapping& mapping : shown.first(2)) values.SetInt32(mapping.code, shownFile.grids.front().code);
+    }
+
     void followFile(BaseObject& object, Int32 frame) {
         const String path = getPrmFilename(&object, file, {}).GetString(), present = getVolumeFile(object, frame);
         BaseContainer& values = *object.GetDataInstance();
@@ -188,12 +203,12 @@ private:
             if (!path.IsEmpty() && path != warnedPath && (!isThere || shownFile.grids.empty()))
                 warn(&object, (isThere ? "FILE holds no volume:" : "FILE is not found:") + path);
             warnedPath = path;
+            chooseGrids(values);
             knownPath = isThere ? path : String(); // it may come yet
         }
         for (Int32 i = 0; i < Int32(std::size(kMappings)); ++i) {
-            const Int32 code = values.GetInt32(kMappings[i].code, kMappings[i].missing);
-            const auto chosen = std::ranges::find(shownFile.grids, code, &VolumeFile::Grid::code);
-            const String name = chosen == shownFile.grids.end() ? String() : chosen->name;
+            const VolumeFile::Grid* chosen = gridOf(kMappings[i], values);
+            const String name = chosen ? chosen->name : String();
             changed |= values.GetString(gridName + i) != name;
             values.SetString(gridName + i, name);
         }

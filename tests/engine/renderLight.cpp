@@ -160,25 +160,35 @@ TEST(Sky, ShinesFromWhereTheSunStands) {
     EXPECT_GT(side(*left, 5), 2 * side(*left, 10));
 }
 
-TEST(Volume, AbsorbsByItsThickness) {
+// What is left of white light behind two cells, with these values in each row of two.
+Vec3 lightBehind(NodeType type, std::vector<float> values) {
     Scene scene;
     scene.surroundings = kWhite;
     scene.width = scene.height = 4;
     scene.fieldOfView = 1;
     scene.samples = 2048;
-    constexpr int kCells = 2 * 2 * 2;
-    scene.objects = {placed(Node(NodeType::volume)
-                                .set(Attribute::gridValues, attributeData(std::vector<float>(kCells, 0.5F)))
+    for (int row = 1; row < 4; ++row) values.insert(values.end(), {values[0], values[1]});
+    scene.objects = {placed(Node(type)
+                                .set(Attribute::gridValues, attributeData(std::move(values)))
                                 .set(Attribute::gridResolution, attributeData<float>({2, 2, 2}, 3))
                                 .set(Pin::medium, Node(NodeType::absorptionMedium)
                                                       .set(Pin::absorption, Node::color({1, 0.5F, 0}))
                                                       .set(Pin::scale, 1.F)
                                                       .set(Pin::invertAbsorption, 0.F)),
                             at({-1, -1, -1}))};
-    const Vec3 seen = mean(*scene.picture());
+    return mean(*scene.picture());
+}
+
+TEST(Volume, AbsorbsByItsThickness) {
+    const Vec3 seen = lightBehind(NodeType::volume, {0.5F, 0.5F});
     EXPECT_NEAR(seen.x, std::exp(-1), 0.02);
     EXPECT_NEAR(seen.y, std::exp(-0.5), 0.02);
     EXPECT_NEAR(seen.z, 1, 0.01);
+}
+
+TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
+    EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {-0.1F, 0}).x, std::exp(-2), 0.02); // 0: too far inside to be known
+    EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {0.1F, 0}).x, 1, 0.01);
 }
 
 TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {

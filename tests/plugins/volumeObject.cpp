@@ -136,6 +136,17 @@ TEST_F(VolumeObjects, TheViewShowsTheBoxAndAPreviewOfAFile) {
     }
 }
 
+TEST_F(VolumeObjects, AFileWithOtherGridsShowsItsFirst) {
+    constexpr Int32 kFuel = 2; // the file has none
+    for (const Int32 grid : {0, 1, 2}) volume->SetParameter(absorptionGrid + grid, kFuel);
+    volume->SetParameter(kind, Int32(distanceField));
+    volume->SetParameter(file, Filename(LUMORA_EXAMPLES "/tex/fire.vdb"));
+    document->ExecutePasses(nullptr, true, true, true, 0);
+    EXPECT_FALSE(getPrmString(volume, gridName).IsEmpty());
+    EXPECT_EQ(getPrmString(volume, gridName + 1), getPrmString(volume, gridName));
+    EXPECT_TRUE(getPrmString(volume, gridName + 2).IsEmpty());
+}
+
 TEST_F(VolumeObjects, TheAssetsOfASequenceAreTheFilesThatAreThere) {
     const std::string folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8() + "/smoke";
     std::filesystem::create_directories(folder);

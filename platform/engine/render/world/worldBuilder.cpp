@@ -1,3 +1,4 @@
+#include "render/world/nodeBuilder.h"
 #include "render/world/solids.h"
 #include "render/world/world.h"
 
@@ -303,16 +304,36 @@ void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
     leaves.push_back(leaf);
 }
 
+// Distances to a surface become what it encloses. Where a cell holds none, it goes on as in the one before.
+static AttributeRef enclosedBy(std::span<const float> distances, int channels, int cellsInRow) {
+    const auto isFirst = [&](std::size_t i) { return i / std::size_t(channels) % std::size_t(cellsInRow) == 0; };
+    const auto before = [&](std::size_t i) { return i - std::size_t(channels); };
+    float cell = 0; // the greatest change from one to the next is the size of a cell
+    for (std::size_t i = 0; i < distances.size(); ++i)
+        if (distances[i] != 0 && !isFirst(i) && distances[before(i)] != 0)
+            cell = std::max(cell, std::abs(distances[i] - distances[before(i)]));
+    std::vector<float> densities(distances.size());
+    for (std::size_t i = 0; i < distances.size(); ++i)
+        densities[i] = distances[i] != 0 ? saturate(0.5F - distances[i] / std::max(cell, 1e-9F))
+                       : isFirst(i)      ? 0
+                                         : std::round(densities[before(i)]);
+    return attributeData(std::move(densities));
+}
+
 void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
     Volume v;
     v.node = node.node;
     v.medium = compileMedium(*textures, node.input(Pin::medium));
     v.resolution = triple(node, Attribute::gridResolution);
     v.values = node.attributeRef(Attribute::gridValues);
-    const auto values = array<float>(v.values.get());
+    auto values = array<float>(v.values.get());
     const float cells = v.resolution.x * v.resolution.y * v.resolution.z;
     if (!v.medium || v.medium->clear() || cells < 1 || float(values.size()) < cells) return;
     v.channels = int(float(values.size()) / cells);
+    if (node.type == NodeType::sdfVolume) {
+        v.values = enclosedBy(values, v.channels, int(v.resolution.x));
+        values = array<float>(v.values.get());
+    }
     v.channel = {integer(node, Attribute::absorptionChannel), integer(node, Attribute::scatterChannel),
                  integer(node, Attribute::emissionChannel)};
     v.scale = {triple(node, Attribute::absorptionScale).x, triple(node, Attribute::scatterScale).x,
