@@ -129,12 +129,14 @@ void InfoBar::drawStatistics(Frame& frame, Float progress) {
     add("Mesh: ", formatCount(stats.meshCount));
     add("Hair: ", formatCount(stats.hairCount));
     frame.stack(strip, *line);
-    frame.right = 0; // it lies below the pass buttons
+    const Int32 end = std::exchange(frame.right, 0), width = frame.view.GetWidth(); // it lies below the pass buttons
+    if (end < width) // goes on to the edge of a wide view
+        frame.view.DrawBitmap(line.get(), end, frame.top, width - end, scaled(line->GetBh(), frame.scale), 0, 0,
+                              line->GetBw(), line->GetBh(), blit::blitScaled);
     if (progress <= 0) return;
     frame.view.SetPen(Vector(68, 220, 97) / 255);
     const Int32 y = Int32(kBarTop * frame.scale + frame.top);
-    frame.view.FillRect(1, y, Int32(line->GetBw() * frame.scale * std::min(progress, 1.0)) - 1,
-                        y + Int32(kBarHeight * frame.scale));
+    frame.view.FillRect(1, y, Int32(width * std::min(progress, 1.0)) - 1, y + Int32(kBarHeight * frame.scale));
 }
 
 // Red until the other machines have the scene.
