@@ -7,12 +7,12 @@ namespace nodes {
 
 constexpr auto kColorCorrectionTexture = rows({
     {.kind = link, .label = "Texture", .link = colorCorrection::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Brightness", .value = 1057, .link = 1052, .pin = Pin::brightness, .init = 1.0, .element = 1067, .add = {1065, 1.0}, .box = 2, .back = 2},
+    {.kind = floatPair, .label = "Brightness", .value = colorCorrection::brightness, .link = 1052, .pin = Pin::brightness, .init = 1.0, .element = 1067, .add = {1065, 1.0}, .box = 2, .back = 2},
     {.kind = value, .label = "Invert", .value = 1051, .pin = Pin::invert, .init = false, .back = 3},
-    {.kind = value, .label = "Hue", .value = 1058, .pin = Pin::hue, .init = 0.0, .range = {-1, 1, 0.001}, .box = 3, .back = 6},
-    {.kind = value, .label = "Saturation", .value = 1059, .pin = Pin::saturation, .init = 1.0, .range = {0, 10, 0.01, 0, 2}, .box = 4, .back = 7},
-    {.kind = value, .label = "Contrast", .value = 1060, .pin = Pin::contrast, .init = 0.001, .missing = 0.01, .box = 6, .back = 5},
-    {.kind = value, .label = "Gamma", .value = 1055, .pin = Pin::gamma, .init = 1.0, .box = 5, .back = 4},
+    {.kind = value, .label = "Hue", .value = colorCorrection::hue, .pin = Pin::hue, .init = 0.0, .range = {-1, 1, 0.001}, .box = 3, .back = 6},
+    {.kind = value, .label = "Saturation", .value = colorCorrection::saturation, .pin = Pin::saturation, .init = 1.0, .range = {0, 10, 0.01, 0, 2}, .box = 4, .back = 7},
+    {.kind = value, .label = "Contrast", .value = colorCorrection::contrast, .pin = Pin::contrast, .init = 0.001, .missing = 0.01, .box = 6, .back = 5},
+    {.kind = value, .label = "Gamma", .value = colorCorrection::gamma, .pin = Pin::gamma, .init = 1.0, .box = 5, .back = 4},
     {.kind = value, .label = "Gain", .value = 1061, .pin = Pin::gain, .init = 1.0, .box = 7, .back = 8},
     {.kind = value, .label = "Exposure", .value = 1062, .pin = Pin::exposure, .init = 0.0, .range = {-10, 4096, 0.01, -10, 10}, .box = 8, .back = 9},
     {.kind = value, .label = "Mask", .value = 1063, .pin = Pin::mask, .init = 1.0, .range = kShare, .box = 9, .back = 10},

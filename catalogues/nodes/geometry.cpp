@@ -75,7 +75,7 @@ constexpr Choice kFalloffModes[] = {
 constexpr auto kLumoraFalloffMap = rows({
     {.kind = value, .label = "Minimum", .value = 1160, .pin = Pin::normal, .init = 0.0, .box = 2, .back = 2},
     {.kind = value, .label = "Maximum", .value = 1161, .pin = Pin::falloffMaximum, .init = 1.0, .box = 3, .back = 3},
-    {.kind = value, .label = "Skew factor", .value = 1162, .pin = Pin::skewFactor, .init = 6.0, .box = 4, .back = 4},
+    {.kind = value, .label = "Skew factor", .value = falloffMap::skew, .pin = Pin::skewFactor, .init = 6.0, .box = 4, .back = 4},
     {.kind = choice, .label = "Mode", .value = 1163, .pin = Pin::mode, .init = 0, .choices = kFalloffModes, .box = 1, .back = 1},
     {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .range = {0, 0, 0.01}, .back = 5},
 });

@@ -52,7 +52,10 @@ namespace invertTexture { enum : Int32 { texture = 1110 }; }
 namespace channelNodes { enum : Int32 { mapped = 1200, picked = 1200, inverted = 1220, red = 1230 }; } // their inputs
 namespace nodeGraphTexture { enum : Int32 { texture = 1100 }; }
 namespace randomColor { enum : Int32 { seed = 1500 }; }
-namespace colorCorrection { enum : Int32 { texture = 1050 }; }
+namespace colorCorrection { enum : Int32 {
+    texture = 1050, gamma = 1055, brightness = 1057, hue, saturation, contrast,
+}; }
+namespace falloffMap { enum : Int32 { skew = 1162 }; }
 namespace displacement { enum : Int32 { texture = 2050, detail, height, oldHeight, middle }; }
 namespace absorptionMedium { enum : Int32 { absorption = 2000, density }; }
 namespace scatteringMedium { enum : Int32 {

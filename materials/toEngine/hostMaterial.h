@@ -5,3 +5,10 @@
 
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record); // the host's
 void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);  // of other renderers
+
+// The host's filter shader, as the engine's colour correction counts.
+struct HostFilter {
+    explicit HostFilter(const BaseShader& shader);
+    Float brightness, hue, saturation, contrast, gamma;
+};
+Float getFresnelSkew(const BaseShader* shader); // of the engine's falloff

@@ -9,6 +9,7 @@
 #include "materials/moGraphCache.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/colorNodes.h"
+#include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -79,12 +80,11 @@ ApiNode* translateColor(const ShaderCall& call) {
 }
 
 ApiNode* translateFresnel(const ShaderCall& call) {
-    using namespace fresnelShaderParam;
     ApiNode* node = makeNode(call, NodeType::falloffMap);
     if (!node) return nullptr;
     setPin(*node, Pin::normal, 0.0);
     setPin(*node, Pin::falloffMaximum, 1.0);
-    setPin(*node, Pin::skewFactor, getPrmBool(call.shader, useIndex, false) ? getPrmFloat(call.shader, index, 1) : 1.5);
+    setPin(*node, Pin::skewFactor, getFresnelSkew(call.shader));
     return node;
 }
 
@@ -134,17 +134,15 @@ ApiNode* translateColorizer(const ShaderCall& call) {
 }
 
 ApiNode* translateFilter(const ShaderCall& call) {
-    using namespace filterShaderParam;
     ApiNode* node = makeNode(call, NodeType::colorCorrectionTexture);
     if (!node) return nullptr;
-    const auto read = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
-    connectNode(*node, Pin::texture, call.passOn(getShader(call.shader, inputLink), Pin::none));
-    setInnerValue(*node, Pin::brightness, NodeType::floatTexture, 1 + 2 * read(brightness) + read(lightness));
-    const Float turn = read(hue) / std::numbers::pi;
-    setPin(*node, Pin::hue, turn > 1 ? turn - 2 : turn);
-    setPin(*node, Pin::saturation, read(saturation) + 1);
-    setPin(*node, Pin::contrast, read(contrast, 0.01));
-    setPin(*node, Pin::gamma, read(filterShaderParam::gamma, 1));
+    const HostFilter filter(*call.shader);
+    connectNode(*node, Pin::texture, call.passOn(getShader(call.shader, filterShaderParam::inputLink), Pin::none));
+    setInnerValue(*node, Pin::brightness, NodeType::floatTexture, filter.brightness);
+    setPin(*node, Pin::hue, filter.hue);
+    setPin(*node, Pin::saturation, filter.saturation);
+    setPin(*node, Pin::contrast, filter.contrast);
+    setPin(*node, Pin::gamma, filter.gamma);
     return node;
 }
 
@@ -416,5 +414,21 @@ constexpr ShaderCase kCases[] = {
 };
 
 } // namespace
+
+HostFilter::HostFilter(const BaseShader& shader) {
+    namespace param = filterShaderParam;
+    const auto read = [&](Int32 id, Float missing = 0) { return getPrmFloat(&shader, id, missing); };
+    brightness = 1 + 2 * read(param::brightness) + read(param::lightness);
+    const Float turn = read(param::hue) / std::numbers::pi;
+    hue = turn > 1 ? turn - 2 : turn;
+    saturation = read(param::saturation) + 1;
+    contrast = read(param::contrast, 0.01);
+    gamma = read(param::gamma, 1);
+}
+
+Float getFresnelSkew(const BaseShader* shader) {
+    using namespace fresnelShaderParam;
+    return getPrmBool(shader, useIndex, false) ? getPrmFloat(shader, index, 1) : 1.5;
+}
 
 constinit const std::span<const ShaderCase> hostCases = kCases;

@@ -6,6 +6,7 @@
 #include "core/pluginPrefs.h"
 #include "materials/foreignMaterial.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/hostMaterial.h"
 #include "materials/toHost/matConverter.h"
 
 #include <algorithm>
@@ -29,24 +30,27 @@ public:
         case shaderType::bitmapShader:
             return convertBitmap(*source, asAlpha);
         case shaderType::fresnelShader:
-            return make(shaderType::LumoraFalloffMap);
-        case shaderType::fusionShader: {
-            using namespace fusionShaderParam;
-            using namespace nodes::textureMix;
-            BaseShader* mix = make(shaderType::MixTexture);
-            convertInput(*source, maskLink, mix, amountLink);
-            convertInput(*source, blendLink, mix, second);
-            convertInput(*source, baseLink, mix, first);
-            return mix;
-        }
-        case shaderType::filterShader: {
-            BaseShader* correction = make(shaderType::ColorCorrectionTexture);
-            convertInput(*source, filterShaderParam::inputLink, correction, nodes::colorCorrection::texture);
-            return correction;
-        }
+            return convertFresnel(*source);
+        case shaderType::fusionShader:
+            return convertFusion(*source);
+        case shaderType::filterShader:
+            return convertFilter(*source);
         default:
             return copyShader(source, &owner);
         }
+    }
+
+    // What is added to the colour, subtracted from it or multiplied with it.
+    BaseShader* combine(BaseShader* texture, const Vector& color, Int32 mode, Float strength) const {
+        using namespace nodes::twoTextures;
+        const Bool subtracts = mode == mixMode::subtract;
+        BaseShader* sum = make(subtracts              ? shaderType::SubtractTexture
+                               : mode == mixMode::add ? shaderType::AddTexture
+                                                      : shaderType::MultiplyTexture);
+        if (!sum) return texture;
+        addRgbSpectrumToLink(sum, subtracts ? second : first, subtracts ? color * strength : color);
+        connectShader(sum, subtracts ? first : second, subtracts ? texture : weaken(texture, strength));
+        return sum;
     }
 
     BaseShader* invert(BaseShader* input) const {
@@ -64,6 +68,49 @@ private:
     void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
         BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
         if (input) connectShader(target, link, input);
+    }
+    BaseShader* weaken(BaseShader* input, Float strength) const {
+        using namespace nodes::twoTextures;
+        BaseShader* product = input && strength != 1 ? make(shaderType::MultiplyTexture) : nullptr;
+        if (!product) return input;
+        connectShader(product, first, input);
+        addFloatTextureToLink(product, second, strength);
+        return product;
+    }
+    BaseShader* convertFresnel(const BaseShader& source) const {
+        BaseShader* falloff = make(shaderType::LumoraFalloffMap);
+        if (falloff) falloff->GetDataInstance()->SetFloat(nodes::falloffMap::skew, getFresnelSkew(&source));
+        return falloff;
+    }
+    BaseShader* convertFusion(const BaseShader& source) const {
+        using namespace fusionShaderParam;
+        namespace to = nodes::textureMix;
+        BaseShader* mix = make(shaderType::MixTexture);
+        if (!mix) return nullptr;
+        const Float strength = getPrmFloat(&source, amount, 1);
+        if (getPrmBool(&source, useMask, false)) {
+            BaseShader* mask = convert(getShader(&source, maskLink));
+            if (mask && getPrmBool(&source, invertMask, false)) mask = invert(mask);
+            if (mask) connectShader(mix, to::amountLink, weaken(mask, strength));
+        }
+        mix->GetDataInstance()->SetFloat(to::amount, strength);
+        convertInput(source, blendLink, mix, to::second);
+        convertInput(source, baseLink, mix, to::first);
+        return getPrmBool(&source, invertOutput, false) ? invert(mix) : mix;
+    }
+    BaseShader* convertFilter(const BaseShader& source) const {
+        namespace to = nodes::colorCorrection;
+        BaseShader* correction = make(shaderType::ColorCorrectionTexture);
+        if (!correction) return nullptr;
+        const HostFilter filter(source);
+        BaseContainer& data = *correction->GetDataInstance();
+        data.SetFloat(to::brightness, filter.brightness);
+        data.SetFloat(to::hue, filter.hue);
+        data.SetFloat(to::saturation, filter.saturation);
+        data.SetFloat(to::contrast, filter.contrast);
+        data.SetFloat(to::gamma, filter.gamma);
+        convertInput(source, filterShaderParam::inputLink, correction, to::texture);
+        return correction;
     }
     BaseShader* convertBitmap(const BaseShader& source, Bool asAlpha) const {
         using namespace nodes::imageTexture;
@@ -125,7 +172,12 @@ private:
         const Float brightness = read(colorBrightness);
         data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
         data.SetFloat(to::albedoMix, read(colorMix));
-        link(to::albedoLink, colorLink);
+        BaseShader* texture = link(to::albedoLink, colorLink);
+        const Int32 mode = getPrmInt(&source, colorMixMode, mixMode::normal);
+        if (!texture || mode < mixMode::add || mode > mixMode::multiply) return;
+        connectShader(&target, to::albedoLink,
+                      shaders.combine(texture, readColor(color, brightness), mode, read(colorMix)));
+        data.SetFloat(to::albedoMix, 1);
     }
 
     // ---- Reflections

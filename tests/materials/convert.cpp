@@ -1,11 +1,11 @@
 // "Material Convert": materials of the host and mixes become the module's own, on all objects and in one undo step.
 #include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
-#include "tests/materials/scene.h"
+#include "tests/materials/drawn.h"
 
 namespace {
 
-class Convert : public MaterialTest {
+class Convert : public DrawnMaterials {
 protected:
     // As the user does, on an object that has the material.
     BaseMaterial* convert(BaseMaterial* of) {
@@ -110,6 +110,60 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     EXPECT_EQ(tag->GetMaterial(), plain);
     EXPECT_FALSE(document->GetFirstMaterial()->GetType() == materialType::LumoraMaterial &&
                  getShader(document->GetFirstMaterial(), 2539));
+}
+
+TEST_F(Convert, TexturesLookAsBefore) {
+    using namespace standardParam;
+    const auto makeColor = [&](const Vector& value) {
+        BaseShader* shader = addShader(shaderType::colorShader);
+        set(shader, colorShaderParam::color, value);
+        return shader;
+    };
+    const auto makeFusion = [&](Float amount, Bool masked) {
+        BaseShader* fusion = addShader(shaderType::fusionShader);
+        set(fusion, fusionShaderParam::baseLink, makeColor({0.8, 0.1, 0.2}));
+        set(fusion, fusionShaderParam::blendLink, makeColor({0.1, 0.2, 0.9}));
+        set(fusion, fusionShaderParam::amount, amount);
+        set(fusion, fusionShaderParam::maskLink, makeColor(Vector(0.3)));
+        set(fusion, fusionShaderParam::useMask, masked);
+        set(fusion, fusionShaderParam::invertMask, true);
+        return fusion;
+    };
+    BaseShader* filter = addShader(shaderType::filterShader);
+    set(filter, filterShaderParam::inputLink, makeColor({0.6, 0.3, 0.1}));
+    set(filter, filterShaderParam::hue, 1.0);
+    set(filter, filterShaderParam::saturation, -0.5);
+    const struct {
+        const char* what;
+        BaseShader* shader;
+        Int32 mode = mixMode::normal;
+        Float strength = 1;
+    } cases[] = {{"fusion", makeFusion(0.3, false)},
+                 {"masked fusion", makeFusion(0.5, true)},
+                 {"filter", filter},
+                 {"part", makeColor({0.2, 0.4, 0.6}), mixMode::normal, 0.5},
+                 {"sum", makeColor({0.2, 0.1, 0.1}), mixMode::add, 0.5},
+                 {"difference", makeColor({0.9, 0.8, 0.7}), mixMode::subtract, 0.5},
+                 {"product", makeColor({0.2, 0.4, 0.6}), mixMode::multiply, 0.5}};
+    const auto look = [&](BaseMaterial* of) {
+        MatRecord& made = *manager.addMaterial(of);
+        made.resetUsed();
+        manager.convertMat(of, made);
+        const Lumora::Float3 shown = draw(made.apiMat->connectedNode(Lumora::Pin::diffuse)).at(0);
+        return Vector(shown.x, shown.y, shown.z);
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        BaseMaterial* plain = addMaterial(materialType::standardMaterial);
+        plain->SetChannelState(materialChannel::reflectance, false);
+        set(plain, color, Vector(0.5, 0.4, 0.3));
+        set(plain, colorBrightness, 1.0);
+        set(plain, colorLink, each.shader);
+        set(plain, colorMixMode, each.mode);
+        set(plain, colorMix, each.strength);
+        const Vector before = look(plain), after = look(convert(plain));
+        EXPECT_LT((after - before).GetLength(), 0.01) << after.x << " " << after.y << " " << after.z;
+    }
 }
 
 TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
