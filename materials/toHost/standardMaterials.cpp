@@ -53,6 +53,14 @@ public:
         return sum;
     }
 
+    BaseShader* weaken(BaseShader* input, Float strength) const {
+        using namespace nodes::twoTextures;
+        BaseShader* product = input && strength != 1 ? make(shaderType::MultiplyTexture) : nullptr;
+        if (!product) return input;
+        connectShader(product, first, input);
+        addFloatTextureToLink(product, second, strength);
+        return product;
+    }
     BaseShader* invert(BaseShader* input) const {
         BaseShader* inverse = make(shaderType::InvertTexture);
         if (inverse) connectShader(inverse, nodes::invertTexture::texture, input);
@@ -68,14 +76,6 @@ private:
     void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
         BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
         if (input) connectShader(target, link, input);
-    }
-    BaseShader* weaken(BaseShader* input, Float strength) const {
-        using namespace nodes::twoTextures;
-        BaseShader* product = input && strength != 1 ? make(shaderType::MultiplyTexture) : nullptr;
-        if (!product) return input;
-        connectShader(product, first, input);
-        addFloatTextureToLink(product, second, strength);
-        return product;
     }
     BaseShader* convertFresnel(const BaseShader& source) const {
         BaseShader* falloff = make(shaderType::LumoraFalloffMap);
@@ -374,6 +374,12 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
         data.SetVector(to::albedoColor, getPrmVector(&source, from::diffuse, Vector()) * read(from::diffuseFactor, 1));
         data.SetFloat(to::albedoMix, read(from::diffuseMix, 1));
         link(to::albedoLink, from::diffuseLink);
+        if (const Float clear = read(from::clearMix, 0); clear > 0) {
+            data.SetVector(to::opacityColor, getPrmVector(&source, from::clearColor, Vector(1)) * (1 - clear));
+            data.SetFloat(to::opacity, 0); // for a colour that is black
+            data.SetFloat(to::opacityMix, clear);
+            link(to::opacityLink, from::clearLink);
+        }
     }
     if (isOn(from::opacityOn)) {
         const BaseShader* image = getShader(&source, from::refractionLink);
@@ -381,7 +387,16 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
             addImageTextureToLink(&target, to::opacityLink,
                                   getPrmFilename(image, bitmapShaderParam::file, {}).GetString());
     }
-    if (isOn(from::bumpOn)) link(to::bumpLink, from::bumpLink);
+    if (isOn(from::bumpOn)) {
+        const Float amount = read(from::bumpAmount, 1);
+        const Bool isNormal = getPrmInt(&source, from::bumpKind, 0) != 0;
+        BaseShader* relief = shaders.convert(getShader(&source, from::bumpLink));
+        if (relief && isNormal && relief->GetType() == shaderType::ImageTexture)
+            relief->GetDataInstance()->SetFloat(nodes::imageTexture::power, amount);
+        if (relief)
+            connectShader(&target, isNormal ? to::normalLink : to::bumpLink,
+                          isNormal ? relief : shaders.weaken(relief, amount));
+    }
     if (isOn(from::reflectionOn)) {
         shine(getPrmVector(&source, from::reflectionColor, Vector(1)) * read(from::reflectionFactor, 1),
               read(from::reflectionMix, 1), from::reflectionLink, 1, 0);

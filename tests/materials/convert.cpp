@@ -166,6 +166,34 @@ TEST_F(Convert, TexturesLookAsBefore) {
     }
 }
 
+TEST_F(Convert, MaterialsOfOtherRenderersKeepWhatTheyLetThroughAndTheirRelief) {
+    enum Parameter : Int32 {
+        diffuseOn = 2000,
+        bumpOn = 2004,
+        clearness = 3005,
+        bumpAmount = 3500,
+        bumpKind = 3510,
+        bumpLink = 4109
+    };
+    BaseMaterial* foreign = addMaterial(materialType::type1020295);
+    set(foreign, diffuseOn, true);
+    set(foreign, clearness, 0.25);
+    set(foreign, bumpOn, true);
+    set(foreign, bumpAmount, 0.5);
+    set(foreign, bumpLink, addShader(shaderType::MarbleTexture));
+    const BaseMaterial* made = convert(foreign);
+    EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75));
+    const BaseShader* relief = getShader(made, 2539);
+    ASSERT_TRUE(relief && relief->GetType() == shaderType::MultiplyTexture);
+    EXPECT_EQ(getPrmFloat(getShader(relief, 1141), 1080, 0), 0.5);
+    document->DoUndo();
+
+    set(foreign, bumpKind, 1);
+    made = convert(foreign);
+    EXPECT_FALSE(getShader(made, 2539));
+    EXPECT_TRUE(getShader(made, 2542)); // as a normal map
+}
+
 TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
     for (const Int32 layers : {1, 2}) {
         SCOPED_TRACE(layers);
