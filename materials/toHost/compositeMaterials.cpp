@@ -1,5 +1,6 @@
 // Mix materials as composite materials: every universal material in the mix, at any depth, becomes a layer.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -22,14 +23,15 @@ constexpr Int32 none = 0;
 struct Channel {
     Int32 link, color, number;
     Int32 toLink, toColor, toNumber;
+    Int32 mix = none; // share of the shader over the colour or number
 };
 // clang-format off
 constexpr Channel kChannels[] = {
-    {from::albedoLink, from::albedoColor, from::albedo, to::albedoLink, to::albedoColor, none},
-    {from::specularLink, from::specularColor, from::specular, to::specularLink, none, to::specular},
-    {from::roughnessLink, from::roughnessColor, from::roughness, to::roughnessLink, none, to::roughness},
+    {from::albedoLink, from::albedoColor, from::albedo, to::albedoLink, to::albedoColor, none, from::albedoMix},
+    {from::specularLink, from::specularColor, from::specular, to::specularLink, none, to::specular, from::specularMix},
+    {from::roughnessLink, from::roughnessColor, from::roughness, to::roughnessLink, none, to::roughness, from::roughnessMix},
     {from::metallicLink, none, from::metallic, to::metallicLink, none, to::metallic},
-    {from::reflectionLink, from::reflectionColor, from::reflection, to::reflectionLink, none, to::reflection},
+    {from::reflectionLink, from::reflectionColor, from::reflection, to::reflectionLink, none, to::reflection, from::reflectionMix},
     {from::rotationLink, none, none, to::rotationLink, none, to::rotation},
     {none, none, from::anisotropy, none, none, to::anisotropy},
     {from::sheenLink, none, from::sheen, to::sheenLink, none, to::sheen},
@@ -44,10 +46,15 @@ constexpr Channel kChannels[] = {
     {none, none, from::filmIor, none, none, to::filmIor},
     {from::bumpLink, none, none, to::bumpLink, none, none},
     {from::normalLink, none, none, to::normalLink, none, none},
-    {from::opacityLink, from::opacityColor, from::opacity, to::opacityLink, none, to::opacity},
+    {from::opacityLink, from::opacityColor, from::opacity, to::opacityLink, none, to::opacity, from::opacityMix},
     {from::iorMapLink, none, none, to::iorMapLink, none, none},
     {from::emissionLink, none, none, to::emissionLink, none, none},
     {from::mediumLink, none, none, to::mediumLink, none, none},
+    {from::displacementLink, none, none, to::displacementLink, none, none},
+    {from::diffuseRamp, none, none, to::diffuseRamp, none, none},
+    {from::specularRamp, none, none, to::specularRamp, none, none},
+    {from::roundEdgesLink, none, none, to::roundEdgesLink, none, none},
+    {from::layerLink, none, none, to::layerLink, none, none},
 };
 constexpr Channel kTransmission{from::transmissionLink, from::transmissionColor, from::transmission, to::transmissionLink, none, none};
 
@@ -75,34 +82,71 @@ constexpr std::pair<Int32, Int32> kSwitches[] = {
     {from::smooth, to::smooth},
     {from::affectAlpha, to::affectAlpha},
     {from::fakeShadows, to::fakeShadows},
+    {from::roundEdgesOn, to::roundEdgesOn},
+    {from::layerOn, to::layerOn},
 };
 // clang-format on
 
-// The colour wins over the number; where neither says anything, the layer keeps its own.
+const nodes::Row& findRow(const Channel& channel) {
+    const nodes::Node& table = *nodes::findByHost(materialType::LumoraMaterial);
+    return *std::ranges::find_if(table.rows, [&](const nodes::Row& row) {
+        return channel.link ? row.link == channel.link : row.value == channel.number;
+    });
+}
+
+void copyNumber(BaseShader& target, const Channel& channel, Float number) {
+    if (channel.toNumber)
+        target.GetDataInstance()->SetFloat(channel.toNumber, number);
+    else if (channel.toColor && number != 0)
+        target.GetDataInstance()->SetVector(channel.toColor, Vector(number));
+    else if (channel.toColor) // black comes as a texture: the layer's own colour stays for when it is taken out
+        addRgbSpectrumToLink(&target, channel.toLink, Vector());
+    else if (channel.toLink && number != 0)
+        addFloatTextureToLink(&target, channel.toLink, number);
+}
+
+void copyColor(BaseShader& target, const Channel& channel, const Vector& color) {
+    const Bool isGrey = color.x == color.y && color.y == color.z;
+    if (channel.toColor)
+        target.GetDataInstance()->SetVector(channel.toColor, color);
+    else if (channel.toNumber && isGrey)
+        target.GetDataInstance()->SetFloat(channel.toNumber, color.x);
+    else if (channel.toLink)
+        addRgbSpectrumToLink(&target, channel.toLink, color);
+}
+
+// A layer has no share of its own between shader and colour.
+BaseShader* mixWithColor(BaseShader& target, BaseShader* shader, const BaseMaterial& source, const Channel& channel) {
+    namespace mix = nodes::textureMix;
+    const Float share = channel.mix ? getPrmFloat(&source, channel.mix, 1) : 1;
+    BaseShader* mixed = share == 1 ? nullptr : BaseShader::Alloc(shaderType::MixTexture);
+    if (!mixed) return shader;
+    insertShader(&target, mixed);
+    mixed->GetDataInstance()->SetFloat(mix::amount, share);
+    if (channel.mix == from::roughnessMix)
+        addFloatTextureToLink(mixed, mix::first, getPrmFloat(&source, channel.number, 1));
+    else
+        addRgbSpectrumToLink(mixed, mix::first, getPrmVector(&source, channel.color, {}));
+    connectShader(mixed, mix::second, shader);
+    return mixed;
+}
+
+// The shader wins over the colour, and this one over the number.
 void copyChannel(const BaseMaterial& source, BaseShader& target, const Channel& channel, ShaderCopies& copies) {
-    if (BaseShader* shader = getShader(&source, channel.link)) {
-        connectShader(&target, channel.toLink, copyShader(shader, &target, &copies));
+    using nodes::Off;
+    if (const nodes::Row& row = findRow(channel); row.off != Off::ignored && !getPrmBool(&source, row.toggle, true)) {
+        if (row.off == Off::zero || row.off == Off::one) copyNumber(target, channel, row.off == Off::one ? 1 : 0);
         return;
     }
-    const Vector color = channel.color ? getPrmVector(&source, channel.color, Vector(1)) : Vector();
-    const Float number = channel.number ? getPrmFloat(&source, channel.number, 1) : 0;
-    const Bool isGrey = color.x == color.y && color.y == color.z;
-    BaseContainer& data = *target.GetDataInstance();
-    if (color != Vector()) {
-        if (channel.toColor)
-            data.SetVector(channel.toColor, color);
-        else if (channel.toNumber && isGrey)
-            data.SetFloat(channel.toNumber, color.x);
-        else if (channel.toLink)
-            addRgbSpectrumToLink(&target, channel.toLink, color);
-    } else if (number != 0) {
-        if (channel.toNumber)
-            data.SetFloat(channel.toNumber, number);
-        else if (channel.toColor)
-            data.SetVector(channel.toColor, Vector(number));
-        else if (channel.toLink)
-            addFloatTextureToLink(&target, channel.toLink, number);
+    if (BaseShader* shader = getShader(&source, channel.link)) {
+        BaseShader* copy = copyShader(shader, &target, &copies);
+        return connectShader(&target, channel.toLink, mixWithColor(target, copy, source, channel));
     }
+    const Vector color = channel.color ? getPrmVector(&source, channel.color, Vector(1)) : Vector();
+    if (color != Vector())
+        copyColor(target, channel, color);
+    else if (channel.number)
+        copyNumber(target, channel, getPrmFloat(&source, channel.number, 1));
 }
 
 Int32 getSubKind(Int32 kind) {

@@ -112,6 +112,47 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
                  getShader(document->GetFirstMaterial(), 2539));
 }
 
+TEST_F(Convert, PartsOfAMixLookAsBefore) {
+    enum Parameter : Int32 {
+        color = 2515,
+        image = 2517,
+        share = 2519,
+        specular = 2523,
+        opacity = 2547,
+        specularOn = 2564
+    };
+    const auto makeGlossy = [&](auto change) {
+        BaseMaterial* made = addMaterial();
+        set(made, 2509, 2511);
+        set(made, color, Vector(0.5, 0.4, 0.3));
+        change(made);
+        return made;
+    };
+    BaseMaterial* const cases[] = {
+        makeGlossy([](BaseMaterial* of) { set(of, color, Vector()); }),
+        makeGlossy([](BaseMaterial* of) { set(of, specular, 0.0); }),
+        makeGlossy([](BaseMaterial* of) { set(of, specularOn, false); }),
+        makeGlossy([](BaseMaterial* of) { set(of, opacity, 0.0); }),
+        makeGlossy([&](BaseMaterial* of) {
+            linkNumber(of, image, 0.9);
+            set(of, share, 0.25);
+        }),
+    };
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        SCOPED_TRACE(i);
+        MatRecord& sent = *manager.addMaterial(cases[i]);
+        sent.resetUsed();
+        manager.convertMat(cases[i], sent);
+        BaseMaterial* composite = convert(mix(cases[i], colored("other", {1, 0, 0}), 0.5));
+        const ApiNode* part = convertMaterialPart(manager, getShader(composite, 1301), record);
+        ASSERT_TRUE(part);
+        for (const auto pin : {Lumora::Pin::diffuse, Lumora::Pin::specular, Lumora::Pin::opacity}) {
+            const Lumora::Float3 before = draw(sent.apiMat->connectedNode(pin)).at(0);
+            expectColor(draw(part->connectedNode(pin)).at(0), Vector(before.x, before.y, before.z));
+        }
+    }
+}
+
 TEST_F(Convert, TexturesLookAsBefore) {
     using namespace standardParam;
     const auto makeColor = [&](const Vector& value) {
