@@ -110,8 +110,7 @@ public:
     Float64 checkOthersMs = 0; // the last check of lights, environments and images
 
     // ======== Documents
-    LinkTo<BaseDocument> activeDoc, sendDoc; // that is rendered, and what the engine gets of it: itself or a copy
-    Bool copiedDocument = false;
+    LinkTo<BaseDocument> activeDoc; // that is rendered
 
     // ======== Engine nodes
     Lumora::ApiNode* renderTarget = nullptr;
@@ -210,10 +209,9 @@ public:
     std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;
     std::unique_ptr<MeshCollector> meshCollector;
     Bool cameraMotionBlur = false, objectMotionBlur = false;
-    Float64 shutter = 0;         // seconds
-    Float64 shutterOffset = 0;   // frames
-    Int32 shutterAlignment = 1;  // 2 centred, 3 forward, else backward
-    Int32 motionKeepWindow = 25; // frames
+    Float64 shutter = 0;        // seconds
+    Float64 shutterOffset = 0;  // frames
+    Int32 shutterAlignment = 1; // 2 centred, 3 forward, else backward
     Filename lastLutFile, lastCustomLut;
 
     // ======== Tables and resources, made at the start
@@ -264,8 +262,8 @@ public:
 
     // ======== Render control: live/renderControl.cpp
     void setRenderState(Int32 state);
-    void SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool mergeAll,
-                            Settings* settings); // mergeAll: movable objects too. Settings null: the live ones
+    // mergeAll: movable objects too. Settings null: the live ones.
+    void SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings);
     void StopRender();
     void PauseRender(Bool pause);
     void endPause();
@@ -275,13 +273,11 @@ public:
     void createLumoraDefaults();
     void setInteractive(Bool on);
 
-    // ======== Resolution, regions and documents: live/resolution.cpp
+    // ======== Resolution and regions: live/resolution.cpp
     void setResolution(Int32 width, Int32 height);
     void setResFromRndSettings(BaseDocument* document);
     Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
     Bool processRegions(Float64 pixelRatio = 1.0); // true: a region changed
-    void setDocuments(BaseDocument* active, BaseDocument* sent);
-    void removeCopyedDoc();
 
     // ======== Colour management: live/colorManagement.cpp
     void loadOcioConfig();

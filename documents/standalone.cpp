@@ -47,7 +47,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
     if (sendThread->isIdle() && !pvRendering && engineStarted) {
         setRenderState(stateExporting);
         deviceManager->restoreDeviceStates(renderState);
-        SendAndStartRender(GetActiveDocument(), GetActiveDocument(), false, nullptr);
+        SendAndStartRender(GetActiveDocument(), false, nullptr);
     }
     if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))

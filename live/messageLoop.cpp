@@ -81,7 +81,6 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.setRenderState(stateExporting);
     setViewerTimers(pluginPrefs->liveRefreshMs);
     live.setInteractive(false);
-    if (live.copiedDocument) live.removeCopyedDoc();
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
@@ -90,12 +89,12 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
         takeViewportSize(live, *document);
     else if (liveSettings->lockRes)
         live.setResFromRndSettings(document);
-    live.setDocuments(document, document);
+    live.activeDoc = document;
     forgetHookView();
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
     live.deviceManager->restoreDeviceStates(live.renderState);
 
-    live.SendAndStartRender(document, document, false, nullptr);
+    live.SendAndStartRender(document, false, nullptr);
     if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
     const Float64 start = GeGetMilliSeconds();
     ApiUpdate(false, "STARTRENDER");

@@ -82,7 +82,7 @@ void loadImages(lumoraLive& live, BaseDocument* document) {
 
 } // namespace
 
-void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bool mergeAll, Settings* settings) {
+void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings) {
     const auto endEarly = [&] {
         setInteractive(true);
         setRenderState(stateFinished);
@@ -119,18 +119,18 @@ void lumoraLive::SendAndStartRender(BaseDocument* active, BaseDocument* sent, Bo
     }
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
     exportTimer.restart();
-    if (liveSettings->lockRes && (width == 0 || height == 0)) setResFromRndSettings(active);
+    if (liveSettings->lockRes && (width == 0 || height == 0)) setResFromRndSettings(document);
 
-    setDocuments(active, sent);
-    if (sent) sceneScale = Float32(getDocUnitScale(sent));
-    docLinearWorkflow = getDocLinearWorkflow(sent);
+    activeDoc = document;
+    if (document) sceneScale = Float32(getDocUnitScale(document));
+    docLinearWorkflow = getDocLinearWorkflow(document);
     SpecialEventAdd(privateMessage::refreshToolbars);
     sendSceneToLumoraRender(mergeAll, *settings);
     if (sendAborted) {
         logStatus("Render Breaked....");
         return endEarly();
     }
-    loadImages(*this, sent);
+    loadImages(*this, document);
     updateCamera(settings, true);
     if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
         logPrint("renderTarget FALSE");
@@ -214,7 +214,7 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
         if (!linker) continue;
         linker->setTargetPin(isSecond);
         linker->reset();
-        linker->setDocument(sendDoc);
+        linker->setDocument(activeDoc);
     }
     instanceCollector->clear();
     if (!keepGraph) lightCollector->clear();

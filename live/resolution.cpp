@@ -125,17 +125,3 @@ Bool lumoraLive::processRegions(Float64 pixelRatio) {
     }
     return changed;
 }
-
-// ---- Documents
-
-void lumoraLive::setDocuments(BaseDocument* active, BaseDocument* sent) {
-    activeDoc = active;
-    sendDoc = sent;
-}
-
-void lumoraLive::removeCopyedDoc() {
-    BaseDocument* copy = sendDoc;
-    if (!copiedDocument || copy == GetActiveDocument()) return;
-    copiedDocument = false;
-    BaseDocument::Free(copy);
-}

@@ -150,7 +150,7 @@ Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* vie
                          BaseThread* thread, Int32 passes) {
     if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !sendThread) return true;
     lumoraLive& live = *liveController;
-    if (moduleClosing || live.pvRendering || sendThread->callUpdate) return true;
+    if (moduleClosing || live.pvRendering) return true;
     if (!lastHookView) lastHookView = view;
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (refresh == 0) viewportImagePending = false;

@@ -30,13 +30,13 @@ void MatManager::clear() {
     soloMode = previewMode = false;
     document = nullptr;
     records.clear();
+    unusedMaterials.clear();
     GeFDelete(GeGetC4DPath(hostFolder::startupWriteFolder) + "tex" + "tmp");
     busy = cancel = false;
 }
 
-void MatManager::setDocument(BaseDocument* scene, BaseDocument* sent) {
+void MatManager::setDocument(BaseDocument* scene) {
     document = scene;
-    sentDocument = sent;
     readDocument();
 }
 

@@ -10,8 +10,7 @@ class MatManager {
 public:
     // ---- State. The switches steer every conversion; the flags are polled by other threads.
     Int32 linearWorkflow = 0;
-    LinkTo<BaseDocument> document; // whose materials are recorded
-    LinkTo<BaseDocument> sentDocument;
+    LinkTo<BaseDocument> document;         // whose materials are recorded
     Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
     BaseLink soloLink, previewLink;
 
@@ -45,8 +44,8 @@ public:
     ~MatManager();
 
     void clear(); // also ends solo and preview mode and unbinds the document
-    void setDocument(BaseDocument* document, BaseDocument* sent); // itself, or a copy of it
-    void readDocument();                                          // its time and colour settings, as they are now
+    void setDocument(BaseDocument* document);
+    void readDocument(); // its time and colour settings, as they are now
 
     // ---- Records
     Int32 getCount() const { return Int32(records.size()); }

@@ -48,7 +48,6 @@ struct MatRecord {
     Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
     BaseMaterial* material = nullptr; // its address when the record was made
-    LinkTo<BaseMaterial> sentTwin;    // the same material in the document that is sent
     Lumora::ApiNode* apiMat = nullptr;
     BaseLink baseLink;
     Lumora::ApiNodeGraph* graph = nullptr; // null: the project's root graph

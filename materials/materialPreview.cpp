@@ -145,7 +145,7 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     const PreviewClaim claim(manager);
     if (!claim || !isEngineReady()) return false;
     manager.clear();
-    manager.setDocument(document, document);
+    manager.setDocument(document);
     Lumora::ApiNodeGraph* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
     if (!graph) return false;
     const Int32 samples = order.samples < 1 ? kDefaultPreviewSamples : order.samples;

@@ -183,11 +183,9 @@ void queueNewMaterials(MatManager& manager) {
 }
 
 void addQueuedMaterials(MatManager& manager) {
-    const Bool skipUnused = liveController->pvRendering && liveController->pvCollectUnused;
     for (BaseMaterial* material : std::exchange(manager.newMaterials, {})) {
         if (!MatManager::isMaterialInDoc(manager.document, material)) continue;
-        if (skipUnused && std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end())
-            continue;
+        if (std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end()) continue;
         manager.addMaterial(material)->dirtySum = -1; // converted by this pass
     }
 }

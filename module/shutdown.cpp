@@ -79,7 +79,6 @@ void destroy(EngineObject*& object) {
 
 void clearScene(lumoraLive& live) {
     live.motionProcessor->clear();
-    live.removeCopyedDoc();
     if (sendThread) sendThread->unlinkObjects();
     if (live.graphCache) live.graphCache->clear();
     for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();

@@ -60,7 +60,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     if (live.pvAnalyse) analyze(analysisMode);
     sendThread->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    live.SendAndStartRender(live.pvDocument, live.pvDocument, fullSend, &settings);
+    live.SendAndStartRender(live.pvDocument, fullSend, &settings);
     if (isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
@@ -82,9 +82,9 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     live.setRenderState(stateExporting);
     cancelExport = false;
     ++live.updateCount;
-    live.setDocuments(document, document);
+    live.activeDoc = document;
     matMngr->busy = true;
-    matMngr->setDocument(document, document);
+    matMngr->setDocument(document);
     if (hasOwnDocument()) adoptMaterials();
     getRootGraphItems(live.rootItems);
     sampleMotion(frame);
@@ -141,7 +141,7 @@ void FrameSend::adoptMaterials() const {
     for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
         while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
         if (!material) return;
-        record->material = record->sentTwin = material;
+        record->material = material;
         record->baseLink.SetLink(material);
         material = material->GetNext();
     }
@@ -287,7 +287,7 @@ void lumoraLive::VpRenderFinished() {
     pvAnalysis->vpRecord = nullptr;
     logStatus("Render finished...");
     cancelExport = true;
-    pvAnalyse = false;
+    pvAnalyse = pvCollectUnused = false;
     waitForOtherSend(*this);
 
     if (graphCache) graphCache->clear();
@@ -300,8 +300,8 @@ void lumoraLive::VpRenderFinished() {
     BaseDocument* active = GetActiveDocument();
     pvDocument = nullptr;
     matMngr->clear();
-    matMngr->setDocument(active, active);
-    setDocuments(active, active);
+    matMngr->setDocument(active);
+    activeDoc = active;
     ResetCaches(true);
     renderTarget = nullptr;
     previewGraph = nullptr;

@@ -10,6 +10,7 @@
 #include "core/objects/camera.h"
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
+#include "core/sceneOptions.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/motion/motionProcessor.h"
@@ -67,7 +68,8 @@ public:
                  Bool full)
         : live(live), state(*live.camera), document(document), camera(camera),
           tag(camera.GetTag(tagType::LumoraCameraTag)),
-          plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraCameraTag)), settings(settings), full(full) {}
+          plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraCameraTag)), settings(settings), full(full),
+          isSampled(full) {}
 
     void run() {
         logTrace(LOG_RENDER, true, "calculateCamera(c4dCam=%x,set=%x,full=%d)\n", &camera, &settings, full);
@@ -92,7 +94,8 @@ private:
     const BaseTag* const tag;
     const AutoFree<BaseTag> plainTag; // a camera without a tag renders as one with a new tag
     Settings& settings;
-    Bool full;
+    Bool full;            // writes all, also what seems to be there
+    const Bool isSampled; // a full update follows a look at the whole scene
 
     ApiNode* node = nullptr;
     CameraPose pose;
@@ -285,7 +288,7 @@ private:
     }
 
     Bool writeMotion() const {
-        const CameraMotion motion = sampleCameraMotion(camera, live.shutterAlignment);
+        const CameraMotion motion = sampleCameraMotion(camera, live.shutterAlignment, isSampled);
         if (motion.poses.empty()) return false;
         const Lumora::ApiTimeSampling sampling(motion.times.data(), UInt32(motion.times.size()), 0,
                                                Lumora::ApiTimeSampling::endTimeAuto(), Lumora::animationType::standard);
@@ -307,32 +310,23 @@ void lumoraLive::updateCamera(Settings* settings, Bool full) {
     writeLog(LOG_RENDER, true, "updateCamera()\n");
     cameraImagerOverride = cameraPostOverride = false;
     if (!engineStarted || !activeDoc || !renderTarget) return;
-    const BaseDocument* document = pvRendering ? sendDoc : activeDoc;
-    const BaseObject* view = getRenderCamera(document);
-    if (view) CameraUpdate(*this, *document, *view, settings ? *settings : *liveSettings, full).run();
+    const BaseObject* view = getRenderCamera(activeDoc);
+    if (view) CameraUpdate(*this, *activeDoc, *view, settings ? *settings : *liveSettings, full).run();
 }
 
 void lumoraLive::readMotionBlurSettings(BaseObject* view) {
     if (!engineStarted || !activeDoc) return;
     if (!view) view = getRenderCamera(activeDoc);
     if (!view) return;
-    cameraMotionBlur = objectMotionBlur = false;
-    if (pvRendering && pvMotionBlurMode == 0) return;
-    if (const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag)) {
-        cameraMotionBlur = getPrmBool(tag, blurOn, false);
-        shutter = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
-        shutterOffset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
-        shutterAlignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
-        motionKeepWindow = pvRendering ? 0 : getPrmInt(tag, keepWindow, 25);
-        motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);
-    }
-    if (pvRendering) {
-        objectMotionBlur = cameraMotionBlur && pvMotionBlurMode == 2;
-    } else {
-        if (!pluginPrefs->cameraMotionBlur) cameraMotionBlur = false;
-        objectMotionBlur = cameraMotionBlur && pluginPrefs->objectMotionBlur;
-    }
-    if (exportJobRunning) objectMotionBlur = false;
+    const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag);
+    const SceneOptions options = getSceneOptions();
+    cameraMotionBlur = options.cameraBlur && getPrmBool(tag, blurOn, false);
+    objectMotionBlur = cameraMotionBlur && options.objectBlur && !exportJobRunning;
+    shutter = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
+    shutterOffset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
+    shutterAlignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
+    motionProcessor->keepWindow = options.keepsSamples ? getPrmInt(tag, keepWindow, 25) : 0;
+    motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);
 }
 
 Bool lumoraLive::checkCameraUpdates() const {

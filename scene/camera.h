@@ -34,4 +34,5 @@ struct CameraMotion {
     std::vector<Float32> times; // seconds
     std::vector<CameraPose> poses;
 };
-CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment);
+// `isSampled`: the motion processor has just seen the scene at these moments.
+CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool isSampled);

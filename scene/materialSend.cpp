@@ -15,24 +15,19 @@ Bool tracksChecksum(Int32 type) {
            type == materialType::LumoraMixMaterial;
 }
 
-// One record for each material, tied to the same material of the document that is sent.
-void registerMaterials(const BaseDocument& active, const BaseDocument& sent,
-                       const std::vector<BaseMaterial*>& skipped) {
-    BaseMaterial* twin = &active != &sent ? sent.GetFirstMaterial() : nullptr;
-    for (BaseMaterial* material = active.GetFirstMaterial(); material; material = material->GetNext()) {
+// One record for each material.
+void registerMaterials(const BaseDocument& document) {
+    const std::vector<BaseMaterial*>& unused = matMngr->unusedMaterials;
+    for (BaseMaterial* material = document.GetFirstMaterial(); material; material = material->GetNext()) {
         if (isCancelled()) return;
-        MatRecord* record =
-            std::ranges::find(skipped, material) == skipped.end() ? matMngr->addMaterial(material) : nullptr;
-        if (record && tracksChecksum(material->GetType())) record->checksum = matMngr->calcMatChecksum(material);
-        if (!twin) continue;
-        setUniqueIdWord(twin, wordLinkID, getUniqueIdWord(material, wordLinkID));
-        if (record) record->sentTwin = twin;
-        twin = twin->GetNext();
+        if (std::ranges::find(unused, material) != unused.end()) continue;
+        MatRecord* record = matMngr->addMaterial(material);
+        if (tracksChecksum(material->GetType())) record->checksum = matMngr->calcMatChecksum(material);
     }
 }
 
 void convertRecord(MatRecord* record) {
-    if (record) matMngr->convertMat(record->sentTwin ? record->sentTwin.get() : record->material, *record);
+    if (record) matMngr->convertMat(record->material, *record);
 }
 
 void convertOnAllCores() {
@@ -56,18 +51,16 @@ void convertInOrder(lumoraLive& live) {
 } // namespace
 
 void lumoraLive::createMaterials() {
-    if (!matMngr || !activeDoc || !sendDoc || !engineStarted) return;
+    if (!matMngr || !activeDoc || !engineStarted) return;
     logMsg(LOG_RENDER, "******* createMaterials *******");
     setExportStatus(exportMaterials, 0, false);
-    std::vector<BaseMaterial*> unused;
-    if (pvRendering) collectUnusedMaterials(activeDoc, unused, true, false);
     matMngr->clear();
-    matMngr->setDocument(activeDoc, sendDoc);
-    matMngr->unusedMaterials = unused;
+    matMngr->setDocument(activeDoc);
+    if (pvCollectUnused) collectUnusedMaterials(activeDoc, matMngr->unusedMaterials, true, false);
 
     logStatus("Create Materials....");
     setWindowsDocument(activeDoc);
-    registerMaterials(*activeDoc, *sendDoc, pvCollectUnused ? unused : std::vector<BaseMaterial*>());
+    registerMaterials(*activeDoc);
     if (pluginPrefs->multiThreadMaterials)
         convertOnAllCores();
     else

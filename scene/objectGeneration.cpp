@@ -90,6 +90,11 @@ public:
 
     Bool buildHair() { return hairManager->generate(mainGroup, mainGroupInput::hair, shutter, live); }
 
+    void forgetOldMotion() const {
+        if (shutter.isOn() && shutter.isNew)
+            liveController->motionProcessor->dropOld(shutter.frames.front(), shutter.frames.back());
+    }
+
 private:
     void replaceInput(Int32 input, ApiNode* node) {
         ApiNode* const before = mainGroup.connectedNodeIx(input);
@@ -107,7 +112,7 @@ private:
 Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
     if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
     ApiNode* mainGroup = getMainGroup();
-    if (!document || document != lastDocument || !mainGroup || restartPending) return false;
+    if (!document || document != lastDocument || !mainGroup) return false;
     if (isCancelled()) return false; // the last check may not have been made
     const FlagGuard work(busy);
     if (!work) return false;
@@ -122,10 +127,9 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     if (isCancelled()) return false;
     changed |= generation.buildParticles();
     changed |= generation.buildHair();
+    generation.forgetOldMotion();
     pendingChanges = 0;
     generatedTime = document->GetTime();
-    if (motionBlur && passId != 0 && live && std::exchange(objectsMayBeGone, false))
-        liveController->motionProcessor->purgeDeleted();
     meshTimer.stop();
     return changed || moGraphCache->hasActiveCloners();
 }

@@ -11,7 +11,7 @@
 
 Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
-    if (!document || !liveController->engineStarted || isCancelled() || restartPending) return 0;
+    if (!document || !liveController->engineStarted || isCancelled()) return 0;
     const FlagGuard work(busy);
     if (!work) return 0;
     passId = liveController->updateCount;
@@ -41,7 +41,6 @@ void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
     collectTimer.stop();
 
     lastDocument = document;
-    objectsMayBeGone = true;
     std::swap(records, former);
     linkMovableObjects();
     pendingChanges |= compareObjects() | compareInstances(former.instances, fullCheck);

@@ -1,10 +1,10 @@
 // The walk through a document that sorts its objects.
 #include "scene/sceneRecords.h"
 
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
-#include "core/pluginPrefs.h"
+#include "core/sceneOptions.h"
 #include "materials/moGraphCache.h"
 #include "scene/objectRoles.h"
 #include "scene/sceneWalk.h"
@@ -51,8 +51,8 @@ Int64 stateOf(const BaseObject* object) {
 Int64 commonStateOf(const BaseDocument* document) {
     State state;
     state += reinterpret_cast<Int64>(document);
-    for (const Bool option : {pluginPrefs->viewportSolo, pluginPrefs->allGeometryMovable}) state += option;
-    state += liveController->pvRendering;
+    const SceneOptions options = getSceneOptions();
+    for (const Bool option : {options.showsHidden, options.splitsObjects}) state += option;
     for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
         state += reinterpret_cast<Int64>(material);
         state += material->GetDirty(dirty::dirtyAll) + material->GetHDirty(dirty::dirtyAll);
@@ -67,8 +67,7 @@ Int64 commonStateOf(const BaseDocument* document) {
 class RecordWalk {
 public:
     RecordWalk(SceneRecords& found, BaseDocument* document, Bool named)
-        : found(found), document(document), named(named),
-          hidesObjects(pluginPrefs->viewportSolo && !liveController->pvRendering) {}
+        : found(found), document(document), named(named), showsHidden(getSceneOptions().showsHidden) {}
 
     void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
         const std::size_t place = found.met.size();
@@ -79,7 +78,7 @@ public:
         } else {
             inherit(above, record);
             if (numbersItsPolygons(object)) nextNumber = 0, found.met[place].isNumbered = true;
-            if (!record.usedUp && (!hidesObjects || !object->GetNBit(nodeBit::hidden))) sort(record, place);
+            if (!record.usedUp && (showsHidden || !object->GetNBit(nodeBit::hidden))) sort(record, place);
             const UsedUp used(record);
             visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 number) {
                 record.usedUp = from ? used.caches : used.children;
@@ -160,7 +159,7 @@ private:
 
     SceneRecords& found;
     BaseDocument* document;
-    const Bool named, hidesObjects;
+    const Bool named, showsHidden;
     Int32 nextNumber = 0;
 };
 

@@ -48,12 +48,12 @@ void applySettings(lumoraLive& live, Settings& settings) {
 
 void sampleMotion(lumoraLive& live) {
     live.readMotionBlurSettings(nullptr);
-    MotionProcessor::setKeepWindow(live.motionKeepWindow);
     if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
-    const Int32 fps = live.sendDoc->GetFps();
+    BaseDocument* document = live.activeDoc;
+    const Int32 fps = document->GetFps();
     live.motionProcessor->clear();
-    live.motionProcessor->prepareDocument(live.activeDoc, live.sendDoc);
-    live.motionProcessor->calculate(live.shutterAlignment, live.sendDoc->GetTime().GetFrame(fps), fps * live.shutter,
+    live.motionProcessor->prepareDocument(document);
+    live.motionProcessor->calculate(live.shutterAlignment, document->GetTime().GetFrame(fps), fps * live.shutter,
                                     live.shutterOffset, sceneScale);
 }
 
@@ -79,7 +79,7 @@ Int32 getTriangleCount() {
 
 void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
     logTrace(LOG_RENDER, true, "sendSceneToLumoraRender(mergeAll=%d, settings=%x)\n", mergeAll, &settings);
-    if (!engineStarted || !activeDoc || !sendDoc) return;
+    if (!engineStarted || !activeDoc) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
     ResetAndInit(true, false);
@@ -106,9 +106,9 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
     setExportStatus(exportCollecting, 0, threaded);
     sampleMotion(*this);
     logStatus("Collecting objects.....");
-    for (BaseObject* object = sendDoc->GetFirstObject(); object; object = object->GetNext())
+    for (BaseObject* object = activeDoc->GetFirstObject(); object; object = object->GetNext())
         object->SetBit(bitField::sent);
-    const Surroundings around(sendDoc);
+    const Surroundings around(activeDoc);
     for (const BaseObject* light : around.dark)
         warn(light, "Light \"" + light->GetName() + "\" has no light tag: omni and spot lights need one to shine");
     lights = around.lights;
@@ -136,12 +136,12 @@ void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
 
     sendThread->resetGroups();
     sendThread->unlinkObjects();
-    if (!sendThread->checkObjects(sendDoc, true, objectMotionBlur)) return; // cancelled
+    if (!sendThread->checkObjects(activeDoc, true, objectMotionBlur)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(sendThread->collectTimer.elapsed) + " ms");
     group->connectToIx(mainGroupInput::firstGroup,
                        buildMergedGroup(*meshCollector, sendThread->records.groups[0],
-                                        ShutterSamples(sendDoc, objectMotionBlur), sendThread->mergedTriangles));
-    sendThread->GenerateObjectsNEW(sendDoc, !mergeAll, objectMotionBlur, false);
+                                        ShutterSamples(activeDoc, objectMotionBlur), sendThread->mergedTriangles));
+    sendThread->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }
 
@@ -151,6 +151,6 @@ void lumoraLive::updateLightMeshes() {
     ApiNode* const present = group->connectedNodeIx(mainGroupInput::lights);
     Int32 changes = 0;
     ApiNode* const made =
-        lights.empty() ? nullptr : lightCollector->createLightMeshes(sendDoc, present, lights, changes, sceneScale);
+        lights.empty() ? nullptr : lightCollector->createLightMeshes(activeDoc, present, lights, changes, sceneScale);
     if (made != present) group->connectToIx(mainGroupInput::lights, made);
 }

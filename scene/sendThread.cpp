@@ -14,8 +14,7 @@ std::unique_ptr<SendThread> sendThread;
 
 namespace {
 
-constexpr Int32 kTurnMs = 5, kImageTurnMs = 100;
-constexpr Float64 kStatusMs = 1000;
+constexpr Int32 kTurnMs = 5;
 
 // How long to wait between two engine updates: it follows the time that they take.
 class Pacing {
@@ -37,10 +36,6 @@ private:
     Float64 interval = 50, last = GeGetMilliSeconds();
 };
 
-void announceImage() {
-    SpecialEventAdd(privateMessage::newImage);
-}
-
 } // namespace
 
 SendThread::~SendThread() {
@@ -48,76 +43,27 @@ SendThread::~SendThread() {
     End();
 }
 
-void SendThread::requestSend(BaseDocument* active, BaseDocument* sent) {
-    requestedActive = active;
-    requestedDocument = sent;
-    sendRequested = true; // last: the thread reads the others once it sees this
-}
-
 Bool SendThread::isIdle() const {
-    return !sendRequested && !sending && !restartPending && !busy && !callUpdate && !liveController->sendBusy;
-}
-
-Bool SendThread::mustEnd() {
-    return !running || TestBreak();
+    return !busy && !liveController->sendBusy;
 }
 
 void SendThread::Main() {
-    restartPending = false;
     running = true;
     Pacing pacing;
-    while (!mustEnd()) {
+    while (running && !TestBreak()) {
         GeSleep(kTurnMs);
-        // At the end of the module nobody serves these any more, and everybody waits for an idle thread.
-        if (moduleClosing) sendRequested = restartPending = callUpdate = needApiUpdate = false;
-
-        if (liveController->sendBusy) continue; // half a scene is no use to the engine
-        if (sendRequested && requestedDocument && !busy) serveSend();
-        if (callUpdate.exchange(false)) {
-            ApiUpdate(false, "SendThread callUpdate");
-            announceImage();
-        }
-        if (needApiUpdate && !isFollowingEdits() && pacing.isDue()) {
-            needApiUpdate = false;
-            pacing.update();
-            announceImage();
-        }
-    }
-    sendRequested = restartPending = callUpdate = false;
-}
-
-void SendThread::serveSend() {
-    sending = true;
-    sendRequested = false;
-    liveController->SendAndStartRender(requestedActive, requestedDocument, false, nullptr);
-    sending = false;
-    if (!isCancelled()) {
-        if (!Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget)) logPrint("renderTarget FALSE");
-        ApiUpdate(true, "SendAndStartRender");
-        waitForImage();
-    }
-    liveController->setInteractive(true);
-}
-
-// Until the engine shows what was sent.
-void SendThread::waitForImage() {
-    GeSleep(kImageTurnMs);
-    const auto level = Lumora::ApiRenderEngine::getCurrentChangeLevel();
-    Float64 lastStatus = GeGetMilliSeconds();
-    while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < level) {
-        if (renderErrorFlag || renderFailureFlag || isCancelled() || mustEnd()) return;
-        if (GeGetMilliSeconds() - lastStatus > kStatusMs) {
-            liveController->setExportStatus(exportUpdating, 0, true);
-            lastStatus = GeGetMilliSeconds();
-        }
-        GeSleep(kImageTurnMs);
+        // Half a scene is no use to the engine.
+        if (moduleClosing || liveController->sendBusy || isFollowingEdits()) continue;
+        if (!needApiUpdate || !pacing.isDue()) continue;
+        needApiUpdate = false;
+        pacing.update();
+        SpecialEventAdd(privateMessage::newImage);
     }
 }
 
 void SendThread::resetGroups() {
     pendingChanges = objectsChanged | instancesReplaced;
     mergedTriangles = 0;
-    restartPending = false;
 }
 
 void SendThread::unlinkObjects() {

@@ -1,5 +1,5 @@
-// The one background thread of the scene transfer. It makes sends that were asked for, and paces engine updates so that
-// dragging a value does not flood the engine. It also holds what the live updates know of the scene.
+// The one background thread of the scene transfer: it paces engine updates, so that dragging a value does not flood the
+// engine. It also holds what the live updates know of the scene.
 #pragma once
 
 #include "core/elapsedTimer.h"
@@ -20,8 +20,6 @@ public:
 
     // ---- Polled by others
     std::atomic<Bool> running = false;
-    std::atomic<Bool> callUpdate = false; // an engine update, now
-    std::atomic<Bool> sendRequested = false, restartPending = false;
     std::atomic<Bool> busy = false;       // objects are checked or generated
     std::atomic<Bool> exportMode = false; // a package is being exported
 
@@ -38,9 +36,8 @@ public:
     ~SendThread() override;
     void Main() override;
     const char* GetThreadName() override { return "SendThread"; }
-    virtual void requestSend(BaseDocument* active, BaseDocument* sent);
-    virtual Bool isIdle() const; // no send, update or check is under way or asked for
-    virtual void stop() { running = false; }
+    Bool isIdle() const; // no send or check is under way
+    void stop() { running = false; }
 
     // Bits of EngineChange; 0 also when refused. Both run on the caller's thread.
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);
@@ -55,10 +52,6 @@ public:
 private:
     friend class ObjectGeneration;
 
-    Bool mustEnd();
-    void serveSend();
-    void waitForImage();
-
     void checkAll(BaseDocument* document, Bool named, Bool fullCheck);
     Bool checkEdits(BaseDocument* document, Bool named); // false: all has to be checked
     void linkMovableObjects();
@@ -66,15 +59,11 @@ private:
     Int32 compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck);
     void reportCheck();
 
-    std::atomic<BaseDocument*> requestedActive = nullptr, requestedDocument = nullptr;
-    std::atomic<Bool> sending = false;
-
     SceneRecords former;                  // of the look before the last one
     Int64 passId = 0;                     // of the last check
     Int32 pendingChanges = 0;             // found and not generated yet
     Bool groupsMerged = false;            // at the last generation
     std::vector<Float64> generatedFrames; // at which moving objects were sampled then
-    Bool objectsMayBeGone = true;         // since then
 };
 
 extern std::unique_ptr<SendThread> sendThread;

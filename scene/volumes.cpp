@@ -1,7 +1,8 @@
 // Fog and fluids: grids of voxels, each in a graph of its own with its medium.
 #include "core/engine/enginePin.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/parameter.h"
+#include "core/sceneOptions.h"
 #include "plugins/objects/volumeFile.h"
 #include "plugins/objects/volumeObject.h"
 #include "res/description/LumoraObjectTag.h"
@@ -56,7 +57,7 @@ void fillFromVoxels(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
         setGrid(volume, grid.counts, grid.densities, 0, kEmission);
         setPlace(pivot, grid.place);
     };
-    if (liveController->pvRendering)
+    if (getSceneOptions().finerVolumes)
         fill(makeVoxels(object, getPrmFloat(&object, volumeObjectParam::refinement, 1)));
     else
         fill(*getVoxels(object));

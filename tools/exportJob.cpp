@@ -143,7 +143,7 @@ Bool ExportJob::sendScene() {
     live.setResFromRndSettings(document);
     setTime();
     live.deviceManager->restoreDeviceStates(live.renderState);
-    live.SendAndStartRender(document, document, false, nullptr);
+    live.SendAndStartRender(document, false, nullptr);
     // Which has read the document's settings: the file is that of this export.
     if (options.makesPackage)
         liveSettings->exportPackageFile = options.packageFile;
@@ -338,7 +338,6 @@ void ExportJob::resetEngine() {
     lightCollector->clear();
     StatusClear();
     live.ResetAndInit(false, false);
-    if (live.copiedDocument) live.removeCopyedDoc();
     live.setRenderState(stateIdle);
     live.setInteractive(false);
     SpecialEventAdd(privateMessage::newImage, 1);

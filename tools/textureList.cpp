@@ -124,7 +124,7 @@ Bool TextureList::convertNext() {
     if (!graph) return true;
     {
         MatManager manager;
-        manager.setDocument(material->GetDocument(), material->GetDocument());
+        manager.setDocument(material->GetDocument());
         MatRecord& record = *manager.addMaterialToGraph(graph, material);
         manager.convertMat(material, record);
         addBaked(record, material, next.used);

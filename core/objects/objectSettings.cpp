@@ -1,9 +1,8 @@
 #include "core/objects/objectSettings.h"
 
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
-#include "core/pluginPrefs.h"
+#include "core/sceneOptions.h"
 #include "res/description/LumoraObjectTag.h"
 
 #include <algorithm>
@@ -164,7 +163,7 @@ void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& re
         }
     }
 
-    if (!liveController->pvRendering && pluginPrefs->allGeometryMovable && record.group == 0) record.group = 1;
+    if (record.group == 0 && getSceneOptions().splitsObjects) record.group = 1;
     record.needsObjectLayer |= record.visibility != 1.0 || !record.cameraVisible || !record.shadowVisible ||
                                !record.dirtVisible || !record.curvatureVisible;
     if (record.visibility == 0.0) record.visible = false;

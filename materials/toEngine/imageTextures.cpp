@@ -16,8 +16,7 @@
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file) {
-    const BaseDocument* clock = manager.sentDocument ? manager.sentDocument : manager.document;
-    return getSequenceFrameFile(clock, shader, file);
+    return getSequenceFrameFile(manager.document, shader, file);
 }
 
 Bool usesLayerSelection(const BaseList2D* shader) {

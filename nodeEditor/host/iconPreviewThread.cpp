@@ -69,7 +69,7 @@ Bool IconPreviewThread::order(const GuiBox& box) {
     if (!document || !isEngineReady()) return false;
     bitmap.reset(BaseBitmap::Alloc());
     if (!bitmap || bitmap->Init(size, size) != imageResult::IMAGERESULT_OK) return false;
-    manager.setDocument(document, document);
+    manager.setDocument(document);
     graph = ApiNodeGraph::create(1, ApiProjectManager::rootNodeGraph());
     if (!graph) return false;
 

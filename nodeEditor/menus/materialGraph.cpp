@@ -27,7 +27,7 @@ ApiRootNodeGraph* makeGraph(BaseMaterial& material) {
     if (!graph) return nullptr;
     MatManager manager;
     manager.name = "exportMngr";
-    manager.setDocument(material.GetDocument(), material.GetDocument());
+    manager.setDocument(material.GetDocument());
     if (!translateMaterial(manager, graph, &material)) {
         graph->destroy();
         return nullptr;

@@ -22,7 +22,7 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
         BaseDocument* document = shader->GetDocument();
         MatManager manager;
         manager.isPreviewManager = true;
-        manager.setDocument(document, document);
+        manager.setDocument(document);
         MatRecord record;
         record.graph = graph;
         Lumora::ApiNode* node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);

@@ -150,6 +150,7 @@ void InstanceCollector::collectBase(Base& base, BaseObject* object, const Object
     base.settings.object = object;
     base.settings.idOffsetSource = nullptr;
     base.settings.globalMatrix = Matrix();
+    base.settings.guidKey = object->GetGUID();
     base.settings.pathName = getObjectIndexPath(object);
     static_cast<ObjectTextures&>(base.settings) = {};
     coverWith(readAbove(document, object), object->GetMg(), base.settings);
@@ -262,13 +263,12 @@ void InstanceCollector::destroyUnused() {
 // Takes the parts of a moving object from the world into its space, at every sample.
 std::vector<EngineMatrix> InstanceCollector::invertPlaces(const Base& base, Bool live) const {
     const Matrix present = base.settings.object->GetMg();
-    MotionData* motion = liveController->motionProcessor->findMotionData(base.settings);
-    if (!motion) return {invertMatrix(toEnginePlace(present))};
-    if (live) motion->follow(present, shutter->present);
+    MotionData& motion = liveController->motionProcessor->get(base.settings);
+    if (live) motion.follow(present, shutter->present);
     std::vector<EngineMatrix> inverses;
     for (const Float64 frame : shutter->frames) {
         Matrix sample;
-        inverses.push_back(invertMatrix(toEnginePlace(motion->getMatrixAt(sample, frame) ? sample : present)));
+        inverses.push_back(invertMatrix(toEnginePlace(motion.getMatrixAt(sample, frame) ? sample : present)));
     }
     return inverses;
 }
@@ -291,18 +291,11 @@ void InstanceCollector::generateInstances(BaseDocument* scene, const std::vector
 void InstanceCollector::addInstance(Base& base, const ObjectSettings& instance) const {
     const EngineMatrix present = toEnginePlace(instance.globalMatrix);
     if (shutter->isOn()) {
-        MotionProcessor& processor = *liveController->motionProcessor;
-        MotionData* motion = processor.findMotionDataForRecord(instance);
-        if (!motion) {
-            logMsg(LOG_MOT, "Cannot GET INST.MOTION " + instance.object->GetName() + " IP:" + instance.pathName);
-            motion = processor.addMotionData(instance); // for later sends
-        }
-        motion->dropSamplesAfter(shutter->frames.back());
-        motion->dropSamplesBefore(shutter->frames.front());
-        motion->follow(instance.globalMatrix, shutter->present);
+        MotionData& motion = liveController->motionProcessor->get(instance);
+        motion.follow(instance.globalMatrix, shutter->present);
         for (const Float64 frame : shutter->frames) {
             Matrix sample;
-            const Bool moves = instance.motionBlurMode != 0 && motion->getMatrixAt(sample, frame);
+            const Bool moves = instance.motionBlurMode != 0 && motion.getMatrixAt(sample, frame);
             base.places.push_back(moves ? toEnginePlace(sample) : present);
         }
     } else {

@@ -284,7 +284,7 @@ void MeshCollector::addVelocities(const ObjectSettings& record, Bool& blurredByM
 
 void MeshCollector::addVertexMotion(const ObjectSettings& record) {
     if (!timeSampling) return;
-    const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record);
+    const MotionData* motion = liveController->motionProcessor->find(record);
     if (!motion || !motion->getVertexCache(*timeSampling, pointSamples, frameRate, scale)) pointSamples.clear();
 }
 

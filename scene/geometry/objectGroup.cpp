@@ -260,20 +260,11 @@ Bool ObjectGroup::place(ObjectLink& link) {
 
 void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
     const ObjectSettings& record = *link.settings;
-    MotionProcessor& processor = *liveController->motionProcessor;
-    MotionData* motion = live ? processor.findMotionDataOfUser(record) : processor.findMotionDataForRecord(record);
-    if (!motion) {
-        logMsg(LOG_MOT, " cannot GET motion " + record.object->GetName() + " IP:" + record.pathName +
-                            " useIP:" + (record.hasFixedPath ? "1" : "0"));
-        if (!live) return;
-        motion = processor.addMotionData(record);
-    }
-    if (live) motion->follow(record.object->GetMg(), shutter.present);
-    motion->dropSamplesBefore(shutter.frames.front() - 1);
-    motion->dropSamplesAfter(shutter.frames.back());
+    MotionData& motion = liveController->motionProcessor->get(record);
+    if (live) motion.follow(record.object->GetMg(), shutter.present);
     for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
         Matrix sample;
-        if (!motion->getMatrixAt(sample, shutter.frames[i])) continue;
+        if (!motion.getMatrixAt(sample, shutter.frames[i])) continue;
         const EngineMatrix place = toEnginePlace(sample);
         matrices.push_back(
             parentInverses.empty() ? place : multiply(parentInverses[std::min(i, parentInverses.size() - 1)], place));

@@ -5,7 +5,6 @@
 #include "core/engine/enginePin.h"
 #include "core/engine/transform.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"
 #include "core/updates.h"
@@ -343,7 +342,6 @@ LightCollector::~LightCollector() = default;
 void LightCollector::clear() {
     logTrace(LOG_LGHT, true, "  LightCollector::clear() -> cnt=%d ", records.size());
     records.clear();
-    generation = 0;
 }
 
 void LightCollector::createShapeMeshes(Float64 scale) {
@@ -367,10 +365,6 @@ BaseObject* LightCollector::findObjectOfNode(const Lumora::ApiItem* node) const 
 
 // Afterwards there is one record for each light that is still there, in the order of appearance.
 void LightCollector::matchRecords(const std::vector<ObjectSettings>& lights) {
-    // A document that was copied for the send has its lights in the same places.
-    if (!liveController->pvRendering && generation <= 1 && records.size() == lights.size())
-        for (std::size_t i = 0; i < lights.size(); ++i) records[i]->link.SetLink(lights[i].object);
-
     std::map<const BaseList2D*, LightRecord*> known;
     for (const auto& record : records) {
         record->object = nullptr;
@@ -388,9 +382,8 @@ void LightCollector::matchRecords(const std::vector<ObjectSettings>& lights) {
 ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
                                            const std::vector<ObjectSettings>& lights, Int32& changes, Float32 scale) {
     logMsg(LOG_RENDER, "createLightMeshes");
-    if (scene != document) generation = 0;
     document = scene;
-    lghtMatMngr->setDocument(scene, scene);
+    lghtMatMngr->setDocument(scene);
     createShapeMeshes(1);
     matchRecords(lights);
 
@@ -409,6 +402,5 @@ ApiNode* LightCollector::createLightMeshes(BaseDocument* scene, ApiNode* group,
         }
         connectNode(*group, i, record.output);
     }
-    ++generation;
     return group;
 }

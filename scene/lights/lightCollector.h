@@ -32,7 +32,6 @@ private:
     std::map<Int32, MeshData> shapes; // by the primitive of the host
     std::vector<std::unique_ptr<LightRecord>> records;
     BaseDocument* document = nullptr;
-    Int32 generation = 0; // looks at this document
 };
 
 extern std::unique_ptr<LightCollector> lightCollector;

@@ -1,5 +1,5 @@
-// The way of a camera through the shutter interval. In the live viewer nothing is known of other frames yet, so the
-// camera is moved through time in a document of its own.
+// The way of a camera through the shutter interval. At moments at which the scene was not sampled, the camera is moved
+// in a document of its own.
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -75,45 +75,33 @@ AutoFree<BaseDocument> copyDependencies(BaseDocument& source, BaseObject& camera
 
 } // namespace
 
-CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment) {
-    CameraMotion motion;
+CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool isSampled) {
     BaseDocument* document = camera.GetDocument();
-    if (!document) return motion;
+    if (!document) return {};
     const Float fps = document->GetFps();
-    MotionProcessor& processor = *liveController->motionProcessor;
+    const MotionProcessor& processor = *liveController->motionProcessor;
     const SampleRange range = MotionProcessor::getSampleRange(
         document, alignment, document->GetTime().GetFrame(fps) + liveController->shutterOffset);
+    ObjectSettings record;
+    record.guidKey = camera.GetGUID();
+    const MotionData* known = isSampled ? processor.find(record) : nullptr;
 
     AutoFree<BaseDocument> copy;
-    const BaseObject* moved = nullptr;
-    const MotionData* known = nullptr;
-    if (liveController->pvRendering) {
-        ObjectSettings record;
-        record.object = const_cast<BaseObject*>(&camera);
-        record.pathName = getObjectIndexPath(&camera);
-        known = processor.findMotionData(record);
-    } else {
-        copy = copyDependencies(*document, const_cast<BaseObject&>(camera));
-        moved = findCopy(copy->GetFirstObject(), camera);
-        if (!moved) logPrint("***ERROR cam clone is NULL!!!!");
-    }
-    if (!moved && !known) return motion;
-
+    CameraMotion motion;
     const Float step = 1 / std::max(processor.samplesPerFrame, 0.001F);
     constexpr Float kSlack = 0.001;
     for (Int32 i = 0; range.first + i * step <= range.last + kSlack; ++i) {
         const Float frame = range.first + i * step;
-        CameraPose pose;
-        if (known) {
-            if (!known->getAxesAt(pose.position, pose.target, pose.up, frame)) continue;
-        } else {
-            copy->SetTime(BaseTime(frame, fps));
-            copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
-            calcCameraTarget(moved, moved->GetTag(tagType::LumoraCameraTag), pose.position, pose.target, pose.up,
-                             sceneScale);
-        }
         motion.times.push_back(Float32(frame / fps));
-        motion.poses.push_back(pose);
+        CameraPose& pose = motion.poses.emplace_back();
+        if (known && known->getAxesAt(pose.position, pose.target, pose.up, frame)) continue;
+        if (!copy) copy = copyDependencies(*document, const_cast<BaseObject&>(camera));
+        const BaseObject* moved = findCopy(copy->GetFirstObject(), camera);
+        if (!moved) return {};
+        copy->SetTime(BaseTime(frame, fps));
+        copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+        calcCameraTarget(moved, moved->GetTag(tagType::LumoraCameraTag), pose.position, pose.target, pose.up,
+                         sceneScale);
     }
     return motion;
 }

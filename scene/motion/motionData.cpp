@@ -8,12 +8,6 @@
 
 using Lumora::Float3;
 
-static Float64 motionKeepWindow = 25; // frames
-
-void MotionProcessor::setKeepWindow(Float64 frames) {
-    motionKeepWindow = frames;
-}
-
 const MotionData::Sample* MotionData::find(Float64 frame) const {
     constexpr Float32 kSameFrame = 0.0001F;
     const auto wanted = Float32(frame);
@@ -28,21 +22,21 @@ MotionData::Sample& MotionData::sampleAt(Float64 frame) {
     return samples.emplace_back(Sample{Float32(frame), {}, {}, {}});
 }
 
-void MotionData::addSample(const Matrix& matrix, Bool withVertices, Float64 frame) {
+void MotionData::addSample(const Matrix& matrix, Float64 frame, const BaseObject* mesh) {
     Sample& sample = sampleAt(frame);
     sample.matrix = matrix;
-    if (!withVertices || !object || !object->IsInstanceOf(objectType::polygon)) return;
-    const auto* mesh = static_cast<const PolygonObject*>(object);
-    sample.vertices.assign(mesh->GetPoints(), mesh->GetPoints() + mesh->GetPointCount());
+    if (!mesh || !mesh->IsInstanceOf(objectType::polygon)) return;
+    const auto& points = static_cast<const PolygonObject&>(*mesh);
+    sample.vertices.assign(points.GetPoints(), points.GetPoints() + points.GetPointCount());
 }
 
 void MotionData::follow(const Matrix& place, Float64 frame) {
     const Sample* known = find(frame);
-    if (!known) return addSample(place, false, frame);
+    if (!known) return addSample(place, frame);
     if (known->matrix == place) return;
     const Matrix edit = place * known->matrix.GetInverse();
     for (Sample& sample : samples) sample.matrix = edit * sample.matrix;
-    addSample(place, false, frame); // exactly
+    addSample(place, frame); // exactly
 }
 
 void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 frame) {
@@ -52,12 +46,12 @@ void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 f
         sample.vertices.emplace_back(positions[i].x, positions[i].y, -positions[i].z);
 }
 
-void MotionData::addHairSample(BaseDocument* document, Float32 sceneScale, Float64 frame) {
+void MotionData::addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame) {
     ObjectSettings source;
-    source.object = object;
-    HairObject hair(source);
-    hair.prepare(document, sceneScale);
-    addVertexSample(hair.positions.data(), hair.positions.size(), frame);
+    source.object = hair;
+    HairObject strands(source);
+    strands.prepare(document, sceneScale);
+    addVertexSample(strands.positions.data(), strands.positions.size(), frame);
 }
 
 void MotionData::addCopies(std::vector<Matrix> places, Float64 frame) {
@@ -134,10 +128,6 @@ Bool MotionData::getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<F
     return true;
 }
 
-void MotionData::dropSamplesBefore(Float64 frame) {
-    std::erase_if(samples, [&](const Sample& sample) { return sample.frame < frame - motionKeepWindow; });
-}
-
-void MotionData::dropSamplesAfter(Float64 frame) {
-    std::erase_if(samples, [&](const Sample& sample) { return sample.frame > frame + motionKeepWindow; });
+void MotionData::dropSamplesOutside(Float64 first, Float64 last) {
+    std::erase_if(samples, [&](const Sample& sample) { return sample.frame < first || sample.frame > last; });
 }

@@ -54,18 +54,15 @@ Bool isBroken() {
 
 void MotionProcessor::clear() {
     records.clear(); // their objects lie in the copy
-    pool.clear();
-    byId.clear();
-    byPath.clear();
+    known.clear();
     sampledFrames.clear();
     BaseDocument::Free(evalDocument);
-    activeDocument = nullptr;
 }
 
-Bool MotionProcessor::prepareDocument(BaseDocument* active, BaseDocument* sampled) {
+Bool MotionProcessor::prepareDocument(BaseDocument* document) {
     AutoFree<AliasTrans> links(AliasTrans::Alloc());
-    if (!links || !links->Init(sampled)) return false;
-    auto* copy = static_cast<BaseDocument*>(sampled->GetClone(copyFlag::copyDocument, links.get()));
+    if (!links || !links->Init(document)) return false;
+    auto* copy = static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument, links.get()));
     if (!copy) {
         logPrint("Could not copyed current document.");
         return false;
@@ -73,9 +70,7 @@ Bool MotionProcessor::prepareDocument(BaseDocument* active, BaseDocument* sample
     links->TranslateLinks();
     MultiMessage(copy, nodeMessage::documentCloned, copy);
     BaseDocument::Free(evalDocument);
-    activeDocument = active;
     evalDocument = copy;
-    generation = 0;
     return true;
 }
 
@@ -96,11 +91,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, 
     if (!evalDocument) return false;
     const Float64 begin = GeGetMilliSeconds();
     fps = Float32(evalDocument->GetFps());
-    generation = liveController->updateCount;
     const SampleRange range = getSampleRange(evalDocument, alignment, frame);
-    for (const ObjectSettings& record : records)
-        if (MotionData* motion = findMotionDataForRecord(record)) motion->dropSamplesBefore(range.first);
-
     const std::vector<Float64> frames = framesOf(range, samplesPerFrame, fps * liveController->shutter);
     String times;
     for (const Float64 at : frames) {
@@ -111,7 +102,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, 
         sampledFrames.push_back(at);
         evalDocument->SetTime(BaseTime(at, fps));
         evalDocument->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
-        sampleDocument(at, sceneScale, at == frames.back());
+        sampleDocument(at, sceneScale);
     }
     const String used = String::IntToString(usedCount());
     logPrint("TIMES=" + times + "  motionCnt=" + used + "/" + used + "  MT:" + String::IntToString(cameraBlurMode) +
@@ -119,153 +110,84 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, 
     return true;
 }
 
-void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale, Bool last) {
+void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
     readRecords(evalDocument, records);
-    // Both walks meet the objects in the same order, so that samples can be handed to the user's own objects.
-    std::vector<ObjectSettings> originals;
-    if (last && !liveController->pvRendering && activeDocument) readRecords(activeDocument, originals);
     const BaseObject* camera = getRenderCamera(evalDocument);
     const BaseTag* cameraTag = camera ? camera->GetTag(tagType::LumoraCameraTag) : nullptr;
 
     Float64 lapBegin = GeGetMilliSeconds();
     for (std::size_t i = 0; i < records.size(); ++i) {
         const ObjectSettings& record = records[i];
-        MotionData* motion = findMotionDataForRecord(record);
-        if (!motion) {
-            motion = addMotionData(record);
-            if (i % kProgressEvery == 0) {
-                logStatus("Motion blur:" + record.object->GetName() +
-                          "  tm:" + String::FloatToString(GeGetMilliSeconds() - lapBegin) +
-                          "  mCnt:" + String::IntToString(Int32(i)) + "/" + String::IntToString(usedCount()));
-                lapBegin = GeGetMilliSeconds();
-            }
-        }
-        motion->object = record.object;
-        touch(*motion);
-        sampleObject(*motion, record, frame, sceneScale, cameraTag);
+        MotionData& motion = get(record);
+        sampleObject(motion, record, frame, sceneScale, cameraTag);
         if (record.object->GetType() == objectType::xParticles) sampleParticles(record, frame);
-        if (i < originals.size()) {
-            motion->object = originals[i].object;
-            motion->link.SetLink(originals[i].object);
-        }
+        if (i % kProgressEvery != 0) continue;
+        logStatus("Motion blur:" + record.object->GetName() +
+                  "  tm:" + String::FloatToString(GeGetMilliSeconds() - lapBegin) +
+                  "  mCnt:" + String::IntToString(Int32(i)) + "/" + String::IntToString(usedCount()));
+        lapBegin = GeGetMilliSeconds();
     }
 }
 
 void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                                    const BaseTag* cameraTag) {
     const Bool withVertices = record.group >= 1 && record.motionBlurMode == objectTagParam::blurByVertices;
-    switch (motion.objectType) {
+    const Int32 type = record.object->GetType();
+    switch (type) {
     case objectType::camera: {
         Matrix axes;
         axes.v3 = {0, 0, 1};
-        calcCameraTarget(motion.object, cameraTag, axes.off, axes.v1, axes.v2, sceneScale);
-        motion.addSample(axes, false, frame);
+        calcCameraTarget(record.object, cameraTag, axes.off, axes.v1, axes.v2, sceneScale);
+        motion.addSample(axes, frame);
         break;
     }
     case objectType::ScatterObject:
         motion.addCopies(record.object->GetNodeData<ScatterObject>()->getPlaces(), frame);
         break;
     default:
-        motion.addSample(record.globalMatrix, withVertices, frame);
-        if (withVertices && (motion.objectType == objectType::hairObject || record.renderLines))
-            motion.addHairSample(evalDocument, Float32(sceneScale), frame);
+        motion.addSample(record.globalMatrix, frame, withVertices ? record.object : nullptr);
+        if (withVertices && (type == objectType::hairObject || record.renderLines))
+            motion.addHairSample(record.object, evalDocument, Float32(sceneScale), frame);
     }
 }
 
 void MotionProcessor::sampleParticles(const ObjectSettings& system, Float64 frame) {
     const Int32 count = xpGetParticleCount(system.object);
-    for (Int32 i = 0; i < count && !isBroken(); ++i) {
-        const XpParticle* particle = xpGetParticle(system.object, i);
-        if (!particle) continue;
-        ObjectSettings record = system;
-        record.guidKey = UInt64(xpGetParticleId(particle));
-        MotionData* motion = findMotionDataforXP(record.guidKey, record.pathName);
-        if (!motion) {
-            motion = addParticleMotionData(record);
-            motion->birthFrame = evalDocument->GetTime().GetFrame(fps);
-            motion->lifeFrames = xpGetParticleLifespan(particle) * fps;
-        }
-        touch(*motion);
-        motion->addSample(xpGetParticleMatrix(particle), false, frame);
-    }
+    for (Int32 i = 0; i < count && !isBroken(); ++i)
+        if (const XpParticle* particle = xpGetParticle(system.object, i))
+            getOfParticle(system, xpGetParticleId(particle)).addSample(xpGetParticleMatrix(particle), frame);
 }
 
-// ---- Records
+// ---- What is known
 
-MotionData& MotionProcessor::addRecord(const ObjectSettings& record) {
-    MotionData& motion = *pool.emplace_back(std::make_unique<MotionData>());
-    motion.id = record.guidKey;
+// Where several share one identity, as clones may, their place in the tree tells them apart.
+MotionData* MotionProcessor::find(UInt64 id, const ObjectSettings& record) const {
+    const auto [first, last] = known.equal_range(id);
+    for (auto each = first; each != last; ++each)
+        if (each->second->pathName == record.pathName) return each->second.get();
+    const Bool isSure = first != last && (!record.hasFixedPath || std::next(first) == last);
+    return isSure ? first->second.get() : nullptr;
+}
+
+MotionData& MotionProcessor::get(UInt64 id, const ObjectSettings& record) {
+    if (MotionData* present = find(id, record)) return *present;
+    MotionData& motion = *known.emplace(id, std::make_unique<MotionData>())->second;
+    motion.name = record.object->GetName();
     motion.pathName = record.pathName;
-    motion.generation = generation;
-    motion.fps = fps;
-    byId.emplace(motion.id, &motion);
+    if (logMask & LOG_MOT) logPrint("New motion data:" + motion.name + "  " + motion.pathName);
     return motion;
 }
 
-MotionData* MotionProcessor::addMotionData(const ObjectSettings& record) {
-    MotionData& motion = addRecord(record);
-    motion.object = record.object;
-    if (record.object) {
-        motion.name = record.object->GetName();
-        motion.objectType = record.object->GetType();
-        motion.link.SetLink(record.object);
-    }
-    byPath.try_emplace(motion.pathName.ToUtf8(), &motion);
-    return &motion;
+MotionData& MotionProcessor::getOfParticle(const ObjectSettings& system, Int64 particle) {
+    constexpr UInt64 kSpread = 0x9e3779b97f4a7c15;
+    return get((system.guidKey ^ UInt64(particle)) * kSpread, system);
 }
 
-MotionData* MotionProcessor::addParticleMotionData(const ObjectSettings& record) {
-    MotionData& motion = addRecord(record);
-    motion.isParticle = true;
-    return &motion;
-}
-
-MotionData* MotionProcessor::findMotionData(const ObjectSettings& record) const {
-    const auto found = byPath.find(record.pathName.ToUtf8());
-    return found == byPath.end() ? nullptr : found->second;
-}
-
-MotionData* MotionProcessor::findMotionDataByGUIDs(const ObjectSettings& record) const {
-    for (auto [entry, end] = byId.equal_range(record.guidKey); entry != end; ++entry)
-        if (!entry->second->isParticle && entry->second->object == record.object) return entry->second;
-    if (logMask & LOG_MOT) logPrint("*****MOTION NOT FOUND... " + record.object->GetName() + "  " + record.pathName);
-    return nullptr;
-}
-
-MotionData* MotionProcessor::findMotionDataForRecord(const ObjectSettings& record) const {
-    return record.hasFixedPath ? findMotionData(record) : findMotionDataByGUIDs(record);
-}
-
-// What a generator has made is another object after each edit of the generator, but stays in its place.
-MotionData* MotionProcessor::findMotionDataOfUser(const ObjectSettings& record) const {
-    MotionData* motion = findMotionDataForRecord(record);
-    return !motion || record.cacheParent || motion->object == record.object ? motion : findMotionDataByGUIDs(record);
-}
-
-MotionData* MotionProcessor::findMotionDataforXP(UInt64 particleId, const String& pathName) const {
-    for (auto [entry, end] = byId.equal_range(particleId); entry != end; ++entry)
-        if (entry->second->isParticle && entry->second->pathName == pathName) return entry->second;
-    return nullptr;
-}
-
-void MotionProcessor::purge(const std::function<Bool(const MotionData&)>& isGone) {
-    if (std::erase_if(pool, [&](const auto& motion) { return isGone(*motion); }) == 0) return;
-    byId.clear();
-    byPath.clear();
-    for (const auto& motion : pool) {
-        byId.emplace(motion->id, motion.get());
-        if (!motion->isParticle) byPath.try_emplace(motion->pathName.ToUtf8(), motion.get());
-    }
-}
-
-void MotionProcessor::purgeDeleted() {
-    purge([&](const MotionData& motion) { return !motion.isParticle && !motion.link.GetLink(activeDocument); });
-}
-
-void MotionProcessor::purgeStaleParticles() {
-    if (!activeDocument) return;
-    const Float64 window = activeDocument->GetFps() * liveController->shutter;
-    purge([&](const MotionData& motion) {
-        return motion.isParticle && Float64(motion.generation) < Float64(generation) - window;
+void MotionProcessor::dropOld(Float64 first, Float64 last) {
+    constexpr Float64 kSlack = 0.001;
+    const Float64 around = keepWindow + kSlack;
+    std::erase_if(known, [&](const auto& each) {
+        each.second->dropSamplesOutside(first - around, last + around);
+        return each.second->isEmpty();
     });
 }

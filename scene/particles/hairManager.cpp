@@ -19,13 +19,11 @@ std::unique_ptr<HairManager> hairManager;
 // False: nothing moves, or the strands are others at other times.
 static Bool setMovingPoints(ApiNode& node, const ObjectSettings& record, const HairObject& hair,
                             const ShutterSamples& shutter) {
-    MotionProcessor& processor = *liveController->motionProcessor;
-    MotionData* motion = processor.findMotionDataForRecord(record);
-    if (!motion) motion = processor.addMotionData(record);
-    motion->addVertexSample(hair.positions.data(), hair.positions.size(), shutter.present);
+    MotionData& motion = liveController->motionProcessor->get(record);
+    motion.addVertexSample(hair.positions.data(), hair.positions.size(), shutter.present);
     std::vector<Lumora::Float3> samples;
     Lumora::ApiTimeSampling sampling = shutter.getSampling();
-    if (!motion->getVertexCache(sampling, samples, shutter.fps, 1) ||
+    if (!motion.getVertexCache(sampling, samples, shutter.fps, 1) ||
         samples.size() != std::size_t(hair.positions.size()) * sampling.count) {
         logMsg(LOG_RENDER, "Getting the vertex anim. buffer is failed!!!");
         return false;

@@ -203,21 +203,9 @@ namespace {
 
 // Samples of a particle's whole life may be missing; the present one is always there.
 MotionData& followParticle(const ObjectSettings& system, const XpParticle* particle, const ShutterSamples& shutter) {
-    MotionProcessor& processor = *liveController->motionProcessor;
-    const auto id = UInt64(xpGetParticleId(particle));
-    MotionData* motion = processor.findMotionDataforXP(id, system.pathName);
-    if (!motion) {
-        ObjectSettings record = system;
-        record.guidKey = id;
-        motion = processor.addParticleMotionData(record);
-        motion->birthFrame = shutter.present;
-        motion->lifeFrames = xpGetParticleLifespan(particle) * shutter.fps;
-    }
-    processor.touch(*motion);
-    motion->dropSamplesAfter(shutter.frames.back());
-    motion->dropSamplesBefore(shutter.frames.front());
-    motion->addSample(xpGetParticleMatrix(particle), false, shutter.present);
-    return *motion;
+    MotionData& motion = liveController->motionProcessor->getOfParticle(system, xpGetParticleId(particle));
+    motion.addSample(xpGetParticleMatrix(particle), shutter.present);
+    return motion;
 }
 
 // A particle that is born or dies while the shutter is open grows or shrinks where it was seen last.
@@ -255,7 +243,7 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
 // there are more or fewer of them at times.
 std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t copied,
                                        const ShutterSamples& shutter) {
-    const MotionData* motion = liveController->motionProcessor->findMotionDataForRecord(record.settings);
+    const MotionData* motion = liveController->motionProcessor->find(record.settings);
     std::vector<std::size_t> first{0}; // of the places of each object, among all
     for (const ParticlePlaces& places : record.places()) first.push_back(first.back() + places.matrices.size());
     std::vector<const std::vector<Matrix>*> states;
@@ -347,17 +335,14 @@ void ParticleManager::generate(BaseDocument* scene, ApiNode* parent, Int32 input
         if (isGone) destroy(*record);
         return isGone;
     });
-    MotionProcessor& processor = *liveController->motionProcessor;
-    if (shutter.isNew) ++processor.generation; // at new moments every source is built
     ApiNode* group = parent->connectedNodeIx(input);
     if (!group || group->type() != NodeType::geometryGroup) group = createNode(NodeType::geometryGroup, "Particles");
     if (!group) return;
     group->set(Attribute::inputCount, Int32(records.size()), true);
     for (std::size_t i = 0; i < records.size(); ++i) {
-        if (records[i]->changed || pass == 0 || shutter.isNew) build(*records[i], shutter);
+        if (records[i]->changed || pass == 0 || shutter.isNew) build(*records[i], shutter); // at new moments all
         group->connectToIx(Int32(i), records[i]->outputNode);
     }
-    if (shutter.isOn() && shutter.isNew) processor.purgeStaleParticles();
     parent->connectToIx(input, group);
 }
 

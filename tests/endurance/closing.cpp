@@ -2,7 +2,6 @@
 #include "catalogues/nodes/ids.h"
 #include "materials/osl/osl.h"
 #include "platform/host/rendering/pictureviewer.h"
-#include "scene/sendThread.h"
 #include "tests/live/liveScene.h"
 #include "tools/exportDialog.h"
 
@@ -30,11 +29,6 @@ protected:
     }
 
 public:
-    void send() {
-        addObjects();
-        live().initLumoraLive();
-        sendThread->requestSend(document, document);
-    }
     void render() {
         openViewer();
         startLive();
@@ -42,8 +36,9 @@ public:
         EventAdd();
     }
     void bake() {
+        render();
         addShader(shaderType::textureShader1011111); // has no counterpart in the engine
-        send();
+        EventAdd();
     }
     void preview() {
         constexpr Int32 kMaterials = 40;
@@ -72,17 +67,15 @@ public:
         addObjects();
         EXPECT_TRUE(startPictureViewerRender(document));
     }
-    using LiveScene::send;
 };
 
 struct Work {
     const char* name;
     void (Closing::*begin)();
 };
-constexpr Work kWorks[] = {
-    {"Send", &Closing::send},        {"Render", &Closing::render},        {"Bake", &Closing::bake},
-    {"Preview", &Closing::preview},  {"Export", &Closing::exportPackage}, {"Script", &Closing::runScript},
-    {"Frame", &Closing::renderFrame}};
+constexpr Work kWorks[] = {{"Render", &Closing::render},    {"Bake", &Closing::bake},
+                           {"Preview", &Closing::preview},  {"Export", &Closing::exportPackage},
+                           {"Script", &Closing::runScript}, {"Frame", &Closing::renderFrame}};
 
 void PrintTo(const Work& work, std::ostream* out) {
     *out << work.name;

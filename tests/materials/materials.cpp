@@ -312,7 +312,7 @@ protected:
     void SetUp() override {
         MaterialTest::SetUp();
         liveController->engineStarted = true;
-        liveController->activeDoc = liveController->sendDoc = document;
+        liveController->activeDoc = document;
     }
 
     static std::vector<std::string> send(Bool sideBySide) {

@@ -14,7 +14,7 @@ protected:
         document = BaseDocument::Alloc();
         InsertDocument(document);
         SetActiveDocument(document);
-        manager.setDocument(document, document);
+        manager.setDocument(document);
         material = addMaterial();
     }
 

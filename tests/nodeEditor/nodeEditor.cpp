@@ -349,7 +349,7 @@ TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
 TEST_F(NodeEditorTest, EditsInTheEngineComeBackIntoTheMaterial) {
     constexpr Int32 kUpdate = 10237;
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
-    matMngr->setDocument(document, document);
+    matMngr->setDocument(document);
     MatRecord* record = matMngr->addMaterial(material);
     matMngr->convertMat(material, *record);
     ASSERT_TRUE(record->apiMat);

@@ -8,7 +8,7 @@
 inline std::string describeTranslated(BaseMaterial* material) {
     MatManager manager;
     manager.isPreviewManager = true;
-    manager.setDocument(material->GetDocument(), material->GetDocument());
+    manager.setDocument(material->GetDocument());
     auto* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
     std::string text = describe(translateMaterial(manager, graph, material));
     manager.clear();

@@ -212,7 +212,7 @@ TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     liveController->pvRendering = true;
     liveController->readMotionBlurSettings(camera);
     MotionProcessor& processor = *liveController->motionProcessor;
-    ASSERT_TRUE(processor.prepareDocument(document, document));
+    ASSERT_TRUE(processor.prepareDocument(document));
     ASSERT_TRUE(processor.calculate(3, 2, 4, 0, kScale));
     update(true);
     EXPECT_TRUE(liveController->objectMotionBlur);

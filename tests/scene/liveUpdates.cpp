@@ -81,27 +81,6 @@ TEST_F(LiveUpdates, TheStatusNamesTheStateAndWhatChanged) {
     EXPECT_EQ(status(exportGeometry, 1), " ");
 }
 
-TEST_F(LiveUpdates, MaterialsAreTiedToTheDocumentThatIsSent) {
-    for (const char* name : {"first", "second"}) {
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
-        material->SetName(name);
-        document->InsertMaterial(material);
-    }
-    const AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
-    liveController->setDocuments(document, copy.get());
-    liveController->createMaterials();
-    ASSERT_EQ(matMngr->getCount(), 2);
-    for (const BaseMaterial *material = document->GetFirstMaterial(), *twin = copy->GetFirstMaterial(); material;
-         material = material->GetNext(), twin = twin->GetNext()) {
-        const MatRecord* record = matMngr->findRecord(material);
-        ASSERT_NE(record, nullptr);
-        EXPECT_EQ(record->sentTwin, twin);
-        EXPECT_EQ(matMngr->findRecord(twin), record);
-        EXPECT_NE(record->apiMat, nullptr);
-    }
-    matMngr->clear();
-}
-
 TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {
     Lumora::ApiNode* image =
         Lumora::ApiNode::create(Lumora::NodeType::imageTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);

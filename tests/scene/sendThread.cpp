@@ -1,4 +1,4 @@
-// The thread of the sends: what it paces, how it ends, and sends that are broken off from elsewhere.
+// Sends that are broken off from elsewhere, and updates that are paced.
 #include "core/engine/apiUpdate.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
@@ -47,19 +47,6 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
     EXPECT_EQ(update(), 0);
 }
 
-TEST_F(SendThreads, ARequestedSendIsMadeInTheBackground) {
-    PolygonObject* quad = addQuad();
-    prepare();
-    liveSettings->setDoc(document, true);
-    liveSettings->readPrmsFrScn(true); // as the viewer does when it opens: sends only read the document
-    bench::settle();                   // the controller follows the new document before
-    sendThread->requestSend(document, document);
-    EXPECT_FALSE(sendThread->isIdle());
-    ASSERT_TRUE(bench::waitUntil([] { return liveController->interactive && sendThread->isIdle(); }));
-    EXPECT_EQ(shownPoints(), pointsOf({quad}));
-    EXPECT_EQ(update(), 0);
-}
-
 TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     send();
     ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
@@ -74,13 +61,4 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     liveController->sendBusy = false;
     EXPECT_TRUE(bench::waitUntil([] { return !needApiUpdate; }));
     EXPECT_TRUE(bench::waitUntil([&] { return Lumora::ApiRenderEngine::getCurrentChangeLevel() == level + 1; }));
-}
-
-// Nothing that was asked for may hold up the end of the module.
-TEST_F(SendThreads, TheEndOfTheModuleFindsTheThreadIdle) {
-    sendThread->requestSend(document, nullptr); // never served: there is nothing to send
-    sendThread->restartPending = true;
-    EXPECT_FALSE(sendThread->isIdle());
-    moduleClosing = true;
-    EXPECT_TRUE(bench::waitUntil([] { return sendThread->isIdle(); }));
 }

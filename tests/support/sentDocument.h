@@ -22,7 +22,7 @@ public:
     }
     void send(Bool fullSend = false) {
         prepare();
-        liveController->SendAndStartRender(document, document, fullSend, nullptr);
+        liveController->SendAndStartRender(document, fullSend, nullptr);
     }
     Int32 check() {
         ++liveController->updateCount;
