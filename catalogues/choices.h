@@ -15,36 +15,13 @@ using table::Choice, table::Choices, table::Text;
 
 // Into the form that a description takes: id and label, in the list's order.
 BaseContainer toContainer(Choices list);
+Text getLabel(Choices list, Int32 id); // empty when it is not there
 
 // clang-format off
 
 
 // ---- Layers and channels
 
-// From 1000 on: the alpha operations below.
-inline constexpr Choice kBlendModes[] = {
-    {16, "Mix / Normal"}, {1, "Mix / Average"}, {0, "Blend / Add"}, {14, "Blend / Multiply"},
-    {4, "Photometric / Darken"}, {2, "Photometric / Color burn"}, {11, "Photometric / Linear burn"},
-    {10, "Photometric / Lighten"}, {21, "Photometric / Screen"}, {3, "Photometric / Color dodge"},
-    {12, "Photometric / Linear dodge"}, {27, "Photometric / Spotlight"}, {28, "Photometric / Spotlight blend"},
-    {36, "Photometric / Darker color"}, {38, "Photometric / Darker luminance"}, {37, "Photometric / Lighter color"},
-    {39, "Photometric / Lighter luminance"}, {23, "Arithmetic / Subtract"}, {29, "Inverse subtract (From)"},
-    {30, "Divide"}, {31, "Inverse divide"}, {25, "Geometric"}, {26, "Hypotenuse"}, {20, "Reflect"}, {7, "Glow"},
-    {45, "Freeze"}, {17, "Overlay"}, {18, "Phoenix"}, {22, "Soft light"}, {8, "Hard light"},
-    {13, "Linear light (Stamp)"}, {19, "Pin light"}, {24, "Vivid light"}, {9, "Hard mix"}, {5, "Difference"},
-    {6, "Exclude"}, {15, "Negate"}, {52, "Ratio"}, {51, "Reoriented normal"}, {32, "Hue"}, {33, "Saturation"},
-    {34, "Color"}, {40, "Value"}, {41, "Chromaticity"}, {35, "Luminosity"}, {42, "Red"}, {43, "Green"}, {44, "Blue"},
-    {1014, "Dissolve"}, {1012, "Clear"}, {1000, "Source"}, {1001, "Source over"}, {1002, "Source conjoint over"},
-    {1003, "Source disjoint over"}, {1004, "Source in"}, {1005, "Source out"}, {1006, "Source atop"},
-    {1007, "Destination"}, {1008, "Destination over"}, {1009, "Destination in"}, {1010, "Destination out"},
-    {1011, "Destination atop"}, {1015, "Plus"}, {1016, "Matte"}, {1013, "XOR"},
-};
-inline constexpr Choice kAlphaOperations[] = {
-    {14, "Dissolve"}, {12, "Clear"}, {0, "Source"}, {1, "Source over"}, {2, "Source conjoint over"},
-    {3, "Source disjoint over"}, {4, "Source in"}, {5, "Source out"}, {6, "Source atop"}, {7, "Destination"},
-    {8, "Destination over"}, {9, "Destination in"}, {10, "Destination out"}, {11, "Destination atop"}, {15, "Plus"},
-    {16, "Matte"}, {13, "XOR"},
-};
 inline constexpr Choice kLayerModes[] = {
     {0, "Blend mode"}, {1, "Alpha compositing"}, {2, "Background"}, {3, "Foreground"}, {4, "One"}, {5, "Zero"},
     {6, "Blend mode legacy"},
@@ -106,19 +83,10 @@ inline constexpr Choice kCameraResponses[] = {
     {309, "DSCS315_5"}, {310, "DSCS315_6"}, {311, "FP2900Z"}, {400, "Linear"}, {401, "sRGB"}, {402, "Gamma 1.8"},
     {403, "Gamma 2.2"},
 };
-struct Compression {
-    Int32 format; // the engine's value + 1, 0 for none
-    Int32 flag;
-    Text label;
-};
-inline constexpr Compression kTextureCompressions[] = {
-    {0, 0, "Automatic"},
-    {3, 0, "16-bit float"},
-    {2, 0, "32-bit float"},
-    {9, 0, "RGB floating point -> 8bit(BC6)"},
-    {4, 1, "RGB -> 4bit(BC1)(No alpha)"},
-    {5, 1, "RGBA -> 8bit(BC3)(faster)"},
-    {10, 1, "RGBA -> 8bit(BC7)(high quality)"},
+// The engine's value + 1, 0 for none.
+inline constexpr Choice kTextureCompressions[] = {
+    {0, "Automatic"}, {3, "16-bit float"}, {2, "32-bit float"}, {9, "RGB floating point -> 8bit(BC6)"},
+    {4, "RGB -> 4bit(BC1)(No alpha)"}, {5, "RGBA -> 8bit(BC3)(faster)"}, {10, "RGBA -> 8bit(BC7)(high quality)"},
 };
 
 // ---- Operations

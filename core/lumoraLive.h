@@ -61,12 +61,6 @@ struct NetDaemon {
     Int32 state = 0; // Lumora::slaveState
 };
 
-struct TextureCompression {
-    Int32 value = 0;
-    Bool compressed = false;
-    String label;
-};
-
 // Something under the mouse.
 struct PickedItem {
     String name;
@@ -215,16 +209,10 @@ public:
     Filename lastLutFile, lastCustomLut;
 
     // ======== Tables and resources, made at the start
-    std::vector<TextureCompression> textureCompressionList;
-    BaseContainer blendModeChoices, alphaOperationChoices, layerModeChoices, legacyBlendModeChoices, maskChannelChoices;
-    BaseContainer customAovChoices, colorChannelChoices, cryptomatteChoices;
-    BaseContainer colorSpaceChoices; // the label of the OCIO entry follows the node that shows it
     std::vector<AovInfo> aovTable;
     std::vector<AovPreset> aovPresets;
     BaseContainer aovPresetContainer;
-
     std::vector<NodeCatalogEntry> nodeCatalog;
-
     std::unique_ptr<SharedIcons> icons;
     String oslFolder; // that the scripts are relative to
     std::vector<String> oslScripts, oslScriptCategories;
@@ -369,7 +357,6 @@ public:
     void loadIcons();
     void LoadOslScripts();
     void LoadCustomLuts();
-    void buildChoices();
     void buildNodeCatalog();
 
     // ======== AOVs: render/aovs/

@@ -61,10 +61,6 @@ Int32 saveBitmapFile(const BaseBitmap* bitmap, const Filename& name, Int32 forma
     return copy->Save(name, format, nullptr, saveFlags);
 }
 
-void drawFrameRect(GeClipMap* map, Int32 x1, Int32 y1, Int32 x2, Int32 y2) {
-    if (map) map->Rect(x1, y1, x2, y2);
-}
-
 void drawFrameRect(GeUserArea* area, Int32 x1, Int32 y1, Int32 x2, Int32 y2) {
     if (!area) return;
     area->DrawLine(x1, y1, x2, y1);

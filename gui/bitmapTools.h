@@ -10,7 +10,6 @@ void blendOverlay(BaseBitmap* target, const BaseBitmap* overlay);
 Int32 saveBitmapFile(const BaseBitmap* bitmap, const Filename& name, Int32 format, Int32 saveFlags, Bool greyAlpha);
 
 // Outlines, with the current colour.
-void drawFrameRect(GeClipMap* map, Int32 x1, Int32 y1, Int32 x2, Int32 y2);
 void drawFrameRect(GeUserArea* area, Int32 x1, Int32 y1, Int32 x2, Int32 y2);
 
 // The first text in white, the others behind it in light green. Returns where they end.

@@ -37,7 +37,6 @@ Int32 lumoraLive::GetState() {
 
 void lumoraLive::init() {
     createLogFile();
-    buildChoices();
     buildAovTables(*this);
 }
 

@@ -1,4 +1,3 @@
-#include "catalogues/choices.h"
 #include "catalogues/nodeCatalog.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -24,22 +23,6 @@ void registerIconFromFile(Int32 id, const String& file) {
 }
 
 } // namespace
-
-void lumoraLive::buildChoices() {
-    textureCompressionList.clear();
-    for (const auto& [value, flag, label] : choices::kTextureCompressions)
-        textureCompressionList.push_back({value, flag != 0, label});
-
-    blendModeChoices = choices::toContainer(choices::kBlendModes);
-    alphaOperationChoices = choices::toContainer(choices::kAlphaOperations);
-    layerModeChoices = choices::toContainer(choices::kLayerModes);
-    legacyBlendModeChoices = choices::toContainer(choices::kLegacyBlendModes);
-    maskChannelChoices = choices::toContainer(choices::kChannels);
-    customAovChoices = choices::toContainer(choices::kCustomAovs);
-    colorChannelChoices = choices::toContainer(choices::kColorChannels);
-    colorSpaceChoices = choices::toContainer(choices::kColorSpaces);
-    cryptomatteChoices = choices::toContainer(choices::kCryptomatteTypes);
-}
 
 void lumoraLive::buildNodeCatalog() {
     const String folder = GeGetPluginPath().GetString() + "/res/32x/";

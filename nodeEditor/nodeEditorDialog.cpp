@@ -98,10 +98,6 @@ void NodeEditorDialog::DestroyWindow() {
 
 // ---- Called by others
 
-void NodeEditorDialog::setDocument(BaseDocument* document) {
-    canvas->setDocument(document);
-}
-
 void NodeEditorDialog::showObjectGraph(BaseList2D* node, Bool reset, Bool arrange) {
     BaseList2D* shown = findGraphNode(node);
     if (node && !shown) return;

@@ -15,7 +15,6 @@ public:
     ~NodeEditorDialog() override;
 
     // ---- Called by the live render and the scene hook
-    void setDocument(BaseDocument* document);
     // A material, tag, object or shader; `reset` builds its graph anew, `arrange` also places its boxes.
     void showObjectGraph(BaseList2D* node, Bool reset, Bool arrange = false);
     void updateControls();   // shows the parameters of the selected boxes' nodes

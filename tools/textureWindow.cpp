@@ -1,5 +1,6 @@
 #include "tools/textureWindow.h"
 
+#include "catalogues/choices.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -63,11 +64,8 @@ String TextureTree::getText(const Row& item, Int32 column) const {
     case sizeColumn:
         if (row.isUnreadable()) return "This is no picture.";
         return number(row.width) + "*" + number(row.height) + "*" + number(row.depth);
-    case importColumn: {
-        const auto& types = liveController->textureCompressionList;
-        const auto found = std::ranges::find(types, row.importType, &TextureCompression::value);
-        return found == types.end() ? String() : found->label;
-    }
+    case importColumn:
+        return choices::getLabel(choices::kTextureCompressions, row.importType);
     case memoryColumn:
         return formatBytes(UInt64(row.getMemory()));
     case realColumn:

@@ -72,8 +72,3 @@ void collectGeometryNodes(ApiNode* node, std::vector<ApiNode*>& meshes) {
         break;
     }
 }
-
-String getNodeTypeName(const ApiNode* node) {
-    const char* name = node ? ApiInfo::getNodeTypeName(node->type()) : nullptr;
-    return name ? String(name) : String();
-}

@@ -19,5 +19,3 @@ Bool isItemInGraph(Lumora::ApiNodeGraph* graph, const Lumora::ApiItem* item);
 
 // The meshes below a geometry node, in the order of the inputs.
 void collectGeometryNodes(Lumora::ApiNode* node, std::vector<Lumora::ApiNode*>& meshes);
-
-String getNodeTypeName(const Lumora::ApiNode* node);

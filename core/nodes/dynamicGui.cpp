@@ -65,13 +65,6 @@ void setCycle(BaseContainer& settings, const String& name, const BaseContainer& 
     settings.SetContainer(descKey::choices, choices);
 }
 
-void setBool(BaseContainer& settings, const String& name, Int32 animation, Bool scaleHorizontally) {
-    settings.SetString(descKey::name, name);
-    settings.SetInt32(descKey::customGui, customGui::checkBox);
-    settings.SetBool(descKey::scaleHorizontally, scaleHorizontally);
-    settings.SetInt32(descKey::animate, animation);
-}
-
 void setColor(BaseContainer& settings, const String& name) {
     settings.SetString(descKey::name, name);
     settings.SetInt32(descKey::open, 0);
@@ -87,13 +80,6 @@ void setText(BaseContainer& settings, const String& name) {
 
 void DynamicGui::addGroup(Int32 id, Int32 group, const String& name, Int32 columns, Bool open) {
     add(id, typeGroup, group, [&](BaseContainer& settings) { setGroup(settings, name, columns, open); });
-}
-
-void DynamicGui::addGroupEx(Int32 id, Int32 group, Int32 parentId, const String& name, Int32 columns, Bool open) {
-    add(id, typeGroup, group, [&](BaseContainer& settings) {
-        setGroup(settings, name, columns, open);
-        settings.SetInt32(descKey::parentId, parentId);
-    });
 }
 
 void DynamicGui::addText(Int32 id, Int32 group, const String& text) {
@@ -157,18 +143,6 @@ void DynamicGui::addRealSlider(Int32 id, Int32 group, const String& name, Bool l
     });
 }
 
-void DynamicGui::addRealSliderEx(Int32 id, Int32 group, const String& name, Bool logarithmic, Int32 unit, Float minimum,
-                                 Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui,
-                                 Int32 animation, Bool scaleHorizontally, Bool fitHorizontally) {
-    add(id, typeFloat, group, [&](BaseContainer& settings) {
-        setReal(settings, name, unit, minimum, maximum, step, customGui);
-        setSlider(settings, logarithmic, sliderMinimum, sliderMaximum);
-        settings.SetInt32(descKey::animate, animation);
-        settings.SetBool(descKey::scaleHorizontally, scaleHorizontally);
-        settings.SetBool(descKey::fitHorizontally, fitHorizontally);
-    });
-}
-
 void DynamicGui::addFloat3(Int32 id, Int32 group, const String& name, Int32 unit, Float step) {
     const auto fill = [&](BaseContainer& settings) {
         settings.SetString(descKey::kindTag, "Float3");
@@ -205,14 +179,11 @@ void DynamicGui::addCycleButton(Int32 id, Int32 group, const String& name, const
 }
 
 void DynamicGui::addBool(Int32 id, Int32 group, const String& name, Int32 animation) {
-    add(id, typeBool, group, [&](BaseContainer& settings) { setBool(settings, name, animation, true); });
-}
-
-void DynamicGui::addBoolEx(Int32 id, Int32 group, const String& name, Int32 animation, Bool scaleHorizontally,
-                           Bool fitHorizontally) {
     add(id, typeBool, group, [&](BaseContainer& settings) {
-        setBool(settings, name, animation, scaleHorizontally);
-        settings.SetBool(descKey::fitHorizontally, fitHorizontally);
+        settings.SetString(descKey::name, name);
+        settings.SetInt32(descKey::customGui, customGui::checkBox);
+        settings.SetBool(descKey::scaleHorizontally, true);
+        settings.SetInt32(descKey::animate, animation);
     });
 }
 

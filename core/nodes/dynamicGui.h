@@ -10,7 +10,6 @@ public:
 
     // `group` is the id of the group that the element belongs to, 0 for the top level.
     void addGroup(Int32 id, Int32 group, const String& name, Int32 columns, Bool open);
-    void addGroupEx(Int32 id, Int32 group, Int32 parentId, const String& name, Int32 columns, Bool open);
     void addSeparator(Int32 id, Int32 group);
     void addText(Int32 id, Int32 group, const String& text); // that nobody edits
     void addButton(Int32 id, Int32 group, const String& name);
@@ -25,9 +24,6 @@ public:
     void addReal(Int32 id, Int32 group, const String& name, Float minimum, Float maximum, Float step);
     void addRealSlider(Int32 id, Int32 group, const String& name, Bool logarithmic, Int32 unit, Float minimum,
                        Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui);
-    void addRealSliderEx(Int32 id, Int32 group, const String& name, Bool logarithmic, Int32 unit, Float minimum,
-                         Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui,
-                         Int32 animation, Bool scaleHorizontally, Bool fitHorizontally);
     void addFloat3(Int32 id, Int32 group, const String& name, Int32 unit, Float step);
 
     void addInt(Int32 id, Int32 group, const String& name, Int32 minimum, Int32 maximum, Int32 step);
@@ -38,8 +34,6 @@ public:
     void addCycle(Int32 id, Int32 group, const String& name, const BaseContainer& choices, Bool animate);
     void addCycleButton(Int32 id, Int32 group, const String& name, const BaseContainer& choices, Bool animate);
     void addBool(Int32 id, Int32 group, const String& name, Int32 animation);
-    void addBoolEx(Int32 id, Int32 group, const String& name, Int32 animation, Bool scaleHorizontally,
-                   Bool fitHorizontally);
 
     void addColor(Int32 id, Int32 group, const String& name);      // with the module's colour field
     void addColorPlain(Int32 id, Int32 group, const String& name); // with the host's

@@ -52,13 +52,6 @@ void blHelper::strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2) 
         context.strokeRect(x1, y1, x2 - x1, y2 - y1);
 }
 
-void blHelper::drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags) {
-    if (text.IsEmpty()) return;
-    if (area)
-        area->DrawText(text, x, y, hostFlags);
-    else
-        context.fillUtf8Text(BLPoint(x, y), font, text.ToUtf8().c_str());
-}
 void blHelper::drawTextSized(const String& text, Float x, Float y, Float size) {
     if (text.IsEmpty()) return;
     BLFont sized;

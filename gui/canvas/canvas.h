@@ -48,7 +48,6 @@ struct blHelper {
     void setTextColor(const Vector& color, const GuiColor& background = hostColor::colorTransparent);
     void fillRect(Float x1, Float y1, Float x2, Float y2);
     void strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2); // an areaBorder of the host
-    void drawText(const String& text, Int32 x, Int32 y, Int32 hostFlags = 0);
     void drawTextSized(const String& text, Float x, Float y, Float size);
     Float32 textWidth(const String& text);
     String fitText(const String& text, Float width); // cut with dots when it is too long

@@ -1,5 +1,6 @@
 #include "plugins/textures/imageFileNode.h"
 
+#include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
@@ -18,10 +19,10 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
     if (!liveController) return;
     DynamicGui gui(description, description->GetSingleDescID());
     const Bool isOcio = getPrmInt(node, ids.space, -1) == ocio;
-    // One list serves all image nodes: its last entry names the colour space of the node described last.
-    liveController->colorSpaceChoices.SetString(ocio, "OCIO:<" + getPrmString(node, ids.ocioName) + ">");
+    BaseContainer spaces = choices::toContainer(choices::kColorSpaces);
+    spaces.SetString(ocio, "OCIO:<" + getPrmString(node, ids.ocioName) + ">");
     gui.addGroup(ids.group, ids.parentGroup, {}, isOcio ? 2 : 1, true);
-    gui.addCycle(ids.space, ids.group, "Color space", liveController->colorSpaceChoices, false);
+    gui.addCycle(ids.space, ids.group, "Color space", spaces, false);
     if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");
 }
 

@@ -84,12 +84,6 @@ void pickCompression(BaseList2D* node, const String& fileName) {
     syncSameFileTextures(node, fileName, chosen - kMenuBase);
 }
 
-String compressionLabel(Int32 value) {
-    for (const auto& entry : choices::kTextureCompressions)
-        if (entry.format == value) return entry.label;
-    return {};
-}
-
 // ---- Assets
 
 // The name of a frame: the file's last number in its place, with its width.
@@ -205,7 +199,8 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
 
     describeColorSpace(node, description, kColorSpace);
     DynamicGui(description, description->GetSingleDescID())
-        .addButton(compressionButton, imageGroup, compressionLabel(getPrmInt(node, compression, 0)));
+        .addButton(compressionButton, imageGroup,
+                   choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0)));
     describeRange(node, description);
     return result;
 }

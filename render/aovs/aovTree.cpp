@@ -1,5 +1,6 @@
 #include "render/aovs/aovTree.h"
 
+#include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -36,7 +37,7 @@ String getSubType(const BaseList2D* aov) {
         return light == 0 ? String("Sunlight") : light == 1 ? String("Ambient") : "Light " + number(lightId, -1);
     }
     case NodeType::cryptomatteAov:
-        return liveController->cryptomatteChoices.GetString(getPrmInt(aov, cryptomatteType, 0));
+        return choices::getLabel(choices::kCryptomatteTypes, getPrmInt(aov, cryptomatteType, 0));
     case NodeType::customAov:
     case NodeType::globalTextureAov:
         return "ID=" + number(index, 1);

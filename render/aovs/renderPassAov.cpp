@@ -65,7 +65,7 @@ void changed(BaseList2D* node, Int32 parameter) {
     else if (parameter == param::lightId && isLight(type))
         node->SetName(lightName(getPrmInt(node, param::lightId, 0)));
     else if (parameter == param::cryptomatteType && type == NodeType::cryptomatteAov)
-        node->SetName(liveController->cryptomatteChoices.GetString(getPrmInt(node, param::cryptomatteType, 0)));
+        node->SetName(choices::getLabel(choices::kCryptomatteTypes, getPrmInt(node, param::cryptomatteType, 0)));
 }
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {

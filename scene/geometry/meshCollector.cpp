@@ -425,11 +425,6 @@ void MeshCollector::freeBuffers() {
     attributes.clear();
 }
 
-void MeshCollector::clear() {
-    freeBuffers();
-    slotMaterials.clear();
-}
-
 // ---- Signature
 
 Vector MeshCollector::meshSignature(const ObjectSettings& record) {

@@ -28,7 +28,6 @@ public:
     static Vector meshSignature(const ObjectSettings& record);
 
     void freeBuffers();
-    void clear();
 
 private:
     // A vertex map or vertex colours as values of the corners.

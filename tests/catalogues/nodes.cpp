@@ -47,6 +47,7 @@ TEST(Choices, KeepMenuAndMeaningApart) {
         {choices::kCustomAovs, 0, 32, "None"},
         {choices::kCustomAovs, 20, 19, "Custom AOV 20"},
         {choices::kValueNodeMenu, 9, 9, "Int Value"},
+        {choices::kTextureCompressions, 4, 4, "RGB -> 4bit(BC1)(No alpha)"},
     };
     for (const auto& [list, place, id, text] : kEntries) {
         EXPECT_EQ(list[place].id, id) << text;

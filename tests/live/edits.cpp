@@ -107,6 +107,88 @@ TEST_F(EditsTest, EditsWaitForTheirSwitch) {
     }
 }
 
+// Whenever an edit is made, the picture shows it, and its undo and redo.
+TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
+    // The front of the cube is a mesh of its own, whose polygon is selected by a tag.
+    PolygonObject* front = PolygonObject::Alloc(4, 1);
+    const Vector corners[] = {{-90, -90, -110}, {-90, 90, -110}, {90, 90, -110}, {90, -90, -110}};
+    std::copy(std::begin(corners), std::end(corners), front->GetPointsW());
+    front->GetPolygonsW()[0] = {0, 1, 2, 3};
+    static_cast<TextureTag*>(front->MakeTag(tagType::texture))->SetMaterial(material);
+    auto* selection = SelectionTag::Alloc();
+    selection->SetName("front");
+    selection->GetSelectionW().Select(0, 0);
+    front->InsertTag(selection);
+    document->InsertObject(front);
+    BaseMaterial *other = addMaterial("other", kBlue), *shared = addMaterial("shared", kRed);
+    BaseList2D* color = addShaderToLink(shared, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    color->SetParameter(nodes::rgbSpectrum::color, kRed);
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+
+    const auto change = [&](BaseList2D* node, Int32 parameter, const GeData& value) {
+        document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        node->SetParameter(parameter, value);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> edit;
+        char shown;
+    } edits[] = {
+        {"black", [&] { change(material, kAlbedo, Vector()); }, '-'},
+        {"a shader that two materials share",
+         [&] {
+             change(material, nodes::universalMaterial::albedoLink, GeData(BaseLink(color)));
+             change(color, nodes::rgbSpectrum::color, kGreen);
+         },
+         'g'},
+        {"a material for some polygons",
+         [&] {
+             auto* tag = static_cast<TextureTag*>(BaseTag::Alloc(tagType::texture));
+             tag->SetMaterial(other);
+             tag->SetParameter(textureTagParam::selection, String("front"));
+             front->InsertTag(tag, front->GetTag(tagType::texture));
+             document->AddUndo(undo::UNDOTYPE_NEW, tag);
+         },
+         'b'},
+    };
+    using Step = std::function<void()>;
+    const auto atOnce = [&](const Step& step) { step(), edited(); };
+    const auto inAPause = [&](const Step& step) {
+        live().PauseRender(true);
+        step();
+        edited();
+        live().PauseRender(false);
+    };
+    const auto afterAnotherDocument = [&](const Step& step) {
+        BaseDocument* looked = BaseDocument::Alloc();
+        InsertDocument(looked);
+        SetActiveDocument(looked);
+        bench::settle();
+        SetActiveDocument(document);
+        bench::settle();
+        CloseDocument(looked);
+        step();
+        edited();
+    };
+    for (const auto& [name, edit, shown] : edits) {
+        SCOPED_TRACE(name);
+        for (const auto& make : std::vector<std::function<void(const Step&)>>{atOnce, inAPause, afterAnotherDocument}) {
+            make([&] {
+                document->StartUndo();
+                edit();
+                document->EndUndo();
+            });
+            EXPECT_TRUE(shows(shown));
+            make([&] { EXPECT_TRUE(document->DoUndo()); });
+            EXPECT_TRUE(shows('r'));
+            make([&] { EXPECT_TRUE(document->DoRedo()); });
+            EXPECT_TRUE(shows(shown));
+            document->DoUndo();
+        }
+    }
+}
+
 TEST_F(EditsTest, ASendOrARestartEndsThePause) {
     startInViewer();
     for (const auto& [message, color, shown] : {std::tuple(privateMessage::startRender, kGreen, 'g'),

@@ -17,30 +17,6 @@
 
 using LiveStartTest = ModuleTest;
 
-TEST_F(LiveStartTest, TablesHoldTheEnginesNumbers) {
-    const lumoraLive& live = *liveController;
-    std::string compressions;
-    for (const TextureCompression& each : live.textureCompressionList)
-        compressions += std::to_string(each.value) + (each.compressed ? "c " : " ");
-    EXPECT_EQ(compressions, "0 3 2 9 4c 5c 10c ");
-
-    const struct {
-        const BaseContainer& choices;
-        Int32 count, id;
-        const char* label;
-    } lists[] = {
-        {live.blendModeChoices, 65, 1012, "Clear"},         {live.alphaOperationChoices, 17, 16, "Matte"},
-        {live.layerModeChoices, 7, 6, "Blend mode legacy"}, {live.legacyBlendModeChoices, 14, 16, "Normal"},
-        {live.maskChannelChoices, 8, 4, "Inverse red"},     {live.customAovChoices, 21, 32, "None"},
-        {live.customAovChoices, 21, 19, "Custom AOV 20"},   {live.colorChannelChoices, 4, 3, "Blue"},
-        {live.colorSpaceChoices, 6, 1000, "OCIO"},          {live.cryptomatteChoices, 10, 9, "User instance ID"},
-    };
-    for (const auto& [choices, count, id, label] : lists) {
-        EXPECT_EQ(choices.GetCount(), count) << label;
-        EXPECT_EQ(choices.GetString(id), label);
-    }
-}
-
 TEST_F(LiveStartTest, AovsAndFirstPresets) {
     const lumoraLive& live = *liveController;
     ASSERT_EQ(live.aovTable.size(), 67u);
