@@ -83,6 +83,12 @@ TEST(Passes, TellFactsAboutTheFirstSurface) {
     EXPECT_FALSE(rendering->picture(renderPass::opacity, Encoding::linear));
 }
 
+TEST(Passes, PlaceTheSkyAtTheDepthThatWasAskedFor) {
+    Scene scene;
+    scene.passes.add(Node(NodeType::zDepthAov).set(Pin::environmentDepth, 70.F));
+    EXPECT_FLOAT_EQ(mean(*scene.picture(renderPass::zDepth)).x, 70);
+}
+
 // Half of the picture is covered by a named object: its id and share stand there.
 TEST(Passes, MattesHoldIdsAndCoverage) {
     Scene scene;

@@ -219,7 +219,7 @@ int infoPass(int type) {
 
 Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     if (pass.id == kSurfaceColor) return surfaceColor(hit);
-    if (!hit.surface) return {};
+    if (!hit.surface) return Vec3{pass.empty};
     const Interaction& i = *hit.surface;
     const Point& p = i.point;
     const ObjectLayer& layer = i.look->layer;
@@ -351,6 +351,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
             Pass& pass = request(id, false);
             for (const Pin most : {Pin::zDepthMax, Pin::aoDistance, Pin::maxSpeed})
                 if (staticInputIndex(aov->type, most) >= 0) pass.scale = std::max(1e-6F, number(*aov, most));
+            if (aov->type == NodeType::zDepthAov) pass.empty = number(*aov, Pin::environmentDepth);
             if (aov->type == NodeType::globalTextureAov) pass.texture = textures.on(*aov, Pin::texture);
         }
     }

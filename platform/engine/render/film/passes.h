@@ -34,6 +34,7 @@ struct Pass {
     int id = 0;
     Kind kind = Kind::beauty;
     float scale = 1;      // facts are divided by it for display
+    float empty = 0;      // a fact where nothing is hit
     int source = 0;       // denoised: the pass it is made from
     Texture texture{0.F}; // global texture passes
     NodeRef node;         // outputs: the tree that composes them
