@@ -308,7 +308,12 @@ void typeText(Words& words, Menus&) {
 
 void enterValue(Words& words, Menus&) {
     const Target target(words);
-    need(enter(target.dialog, target.id, readValue(words.take("a value"))), "It takes no number or colour.");
+    Gadget* field = nullptr; // custom GUIs have theirs within
+    forEachGadget(target.gadget, [&](Gadget& each) {
+        if (!field && (each.isNumber() || each.kind == Gadget::colorField)) field = &each;
+    });
+    need(field && enter(*field->layout->owner, field->id, readValue(words.take("a value"))),
+         "It takes no number or colour.");
 }
 
 void pressOneKey(Words& words, Menus&) {
