@@ -308,6 +308,9 @@ TEST(Imager, ExposesAndBendsLight) {
     EXPECT_NEAR(shown(plain(), 5), 1, 0.001);
     // A linear response leaves the screen to brighten nothing: what it shows is the encoded value's light.
     EXPECT_NEAR(shown(plain().set(Pin::cameraResponse, 400.F), 0.5F), 0.214, 0.002);
+    // Settings that name no response.
+    EXPECT_EQ(shown(plain().set(Pin::cameraResponse, 0.F), 0.18F),
+              shown(plain().set(Pin::cameraResponse, 401.F), 0.18F));
     EXPECT_LT(shown(plain().set(Pin::highlightCompression, 1.F), 1), 0.9);
 }
 

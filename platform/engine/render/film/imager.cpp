@@ -11,7 +11,7 @@ namespace OCIO = OCIO_NAMESPACE;
 
 namespace {
 
-enum Response { linear = 400, sRgb = 401, gamma18 = 402, gamma22 = 403 };
+enum Response { notChosen = 0, linear = 400, sRgb = 401, gamma18 = 402, gamma22 = 403 };
 constexpr float kTableEnd = 16; // brighter values are white
 
 // Films differ in contrast and toe: each number of the list has its own.
@@ -103,6 +103,7 @@ float Imager::curve(float v) const {
     switch (response) {
     case linear:
         break;
+    case notChosen:
     case sRgb:
         v = linearToSRgb(v);
         break;
