@@ -113,6 +113,20 @@ Bool ImageFileNode::Message(BaseList2D* node, Int32 type, void* data) {
     return NodeShader::Message(node, type, data);
 }
 
+// The file chooser shows the file that is used, also when it was dropped, replaced or came with the scene.
+Bool ImageFileNode::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    const String name = node->GetDataInstance()->GetString(fileText);
+    if (id.GetId() != file || name.IsEmpty()) return NodeShader::GetDParameter(node, id, value, flags);
+    value = Filename(name);
+    flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
+    return ShaderData::GetDParameter(node, id, value, flags);
+}
+
+Bool ImageFileNode::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
+    if (id.GetId() == file) chosenFile = {}; // the same file may be chosen again
+    return NodeShader::SetDParameter(node, id, value, flags);
+}
+
 void ImageFileNode::collectFiles(BaseList2D* node, AssetData& assets) {
     const String name = node->GetDataInstance()->GetString(fileText);
     if (!name.IsEmpty()) assets.Add(name, node, file);

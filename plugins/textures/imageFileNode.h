@@ -9,6 +9,8 @@ public:
     Bool Read(BaseList2D* node, HyperFile* file, Int32 level) override;
     Bool CopyTo(NodeData* destination, BaseList2D* source, BaseList2D* target, Int32 flags, AliasTrans* alias) override;
     Bool Message(BaseList2D* node, Int32 type, void* data) override;
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override;
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override;
 
     Int32 GetRenderInfo(BaseShader*) override {
         return shaderRenderInfo::transform | shaderRenderInfo::bump | shaderRenderInfo::alpha;

@@ -58,6 +58,19 @@ protected:
     BaseList2D* image = nullptr;
 };
 
+TEST_F(ImageTextures, TheChooserShowsTheFileThatOthersNamed) {
+    const auto shown = [&] { return AttributeView({image}).read(DescID(1108)).GetFilename().GetString(); };
+    EXPECT_EQ(shown(), String());
+    image->SetParameter(DescID(1100), GeData(String("dropped.png")));
+    EXPECT_EQ(shown(), String("dropped.png"));
+    choose("chosen.png");
+    EXPECT_EQ(shown(), String("chosen.png"));
+    image->SetParameter(DescID(1100), GeData(String("replaced.png")));
+    EXPECT_EQ(shown(), String("replaced.png"));
+    choose("chosen.png"); // again
+    EXPECT_EQ(shown(), String("chosen.png"));
+}
+
 TEST_F(ImageTextures, ShowTheChosenFile) {
     document->SetParameter(DescID(documentParam::linearWorkflow), true); // colours stay as the file has them
     document->SetParameter(DescID(documentParam::colorProfile), 1);
