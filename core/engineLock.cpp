@@ -1,6 +1,5 @@
 #include "core/engineLock.h"
 
-#include "core/log.h"
 #include "lumora.h"
 
 #include <thread>

@@ -1,5 +1,4 @@
 // The engine comes up with its first use, and calls back from then on.
-#include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/files/texturePath.h"
@@ -10,7 +9,6 @@
 #include "core/pluginPrefs.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/sendThread.h"
-#include "viewer/renderDialog.h"
 
 #include <algorithm>
 

@@ -20,7 +20,6 @@
 #include "scene/motion/motionProcessor.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
-#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;

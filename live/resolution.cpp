@@ -1,6 +1,5 @@
 // What engine and document must agree on: the size of the image, its regions, and the documents themselves.
 #include "core/dialogs.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/renderRegion.h"
 #include "core/log.h"

@@ -3,7 +3,6 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "core/engine/boxLayout.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"

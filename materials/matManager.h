@@ -1,4 +1,5 @@
-// The translation of one document's materials into the engine.
+// The translation of one document's materials into the engine. A send calls setDocument, addMaterial for each, then
+// convertMat for each; after edits checkAndUpdate does it all.
 #pragma once
 
 #include "materials/matRecord.h"

@@ -1,10 +1,8 @@
 #include "materials/materialMaintenance.h"
 
 #include "catalogues/nodes/ids.h"
-#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
-#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"

@@ -1,8 +1,6 @@
 #include "core/lumoraLive.h"
 
 #include "catalogues/icons.h"
-#include "catalogues/nodeCatalog.h"
-#include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/log.h"
 #include "gui/canvas/animManager.h"

@@ -3,7 +3,6 @@
 #include "core/lumoraLive.h"
 #include "core/registrations.h"
 #include "module/commandLine.h"
-#include "module/menuCommands.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "materials/previewThread.h"
-#include "render/aovs/aovManager.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/lights/environmentLinker.h"
@@ -16,7 +15,6 @@
 #include "scene/particles/hairManager.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
-#include "tools/helpDialog.h"
 #include "viewer/images/imageManager.h"
 
 namespace {

@@ -3,8 +3,6 @@
 #include "core/engine/deviceManager.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
-#include "core/messages.h"
-#include "core/pluginPrefs.h"
 #include "materials/osl/codeEditor.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"

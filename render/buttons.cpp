@@ -1,5 +1,4 @@
 // The buttons of the video post in the render settings.
-#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"

@@ -18,7 +18,6 @@
 #include "scene/motion/pvAnalysis.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
-#include "viewer/renderDialog.h"
 
 #include <algorithm>
 

@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
-#include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "core/sceneOptions.h"
 #include "materials/osl/osl.h"
@@ -181,7 +180,7 @@ private:
 
     // Degrees, or the width of an orthographic view in metres.
     Float getFieldOfView() const {
-        constexpr Float kWidth = 29;
+        constexpr Float kWidth = 29; // at a zoom of 1; as given
         if (isOrthographic()) {
             const Float zoom = getPrmFloat(&camera, cameraParam::zoom, 1);
             return zoom == 0 ? kWidth * 1e9 : kWidth / zoom;

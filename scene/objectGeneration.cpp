@@ -1,5 +1,4 @@
 // Brings the engine in step with what the last check of the scene found.
-#include "core/engine/engineGraph.h"
 #include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"

@@ -7,7 +7,6 @@
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "settings/enginePins.h"
-#include "settings/window/settingsDialog.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
 

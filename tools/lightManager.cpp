@@ -6,7 +6,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
-#include "core/objects/document.h"
 #include "core/objects/tag.h"
 #include "gui/dialogGadget.h"
 #include "res/description/LumoraObjectTag.h"

@@ -2,7 +2,6 @@
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
-#include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/renderView.h"
 #include "viewer/viewerState.h"

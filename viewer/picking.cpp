@@ -9,10 +9,8 @@
 #include "core/nodes/undo.h"
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
-#include "core/objects/tag.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
-#include "scene/camera.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/sendThread.h"
 

@@ -6,7 +6,6 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
-#include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "gui/helpPage.h"
 #include "materials/matManager.h"

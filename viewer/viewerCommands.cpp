@@ -2,7 +2,6 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/files/texturePath.h"
-#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"

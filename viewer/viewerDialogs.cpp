@@ -2,7 +2,6 @@
 
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
-#include "core/messages.h"
 #include "viewer/images/imageManager.h"
 
 namespace {

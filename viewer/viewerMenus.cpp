@@ -1,7 +1,6 @@
 // The menu bar of the viewer's windows, and what its entries show.
 #include "core/commandIds.h"
 #include "core/dialogs.h"
-#include "core/flags.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "gui/menuBar.h"

@@ -1,6 +1,5 @@
 #include "core/objects/document.h"
 
-#include "core/messages.h"
 #include "core/nodes/parameter.h"
 
 Bool isDocumentOpen(const BaseDocument* document) {

@@ -1,8 +1,6 @@
 // Materials and shaders from engine nodes.
 #include "core/engine/boxLayout.h"
 #include "core/log.h"
-#include "core/messages.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "materials/matManager.h"

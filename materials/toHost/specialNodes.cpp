@@ -1,10 +1,7 @@
 // What the tables do not tell of the way back: places, colour ramps, image files, scripts, and nodes with as many
 // inputs as the user wants.
 #include "catalogues/nodes/ids.h"
-#include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
-#include "core/files/texturePath.h"
-#include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toHost/nodeReading.h"

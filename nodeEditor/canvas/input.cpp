@@ -2,7 +2,6 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
-#include "core/pluginPrefs.h"
 #include "gui/canvas/comboBox.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"

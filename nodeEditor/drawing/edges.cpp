@@ -4,7 +4,6 @@
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
-#include "nodeEditor/drawing/colors.h"
 
 #include <algorithm>
 

@@ -1,7 +1,5 @@
 // The controls in a box: made for the parameters of its node, filled from them and written back.
 #include "catalogues/nodes/ids.h"
-#include "core/engine/engineGraph.h"
-#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"

@@ -1,6 +1,5 @@
 // The engine's standard surface: one material of layers from base to film.
 #include "catalogues/nodes/ids.h"
-#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"

@@ -1,7 +1,6 @@
 // The camera tag: lens, motion blur, and settings that go over those of the document.
 #include "catalogues/choices.h"
 #include "core/lumoraLive.h"
-#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"

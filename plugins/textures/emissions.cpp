@@ -1,6 +1,5 @@
 // Emissions can be set up as an area light or by a light profile with one press.
 #include "catalogues/nodes/ids.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"

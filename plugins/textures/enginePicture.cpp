@@ -1,7 +1,6 @@
 #include "plugins/textures/enginePicture.h"
 
 #include "core/lumoraLive.h"
-#include "core/objects/document.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 

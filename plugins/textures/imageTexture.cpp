@@ -5,7 +5,6 @@
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
-#include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"

@@ -4,7 +4,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
-#include "plugins/nodeParameters.h"
 
 using namespace nodes::transformNode;
 

@@ -2,11 +2,9 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/engine/renderStats.h"
-#include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "lumora.h"
 #include "plugins/nodeHooks.h"

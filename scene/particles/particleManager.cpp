@@ -8,7 +8,6 @@
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
-#include "scene/geometry/ownGeometry.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/sceneWalk.h"
 

@@ -1,5 +1,4 @@
 // What the settings window shows.
-#include "core/engine/deviceManager.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/options.h"

@@ -212,31 +212,53 @@ private:
     }
 };
 
+// The grids of the three channels, and the voxels that any of them fills.
+struct Channels {
+    Channels(const Grids& grids, const std::string (&names)[3]) {
+        for (int c = 0; c < 3; c++) {
+            for (const auto& grid : grids)
+                if (!shown[c] && !names[c].empty() && grid->name == names[c]) shown[c] = grid.get();
+            if (!shown[c]) continue;
+            const VolumeStream::Grid& head = shown[c]->head;
+            for (int i = 0; i < 3; i++) {
+                minimum[i] = first ? std::min<std::int64_t>(minimum[i], head.minimum[i]) : head.minimum[i];
+                maximum[i] = first ? std::max<std::int64_t>(maximum[i], head.maximum[i]) : head.maximum[i];
+            }
+            if (!first) first = shown[c];
+        }
+    }
+    const VolumeGrid* shown[3] = {};
+    const VolumeGrid* first = nullptr; // whose place counts for all
+    std::int64_t minimum[3] = {}, maximum[3] = {};
+};
+
+// Three rows of four, from voxels of the box to the world.
+std::vector<float> makeTransform(const Channels& channels, std::int64_t step, double unit) {
+    std::vector<float> transform(12);
+    const double* toWorld = channels.first->head.transform;
+    for (int row = 0; row < 3; row++) {
+        double offset = toWorld[4 * row + 3];
+        for (int column = 0; column < 3; column++) {
+            transform[std::size_t(4 * row + column)] = float(toWorld[4 * row + column] * double(step) * unit);
+            offset += toWorld[4 * row + column] * double(channels.minimum[column]);
+        }
+        transform[std::size_t(4 * row + 3)] = float(offset * unit);
+    }
+    return transform;
+}
+
 } // namespace
 
 std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& source) {
     if (source.path.empty()) return {};
     const Grids grids = readGrids(source.path.c_str(), true);
-    const VolumeGrid* channels[3] = {};
-    const VolumeGrid* first = nullptr;
-    std::int64_t minimum[3] = {}, maximum[3] = {};
-    for (int c = 0; c < 3; c++) {
-        for (const auto& grid : grids)
-            if (!channels[c] && !source.gridNames[c].empty() && grid->name == source.gridNames[c])
-                channels[c] = grid.get();
-        if (!channels[c]) continue;
-        const VolumeStream::Grid& head = channels[c]->head;
-        for (int i = 0; i < 3; i++) {
-            minimum[i] = first ? std::min<std::int64_t>(minimum[i], head.minimum[i]) : head.minimum[i];
-            maximum[i] = first ? std::max<std::int64_t>(maximum[i], head.maximum[i]) : head.maximum[i];
-        }
-        if (!first) first = channels[c];
-    }
-    if (!first) return {};
+    const Channels channels(grids, source.gridNames);
+    if (!channels.first) return {};
 
     // Big grids are taken at every n-th voxel.
+    const std::int64_t(&minimum)[3] = channels.minimum;
     std::int64_t step = 1;
-    const auto along = [&](int i) { return std::size_t((maximum[i] - minimum[i]) / step + 1); };
+    const auto along = [&](int i) { return std::size_t((channels.maximum[i] - minimum[i]) / step + 1); };
     while (double(along(0)) * double(along(1)) * double(along(2)) > double(kMaxVoxels)) step++;
     const std::size_t nx = along(0), ny = along(1), nz = along(2);
     const DenseBox box{{minimum[0], minimum[1], minimum[2]}, {nx, ny, nz}, step};
@@ -245,27 +267,18 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     std::vector<const VolumeGrid*> shown;
     int places[3];
     for (int c = 0; c < 3; c++) {
-        const auto known = std::find(shown.begin(), shown.end(), channels[c]);
-        places[c] = channels[c] ? int(known - shown.begin()) : -1;
-        if (channels[c] && known == shown.end()) shown.push_back(channels[c]);
+        const VolumeGrid* grid = channels.shown[c];
+        const auto known = std::find(shown.begin(), shown.end(), grid);
+        places[c] = grid ? int(known - shown.begin()) : -1;
+        if (grid && known == shown.end()) shown.push_back(grid);
     }
     std::vector<float> values(nx * ny * nz * shown.size());
     for (std::size_t i = 0; i < shown.size(); i++) box.fill(*shown[i], values.data() + i, shown.size());
 
-    std::vector<float> transform(12);
-    const double* toWorld = first->head.transform;
-    for (int row = 0; row < 3; row++) {
-        double offset = toWorld[4 * row + 3];
-        for (int column = 0; column < 3; column++) {
-            transform[std::size_t(4 * row + column)] = float(toWorld[4 * row + column] * double(step) * source.unit);
-            offset += toWorld[4 * row + column] * double(minimum[column]);
-        }
-        transform[std::size_t(4 * row + 3)] = float(offset * source.unit);
-    }
     auto data = std::make_shared<AttributeData>();
     data->values = std::move(values);
     auto matrix = std::make_shared<AttributeData>();
-    matrix->values = std::move(transform);
+    matrix->values = makeTransform(channels, step, source.unit);
     matrix->width = 12;
     return {{Attribute::gridValues, std::move(data)},
             {Attribute::gridResolution, makeNumbers(std::vector{float(nx), float(ny), float(nz)})},

@@ -104,66 +104,77 @@ std::vector<Record*> unpack(Store& store, const Package& package, GraphRecord& i
     return records;
 }
 
-void PackageSteps::add(Package step, float time) {
+// ---- Steps
+
+namespace {
+
+// Positions of a step's items in the package. Those that are new to it join at the end, still empty.
+std::vector<std::int32_t> placeItems(const Package& step, Package& package) {
     std::unordered_map<const ApiItem*, std::int32_t> known;
     for (std::size_t i = 0; i < package.items.size(); i++) known.emplace(package.items[i].source, std::int32_t(i));
-    const std::size_t old = package.items.size();
-
-    // Positions in this step to positions in the package; new items join at the end.
-    std::vector<std::int32_t> target(step.items.size());
-    for (std::size_t i = 0; i < step.items.size(); i++) {
-        const auto [place, isNew] = known.emplace(step.items[i].source, std::int32_t(package.items.size()));
-        target[i] = place->second;
+    std::vector<std::int32_t> places;
+    for (const Package::Item& item : step.items) {
+        const auto [place, isNew] = known.emplace(item.source, std::int32_t(package.items.size()));
+        places.push_back(place->second);
         if (isNew) package.items.emplace_back();
     }
-    const auto translate = [&](std::int32_t i) { return i < 0 ? i : target[std::size_t(i)]; };
+    return places;
+}
 
-    std::unordered_map<std::uint64_t, std::size_t> tracks; // by item and attribute or input
-    const auto keyOf = [](const Package::Track& t) {
+// Finds tracks by the attribute or input that they move.
+class TrackList {
+public:
+    explicit TrackList(std::vector<Package::Track>& tracks) : tracks(tracks) {
+        for (std::size_t i = 0; i < tracks.size(); i++) places.emplace(keyOf(tracks[i]), i);
+    }
+
+    // Adds what stands there now when it differs from before; `first` is what stood there at the start.
+    void follow(Package::Track track, const Package::Track::Key& first, const Package::Track::Key& now) {
+        const auto found = places.find(keyOf(track));
+        const Package::Track::Key& before = found == places.end() ? first : tracks[found->second].keys.back();
+        if (before.value == now.value && before.link == now.link) return;
+        if (found != places.end()) return tracks[found->second].keys.push_back(now);
+        places.emplace(keyOf(track), tracks.size());
+        track.keys = {first, now};
+        tracks.push_back(std::move(track));
+    }
+
+private:
+    static std::uint64_t keyOf(const Package::Track& t) {
         return std::uint64_t(t.item) << 32 | std::uint64_t(t.attribute) << 22 | t.input;
-    };
-    for (std::size_t i = 0; i < package.tracks.size(); i++) tracks.emplace(keyOf(package.tracks[i]), i);
-    const auto addKey = [&](Package::Track track, const Package::Track::Key& before, const Package::Track::Key& now) {
-        const auto [place, isNew] = tracks.emplace(keyOf(track), package.tracks.size());
-        if (isNew) {
-            track.keys.push_back(before);
-            package.tracks.push_back(std::move(track));
-        }
-        package.tracks[place->second].keys.push_back(now);
-    };
-    const auto lastOf = [&](const Package::Track& track, const Package::Track::Key& first) {
-        const auto found = tracks.find(keyOf(track));
-        return found == tracks.end() ? first : package.tracks[found->second].keys.back();
-    };
+    }
+    std::vector<Package::Track>& tracks;
+    std::unordered_map<std::uint64_t, std::size_t> places;
+};
 
+} // namespace
+
+void PackageSteps::add(Package step, float time) {
+    const std::size_t old = package.items.size();
+    const std::vector<std::int32_t> places = placeItems(step, package);
+    const auto translate = [&](std::int32_t i) { return i < 0 ? i : places[std::size_t(i)]; };
+    TrackList tracks(package.tracks);
     for (std::size_t i = 0; i < step.items.size(); i++) {
-        Package::Item& from = step.items[i];
-        const std::int32_t index = target[i];
-        Package::Item& to = package.items[std::size_t(index)];
+        Package::Item &from = step.items[i], &to = package.items[std::size_t(places[i])];
         from.owner = translate(from.owner);
         for (std::int32_t& input : from.inputs) input = translate(input);
-        if (std::size_t(index) >= old) {
+        if (std::size_t(places[i]) >= old) {
             to = std::move(from);
             continue;
         }
         for (const auto& [attribute, value] : from.attributes) {
-            auto first = std::find_if(to.attributes.begin(), to.attributes.end(),
-                                      [&](const auto& a) { return a.first == attribute; });
-            if (first == to.attributes.end()) {
+            const auto first = std::find_if(to.attributes.begin(), to.attributes.end(),
+                                            [&](const auto& a) { return a.first == attribute; });
+            if (first == to.attributes.end())
                 to.attributes.emplace_back(attribute, value);
-                continue;
-            }
-            const Package::Track track{index, attribute, 0, {}};
-            const Package::Track::Key before = lastOf(track, {startTime, first->second, -1});
-            if (before.value != value) addKey(track, before, {time, value, -1});
+            else
+                tracks.follow({places[i], attribute, 0, {}}, {startTime, first->second, -1}, {time, value, -1});
         }
         to.inputs.resize(std::max(to.inputs.size(), from.inputs.size()), -1);
         from.inputs.resize(to.inputs.size(), -1);
-        for (std::size_t k = 0; k < to.inputs.size(); k++) {
-            const Package::Track track{index, Attribute::none, std::uint32_t(k), {}};
-            const Package::Track::Key before = lastOf(track, {startTime, nullptr, to.inputs[k]});
-            if (before.link != from.inputs[k]) addKey(track, before, {time, nullptr, from.inputs[k]});
-        }
+        for (std::size_t k = 0; k < to.inputs.size(); k++)
+            tracks.follow({places[i], Attribute::none, std::uint32_t(k), {}}, {startTime, nullptr, to.inputs[k]},
+                          {time, nullptr, from.inputs[k]});
     }
     if (old == 0) startTime = time;
 }

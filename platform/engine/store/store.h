@@ -58,7 +58,7 @@ struct NodeRecord : Record {
     std::vector<User> users;
     std::vector<Slot> attributes;
     std::vector<std::pair<Attribute, AttributeRef>> loaded; // what evaluating made of files, for the renderer only
-    std::shared_ptr<const OslScript> script; // compiled, of an OSL node
+    std::shared_ptr<const OslScript> script;                // compiled, of an OSL node
     NodeRef state; // null after a change of the node or of anything on its inputs
 
     const PinDescription* pin(std::size_t index) const; // null when missing
@@ -118,6 +118,10 @@ struct Store {
     std::vector<std::unique_ptr<NodeRecord>> trash; // freed after the lock
 
     static Store& get();
+
+    // What changes the store needs all of it locked, since items may die. The LinkLock of one item is enough to create
+    // a node in a graph and configure it, to touch a node, to connect an input that holds no internal node, and to
+    // apply what loses no inputs. The ItemLock is for looking.
 
     // ---- items
     static Record* record(const ApiItem* item) { return item ? item->record : nullptr; } // null for a dead one

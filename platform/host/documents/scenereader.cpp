@@ -2,7 +2,6 @@
 #include "c4d/files.h"
 #include "c4d/nodedata.h"
 #include "c4d/object.h"
-#include "c4d/render.h"
 #include "c4d/tag.h"
 #include "platform/host/documents/documentdata.h"
 #include "platform/host/documents/scenefile.h"

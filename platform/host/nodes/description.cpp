@@ -2,7 +2,6 @@
 #include "c4d/description.h"
 
 #include "c4d/nodedata.h"
-#include "platform/host/nodes/attributes.h"
 #include "platform/host/nodes/descriptionfile.h"
 #include "platform/host/nodes/registry.h"
 

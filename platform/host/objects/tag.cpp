@@ -1,7 +1,6 @@
 #include "c4d/tag.h"
 
 #include "c4d/material.h"
-#include "platform/host/documents/scenefile.h"
 #include "platform/host/nodes/nodeaccess.h"
 
 #include <algorithm>

@@ -7,7 +7,6 @@
 #include <mutex>
 
 #include "c4d/document.h"
-#include "c4d/material.h"
 #include "c4d/object.h"
 #include "c4d/system.h"
 #include "c4d/thread.h"

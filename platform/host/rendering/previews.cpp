@@ -2,7 +2,6 @@
 
 #include "c4d/document.h"
 #include "c4d/object.h"
-#include "c4d/plugins.h"
 #include "c4d/render.h"
 #include "c4d/system.h"
 #include "c4d/tag.h"

@@ -3,10 +3,8 @@
 
 #include "c4d/listview.h"
 #include "c4d/menu.h"
-#include "platform/host/bitmaps/fonts.h"
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/lists.h"
-#include "platform/host/windows/painting.h"
 #include "platform/host/windows/pointer.h"
 
 // ---- What the functions answer when nobody overrides them
