@@ -7,7 +7,7 @@ namespace Lumora::Render {
 namespace {
 
 constexpr int kMaxSteps = 512;  // surfaces that one path may meet
-constexpr int kSureBounces = 4; // then faint paths end at random
+constexpr int kSureBounces = 2; // then faint paths end at random
 constexpr float kSampleClamp = 1e5F;
 constexpr float kCausticClamp = 20; // light that a matte surface finds through a shiny one: rare and glaring
 

@@ -61,7 +61,7 @@ std::size_t LightGuide::cellOf(Vec3 position, Vec3 normal) const {
 
 // The noise is least when a light is asked as often as the root of its mean square says.
 LightChoice LightGuide::choiceFor(const Heard* own) const {
-    constexpr float kByPower = 0.15F; // for what was not seen yet
+    constexpr float kByPower = 0.05F; // for what was not seen yet
     std::vector<float> weights;
     float sum = 0;
     for (std::size_t i = 0; i < world.lights.size(); ++i) {
