@@ -18,10 +18,10 @@ struct Vec2 {
 // evenly.
 class Sampler {
 public:
-    Sampler(std::uint32_t pixel, std::uint32_t sample) : pixel(pixel), sample(sample) {}
+    Sampler(std::uint32_t pixel, std::uint32_t sample) : pixel(pixel), sample(reverse(sample)) {}
 
     Vec2 next2() {
-        const std::uint32_t seed = mixBits(pixel, ++dimension), index = reverse(shuffled(reverse(sample), seed));
+        const std::uint32_t seed = mixBits(pixel, ++dimension), index = reverse(shuffled(sample, seed));
         return {value(index, mixBits(seed, 1)), value(second(index), mixBits(seed, 2))};
     }
     // The steps of a path begin with the same dimensions, however many the earlier ones took: so they too are spread
@@ -29,7 +29,7 @@ public:
     void turnTo(std::uint32_t step) { dimension = step << 16; }
     float next() {
         const std::uint32_t seed = mixBits(pixel, ++dimension);
-        return value(reverse(shuffled(reverse(sample), seed)), mixBits(seed, 1));
+        return value(reverse(shuffled(sample, seed)), mixBits(seed, 1));
     }
 
 private:
@@ -61,7 +61,7 @@ private:
         return toUnit(reverse(shuffled(reversed, seed)));
     }
 
-    std::uint32_t pixel, sample, dimension = 0;
+    std::uint32_t pixel, sample, dimension = 0; // the sample with its bits reversed
 };
 
 inline Vec2 sampleDisk(Vec2 u) {

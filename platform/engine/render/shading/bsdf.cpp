@@ -91,7 +91,9 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
                                               : normalize(shadingNormal + toEye * (0.01F - dot(shadingNormal, toEye)))),
       eye(frame.toLocal(toEye)), eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin) {
     eye.z = std::max(eye.z, kMinCosine);
-    const float alpha = alphaOf(s.roughness), grazing = grazingShare(eye.z, alpha);
+    const float alpha = alphaOf(s.roughness);
+    const bool reflects = s.ior > 1 && maximum(s.specular) > 0;
+    const float grazing = reflects || s.metal > 0 ? grazingShare(eye.z, alpha) : 0;
     Vec3 rest{1};
     for (const Cover& each : s.covers) cover(each, rest);
     if (s.coat > 0) {
@@ -112,7 +114,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
              share * lerp(s.glassColor, s.specular, fresnel(eye.z, eta))});
     }
     rest *= 1 - s.glass;
-    if (s.ior > 1 && maximum(s.specular) > 0) {
+    if (reflects) {
         const float f0 = normalReflectance(s.ior), reflected = lerp(f0, 1, grazing);
         add({Lobe::reflection, alpha, rest * s.specular, Vec3{f0}, Vec3{1}, rest * s.specular * reflected});
         rest *= 1 - reflected * maximum(s.specular);

@@ -388,7 +388,8 @@ Surface Material::surface(const Point& p) const {
 bool Material::opaque() const {
     for (const Part& part : parts)
         if (!part.material->opaque()) return false;
-    return parts.empty() ? opacity.always(1) && glass.always(0) : true;
+    // Light bends on its way through thick glass, so none comes straight from a lamp.
+    return parts.empty() ? opacity.always(1) && (!thin || glass.always(0)) : true;
 }
 
 std::shared_ptr<const Emission> Material::anyEmission() const {

@@ -14,6 +14,7 @@ struct Emission {
     int lightPass = 1; // 1 to 8
 
     Vec3 radiance(const Point& point, float area) const;
+    bool even() const { return color.constant() && distribution.constant(); }
     float estimate(float area) const; // of the mean brightness, to share out samples
 };
 
@@ -62,7 +63,7 @@ struct Material {
     const Material& at(const Point& point, float random) const;
     Surface surface(const Point& point) const;
     Vec3 mainColor(const Point& point) const;            // without light
-    bool opaque() const;                                 // everywhere
+    bool opaque() const;                                 // no light goes straight through, anywhere
     std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
 };
 

@@ -319,21 +319,28 @@ LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from
         Vec3 c[3];
         shape.triangleCorners(triangle, c);
         const Vec3 e1 = toWorld.vector(c[1] - c[0]), e2 = toWorld.vector(c[2] - c[0]);
-        const float root = std::sqrt(u.x), b1 = 1 - root, b2 = u.y * root, area = length(cross(e1, e2)) / 2;
+        const Vec3 normal = cross(e1, e2);
+        const float root = std::sqrt(u.x), b1 = 1 - root, b2 = u.y * root, area = length(normal) / 2;
         const Vec3 way = toWorld.point(c[0]) + e1 * b1 + e2 * b2 - from;
         const float square = dot(way, way);
         if (square <= 0 || area <= 0) return {};
         s.distance = std::sqrt(square);
         s.direction = way / s.distance;
+        const float cosine = std::abs(dot(normal, s.direction)) / (2 * area);
+        if (cosine < 1e-6F) return {};
+        s.pdf = probability * shape.triangleProbability(triangle) / area * square / cosine;
+        if (maximum(light.radiance) > 0) {
+            const bool mirrored = toWorld.determinant() < 0, backSide = (dot(normal, s.direction) > 0) != mirrored;
+            if (!backSide || light.emission->doubleSided) s.radiance = light.radiance;
+            break;
+        }
         // The same look-up as for a ray that hits: textures and sides agree.
         RTCRayHit hit{};
         hit.ray.tfar = s.distance;
         hit.hit = shape.hitOn(triangle, b1, b2);
         hit.hit.instID[0] = unsigned(light.instance);
         const Interaction there = world.interaction({from, s.direction, 0, kFar, time}, hit, RayKind::shadow, 0.5F);
-        const float cosine = std::abs(dot(there.point.geometricNormal, s.direction));
-        if (cosine < 1e-6F || !there.material->emission) return {};
-        s.pdf = probability * shape.triangleProbability(triangle) / area * square / cosine;
+        if (!there.material->emission) return {};
         const Emission& e = *there.material->emission;
         if (!there.point.backSide || e.doubleSided) s.radiance = e.radiance(there.point, light.area);
         break;

@@ -19,7 +19,7 @@ struct Light {
     std::int32_t instance = -1;
     std::uint32_t look = 0;
     std::shared_ptr<const Emission> emission;
-    Vec3 radiance; // sun
+    Vec3 radiance; // of the sun, and of a mesh that glows alike everywhere; else 0
     int group = kAmbientGroup;
     float power = 0; // estimated
 

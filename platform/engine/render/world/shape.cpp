@@ -55,8 +55,28 @@ Vec3 at(std::span<const float> values, std::size_t index) {
                                          : Vec3{};
 }
 
+// What a mesh has at the corners of a triangle; false when it has no such values there.
+bool cornerValues(std::span<const float> values, std::span<const std::int32_t> indices, const std::uint32_t slots[3],
+                  Vec3 found[3]) {
+    if (values.empty() || std::max({slots[0], slots[1], slots[2]}) >= indices.size()) return false;
+    for (int i = 0; i < 3; ++i) found[i] = at(values, indices[slots[i]]);
+    return true;
+}
+
 Vec3 between(const Vec3 v[3], Vec2 barycentric) {
     return v[0] * (1 - barycentric.x - barycentric.y) + v[1] * barycentric.x + v[2] * barycentric.y;
+}
+
+// From a triangle to the smooth surface: the mean of where the point lies on the planes that touch it at the corners.
+Vec3 liftOf(const Vec3 corners[3], const Vec3 normals[3], Vec2 barycentric) {
+    const float weights[] = {1 - barycentric.x - barycentric.y, barycentric.x, barycentric.y};
+    const Vec3 on = between(corners, barycentric);
+    Vec3 sum;
+    for (int i = 0; i < 3; ++i) {
+        const Vec3 n = normalize(normals[i]);
+        sum += n * (weights[i] * std::max(0.F, -dot(on - corners[i], n)));
+    }
+    return sum;
 }
 
 // One moment of values that come with all their samples, element after element.
@@ -287,37 +307,6 @@ void Shape::corners(const Triangle& t, std::uint32_t slots[3], bool reversed) co
     for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - order[i] : order[i]);
 }
 
-bool Shape::valuesAt(const Triangle& triangle, std::span<const float> values, std::span<const std::int32_t> indices,
-                     Vec3 found[3]) const {
-    if (values.empty()) return false;
-    std::uint32_t slots[3];
-    corners(triangle, slots, true);
-    if (std::max({slots[0], slots[1], slots[2]}) >= indices.size()) return false;
-    for (int i = 0; i < 3; ++i) found[i] = at(values, indices[slots[i]]);
-    return true;
-}
-
-Vec3 Shape::interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
-                         Vec2 uv, Vec3 fallback) const {
-    Vec3 v[3];
-    return valuesAt(triangle, values, indices, v) ? between(v, uv) : fallback;
-}
-
-// The mean of where the point lies on the planes that touch the surface at the corners.
-Vec3 Shape::lift(const Triangle& triangle, const Vec3 c[3], const Point& p) const {
-    std::uint32_t slots[3];
-    corners(triangle, slots, true);
-    if (std::max({slots[0], slots[1], slots[2]}) >= normalIndices.size()) return {};
-    const float weights[] = {1 - p.barycentric.x - p.barycentric.y, p.barycentric.x, p.barycentric.y};
-    const Vec3 on = c[0] * weights[0] + c[1] * weights[1] + c[2] * weights[2];
-    Vec3 sum;
-    for (int i = 0; i < 3; ++i) {
-        const Vec3 n = normalize(at(normals, std::size_t(normalIndices[slots[i]])));
-        sum += n * (weights[i] * std::max(0.F, -dot(on - c[i], n)));
-    }
-    return sum;
-}
-
 int Shape::complete(const RTCHit& hit, Point& p) const {
     p.shape = this;
     p.onHair = hit.geomID == kHair;
@@ -337,16 +326,19 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
         return strand < hairSlots.size() ? hairSlots[strand] : 0;
     }
     const Triangle& t = triangles[hit.primID];
-    const Vec3 normal = interpolated(normals, normalIndices, t, p.barycentric, {});
-    if (dot(normal, normal) > 1e-12F) p.smoothNormal = normalize(normal);
-    Vec3 c[3];
+    std::uint32_t slots[3];
+    corners(t, slots, true);
+    Vec3 c[3], normal[3], uv[3], clone[3];
     triangleCorners(hit.primID, c);
     const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
-    if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = lift(t, c, p);
-    Vec3 uv[3];
-    const bool mapped = valuesAt(t, uvws, uvwIndices, uv);
+    if (cornerValues(normals, normalIndices, slots, normal)) {
+        const Vec3 mean = between(normal, p.barycentric);
+        if (dot(mean, mean) > 1e-12F) p.smoothNormal = normalize(mean);
+        if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = liftOf(c, normal, p.barycentric);
+    }
+    const bool mapped = cornerValues(uvws, uvwIndices, slots, uv);
     p.uvw = mapped ? between(uv, p.barycentric) : p.object;
-    p.cloneUv = interpolated(cloneUvs, cloneUvIndices, t, p.barycentric, {});
+    if (cornerValues(cloneUvs, cloneUvIndices, slots, clone)) p.cloneUv = between(clone, p.barycentric);
     // How the position changes with the texture coordinates.
     const Vec3 du = uv[1] - uv[0], dv = uv[2] - uv[0];
     if (const float d = du.x * dv.y - du.y * dv.x; mapped && std::abs(d) > 1e-12F) {

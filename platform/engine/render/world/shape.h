@@ -62,12 +62,6 @@ private:
     void attach(RTCGeometry geometry, unsigned id);
     void commit();
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
-    // False when the mesh has no such values there.
-    bool valuesAt(const Triangle& triangle, std::span<const float> values, std::span<const std::int32_t> indices,
-                  Vec3 found[3]) const;
-    Vec3 interpolated(std::span<const float> values, std::span<const std::int32_t> indices, const Triangle& triangle,
-                      Vec2 barycentric, Vec3 fallback) const;
-    Vec3 lift(const Triangle& triangle, const Vec3 corners[3], const Point& point) const;
     const std::vector<float>& areas() const;
 
     std::vector<AttributeRef> held; // keeps the spans alive

@@ -234,6 +234,7 @@ Vec3 World::transmittance(Ray ray, Sampler& sampler) const {
     for (int layer = 0; layer < kMaxLayers; ++layer) {
         RTCRayHit hit;
         if (!intersect(ray, kToShadows, hit)) return passed;
+        if (looks[instances[hit.hit.instID[0]].look].opaque) return {};
         const Interaction i = interaction(ray, hit, RayKind::shadow, sampler.next());
         const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
         passed *= 1 - opacity;

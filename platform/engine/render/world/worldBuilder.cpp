@@ -407,6 +407,8 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     } else {
         light.kind = Light::Kind::mesh;
         light.area = look.shape->area() * scale * scale;
+        if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even())
+            light.radiance = emission->radiance({}, light.area);
     }
     light.power = emission->estimate(light.area);
     if (light.area <= 0 || light.power <= 0) return;
