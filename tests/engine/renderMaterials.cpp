@@ -237,11 +237,12 @@ TEST(Solids, AreMadeOfOthers) {
 }
 
 TEST(Lamps, LeaveOutWhatTheirMaskSays) {
-    const auto lit = [](float mask) {
+    const auto lit = [](float mask, float inverted = 0) {
         const NodeRef layer = Node(NodeType::objectLayer).set(Pin::lightPassMask, mask);
         Scene scene;
         scene.fieldOfView = 5;
         scene.surroundings = Vec3{0.25F};
+        scene.kernel.set(Pin::lightPassMask, inverted);
         scene.objects = {Node(NodeType::objectLayerMap)
                              .set(Pin::geometry, wall(10, 10, matte(Vec3{0.8F})))
                              .set(Pin::objectLayer, layer),
@@ -253,6 +254,7 @@ TEST(Lamps, LeaveOutWhatTheirMaskSays) {
     EXPECT_GT(lamp, 0.03);
     EXPECT_NEAR(all, ambient + lamp, 0.02);
     EXPECT_EQ(lit(0), 0);
+    EXPECT_EQ(lit(2, 6), lamp); // only what leaves it out
 }
 
 // A lamp that the camera does not see leaves no dark patch on what lies behind it.

@@ -46,6 +46,8 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         frame.activeLayer = integer(*layer, Pin::renderLayerId);
         frame.invertLayer = flag(*layer, Pin::invert);
     }
+    if (const NodeState* kernel = target->input(Pin::kernel))
+        frame.invertedLights = std::uint32_t(integer(*kernel, Pin::lightPassMask));
     const auto world = builder.build(target, frame, cancelled);
     if (!world) return nullptr;
 

@@ -133,7 +133,8 @@ public:
         float shutterOpen = 0, shutterClose = 0; // seconds
         int activeLayer = -1;                    // others are hidden from the camera; -1: all are seen
         bool invertLayer = false;
-        int clayMode = 0; // 1 grey, 2 with the diffuse colours
+        int clayMode = 0;                 // 1 grey, 2 with the diffuse colours
+        std::uint32_t invertedLights = 0; // groups that light only what leaves them out
         bool operator==(const Frame&) const = default;
     };
     // Null when the caller gave up meanwhile.

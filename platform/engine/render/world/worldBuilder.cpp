@@ -60,6 +60,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
 
     Leaves leaves;
     ObjectLayer common; // of what has none of its own
+    common.lights ^= frame.invertedLights;
     hideOtherLayers(common);
     if (const NodeState* geometry = target->input(Pin::mainGeometry)) collect(geometry, common, leaves, 0);
     if (giveUp()) return nullptr;
@@ -155,7 +156,7 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.renderLayer = integer(node, Pin::renderLayerId);
     layer.bakingGroup = integer(node, Pin::bakingGroupId);
     layer.opacity = saturate(number(node, Pin::generalVisibility));
-    layer.lights = std::uint32_t(integer(node, Pin::lightPassMask));
+    layer.lights = std::uint32_t(integer(node, Pin::lightPassMask)) ^ frame.invertedLights;
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
