@@ -69,6 +69,23 @@ TEST(Cameras, ShowAPointOnItsPixel) {
     }
 }
 
+// Looking up, the edges of a house lean towards each other, unless the perspective is corrected.
+TEST(Cameras, KeepVerticalsUprightWhenAsked) {
+    const auto column = [](float height, float corrected) {
+        Scene scene;
+        scene.eye = {0, 0, 0};
+        scene.look = {0, 0.5F, -1};
+        scene.width = 64;
+        scene.height = 32;
+        scene.fieldOfView = 90;
+        scene.camera.set(Pin::perspectiveCorrection, corrected);
+        scene.objects = {placed(ball(0.1F, glowing(1)), at({2, height, -4}))};
+        return center(*scene.picture()).x;
+    };
+    EXPECT_GT(column(1, 0), column(3, 0) + 1);
+    EXPECT_NEAR(column(1, 1), column(3, 1), 0.3);
+}
+
 TEST(Cameras, BlurWhatIsOutOfFocus) {
     const auto spread = [](float focus) {
         Scene scene;

@@ -75,12 +75,7 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
         const int projection = integer(n, Pin::panoramicProjection);
         beAngular(projection == 0 ? Lens::spherical : projection == 1 ? Lens::cylindrical : Lens::cube);
         if (projection > 2) cubeFace = std::min(projection, 8) - 3;
-        if (flag(n, Pin::keepUpright))
-            for (Pose& p : poses) {
-                p.forward = normalize({p.forward.x, 0, p.forward.z});
-                p.up = {0, 1, 0};
-                p.right = cross(p.forward, p.up);
-            }
+        if (flag(n, Pin::keepUpright)) standUpright();
     } else if (n.type == NodeType::universalCamera) {
         const int mode = integer(n, Pin::mode);
         if (mode == orthographic) beOrthographic();
@@ -105,6 +100,15 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
 
     const Vec3 moved = triple(n, Pin::lensShift);
     shift = {2 * moved.x, 2 * moved.y};
+    if (lens == Lens::perspective && flag(n, Pin::perspectiveCorrection)) {
+        const Vec3 way = forward();
+        const float flat = std::hypot(way.x, way.z);
+        constexpr float kSteepest = 0.1F; // there is no such film for who looks straight up or down
+        if (flat > kSteepest) {
+            standUpright();
+            shift.y += way.y / flat / halfHeight; // it shows the same
+        }
+    }
     apertureRadius = std::max(0.F, number(n, Pin::aperture)) / 2;
     apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio));
     apertureTurn = number(n, Pin::apertureRotation) * kPi / 180;
@@ -120,6 +124,14 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
     eyeDistance = number(n, Pin::eyeDistance);
     leftFilter = triple(n, Pin::leftStereoFilter);
     rightFilter = triple(n, Pin::rightStereoFilter);
+}
+
+void Camera::standUpright() {
+    for (Pose& p : poses) {
+        p.forward = normalize({p.forward.x, 0, p.forward.z});
+        p.up = {0, 1, 0};
+        p.right = cross(p.forward, p.up);
+    }
 }
 
 Camera::Pose Camera::poseAt(float time) const {

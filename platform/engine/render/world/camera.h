@@ -29,6 +29,7 @@ private:
     struct Pose {
         Vec3 position, right, up, forward;
     };
+    void standUpright();
     Pose poseAt(float time) const;
     bool shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const;
     Vec3 direction(Vec2 film, bool& valid) const; // in the camera's axes; film from -1 to 1, y up
