@@ -1,4 +1,6 @@
 // The attribute view in a window: gadgets made from the description of the shown nodes.
+#include <algorithm>
+
 #include "c4d/bitmap.h"
 #include "c4d/customdata.h"
 #include "c4d/customgui.h"
@@ -21,17 +23,19 @@ public:
 
     void addMembers(Int32 group) {
         for (const DescriptionElement* element : description.GetMembers(group)) {
-            if (!element->settings.GetBool(descKey::hide)) add(*element);
+            if (!isHidden(element)) add(*element);
         }
     }
 
 private:
+    static Bool isHidden(const DescriptionElement* element) { return element->settings.GetBool(descKey::hide); }
+
     void add(const DescriptionElement& element) {
         const BaseContainer& settings = element.settings;
         const Int32 id = element.id.GetId(), type = element.id[0].dtype;
         const String name = settings.GetString(descKey::name);
         if (type == dataType::typeGroup) {
-            if (description.GetMembers(id).empty()) return;
+            if (std::ranges::all_of(description.GetMembers(id), isHidden)) return;
             dialog.GroupBegin(id, layoutFlag::fillWidth, std::max(settings.GetInt32(descKey::columns, 1), 1), 0, name);
             dialog.GroupBorder(groupBorder::groupBorder6);
             Gadget& group = *DialogAccess::state(dialog).layout->open.back();
