@@ -513,6 +513,7 @@ std::unique_ptr<DescriptionFile> readDescription(const std::filesystem::path& fo
     auto file = std::make_unique<DescriptionFile>();
     DescriptionElement buttons{DescID(descGroup::buttonsGroup, dataType::typeGroup), DescID(0),
                                GetCustomDataTypeDefault(dataType::typeGroup)};
+    buttons.settings.SetInt32(descKey::columns, 4); // pictures beside each other
     file->elements.push_back(buttons);
     std::filesystem::path header = folder / (name + ".h");
     if (std::filesystem::exists(header)) HeaderReader(header, file->ids).read();

@@ -339,9 +339,11 @@ private:
             if (labels[i] > 0) needed[i] = widths[i] = labels[i];
         widths = shorten(widths, needed, room);
         widths = shorten(widths, tight, room);
-        const Int32 used = sum(widths);
-        for (Int32& width : widths)
-            if (used > room) width = std::max(width * room / used, 0);
+        std::vector<Int32> pictures(widths.size()); // all that cannot be cut
+        for (std::size_t i = 0; i < cells.shown.size(); ++i)
+            if (dynamic_cast<const BitmapButtonGui*>(cells.shown[i]->gui.get()))
+                pictures[cells.columnOf(i)] = sizes[cells.shown[i]].width;
+        widths = shorten(widths, pictures, room);
     }
 
     void placeChildren(Gadget& group, const Rect& rect) {
