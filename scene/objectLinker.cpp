@@ -6,22 +6,22 @@
 
 LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource source;
-    source.shape = {.dataDirty = record.dataDirty,
-                    .structureDirty = record.structureDirty,
-                    .textureDirty = record.textureDirty,
-                    .subdivisionLevels = record.subdivisionLevels,
-                    .subdivisionBoundary = record.subdivisionBoundary,
-                    .subdivisionSharpness = record.subdivisionSharpness,
-                    .material = materialOfSolid(record)};
+    source.shape = {.dataDirty = record.dataDirty, .structureDirty = record.structureDirty};
+    LinkSource::Looks& looks = source.shape.looks;
+    looks = {.textureDirty = record.textureDirty,
+             .subdivisionLevels = record.subdivisionLevels,
+             .subdivisionBoundary = record.subdivisionBoundary,
+             .subdivisionSharpness = record.subdivisionSharpness,
+             .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
-        if (selection.layered) source.shape.layerDirty = record.materialDirty;
+        if (selection.layered) looks.layerDirty = record.materialDirty;
         if (!selection.name.IsEmpty())
-            source.shape.selected.push_back(static_cast<const TextureTag*>(selection.tags.back())->GetMaterial());
+            looks.selected.push_back(static_cast<const TextureTag*>(selection.tags.back())->GetMaterial());
         if (selection.projected && selection.place != record.globalMatrix)
-            source.shape.projections.push_back(record.globalMatrix.GetInverse() * selection.place);
+            looks.projections.push_back(record.globalMatrix.GetInverse() * selection.place);
     }
-    if (record.cameraMapped) source.shape.projections.push_back(record.globalMatrix);
-    if (record.idOffsetSource) source.shape.clone = record.objectId, source.shape.clones = clones;
+    if (record.cameraMapped) looks.projections.push_back(record.globalMatrix);
+    if (record.idOffsetSource) looks.clone = record.objectId, looks.clones = clones;
     source.place = record.globalMatrix;
     source.matrixDirty = record.matrixDirty;
     source.layer = record;

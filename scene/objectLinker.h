@@ -12,9 +12,9 @@
 
 // What an object's nodes were made from.
 struct LinkSource {
-    // Another one needs another mesh; for another place or layer the nodes above it are enough.
-    struct Shape {
-        Int32 dataDirty = -1, structureDirty = -1, textureDirty = -1;
+    // How the mesh is covered and refined.
+    struct Looks {
+        Int32 textureDirty = -1;
         Int32 layerDirty = 0; // of materials that lie over each other, which are copies
         Int32 subdivisionLevels = 0, subdivisionBoundary = 0;
         Float64 subdivisionSharpness = 0;
@@ -22,6 +22,12 @@ struct LinkSource {
         std::vector<const BaseMaterial*> selected; // those of polygon selections: one may be deleted
         std::vector<Matrix> projections;           // from where texture tags project, seen from the object
         Int32 clone = -1, clones = 0;              // its number among those that have colours
+        friend Bool operator==(const Looks&, const Looks&) = default;
+    };
+    // Another one needs another mesh; for another place or layer the nodes above it are enough.
+    struct Shape {
+        Int32 dataDirty = -1, structureDirty = -1;
+        Looks looks;
         friend Bool operator==(const Shape&, const Shape&) = default;
     } shape;
     Matrix place;
@@ -54,7 +60,8 @@ struct ObjectLink {
     Bool meshDue = true;    // to be built by the next generation
     Bool isUpdated = false; // since the engine last followed
     Bool moving = false;    // has motion samples
-    Vector signature;       // of the mesh
+    Vector signature;       // of the mesh, and how it looked, when it was built
+    LinkSource::Looks builtLooks;
 };
 
 class ObjectLinker {

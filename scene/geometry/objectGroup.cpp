@@ -147,6 +147,7 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
         link.meshDue = true;
     }
     if (!link.meshDue || !link.moving || !link.geometryNode || !live) return link.meshDue;
+    if (link.builtLooks != link.source.shape.looks) return true;
     constexpr Float64 kSameSignature = 1e-7;
     const Vector difference = MeshCollector::meshSignature(*link.settings) - link.signature;
     return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
@@ -205,7 +206,9 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     link.geometryNode->set(Attribute::meshInt162, record.subdivisionBoundary, false);
     collector.setNodeAttributes(record);
     link.triangles = collector.triangleCount;
-    if (link.moving) link.signature = MeshCollector::meshSignature(record);
+    if (!link.moving) return;
+    link.signature = MeshCollector::meshSignature(record);
+    link.builtLooks = link.source.shape.looks;
 }
 
 void ObjectGroup::finishGeometry(ObjectLink& link) {

@@ -469,3 +469,21 @@ TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
         for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
     }
 }
+
+TEST_F(Sends, AMovingObjectThatLosesItsMaterialShowsIt) {
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    BaseObject* cube = add(BaseObject::Alloc(objectType::cube));
+    addObjectTag(cube, 1285, 1);
+    auto* texture = static_cast<TextureTag*>(cube->MakeTag(tagType::texture));
+    texture->SetMaterial(material);
+    send();
+    const auto slots = [] { return nodesOf(NodeType::mesh).get(0)->getStringArray(Attribute::materialNames).size(); };
+    EXPECT_EQ(slots(), 2U); // with the default one
+    BaseTag::Free(texture);
+    update();
+    EXPECT_EQ(slots(), 1U);
+}
