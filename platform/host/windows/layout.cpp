@@ -103,13 +103,13 @@ private:
     // The content is as large as it has to be, and moved by what the user has scrolled.
     Rect scrolled(Gadget& gadget, Rect inside) {
         const Size content = contentSizes[&gadget];
-        const Int32 beside = content.height > inside.height ? kScrollBar : 0;
         // Fields get narrower first; those of the attribute view as far as it takes.
         const Int32 least = gadget.isGroup() ? sum(tightWidths(Grid(gadget)), gadget.gapX) : 0;
-        if (least > inside.width - beside) inside.height = std::max(inside.height - kScrollBar, 0);
-        if (content.height > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
-        const Int32 width = std::max(least, inside.width);
-        const Int32 height = std::max(content.height + moreTabs(gadget, width), inside.height);
+        const Int32 whole = content.height + moreTabs(gadget, std::max(least, inside.width - kScrollBar));
+        if (least > inside.width - (whole > inside.height ? kScrollBar : 0))
+            inside.height = std::max(inside.height - kScrollBar, 0);
+        if (whole > inside.height) inside.width = std::max(inside.width - kScrollBar, 0);
+        const Int32 width = std::max(least, inside.width), height = std::max(whole, inside.height);
         gadget.contentWidth = width;
         gadget.contentHeight = height;
         gadget.seen = inside;
@@ -195,8 +195,7 @@ private:
         for (const auto& child : group.children) {
             if (child->inMenuLine) natural(*child);
         }
-        return {std::accumulate(widths.begin(), widths.end(), group.gapX * std::max(cells.columns - 1, 0)),
-                std::accumulate(heights.begin(), heights.end(), group.gapY * std::max(cells.rows - 1, 0))};
+        return {sum(widths, group.gapX), sum(heights, group.gapY)};
     }
 
     static Gadget* shownPage(const Gadget& tabs) {
@@ -247,14 +246,13 @@ private:
     // Spreads what is left over the lines that scale, by the weights that the user has set.
     static void stretch(std::vector<Int32>& lengths, const std::vector<Bool>& scales, Int32 gap, Int32 room,
                         const std::vector<Float>& weights) {
-        const Int32 used = std::accumulate(lengths.begin(), lengths.end(), gap * (Int32(lengths.size()) - 1));
         if (!weights.empty() && weights.size() == lengths.size()) {
             const Float sum = std::accumulate(weights.begin(), weights.end(), 0.0);
             const Int32 total = room - gap * (Int32(lengths.size()) - 1);
             for (std::size_t i = 0; i < lengths.size() && sum > 0; ++i) lengths[i] = Int32(total * weights[i] / sum);
             return;
         }
-        Int32 left = room - used, lines = Int32(std::count(scales.begin(), scales.end(), true));
+        Int32 left = room - sum(lengths, gap), lines = Int32(std::count(scales.begin(), scales.end(), true));
         for (std::size_t i = 0; i < lengths.size(); ++i) {
             if (!scales[i]) continue;
             const Int32 part = left / lines--;
@@ -317,33 +315,40 @@ private:
         return cut;
     }
 
-    // Fields give way until they are short, then the labels beside them: by the same length in each row of a page, so
-    // that its fields stay in line. At last all do.
-    void squeeze(const Grid& cells, std::vector<Int32>& widths, Int32 room) {
-        constexpr Int32 kShort = 110;
-        std::vector<Int32> labels(widths.size());
+    // What stands in the columns of a group: widths of labels and of pictures, else 0, and the room that fields ask
+    // for.
+    struct Columns {
+        std::vector<Int32> labels, pictures;
         Int32 fields = 0;
+    };
+    static Columns readColumns(const Grid& cells, const std::vector<Int32>& widths) {
+        constexpr Int32 kShort = 110;
+        Columns columns{std::vector<Int32>(widths.size()), std::vector<Int32>(widths.size())};
         for (std::size_t i = 0; i < cells.shown.size() && cells.rowOf(i) == 0; ++i) {
             const Gadget& gadget = *cells.shown[i];
+            const Bool grows = scalesWidth(gadget) && gadget.kind != Gadget::button;
             if (gadget.kind == Gadget::staticText)
-                labels[i] = widths[i];
+                columns.labels[i] = widths[i];
             else
-                fields += scalesWidth(gadget) && gadget.kind != Gadget::button ? kShort : std::min(widths[i], kShort);
+                columns.fields += grows ? kShort : std::min(widths[i], kShort);
+            if (dynamic_cast<const BitmapButtonGui*>(gadget.gui.get())) columns.pictures[i] = widths[i];
         }
-        const Bool crowdsFields = sum(labels) > 0 && sum(labels) + fields > room;
+        return columns;
+    }
+
+    // Fields give way until they are short, then the labels beside them: by the same length in each row of a page, so
+    // that its fields stay in line. At last texts are cut, but no pictures.
+    void squeeze(const Grid& cells, std::vector<Int32>& widths, Int32 room) {
+        Columns columns = readColumns(cells, widths);
+        const Int32 labels = sum(columns.labels);
+        const Bool crowdsFields = labels > 0 && labels + columns.fields > room;
         if (!crowdsFields && sum(widths) <= room) return;
         const std::vector<Int32> tight = tightWidths(cells);
-        if (crowdsFields) labels = shorten(labels, tight, room - fields);
+        if (crowdsFields) columns.labels = shorten(columns.labels, tight, room - columns.fields);
         std::vector<Int32> needed = tight;
         for (std::size_t i = 0; i < widths.size(); ++i)
-            if (labels[i] > 0) needed[i] = widths[i] = labels[i];
-        widths = shorten(widths, needed, room);
-        widths = shorten(widths, tight, room);
-        std::vector<Int32> pictures(widths.size()); // all that cannot be cut
-        for (std::size_t i = 0; i < cells.shown.size(); ++i)
-            if (dynamic_cast<const BitmapButtonGui*>(cells.shown[i]->gui.get()))
-                pictures[cells.columnOf(i)] = sizes[cells.shown[i]].width;
-        widths = shorten(widths, pictures, room);
+            if (columns.labels[i] > 0) needed[i] = widths[i] = columns.labels[i];
+        for (const std::vector<Int32>& least : {needed, tight, columns.pictures}) widths = shorten(widths, least, room);
     }
 
     void placeChildren(Gadget& group, const Rect& rect) {
