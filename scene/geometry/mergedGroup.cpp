@@ -1,10 +1,12 @@
 #include "scene/geometry/mergedGroup.h"
 
 #include "core/flags.h"
+#include "core/lumoraLive.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
+#include "scene/motion/motionProcessor.h"
 
 #include <algorithm>
 #include <map>
@@ -39,8 +41,20 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
     return layered;
 }
 
+Bool movesWhileOpen(const ObjectSettings& record, const ShutterSamples& shutter) {
+    const MotionData* motion =
+        shutter.isOn() && record.motionBlurMode != 0 ? liveController->motionProcessor->find(record) : nullptr;
+    Matrix first;
+    return motion && motion->getMatrixAt(first, shutter.frames.front()) &&
+           std::ranges::any_of(shutter.frames, [&](Float64 frame) {
+               Matrix place;
+               return motion->getMatrixAt(place, frame) && place != first;
+           });
+}
+
 // What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
-Bool standsAlone(const ObjectSettings& record) {
+Bool standsAlone(const ObjectSettings& record, const ShutterSamples& shutter) {
+    if (movesWhileOpen(record, shutter)) return true;
     const BaseTag* values = record.vertexMapTag;
     return record.object->GetType() != objectType::polygon || record.subdivisionLevels > 0 ||
            (values && values->GetObject() == record.object) ||
@@ -64,7 +78,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     std::vector<ObjectSettings> singles;
     for (ObjectSettings& record : records)
-        (standsAlone(record) ? singles : layers[layerOf(record)]).push_back(std::move(record));
+        (standsAlone(record, shutter) ? singles : layers[layerOf(record)]).push_back(std::move(record));
     std::vector<ApiNode*> nodes;
     for (const auto& [layer, members] : layers) {
         ApiNode* node = mergeObjects(collector, members);

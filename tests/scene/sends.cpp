@@ -418,18 +418,20 @@ TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
         animationTrack(object, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
         animationTrack(object, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
     }
-    send();
-    for (const Int32 frame : {9, 10, 11}) {
-        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
-        Points expected = pointsOf({still});
-        for (const PolygonObject* mesh : {still, moving}) {
-            Matrix place = mesh->GetMg().GetInverse();
-            place = MatrixMove(Vector(frame, 0, 0)) * place;
-            const Points at = pointsOf({mesh}, place);
-            expected.insert(expected.end(), at.begin(), at.end());
+    for (const Bool merged : {false, true}) {
+        send(merged);
+        for (const Int32 frame : {9, 10, 11}) {
+            Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+            Points expected = pointsOf({still});
+            for (const PolygonObject* mesh : {still, moving}) {
+                Matrix place = mesh->GetMg().GetInverse();
+                place = MatrixMove(Vector(frame, 0, 0)) * place;
+                const Points at = pointsOf({mesh}, place);
+                expected.insert(expected.end(), at.begin(), at.end());
+            }
+            std::ranges::sort(expected);
+            EXPECT_EQ(shownPoints(), expected) << frame << merged;
         }
-        std::ranges::sort(expected);
-        EXPECT_EQ(shownPoints(), expected) << frame;
     }
 }
 
