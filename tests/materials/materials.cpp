@@ -272,6 +272,27 @@ TEST_F(Materials, ChangedTypesStayConnected) {
     EXPECT_EQ(record->outputNode->connectedNode(Pin::input), record->apiMat);
 }
 
+// A pin without an input would shine at its fullest.
+TEST_F(Materials, PartsWhoseShineIsSwitchedOffAreDull) {
+    const struct {
+        Int32 kind, toggle, value;
+        Pin pin;
+    } cases[] = {{2, 1472, 1438, Pin::specular}, {4, 1475, 1440, Pin::reflection}};
+    for (const auto& [kind, toggle, value, pin] : cases) {
+        BaseShader* part = addShader(shaderType::LumoraSubMaterial);
+        set(part, 1400, kind);
+        set(part, value, 0.5);
+        const auto shine = [&] {
+            const ApiNode* node = convertMaterialPart(manager, part, record);
+            const ApiNode* inner = node ? node->connectedNode(pin) : nullptr;
+            return inner ? inner->getFloat(Attribute::value) : -1;
+        };
+        EXPECT_EQ(shine(), 0.5F);
+        set(part, toggle, false);
+        EXPECT_EQ(shine(), 0);
+    }
+}
+
 TEST_F(Materials, OneShaderAlone) {
     BaseShader* noise = addShader(shaderType::NoiseTexture);
     set(material, 2509, 2516);
