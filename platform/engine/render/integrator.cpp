@@ -106,6 +106,7 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
             factPasses.push_back(i);
     }
     splitLobes = !lightPasses.empty();
+    showsMeanLight = shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0;
 }
 
 int Integrator::indexOf(int pass) const {
@@ -247,7 +248,9 @@ void Integrator::follow(Path& path, int x, int y) const {
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
         if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
-        addLight(path, i, bsdf);
+        // What the camera sees has most of its noise from the choice of a lamp.
+        const int lamps = path.first() && !showsMeanLight && world.lights.size() > 1 ? 2 : 1;
+        for (int k = 0; k < lamps; ++k) addLight(path, i, bsdf, 1 / float(lamps));
         if (!bounce(path, i, bsdf)) break;
     }
 }
@@ -333,10 +336,8 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
     return passed;
 }
 
-void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const {
-    // These passes show the mean of all lights, by their power.
-    const bool byPower = path.first() && (shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0);
-    path.lights = byPower ? &world.lightChoice : &guide.at(i.point.position, i.facing());
+void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, float share) const {
+    path.lights = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
     const float pick = path.sampler.next();
     const LightSample light =
         sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, path.sampler.next2());
@@ -367,7 +368,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
         put(path.values, shadowOpacity, Vec3{1} - passed);
         put(path.values, lightDirection, light.direction * 0.5F + Vec3{0.5F});
         put(path.values, irradiance,
-            light.radiance / light.pdf * passed * std::max(0.F, dot(light.direction, i.facing())));
+            light.radiance / light.pdf * passed * (share * std::max(0.F, dot(light.direction, i.facing()))));
     }
     if (maximum(passed) <= 0) return;
     if (path.notes)
@@ -378,13 +379,13 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf) co
     route.group = light.group;
     route.source = light.group <= kAmbientGroup ? Route::surroundings : Route::emitter;
     if (!first || !splitLobes) {
-        add(path, value * arriving * passed, route);
+        add(path, value * arriving * passed * share, route);
         return;
     }
     // At the first surface each lobe's share goes to its own passes.
     for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission}) {
         route.lobe = lobe;
-        add(path, scattered(lobe) * arriving * passed, route);
+        add(path, scattered(lobe) * arriving * passed * share, route);
     }
 }
 

@@ -40,7 +40,8 @@ private:
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
-    void addLight(Path& path, const Interaction& i, const Bsdf& bsdf) const;
+    // From a lamp that is chosen for the place; `share`: one in so many samples of it.
+    void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, float share) const;
     bool scatterInMedia(Path& path, float far) const;
     Vec3 visible(Path& path, Vec3 from, const LightSample& light) const;
     bool catchShadow(Path& path, const Interaction& i) const;
@@ -57,6 +58,7 @@ private:
     int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
         volumeBack;
     bool splitLobes;
+    bool showsMeanLight; // a pass shows the mean of all lights, by their power
 };
 
 // Moves a point off its surface, towards where a ray goes.
