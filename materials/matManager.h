@@ -5,6 +5,7 @@
 #include "materials/matRecord.h"
 
 #include <atomic>
+#include <cmath>
 #include <memory>
 
 class MatManager {
@@ -114,5 +115,5 @@ extern std::unique_ptr<MatManager> prevMatMngr; // previews
 extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
 
 // Brings the engine's materials in step with the document. False: none was converted. Else `items` holds what the root
-// graph owns.
-Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items);
+// graph owns. After `longest` milliseconds the rest of the new materials waits for the next pass, which is then due.
+Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 longest = INFINITY);

@@ -175,6 +175,8 @@ Bool MatManager::changeMaterialType(BaseMaterial* material, MatRecord& record) {
 
 namespace {
 
+constexpr Int32 kNeverConverted = -1; // of `dirtySum`
+
 void queueNewMaterials(MatManager& manager) {
     std::unordered_set<const BaseList2D*> known(manager.newMaterials.begin(), manager.newMaterials.end());
     for (const auto& record : manager.records) known.insert(record->baseLink.GetLink(manager.document));
@@ -186,7 +188,7 @@ void addQueuedMaterials(MatManager& manager) {
     for (BaseMaterial* material : std::exchange(manager.newMaterials, {})) {
         if (!MatManager::isMaterialInDoc(manager.document, material)) continue;
         if (std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end()) continue;
-        manager.addMaterial(material)->dirtySum = -1; // converted by this pass
+        manager.addMaterial(material)->dirtySum = kNeverConverted;
     }
 }
 
@@ -234,7 +236,8 @@ void removeRecord(MatManager& manager, std::size_t index) {
 
 } // namespace
 
-Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items) {
+Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 longest) {
+    const Float64 end = GeGetMilliSeconds() + longest;
     ElapsedTimer timer;
     timer.restart();
     if (!manager.document) return false;
@@ -263,6 +266,11 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items) {
             continue;
         }
         record.generation = manager.generation;
+        if (converted && record.dirtySum == kNeverConverted && GeGetMilliSeconds() > end) {
+            pendingUpdateFlags |= updateOfMaterials;
+            ++i;
+            continue;
+        }
         record.lock = false;
         if (hasChanged(manager, record, material)) {
             convertAgain(manager, record, material);

@@ -54,8 +54,9 @@ Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocum
 
 Bool lumoraLive::checkMaterialUpdates() {
     writeLog(LOG_RENDER, true, "checkMaterialUpdates()\n");
+    constexpr Float64 kLongest = 50; // milliseconds: the window goes on answering while many materials arrive
     const FlagGuard guard(checking);
-    const Bool changed = checkAndUpdate(*matMngr, rootItems);
+    const Bool changed = checkAndUpdate(*matMngr, rootItems, kLongest);
     logStatus("");
     return changed;
 }

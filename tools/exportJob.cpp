@@ -210,7 +210,6 @@ void ExportJob::exportFrame() {
     if (stepsDone > 0) { // the first one has just been sent
         showProgress("Evaluating...");
         setTime();
-        live.checkMaterialUpdates();
         getRootGraphItems(live.rootItems);
         checkAndUpdate(*matMngr, live.rootItems);
         live.updateCamera(liveSettings.get(), true);

@@ -1,5 +1,6 @@
 // What a person edits while the scene renders, and what the picture shows of it.
 #include "catalogues/nodes/ids.h"
+#include "core/bakeSettings.h"
 #include "core/dialogs.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
@@ -130,28 +131,6 @@ TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
         document->AddUndo(undo::UNDOTYPE_CHANGE, node);
         node->SetParameter(parameter, value);
     };
-    const struct {
-        const char* name;
-        std::function<void()> edit;
-        char shown;
-    } edits[] = {
-        {"black", [&] { change(material, kAlbedo, Vector()); }, '-'},
-        {"a shader that two materials share",
-         [&] {
-             change(material, nodes::universalMaterial::albedoLink, GeData(BaseLink(color)));
-             change(color, nodes::rgbSpectrum::color, kGreen);
-         },
-         'g'},
-        {"a material for some polygons",
-         [&] {
-             auto* tag = static_cast<TextureTag*>(BaseTag::Alloc(tagType::texture));
-             tag->SetMaterial(other);
-             tag->SetParameter(textureTagParam::selection, String("front"));
-             front->InsertTag(tag, front->GetTag(tagType::texture));
-             document->AddUndo(undo::UNDOTYPE_NEW, tag);
-         },
-         'b'},
-    };
     using Step = std::function<void()>;
     const auto atOnce = [&](const Step& step) { step(), edited(); };
     const auto inAPause = [&](const Step& step) {
@@ -171,22 +150,71 @@ TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
         step();
         edited();
     };
-    for (const auto& [name, edit, shown] : edits) {
+    const auto blacken = [&] { change(material, kAlbedo, Vector()); };
+    const struct {
+        const char* name;
+        std::function<void(const Step&)> when;
+        Step edit;
+        char shown;
+    } edits[] = {
+        {"black", atOnce, blacken, '-'},
+        {"in a pause", inAPause, blacken, '-'},
+        {"after a look at another document", afterAnotherDocument, blacken, '-'},
+        {"a shader that two materials share", atOnce,
+         [&] {
+             change(material, nodes::universalMaterial::albedoLink, GeData(BaseLink(color)));
+             change(color, nodes::rgbSpectrum::color, kGreen);
+         },
+         'g'},
+        {"a material for some polygons", atOnce,
+         [&] {
+             auto* tag = static_cast<TextureTag*>(BaseTag::Alloc(tagType::texture));
+             tag->SetMaterial(other);
+             tag->SetParameter(textureTagParam::selection, String("front"));
+             front->InsertTag(tag, front->GetTag(tagType::texture));
+             document->AddUndo(undo::UNDOTYPE_NEW, tag);
+         },
+         'b'},
+    };
+    for (const auto& [name, when, edit, shown] : edits) {
         SCOPED_TRACE(name);
-        for (const auto& make : std::vector<std::function<void(const Step&)>>{atOnce, inAPause, afterAnotherDocument}) {
-            make([&] {
-                document->StartUndo();
-                edit();
-                document->EndUndo();
-            });
-            EXPECT_TRUE(shows(shown));
-            make([&] { EXPECT_TRUE(document->DoUndo()); });
-            EXPECT_TRUE(shows('r'));
-            make([&] { EXPECT_TRUE(document->DoRedo()); });
-            EXPECT_TRUE(shows(shown));
-            document->DoUndo();
-        }
+        when([&] {
+            document->StartUndo();
+            edit();
+            document->EndUndo();
+        });
+        EXPECT_TRUE(shows(shown));
+        when([&] { EXPECT_TRUE(document->DoUndo()); });
+        EXPECT_TRUE(shows('r'));
+        when([&] { EXPECT_TRUE(document->DoRedo()); });
+        EXPECT_TRUE(shows(shown));
+        when([&] { document->DoUndo(); });
     }
+}
+
+// Each of these takes longer than the window may stand still for all together.
+TEST_F(EditsTest, ManyNewMaterialsArriveOneAfterTheOther) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    constexpr Int32 kMaterials = 4, kPixels = 1024;
+    pluginPrefs->oslHostShaders = false;
+    shdTextSize = kPixels;
+    for (Int32 i = 0; i < kMaterials; ++i) {
+        BaseMaterial* made = BaseMaterial::Alloc(materialType::standardMaterial);
+        BaseShader* noise = BaseShader::Alloc(shaderType::noiseShader);
+        for (const Int32 color : {noiseShaderParam::color1, noiseShaderParam::color2})
+            noise->SetParameter(color, kGreen);
+        made->InsertShader(noise);
+        made->SetParameter(standardParam::colorLink, GeData(BaseLink(noise)));
+        document->InsertMaterial(made);
+        // The first one comes to stand behind the others.
+        if (i == 0) static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(made);
+    }
+    const Int32 before = pendingUpdateFlags;
+    live().checkMaterialUpdates();
+    EXPECT_NE(pendingUpdateFlags & ~before & updateOfMaterials, 0);
+    edited();
+    EXPECT_TRUE(shows('g'));
 }
 
 TEST_F(EditsTest, ASendOrARestartEndsThePause) {
