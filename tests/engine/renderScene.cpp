@@ -86,6 +86,26 @@ TEST(Cameras, KeepVerticalsUprightWhenAsked) {
     EXPECT_NEAR(column(1, 1), column(3, 1), 0.3);
 }
 
+// A wall with a lamp before its upper left corner, baked: wherever it stands, the light lies there in the picture.
+TEST(Cameras, BakeTheLightOnASurface) {
+    const auto bake = [](float group) {
+        const Vec3 place{5, 6, 7};
+        Scene scene;
+        scene.width = scene.height = 16;
+        scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, group).set(Pin::bakingInt272, 0.F);
+        scene.objects = {placed(Node(NodeType::objectLayerMap)
+                                    .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
+                                    .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
+                                at(place)),
+                         placed(ball(0.2F, glowing(20)), at(place + Vec3{-1, 1, 0.5F}))};
+        return scene.picture();
+    };
+    const Vec2 light = center(*bake(2));
+    EXPECT_NEAR(light.x, 4.5, 1);
+    EXPECT_NEAR(light.y, 4.5, 1);
+    EXPECT_EQ(maximum(mean(*bake(3))), 0); // nothing is in this group
+}
+
 TEST(Cameras, BlurWhatIsOutOfFocus) {
     const auto spread = [](float focus) {
         Scene scene;

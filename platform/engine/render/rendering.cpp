@@ -67,6 +67,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     TextureCompiler textures(builder.images);
     Camera camera(target->input(Pin::camera), size[0], size[1], frame.shutterOpen, frame.shutterClose);
     camera.focusOn(*world);
+    camera.bake(*world);
     const Kernel kernel(target->input(Pin::kernel));
     std::vector<Pass> passes = requestedPasses(target, textures);
     std::shared_ptr<Rendering> r(new Rendering(world, kernel, std::move(camera), size[0], size[1], std::move(passes)));

@@ -96,6 +96,13 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
     }
     if (lens == Lens::perspective || lens == Lens::orthographic) halfHeight = halfWidth * aspect;
 
+    if (n.type == NodeType::bakingCamera) {
+        bakingGroup = integer(n, Pin::bakingGroupId);
+        bakingPadding = std::clamp(integer(n, Pin::bakingInt272), 0, 16);
+        frontOnly = flag(n, Pin::bakingFlag259);
+        fromPlace = flag(n, Pin::bakingFlag260);
+        fromBelow = flag(n, Pin::bakingFlag261);
+    }
     if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n);
 
     const Vec3 moved = triple(n, Pin::lensShift);
@@ -204,6 +211,7 @@ bool Camera::shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot)
 }
 
 Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
+    if (baked) return shootAtSurface(pixel, time);
     Shot shot;
     if (script && shootByScript(poseAt(time), pixel, time, shot)) return shot;
     Vec2 film{2 * pixel.x / width - 1, 1 - 2 * pixel.y / height};
@@ -246,6 +254,21 @@ Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
     return shot;
 }
 
+Camera::Shot Camera::shootAtSurface(Vec2 pixel, float time) const {
+    Shot shot;
+    Vec3 at, normal;
+    shot.valid = baked->find(pixel, time, at, normal);
+    if (!shot.valid) return shot;
+    Vec3 way = fromBelow ? -normal : normal;
+    if (fromPlace) {
+        way = normalize(poseAt(time).position - at);
+        shot.valid = !frontOnly || dot(way, normal) > 0;
+    }
+    const float above = 1e-4F * std::max({std::abs(at.x), std::abs(at.y), std::abs(at.z), 0.1F});
+    shot.ray = {at + way * above, -way, 0, 2 * above, time};
+    return shot;
+}
+
 bool Camera::project(Vec3 point, float time, Vec2& pixel) const {
     const Pose pose = poseAt(time);
     const Vec3 way = point - pose.position, v{dot(way, pose.right), dot(way, pose.up), dot(way, pose.forward)};
@@ -260,6 +283,11 @@ bool Camera::project(Vec3 point, float time, Vec2& pixel) const {
         return false;
     pixel = {(film.x - shift.x + 1) / 2 * width, (1 - film.y + shift.y) / 2 * height};
     return true;
+}
+
+void Camera::bake(const World& world) {
+    if (bakingGroup >= 0)
+        baked = std::make_shared<BakingMap>(world, bakingGroup, int(width), int(height), bakingPadding);
 }
 
 void Camera::focusOn(const World& world) {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "render/shading/script.h"
-#include "render/world/world.h"
+#include "render/world/baking.h"
 
 namespace Lumora::Render {
 
@@ -20,6 +20,7 @@ public:
     // Where on the film a point appears; false when it cannot.
     bool project(Vec3 point, float time, Vec2& pixel) const;
     void focusOn(const World& world); // what is in the middle, when the camera says so
+    void bake(const World& world);    // shows its surfaces spread out, when the camera says so
     Vec3 forward() const { return poses.front().forward; }
     Vec2 size() const { return {width, height}; }
     Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
@@ -31,6 +32,7 @@ private:
     };
     void standUpright();
     Pose poseAt(float time) const;
+    Shot shootAtSurface(Vec2 pixel, float time) const;
     bool shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const;
     Vec3 direction(Vec2 film, bool& valid) const; // in the camera's axes; film from -1 to 1, y up
     Vec2 aperture(Vec2 u) const;
@@ -49,6 +51,10 @@ private:
     int fisheye = 2;
     int stereo = 0;
     float eyeDistance = 0;
+    // A baking camera looks at surfaces from right above them, from below, or from where it stands.
+    int bakingGroup = -1, bakingPadding = 0;
+    bool fromBelow = false, fromPlace = false, frontOnly = true;
+    std::shared_ptr<const BakingMap> baked;
     std::shared_ptr<const Script> script; // that sends the rays; null for a camera of another kind
     Vec3 leftFilter{1, 0, 0}, rightFilter{0, 1, 1};
 };

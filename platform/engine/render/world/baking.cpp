@@ -1,0 +1,75 @@
+#include "render/world/baking.h"
+
+namespace Lumora::Render {
+
+BakingMap::BakingMap(const World& world, int group, int width, int height, int padding)
+    : world(world), width(width), height(height), cells(std::size_t(width) * height) {
+    for (std::size_t i = 0; i < world.instances.size(); ++i) {
+        const Look& look = world.looks[world.instances[i].look];
+        if (look.layer.bakingGroup != group) continue;
+        for (std::uint32_t t = 0; t < look.shape->triangleCount(); ++t) addTriangle({std::int32_t(i), t}, *look.shape);
+    }
+    for (int i = 0; i < padding; ++i) pad();
+}
+
+Vec2 BakingMap::Piece::barycentric(Vec2 pixel) const {
+    const Vec2 way{pixel.x - corner.x, pixel.y - corner.y};
+    const float area = a.x * b.y - a.y * b.x;
+    if (area == 0) return {-1, -1};
+    return {(way.x * b.y - way.y * b.x) / area, (a.x * way.y - a.y * way.x) / area};
+}
+
+BakingMap::Piece BakingMap::pieceOf(const Shape& shape, std::uint32_t triangle) const {
+    Vec2 at[3];
+    for (int i = 0; i < 3; ++i) {
+        Point p;
+        shape.complete(shape.hitOn(triangle, i == 1, i == 2), p);
+        at[i] = {p.uvw.x * float(width), (1 - p.uvw.y) * float(height)};
+    }
+    return {at[0], {at[1].x - at[0].x, at[1].y - at[0].y}, {at[2].x - at[0].x, at[2].y - at[0].y}};
+}
+
+void BakingMap::addTriangle(Cell cell, const Shape& shape) {
+    const Piece piece = pieceOf(shape, cell.triangle);
+    const auto range = [](float from, float a, float b, int size) {
+        const float low = from + std::min({0.F, a, b}), high = from + std::max({0.F, a, b});
+        return std::pair{int(std::clamp(low, 0.F, float(size))), int(std::clamp(high + 1, 0.F, float(size)))};
+    };
+    const auto [left, right] = range(piece.corner.x, piece.a.x, piece.b.x, width);
+    const auto [top, bottom] = range(piece.corner.y, piece.a.y, piece.b.y, height);
+    for (int y = top; y < bottom; ++y)
+        for (int x = left; x < right; ++x) {
+            const Vec2 at = piece.barycentric({float(x) + 0.5F, float(y) + 0.5F});
+            if (at.x >= 0 && at.y >= 0 && at.x + at.y <= 1) cells[std::size_t(y) * width + x] = cell;
+        }
+}
+
+void BakingMap::pad() {
+    const std::vector<Cell> before = cells;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            Cell& cell = cells[std::size_t(y) * width + x];
+            for (const auto& [u, v] : {std::pair{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}})
+                if (cell.instance < 0 && u >= 0 && v >= 0 && u < width && v < height)
+                    cell = before[std::size_t(v) * width + u];
+        }
+}
+
+bool BakingMap::find(Vec2 pixel, float time, Vec3& position, Vec3& normal) const {
+    const int x = std::clamp(int(pixel.x), 0, width - 1), y = std::clamp(int(pixel.y), 0, height - 1);
+    const Cell& cell = cells[std::size_t(y) * width + x];
+    if (cell.instance < 0) return false;
+    const Instance& instance = world.instances[cell.instance];
+    const Shape& shape = *world.looks[instance.look].shape;
+    Vec2 at = pieceOf(shape, cell.triangle).barycentric(pixel);
+    at = {std::max(0.F, at.x), std::max(0.F, at.y)};
+    if (const float sum = at.x + at.y; sum > 1) at = {at.x / sum, at.y / sum};
+    Vec3 c[3];
+    shape.triangleCorners(cell.triangle, c);
+    const Affine toWorld = world.toWorld(instance, time);
+    position = toWorld.point(c[0] + (c[1] - c[0]) * at.x + (c[2] - c[0]) * at.y);
+    normal = normalize(toWorld.inverse().transposed(cross(c[1] - c[0], c[2] - c[0])));
+    return true;
+}
+
+} // namespace Lumora::Render
