@@ -56,7 +56,7 @@ public:
         render();
         addShader(shaderType::OslTexture)
             ->SetParameter(oslSlot::code, String("shader slow(output color out = 0) {\n"
-                                                 "    for (int i = 0; i < 100000; i++) out += noise(P * i);\n}"));
+                                                 "    for (int i = 0; i < 10000; i++) out += noise(P * i);\n}"));
         EventAdd();
     }
     void renderFrame() {

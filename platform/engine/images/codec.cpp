@@ -1,16 +1,14 @@
 // The module for image files.
 
 #include "files/codec.h"
+#include "platform/imageInput.h"
 
 #include <OpenImageIO/deepdata.h>
-#include <OpenImageIO/imageio.h>
 
 #include <algorithm>
 
 namespace Lumora {
 namespace {
-
-constexpr int kMaxSize = 1 << 16; // along an edge; damaged files claim more
 
 // Errors stay with the thread until somebody takes them.
 std::string takeError(const std::string& otherwise) {
@@ -30,55 +28,31 @@ ImageFile describe(const OIIO::ImageSpec& spec) {
     return image;
 }
 
-// Band after band: memory grows with what is there, not with what a damaged head promises.
-template <class T>
-bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, OIIO::TypeDesc type,
-              std::vector<T>& to) {
-    const int band = spec.tile_height > 0 ? spec.tile_height * std::max(1, 256 / spec.tile_height) : 256;
-    const std::size_t row = std::size_t(spec.width) * std::size_t(channels);
-    for (int y = 0; y < spec.height; y += band) {
-        const int end = std::min(y + band, spec.height);
-        to.resize(row * std::size_t(end));
-        T* const rows = to.data() + row * std::size_t(y);
-        const int first = spec.y + y, last = spec.y + end;
-        const bool done = spec.tile_width > 0 ? in.read_tiles(0, 0, spec.x, spec.x + spec.width, first, last, spec.z,
-                                                              spec.z + 1, 0, channels, type, rows)
-                                              : in.read_scanlines(0, 0, first, last, spec.z, 0, channels, type, rows);
-        if (!done) return false;
-    }
-    return true;
-}
-
 // The last rows are written as the file is closed, and nobody tells whether the disk had room for them.
 bool isComplete(const char* path, const OIIO::ImageSpec& spec) {
-    const auto in = OIIO::ImageInput::open(path);
+    const auto in = openImage(path);
     const int last = spec.height - 1;
     OIIO::DeepData samples;
     std::vector<float> row(std::size_t(spec.width) * std::size_t(spec.nchannels));
     const bool found =
         in && (spec.deep ? in->read_native_deep_scanlines(0, 0, last, last + 1, 0, 0, spec.nchannels, samples)
                          : in->read_scanline(last, 0, OIIO::TypeDesc::FLOAT, row.data()));
-    if (!found) in ? in->geterror() : takeError("");
+    if (!found && in) in->geterror();
     return found;
 }
 
 class Codec final : public ImageCodec {
     bool read(const char* path, ImageFile& image) const override {
         try {
-            const auto in = OIIO::ImageInput::open(path);
-            if (!in) {
-                takeError("");
-                return false;
-            }
+            const auto in = openImage(path);
+            if (!in) return false;
             const OIIO::ImageSpec& spec = in->spec();
-            const bool sound = spec.width > 0 && spec.width <= kMaxSize && spec.height > 0 && spec.height <= kMaxSize &&
-                               spec.nchannels > 0 && spec.depth <= 1 && !spec.deep;
-            if (!sound) return false;
+            if (!isPicture(spec)) return false;
             const int channels = std::min(spec.nchannels, 4);
             image = describe(spec);
             image.channels.resize(std::size_t(channels));
-            return image.depth == ImageFile::bytes ? readRows(*in, spec, channels, OIIO::TypeDesc::UINT8, image.small)
-                                                   : readRows(*in, spec, channels, OIIO::TypeDesc::FLOAT, image.large);
+            return image.depth == ImageFile::bytes ? readRows(*in, spec, channels, image.small)
+                                                   : readRows(*in, spec, channels, image.large);
         } catch (const std::exception&) {
             return false;
         }
@@ -87,9 +61,8 @@ class Codec final : public ImageCodec {
     std::vector<ImageFile> layers(const char* path) const override {
         std::vector<ImageFile> parts;
         try {
-            if (const auto in = OIIO::ImageInput::open(path))
+            if (const auto in = openImage(path))
                 for (int part = 0; in->seek_subimage(part, 0); part++) parts.push_back(describe(in->spec()));
-            takeError("");
         } catch (const std::exception&) {
             parts.clear();
         }

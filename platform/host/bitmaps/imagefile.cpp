@@ -24,11 +24,13 @@ Bool readPlainPng(BaseBitmap& target, const std::string& path) {
     if (!png_image_begin_read_from_file(&png, path.c_str()) || png.format & PNG_FORMAT_FLAG_LINEAR) return false;
     const Bool hasAlpha = png.format & PNG_FORMAT_FLAG_ALPHA;
     png.format = PNG_FORMAT_RGBA;
-    std::vector<UInt8> pixels(PNG_IMAGE_SIZE(png));
-    if (!png_image_finish_read(&png, nullptr, pixels.data(), 0, nullptr)) return false;
+    const std::size_t size = PNG_IMAGE_SIZE(png);
+    // Not filled: a damaged head may promise more than the machine has.
+    const auto pixels = std::make_unique_for_overwrite<UInt8[]>(size);
+    if (!png_image_finish_read(&png, nullptr, pixels.get(), 0, nullptr)) return false;
     if (target.Init(png.width, png.height, hasAlpha ? 32 : 24) != imageResult::IMAGERESULT_OK) return false;
     BaseBitmap* alpha = hasAlpha ? target.AddChannel(true, true) : nullptr;
-    for (std::size_t i = 0; i < pixels.size() / 4; ++i) {
+    for (std::size_t i = 0; i < size / 4; ++i) {
         std::copy_n(&pixels[i * 4], 3, &BitmapAccess::data(target).bytes[i * 3]);
         if (alpha) BitmapAccess::data(*alpha).bytes[i] = pixels[i * 4 + 3];
     }

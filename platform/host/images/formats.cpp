@@ -1,7 +1,6 @@
 // Image files through OpenImageIO: a library of its own, loaded with the first file.
 #include "platform/host/images/formats.h"
-
-#include <OpenImageIO/imageio.h>
+#include "platform/imageInput.h"
 
 #include <algorithm>
 #include <set>
@@ -28,11 +27,12 @@ struct Channels {
 
 template <class T>
 Bool readPixels(ImageInput& input, const ImageSpec& spec, BaseBitmap& target, std::vector<T> BitmapData::*plane) {
-    BitmapData& data = BitmapAccess::data(target);
-    std::vector<T> pixels(std::size_t(spec.width) * spec.height * spec.nchannels);
-    const TypeDesc type = sizeof(T) == 1 ? TypeDesc::UINT8 : TypeDesc::FLOAT;
-    if (!input.read_image(0, 0, 0, spec.nchannels, type, pixels.data())) return false;
+    std::vector<T> pixels;
+    if (!readRows(input, spec, spec.nchannels, pixels)) return false;
+    const Int32 depth = 8 * sizeof(T) * (spec.alpha_channel >= 0 ? 4 : 3);
+    if (target.Init(spec.width, spec.height, depth) != imageResult::IMAGERESULT_OK) throw std::bad_alloc();
     const Channels channels(spec);
+    BitmapData& data = BitmapAccess::data(target);
     BaseBitmap* alpha = channels.alpha >= 0 ? target.AddChannel(true, true) : nullptr;
     for (std::size_t i = 0, count = std::size_t(spec.width) * spec.height; i < count; ++i) {
         const T* pixel = &pixels[i * spec.nchannels];
@@ -45,17 +45,11 @@ Bool readPixels(ImageInput& input, const ImageSpec& spec, BaseBitmap& target, st
 Int32 read(BaseBitmap& target, const std::string& path) {
     ImageSpec asStored; // colours as the file has them, not multiplied by alpha
     asStored.attribute("oiio:UnassociatedAlpha", 1);
-    auto input = ImageInput::open(path, &asStored);
-    if (!input) {
-        OIIO::geterror();
-        return imageResult::failed;
-    }
+    const auto input = openImage(path, asStored);
+    if (!input) return imageResult::failed;
     const ImageSpec spec = input->spec();
-    if (spec.width < 1 || spec.height < 1 || spec.nchannels < 1) return imageResult::failed;
+    if (!isPicture(spec)) return imageResult::failed;
     const Bool bytes = spec.format.basetype == TypeDesc::UINT8;
-    const Int32 depth = (bytes ? 8 : 32) * (spec.alpha_channel >= 0 ? 4 : 3);
-    if (Int32 result = target.Init(spec.width, spec.height, depth); result != imageResult::IMAGERESULT_OK)
-        return result;
     const Bool done = bytes ? readPixels(*input, spec, target, &BitmapData::bytes)
                             : readPixels(*input, spec, target, &BitmapData::floats);
     if (!done) {
@@ -110,10 +104,8 @@ std::vector<Float32> interleave(const BaseBitmap& image, Int32 channels) {
 
 // What is written last does not report a full disk: the list of the layers.
 Bool isComplete(const std::string& path, std::size_t layers) {
-    const auto input = ImageInput::open(path);
-    const Bool found = input && input->seek_subimage(Int32(layers) - 1, 0);
-    if (!found) OIIO::geterror();
-    return found;
+    const auto input = openImage(path);
+    return input && input->seek_subimage(Int32(layers) - 1, 0);
 }
 
 Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 format, const BaseContainer* settings,

@@ -1,0 +1,87 @@
+// Image files as host and engine read them, through OpenImageIO. Damaged ones cost neither time nor memory.
+#pragma once
+
+#include <OpenImageIO/imageio.h>
+
+#include <algorithm>
+#include <fstream>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// EXR files: the library sets aside what the head says about its values, gigabytes maybe, before it looks for them.
+inline bool isExrHeadWhole(std::ifstream& file) {
+    constexpr std::uint32_t kManyParts = 0x1000;
+    std::uint32_t version = 0, size = 0;
+    const auto end = file.seekg(0, std::ios::end).tellg();
+    file.seekg(4).read(reinterpret_cast<char*>(&version), sizeof version);
+    std::string name, type;
+    const int ends = version & kManyParts ? 2 : 1; // a part ends with an empty name, and many parts with another
+    for (int left = ends; left > 0;) {
+        if (!std::getline(file, name, '\0')) return false;
+        left = name.empty() ? left - 1 : ends;
+        if (name.empty()) continue;
+        std::getline(file, type, '\0').read(reinterpret_cast<char*>(&size), sizeof size);
+        if (!file || size > end - file.tellg()) return false;
+        file.seekg(size, std::ios::cur);
+    }
+    return true;
+}
+
+// The suffix names the reader, or else the first bytes do. The library alone would try each of its thirty readers.
+inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, const OIIO::ImageSpec& wishes = {}) {
+    [[maybe_unused]] static const bool bySuffix = OIIO::attribute("try_all_readers", 0);
+    constexpr struct {
+        std::string_view start;
+        const char* reader;
+    } kKinds[] = {{"\x89PNG", "png"}, {"\xff\xd8\xff", "jpeg"}, {"v/1\x01", "openexr"}, {"#?", "hdr"},
+                  {"II", "tiff"},     {"MM", "tiff"},           {"GIF8", "gif"},        {"8BPS", "psd"},
+                  {"BM", "bmp"},      {"RIFF", "webp"},         {"", "targa"}}; // has no mark of its own
+    std::ifstream file(path, std::ios::binary);
+    char bytes[4] = {};
+    file.read(bytes, sizeof bytes);
+    const auto kind = std::ranges::find_if(
+        kKinds, [&](const auto& k) { return std::string_view(bytes, sizeof bytes).starts_with(k.start); });
+    const std::string_view reader = kind->reader;
+    if (!file || (reader == "openexr" && !isExrHeadWhole(file))) return nullptr;
+
+    OIIO::ImageSpec spec;
+    auto input = OIIO::ImageInput::create(path);
+    if (!input || !input->open(path, spec, wishes)) {
+        input = input && input->format_name() == reader ? nullptr : OIIO::ImageInput::create(reader);
+        if (input && !input->open(path, spec, wishes)) input.reset();
+        OIIO::geterror(); // stays with the thread until somebody takes it
+    }
+    return input;
+}
+
+// One flat picture of a size that somebody may have made.
+inline bool isPicture(const OIIO::ImageSpec& spec) {
+    constexpr int kLongest = 1 << 16;
+    return spec.width > 0 && spec.width <= kLongest && spec.height > 0 && spec.height <= kLongest &&
+           spec.nchannels > 0 && spec.depth <= 1 && !spec.deep;
+}
+
+// Band after band: memory grows with what is there, not with what a damaged head promises.
+template <class T>
+bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, std::vector<T>& to) {
+    const auto type = sizeof(T) == 1 ? OIIO::TypeDesc::UINT8 : OIIO::TypeDesc::FLOAT;
+    const bool asStored = spec.format == type && spec.channelformats.empty(); // saves a copy of 64 MB
+    constexpr std::size_t kBand = std::size_t(16) << 20;
+    const std::size_t row = std::size_t(spec.width) * std::size_t(channels);
+    const int rows = std::max(1, int(kBand / (row * sizeof(T)))), tile = std::max(1, spec.tile_height);
+    const int band = std::max(1, rows / tile) * tile;
+    for (int y = 0; y < spec.height; y += band) {
+        const int end = std::min(y + band, spec.height);
+        to.resize(row * std::size_t(end));
+        T* const out = to.data() + row * std::size_t(y);
+        const int first = spec.y + y, last = spec.y + end;
+        const bool done = spec.tile_width > 0 ? in.read_tiles(0, 0, spec.x, spec.x + spec.width, first, last, spec.z,
+                                                              spec.z + 1, 0, channels, type, out)
+                          : asStored          ? in.read_native_scanlines(0, 0, first, last, spec.z, 0, channels, out)
+                                              : in.read_scanlines(0, 0, first, last, spec.z, 0, channels, type, out);
+        if (!done) return false;
+    }
+    return true;
+}

@@ -1,0 +1,127 @@
+// Images, films and what else textures are read from.
+#include "platform/engine/files/codec.h"
+#include "platform/engine/render/shading/image.h"
+#include "platform/engine/store/store.h"
+#include "tests/endurance/damagedFiles.h"
+
+#include <zlib.h>
+
+namespace {
+
+using namespace Lumora;
+
+constexpr int kWidth = 9, kHeight = 7;
+
+std::string number(std::uint32_t value, bool lowestFirst) {
+    std::string bytes;
+    for (int i = 0; i < 4; ++i) bytes += char(value >> 8 * (lowestFirst ? i : 3 - i));
+    return bytes;
+}
+
+void writeImage(const std::string& path) {
+    ImageFile image;
+    image.width = kWidth;
+    image.height = kHeight;
+    image.channels = {"R", "G", "B", "A"};
+    if (path.ends_with("hdr") || path.ends_with("jpg")) image.channels.pop_back();
+    image.depth = path.ends_with("exr") || path.ends_with("hdr") ? ImageFile::floats : ImageFile::bytes;
+    for (std::size_t i = 0; i < kWidth * kHeight * image.channels.size(); i++)
+        image.large.push_back(float(i % 50) / 50);
+    if (path.ends_with("plain.exr")) image.compression = "none";
+    if (path.ends_with("deep.exr")) image.samples.assign(kWidth * kHeight, 1);
+    EXPECT_EQ(imageCodec().write(path.c_str(), image), "");
+}
+
+void writeLayers(const std::string& path) {
+    const AutoFree<MultipassBitmap> image(MultipassBitmap::Alloc(kWidth, kHeight, colorMode::ARGBFloat));
+    for (const char* name : {"Reflection", "Diffuse"})
+        image->AddLayer(colorMode::ARGBFloat)->SetParameter(layerParam::MPBTYPE_NAME, GeData(name));
+    const Int32 format = path.ends_with("exr")   ? fileFormat::FILTER_EXR
+                         : path.ends_with("psd") ? fileFormat::FILTER_PSD
+                                                 : fileFormat::FILTER_TIF;
+    EXPECT_EQ(image->Save(Filename(path), format, nullptr, saveFlag::SAVEBIT_MULTILAYER | saveFlag::SAVEBIT_ALPHA),
+              imageResult::IMAGERESULT_OK);
+}
+
+// A PNG file's head and its rows, each with the number of its filter.
+void writeRows(const std::string& path) {
+    std::string content = number(kWidth, false) + number(kHeight, false) + std::string("\x08\x06\0\0\0", 5);
+    for (int y = 0; y < kHeight; ++y) {
+        content += char(y % 5);
+        for (int i = 0; i < kWidth * 4; ++i) content += char(i * 7 + y);
+    }
+    writeBytes(path, content);
+}
+
+std::string packPng(const std::string& content) {
+    const std::size_t head = std::min<std::size_t>(content.size(), 13);
+    uLongf length = compressBound(uLong(content.size()));
+    std::string packed(length, '\0');
+    const auto* rows = reinterpret_cast<const Bytef*>(content.data() + head);
+    compress(reinterpret_cast<Bytef*>(packed.data()), &length, rows, uLong(content.size() - head));
+    packed.resize(length);
+    std::string file = "\x89PNG\r\n\x1a\n";
+    const auto add = [&](const std::string& chunk) { // its name comes first
+        const uLong sum = crc32(0, reinterpret_cast<const Bytef*>(chunk.data()), uInt(chunk.size()));
+        file += number(std::uint32_t(chunk.size() - 4), false) + chunk + number(std::uint32_t(sum), false);
+    };
+    add("IHDR" + content.substr(0, head));
+    add("IDAT" + packed);
+    add("IEND");
+    return file;
+}
+
+// Two frames, not compressed.
+void writeFilm(const std::string& path) {
+    const auto chunk = [](const char* name, const std::string& content) {
+        return name + number(std::uint32_t(content.size()), true) + content + std::string(content.size() % 2, '\0');
+    };
+    const auto numbers = [](std::initializer_list<std::uint32_t> values) {
+        std::string bytes;
+        for (const std::uint32_t value : values) bytes += number(value, true);
+        return bytes;
+    };
+    constexpr std::uint32_t kSide = 8, kFrame = kSide * kSide * 3, kFrames = 2;
+    const std::string stream =
+        chunk("strh", "vidsDIB " + numbers({0, 0, 0, 1, 25, 0, kFrames, kFrame, 0, 0, 0, kSide << 16 | kSide})) +
+        chunk("strf", numbers({40, kSide, kSide, 24 << 16 | 1, 0, kFrame, 0, 0, 0, 0}));
+    const std::string head =
+        "hdrl" + chunk("avih", numbers({40000, 0, 0, 16, kFrames, 0, 1, kFrame, kSide, kSide, 0, 0, 0, 0})) +
+        chunk("LIST", "strl" + stream);
+    const std::string frame = chunk("00db", std::string(kFrame, 'x'));
+    writeBytes(path, chunk("RIFF", "AVI " + chunk("LIST", head) + chunk("LIST", "movi" + frame + frame)));
+}
+
+void writeLamp(const std::string& path) {
+    writeBytes(path, "IESNA:LM-63-1995\n[TEST] one\nTILT=NONE\n1 1000 1 3 2 1 1 0 0 0\n1 1 50\n"
+                     "0 45 90\n0 90\n100 50 0\n80 40 0\n");
+}
+
+void readImage(const std::string& path) {
+    const AutoFree<BaseBitmap> host(BaseBitmap::Alloc());
+    host->Init(Filename(path));
+    ImageInfo info;
+    info.initFromFile(path.c_str());
+    ApiNode* texture = makeFileNode(NodeType::imageTexture, path);
+    const NodeRef state = [&] {
+        Lock lock;
+        return lock->state(*Store::node(texture));
+    }();
+    Render::Image::load(*state, Render::Image::Curve::automatic, 1);
+    texture->destroy();
+}
+
+constexpr FileKind kImages[] = {
+    {"a.png", writeImage, readImage},      {"rows.png", writeRows, readImage, packPng},
+    {"a.jpg", writeImage, readImage},      {"a.exr", writeImage, readImage},
+    {"plain.exr", writeImage, readImage},  {"deep.exr", writeImage, readImage},
+    {"parts.exr", writeLayers, readImage}, {"a.hdr", writeImage, readImage},
+    {"a.tif", writeImage, readImage},      {"pages.tif", writeLayers, readImage},
+    {"a.bmp", writeImage, readImage},      {"a.gif", writeImage, readImage},
+    {"a.tga", writeImage, readImage},      {"a.webp", writeImage, readImage},
+    {"a.psd", writeLayers, readImage},     {"a.avi", writeFilm, readImage},
+    {"lamp.ies", writeLamp, readImage},
+};
+INSTANTIATE_TEST_SUITE_P(Images, DamagedFiles, testing::ValuesIn(kImages), DamagedFiles::nameOf);
+
+} // namespace
