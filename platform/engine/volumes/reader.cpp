@@ -9,8 +9,10 @@
 
 #include <malloc.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 
@@ -131,13 +133,22 @@ public:
     }
 };
 
+void limit(decltype(RLIMIT_CORE) what, rlim_t value) {
+    const rlimit both{value, value};
+    setrlimit(what, &both);
+}
+
+// A file holds a mask of 64 bytes for each leaf of at most 12 KB. Damaged ones claim more than that, and would get it.
+void limitMemory(std::uint64_t fileSize) {
+    constexpr std::uint64_t kLeast = std::uint64_t(512) << 20, kMostRatio = 256;
+    std::uint64_t pages = 0; // in use now
+    std::ifstream("/proc/self/statm") >> pages;
+    limit(RLIMIT_AS, pages * std::uint64_t(sysconf(_SC_PAGESIZE)) + kLeast + kMostRatio * fileSize);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
-    const auto limit = [](auto what, rlim_t value) {
-        const rlimit both{value, value};
-        setrlimit(what, &both);
-    };
     limit(RLIMIT_CORE, 0);
     limit(RLIMIT_CPU, 600); // seconds
     if (argc < 2) return 1;
@@ -145,6 +156,7 @@ int main(int argc, char** argv) {
     std::setvbuf(stdout, nullptr, _IOFBF, VolumeStream::kBuffer);
     try {
         openvdb::initialize();
+        limitMemory(std::filesystem::file_size(argv[1]));
         std::ifstream file(argv[1], std::ios::binary);
         file.exceptions(std::ios::failbit | std::ios::badbit); // a cut file would count as read
         if (argc == 2 || !Heads().put(file)) {
