@@ -243,7 +243,7 @@ constexpr FileKind kFiles[] = {
     {"materials.c4d", copyExample<kMaterials>, readScene},
     {"scene.ivex", writePackage, readPackageFile},
     {"payload.ivex", writePackage, readPayload},
-    {"fire.vdb", copyExample<kFire>, readVolume},
+    {"fire.vdb", copyExample<kFire>, readVolume, nullptr, 20},
     {"prefs/lmr.dat", writePreferences, readPreferences},
     {"prefs/presets.dat", writePreferences, readPresetFile},
     {"prefs/rndaovpr.dat", writeAovList, readAovFiles},
@@ -262,7 +262,6 @@ INSTANTIATE_TEST_SUITE_P(Files, DamagedFiles, testing::ValuesIn(kFiles), Damaged
 } // namespace
 
 TEST_P(DamagedFiles, AreReadWithoutHarm) {
-    constexpr int kCount = 100;
     constexpr double kLongest = 10;       // seconds of processor time
     constexpr long kMostMemory = 3 << 20; // kilobytes
     const FileKind& kind = GetParam();
@@ -270,7 +269,7 @@ TEST_P(DamagedFiles, AreReadWithoutHarm) {
     kind.write(path);
     const std::string good = readBytes(path);
     ASSERT_FALSE(good.empty());
-    for (int seed = 0; seed < kCount * enduranceFactor(); ++seed) {
+    for (int seed = 0; seed < kind.count * enduranceFactor(); ++seed) {
         std::mt19937 random{UInt32(seed)};
         const std::string content = seed == 0 ? good : damage(good, random);
         writeBytes(path, kind.pack ? kind.pack(content) : content);

@@ -14,6 +14,7 @@ struct FileKind {
     void (*read)(const std::string& path);
     // Packs what was damaged, so that it gets past the first check. None: the file is damaged as it lies there.
     std::string (*pack)(const std::string& content) = nullptr;
+    int count = 100; // of damaged files; fewer where reading one starts a program
 };
 inline void PrintTo(const FileKind& kind, std::ostream* out) {
     *out << kind.file;

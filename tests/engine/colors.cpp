@@ -4,6 +4,8 @@
 
 #include "files/codec.h"
 #include "files/colors.h"
+#include "render/film/imager.h"
+#include "store/store.h"
 
 #include <cmath>
 #include <fstream>
@@ -70,6 +72,32 @@ TEST_F(Colors, ConfigurationsAreListedInTheirOrder) {
 
     std::ofstream(file("bad.ocio")) << "ocio_profile_version: 2\ndisplays: [";
     EXPECT_FALSE(ApiOcioConfig::create(file("bad.ocio").c_str()));
+}
+
+TEST_F(Colors, EditedFilesAreReadAgain) {
+    const std::filesystem::path config = file("own.ocio"), table = file("own.cube");
+    ApiNode *imager = make(NodeType::cameraImager), *lut = make(NodeType::lut);
+    lut->set(Attribute::fileName, table.string(), true);
+    imager->connectTo(Pin::customLut, lut);
+    std::vector<float> shown;
+    for (const std::string name : {"first", "second"}) {
+        std::ofstream(config) << "ocio_profile_version: 2\nroles: {default: " << name << "}\ndisplays:\n  s:\n"
+                              << "    - !<View> {name: v, colorspace: " << name << "}\ncolorspaces:\n"
+                              << "  - !<ColorSpace> {name: " << name << "}\n";
+        std::ofstream(table) << "LUT_1D_SIZE 2\n0 0 0\n" << (name == "first" ? "1 1 1\n" : "0 0 0\n");
+        for (const auto& path : {config, table}) // quick machines edit twice in one tick
+            std::filesystem::last_write_time(path, std::filesystem::file_time_type() + std::chrono::hours(name.size()));
+        ApiOcioConfig* read = ApiOcioConfig::create(config.c_str());
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->colorSpaces()[0].name, name);
+        read->destroy();
+        Lock lock;
+        std::vector<float> pixel{1, 1, 1, 1};
+        Render::Imager(lock->state(*Store::node(imager)).get(), nullptr).map(pixel, 1, 1);
+        shown.push_back(pixel[0]);
+    }
+    EXPECT_GT(shown[0], 0.5F);
+    EXPECT_EQ(shown[1], 0);
 }
 
 TEST_F(Colors, OutputSpacesConvertAndCompareByValue) {

@@ -8,8 +8,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <filesystem>
+#include <map>
 #include <mutex>
+#include <utility>
 
 namespace OCIO = OCIO_NAMESPACE;
 
@@ -17,6 +18,7 @@ namespace Lumora {
 
 struct OcioHandle {
     std::string path;
+    std::filesystem::file_time_type time;
     OCIO::ConstConfigRcPtr config;
 };
 
@@ -28,9 +30,10 @@ std::mutex lastMutex;
 Handle lastLoaded; // serves callers who name no configuration
 
 Handle load(const std::string& path) {
+    const auto time = colorFileTime(path);
     {
         std::lock_guard guard(lastMutex);
-        if (lastLoaded && lastLoaded->path == path) return lastLoaded;
+        if (lastLoaded && lastLoaded->path == path && lastLoaded->time == time) return lastLoaded;
     }
     std::error_code error;
     if (!std::filesystem::is_regular_file(path, error)) return nullptr;
@@ -38,6 +41,7 @@ Handle load(const std::string& path) {
         OCIO::SetLoggingLevel(OCIO::LOGGING_LEVEL_NONE);
         auto handle = std::make_shared<OcioHandle>();
         handle->path = path;
+        handle->time = time;
         handle->config = OCIO::Config::CreateFromFile(path.c_str());
         handle->config->validate();
         std::lock_guard guard(lastMutex);
@@ -113,6 +117,17 @@ ColorOutput through(const OCIO::ConstConfigRcPtr& config, const OCIO::ConstTrans
 }
 
 } // namespace
+
+std::filesystem::file_time_type colorFileTime(const std::string& path) {
+    static std::mutex mutex;
+    static std::map<std::string, std::filesystem::file_time_type> known;
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    std::lock_guard guard(mutex);
+    const auto [before, isNew] = known.try_emplace(path, time);
+    if (!isNew && std::exchange(before->second, time) != time) OCIO::ClearAllCaches();
+    return time;
+}
 
 float encodeSRgb(float v) {
     if (v <= 0.0031308F) return v > 0 ? 12.92F * v : 0;

@@ -3,6 +3,7 @@
 
 #include "lumora/render.h"
 
+#include <filesystem>
 #include <functional>
 
 namespace Lumora {
@@ -17,5 +18,9 @@ struct ColorOutput {
 };
 
 float encodeSRgb(float linear);
+
+// When a file of the colour library was last written. The library remembers files by their names; when this one has
+// changed since the last call, it looks again.
+std::filesystem::file_time_type colorFileTime(const std::string& path);
 
 } // namespace Lumora

@@ -1,5 +1,6 @@
 #include "render/film/imager.h"
 
+#include "files/colors.h"
 #include "render/sampling.h"
 #include "render/shading/image.h"
 
@@ -51,6 +52,7 @@ void blur(std::vector<float>& picture, int width, int height, int radius) {
 std::shared_ptr<const void> loadLut(const NodeState* node) {
     const std::string path{node ? text(*node, Attribute::fileName) : std::string_view{}};
     if (path.empty()) return nullptr;
+    colorFileTime(path);
     try {
         const auto transform = OCIO::FileTransform::Create();
         transform->setSrc(path.c_str());
