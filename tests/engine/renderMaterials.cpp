@@ -67,6 +67,29 @@ TEST(Materials, LayersLieOverTheBase) {
     EXPECT_NEAR(above.y, 0.8, 0.02);
 }
 
+// Of a light that comes from the side, a cartoon shows as much as of one in front, and nothing beyond the step.
+TEST(Materials, CartoonsAreLitInSteps) {
+    const auto brightness = [](float x) {
+        Node ramp(NodeType::toonRampTexture), toon(NodeType::toonMaterial);
+        ramp.set(Pin::minimum, Node::color(Vec3{0}))
+            .set(Pin::maximum, Node::color(Vec3{1}))
+            .set(Pin::rampInterpolation, 1.F);
+        ramp.add(Node::floats(NodeType::floatTexture, {0.5F})).add(Node::color(Vec3{1}));
+        toon.set(Pin::diffuse, Node::color(Vec3{0.5F}))
+            .set(Pin::specular, Node::color(Vec3{0}))
+            .set(Pin::diffuseRamp, ramp);
+        Scene scene;
+        scene.fieldOfView = 2;
+        const float distance = 20, z = distance * std::sqrt(1 - x * x);
+        scene.objects = {wall(1, 1, toon), placed(ball(1, glowing(10)), at({distance * x, 0, z}))};
+        return mean(*scene.picture()).x;
+    };
+    const float front = brightness(0.3F), side = brightness(0.8F), beyond = brightness(0.95F);
+    EXPECT_GT(front, 0.005);
+    EXPECT_NEAR(side / front, 1, 0.05);
+    EXPECT_LT(beyond, front / 20);
+}
+
 TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
     const auto metal = Node(NodeType::metallicMaterial).set(Pin::specular, Node::color(kBlue));
     const std::pair<NodeRef, Vec3> cases[] = {

@@ -89,7 +89,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
       // A shading normal that looks away from the eye is bent back to its horizon.
       frame(dot(shadingNormal, toEye) > 0.01F ? shadingNormal
                                               : normalize(shadingNormal + toEye * (0.01F - dot(shadingNormal, toEye)))),
-      eye(frame.toLocal(toEye)), eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin) {
+      eye(frame.toLocal(toEye)), eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin), steps(s.steps) {
     eye.z = std::max(eye.z, kMinCosine);
     const float alpha = alphaOf(s.roughness);
     const bool reflects = s.ior > 1 && maximum(s.specular) > 0;
@@ -160,6 +160,7 @@ void Bsdf::density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) 
         switch (l.lobe) {
         case Lobe::diffuse:
             p = reflected ? std::max(0.F, to.z) / kPi : 0;
+            if (steps && p > 0) weight *= (*steps)(to.z) / std::max(to.z, kMinCosine);
             break;
         case Lobe::transmission:
             p = reflected ? 0 : std::max(0.F, -to.z) / kPi;

@@ -6,6 +6,7 @@
 
 #include "render/sampling.h"
 
+#include <functional>
 #include <vector>
 
 namespace Lumora::Render {
@@ -23,6 +24,8 @@ struct Cover {
     Vec3 color{1}, edgeTint{1};
 };
 
+using Steps = std::function<Vec3(float)>; // how bright a cartoon's surface is, by the cosine of the light's direction
+
 // What a material says about one point. Layers from the top: covers, coating, then metal, glass or the opaque base.
 struct Surface {
     std::vector<Cover> covers; // the uppermost first
@@ -35,6 +38,7 @@ struct Surface {
     float roughness = 0, coatRoughness = 0;
     float ior = 1.5F, coatIor = 1.5F;
     bool thin = false; // glass without inside: light goes straight on
+    const Steps* steps = nullptr;
 };
 
 class Bsdf {
@@ -73,6 +77,7 @@ private:
     Vec3 eye;    // in the frame
     float eta;   // index of refraction behind the surface over that in front
     bool thin;
+    const Steps* steps;
     int count = 0;
     union { // none is made before it is needed: this happens at each hit
         std::array<Layer, 6 + kMostCovers> layers;

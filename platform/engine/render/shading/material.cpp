@@ -172,6 +172,12 @@ std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int 
         common(c, n, *m);
         m->diffuse = c.on(n, Pin::diffuse);
         m->specular = c.on(n, Pin::specular);
+        if (n.type == NodeType::toonMaterial && n.input(Pin::diffuseRamp))
+            m->steps = [ramp = c.on(n, Pin::diffuseRamp)](float cosine) {
+                Point place;
+                place.uvw.x = cosine;
+                return ramp(place);
+            };
         break;
     case NodeType::specularMaterial:
     case NodeType::specularLayer:
@@ -382,6 +388,7 @@ Surface Material::surface(const Point& p) const {
     s.ior = ior;
     s.coatIor = coatIor;
     s.thin = thin;
+    s.steps = steps ? &steps : nullptr;
     return s;
 }
 
