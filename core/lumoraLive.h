@@ -61,6 +61,13 @@ struct NetDaemon {
     Int32 state = 0; // Lumora::slaveState
 };
 
+// What is copied of the engine's image: from the first pixel up to the last, which is left out.
+struct ImagePart {
+    Int32 fromX = 0, fromY = 0, toX = INT32_MAX, toY = INT32_MAX;
+    Int32 borderRows = 0; // above and below, darker than the rest
+    Float64 borderLight = 1;
+};
+
 // Something under the mouse.
 struct PickedItem {
     String name;
@@ -275,8 +282,8 @@ public:
                                                           const String& look); // the caller destroys it
 
     // ======== The engine's picture: viewer/images/imageTransfer.cpp
-    Bool copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 borderRows, Int32 x0, Int32 y0, Float64 dim,
-                            Int32 x1, Int32 y1, Bool& resized);
+    // Gives the bitmap the size of the image. False: there is none now.
+    Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part = {});
     Bool copyRenderToViewport(BaseBitmap* target);
     Bool sendImageToCallback();
     void setDisplayPass(Int32 passId, Lumora::Pin pin);

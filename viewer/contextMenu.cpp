@@ -82,10 +82,7 @@ void switchObjectTag(BaseObject& object) {
 
 void showPicture() {
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    Bool resized = false;
-    if (liveController->copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, liveController->width,
-                                           liveController->height, resized))
-        ShowBitmap(image.get());
+    if (liveController->copyRenderToBitmap(image.get())) ShowBitmap(image.get());
 }
 
 // What lies under the mouse.

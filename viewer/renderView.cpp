@@ -130,11 +130,16 @@ RenderView::Placement RenderView::drawImage() {
     const Float ratio = GetPixelRatio(), zoom = getZoom();
     Placement place = placeImage();
     const Bool compares = viewerState.abCompareOn;
-    Bool resized = false;
-    liveController->copyRenderToBitmap(displayBitmap.get(), false, compares ? 0 : Int32(frame.barHeight * ratio),
-                                       place.fromX, place.fromY, compares ? 1 : 1 - frame.tint, place.toX + 1,
-                                       place.toY + 1, resized);
-    if (resized) place = placeImage();
+    const auto sizeOf = [](const BaseBitmap& bitmap) { return std::pair(bitmap.GetBw(), bitmap.GetBh()); };
+    const auto before = sizeOf(*displayBitmap);
+    liveController->copyRenderToBitmap(displayBitmap.get(),
+                                       {.fromX = place.fromX,
+                                        .fromY = place.fromY,
+                                        .toX = place.toX + 1,
+                                        .toY = place.toY + 1,
+                                        .borderRows = compares ? 0 : Int32(frame.barHeight * ratio),
+                                        .borderLight = 1 - frame.tint});
+    if (sizeOf(*displayBitmap) != before) place = placeImage();
     // Whole pixels: the first and the last one may reach over the edge of the view.
     const Int32 width = std::clamp(place.toX + 1 - place.fromX, 0, std::max(0, displayBitmap->GetBw() - place.fromX)),
                 height = std::clamp(place.toY + 1 - place.fromY, 0, std::max(0, displayBitmap->GetBh() - place.fromY));

@@ -216,10 +216,8 @@ Bool switchCompare(const Call&) {
 
 Bool copyImage(const Call& call) {
     if (!renderDlg || !hasImage()) return false;
-    Bool resized = false;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    return call.live.copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, call.live.width, call.live.height, resized) &&
-           CopyToClipboard(image.get());
+    return call.live.copyRenderToBitmap(image.get()) && CopyToClipboard(image.get());
 }
 Bool openSaveDialog(const Call& call) {
     constexpr Int32 kWidth = 400, kHeight = 120;

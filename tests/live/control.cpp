@@ -44,9 +44,7 @@ protected:
     AutoFree<BaseBitmap> waitForImage(Int32 width, Int32 height) {
         AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         EXPECT_TRUE(bench::waitUntil([&] {
-            Bool resized = false;
-            return live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, width, height, resized) &&
-                   image->GetBw() == width && image->GetBh() == height;
+            return live().copyRenderToBitmap(image.get()) && image->GetBw() == width && image->GetBh() == height;
         }));
         return image;
     }

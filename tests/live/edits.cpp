@@ -43,8 +43,7 @@ protected:
     // What stands in the middle of the picture: 'r', 'g' or 'b' for the colour of the cube, '-' for none.
     static char middle() {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        Bool resized = false;
-        if (!live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized)) return '?';
+        if (!live().copyRenderToBitmap(image.get())) return '?';
         Int32 r = 0, g = 0, b = 0;
         image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
         const auto leads = [](Int32 one, Int32 other, Int32 third) { return one > 2 * std::max(other, third) + 10; };

@@ -25,11 +25,8 @@ TEST_F(ExamplesTest, EachShowsSomething) {
         requestApiUpdate("examples");
 
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        ASSERT_TRUE(bench::waitUntil([&] {
-            Bool resized = false;
-            return liveController->copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized) &&
-                   image->GetBw() == kWidth;
-        }));
+        ASSERT_TRUE(bench::waitUntil(
+            [&] { return liveController->copyRenderToBitmap(image.get()) && image->GetBw() == kWidth; }));
         std::set<Int32> tones; // a picture of anything has many
         for (Int32 i = 0; i < kWidth * kHeight; ++i) {
             Int32 red = 0, green = 0, blue = 0;

@@ -46,8 +46,7 @@ TEST_F(Twins, HostMaterialsLookLikeTheModulesOwn) {
         },
         240000));
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    Bool resized = false;
-    ASSERT_TRUE(liveController->copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized));
+    ASSERT_TRUE(liveController->copyRenderToBitmap(image.get()));
     ASSERT_EQ(image->GetBw(), kWidth);
 
     const BaseObject* camera = document->SearchObject("Camera");

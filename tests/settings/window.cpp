@@ -69,9 +69,8 @@ protected:
 
     static Vector colorInTheMiddle() { // of the cube
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        Bool resized = false;
         Int32 r = 0, g = 0, b = 0;
-        live().copyRenderToBitmap(image.get(), false, 0, 0, 0, 1, kWidth, kHeight, resized);
+        live().copyRenderToBitmap(image.get());
         image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
         return {Float(r), Float(g), Float(b)};
     }

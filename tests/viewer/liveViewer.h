@@ -39,14 +39,13 @@ protected:
     }
     static Bool waitForLevel() {
         return bench::waitUntil([] {
-            return !isLagging() && liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), false, 0, 0,
-                                                                      0, 1, 1, 1, resized);
+            return !isLagging() &&
+                   liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), {.toX = 1, .toY = 1});
         });
     }
     static Bool isLagging() {
         return ApiRenderEngine::getCurrentChangeLevel() != ApiRenderEngine::getRenderImageChangeLevel();
     }
-    static inline Bool resized = false;
     BaseDocument* document = nullptr;
     BaseObject* cube = nullptr;
 };

@@ -212,8 +212,7 @@ void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
     if (!isShown) ApiRenderEngine::setAsyncTonemapRenderPasses({&passId, 1});
 }
 
-Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 borderRows, Int32 x0, Int32 y0,
-                                    Float64 dim, Int32 x1, Int32 y1, Bool& resized) {
+Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     if (!target) return false;
     if (imageCallback) {
         target->Clear(0, 0, 0);
@@ -229,30 +228,24 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, Bool withAlpha, Int32 bo
     if (!layout || layout->isFloat != (ApiRenderEngine::asyncTonemapBufferType() != 0)) return false;
 
     const Int32 width = lastImageWidth = Int32(image->width), height = lastImageHeight = Int32(image->height);
-    resized = target->GetBw() != width || target->GetBh() != height;
-    if (resized) {
+    const Bool isNew = target->GetBw() != width || target->GetBh() != height;
+    if (isNew) {
         target->Flush();
         if (target->Init(width, height, 32) != imageResult::IMAGERESULT_OK) return false;
-        x0 = y0 = 0;
-        x1 = width;
-        y1 = height;
     }
-    x0 = std::max(x0, 0), y0 = std::max(y0, 0), x1 = std::min(x1, width), y1 = std::min(y1, height);
+    const Int32 x0 = isNew ? 0 : std::max(part.fromX, 0), x1 = isNew ? width : std::min(part.toX, width),
+                y0 = isNew ? 0 : std::max(part.fromY, 0), y1 = isNew ? height : std::min(part.toY, height);
 
     const Presentation presentation(*this, image->passId, width, height);
-    BaseBitmap* alpha = withAlpha ? target->AddChannel(true, false) : nullptr;
     const PixelReader reader(*image, *layout);
     ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
         reader.readRow(y, x0, x1, row.data());
         presentation.apply(row.data(), y, x0, x1);
-        const Bool isDimmed = y < borderRows || y >= height - borderRows;
-        for (Int32 x = x0; x < x1; ++x) {
-            Rgba& pixel = row[std::size_t(x)];
-            if (isDimmed)
-                for (std::size_t i = 0; i < 3; ++i) pixel[i] = UInt8(pixel[i] * dim);
-            if (alpha) target->SetAlphaPixel(alpha, x, y, pixel[3]);
-        }
+        if (y < part.borderRows || y >= height - part.borderRows)
+            for (Int32 x = x0; x < x1; ++x)
+                for (std::size_t i = 0; i < 3; ++i)
+                    row[std::size_t(x)][i] = UInt8(row[std::size_t(x)][i] * part.borderLight);
         writeRow(*target, row.data(), y, x0, x1);
     });
     return true;
