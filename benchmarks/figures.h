@@ -6,6 +6,7 @@
 
 void print(const std::string& what, double figure, const char* unit = "");
 double timeOf(const std::function<void()>& run, int runs = 5); // the best run, in seconds
+double bytesAllocated();                                       // on the heap
 
 void measureRendering();
 void measureSending();

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <utility>
 
+#include <malloc.h>
+
 void print(const std::string& what, double figure, const char* unit) {
     std::printf("%-76s %8.3g %s\n", what.c_str(), figure, unit);
     std::fflush(stdout);
@@ -21,6 +23,11 @@ double timeOf(const std::function<void()>& run, int runs) {
         best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
     return best;
+}
+
+double bytesAllocated() {
+    const auto info = mallinfo2();
+    return double(info.uordblks + info.hblkhd);
 }
 
 // All of them, or those whose names are given.

@@ -8,14 +8,7 @@
 
 #include <cmath>
 
-#include <malloc.h>
-
 namespace {
-
-Float64 bytesAllocated() {
-    const auto info = mallinfo2();
-    return Float64(info.uordblks + info.hblkhd);
-}
 
 // A ball of smoke in a cube of this many voxels along each side.
 void writeSmoke(const std::string& path, Int32 side) {

@@ -47,11 +47,6 @@ void measureMovingOne(Float64 timeOfSendingAll) {
     print("The same with the host's evaluation of the scene", 100 * time.all / timeOfSendingAll, "%");
 }
 
-Float64 bytesAllocated() {
-    const auto info = mallinfo2();
-    return Float64(info.uordblks + info.hblkhd);
-}
-
 Float64 bytesResident() {
     Int64 total = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> total >> resident;

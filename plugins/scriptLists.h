@@ -19,4 +19,22 @@ private:
     Bool scriptChosen = false;
 };
 
+// A class of the host with such lists.
+template <class HostClass, Int32 category, Int32 script>
+class WithScriptLists : public HostClass {
+public:
+    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
+        scripts.serveChoice(node, id);
+        return HostClass::GetDParameter(node, id, value, flags);
+    }
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
+        scripts.noteChoice(id);
+        return HostClass::SetDParameter(node, id, value, flags);
+    }
+
+protected:
+    using HostClass::HostClass;
+    ScriptLists scripts{category, script};
+};
+
 void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId);

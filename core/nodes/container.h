@@ -17,6 +17,15 @@ void forEachLink(Container& container, const Visit& visit) {
             forEachLink(*inner, visit);
     }
 }
+// Every node that a link of this one leads to, in the order of its container.
+template <class Visit>
+void forEachTarget(const BaseList2D* node, const Visit& visit) {
+    const BaseDocument* document = node->GetDocument();
+    forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
+        if (BaseList2D* target = link.GetLink(document)) visit(target);
+    });
+}
+
 // Entries stay, without a value.
 void clearContainerLinks(BaseContainer* container);
 // True when both containers exist. Both ids belong to the range.

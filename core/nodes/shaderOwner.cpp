@@ -30,14 +30,6 @@ void forEachShaderBelow(const BaseList2D* node, const Visit& visit) {
     if (isShader(node)) visitList(node->GetDown());
 }
 
-template <class Visit>
-void forEachTarget(const BaseList2D* node, const Visit& visit) {
-    const BaseDocument* document = node->GetDocument();
-    forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
-        if (BaseList2D* target = link.GetLink(document)) visit(target);
-    });
-}
-
 // ---- Who needs which shaders
 
 // Shaders that have lost a user or got a new one, with all that hangs on them. Each goes to an owner that needs it.

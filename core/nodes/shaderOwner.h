@@ -26,9 +26,6 @@ void replaceShader(BaseList2D* user, Int32 linkId, BaseShader* shader);
 void removeShader(BaseShader* shader);                         // it alone; what lies below it takes its place
 void removeShaderList(BaseList2D* owner);                      // all that it owns; what others need moves to them
 void removeShaderLists(std::span<BaseMaterial* const> owners); // at once, which is quicker than one by one
-inline void clearShaderList(BaseList2D* owner) {
-    removeShaderList(owner);
-}
 
 // With all that its links reach, each once; what an earlier call has copied is not copied again. The owner may lie in
 // another document or in none.

@@ -13,20 +13,11 @@ Bool contains(const std::vector<T*>& list, const U* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
 }
 
-// Every node that a link of this one leads to, in the order of its container.
-template <class Visit>
-void forEachLinkedNode(const BaseList2D* node, const Visit& visit) {
-    const BaseDocument* document = node->GetDocument();
-    forEachLink(*node->GetDataInstance(), [&](const BaseLink& link) {
-        if (BaseList2D* target = link.GetLink(document)) visit(target);
-    });
-}
-
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type, std::vector<BaseList2D*>& chain) {
     if (contains(chain, node)) return;
     if (type == 0 || node->GetType() == type) list.push_back(node);
     chain.push_back(node);
-    forEachLinkedNode(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
+    forEachTarget(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
     chain.pop_back();
 }
 
@@ -78,7 +69,7 @@ void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 
 
 void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
     if (!object) return;
-    forEachLinkedNode(object, [&](BaseList2D* target) {
+    forEachTarget(object, [&](BaseList2D* target) {
         if (!target->IsInstanceOf(baseType::object) || target == object || contains(list, target)) return;
         list.push_back(static_cast<BaseObject*>(target));
         collectLinkedObjects(list, list.back());

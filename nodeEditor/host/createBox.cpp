@@ -20,7 +20,7 @@ BaseList2D* makeMaterial(BaseDocument& document, Int32 type) {
     material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
     document.InsertMaterial(material);
     document.AddUndo(undo::UNDOTYPE_NEW, material);
-    if (type == materialType::LumoraMixMaterial) clearShaderList(material);
+    if (type == materialType::LumoraMixMaterial) removeShaderList(material);
     if (matMngr) matMngr->addNewMaterial(material, &document);
     EventAdd();
     return material;

@@ -52,14 +52,9 @@ Bool waitUntil(const std::function<Bool()>& done, Float64 atMost) {
 
 namespace {
 
-Gadget* find(const SubDialog& dialog, Int32 id) {
-    Layout* layout = DialogAccess::state(dialog).layout.get();
-    return layout ? layout->find(id) : nullptr;
-}
-
 // A gadget that the user can reach.
 Gadget* reach(const SubDialog& dialog, Int32 id) {
-    Gadget* gadget = find(dialog, id);
+    Gadget* gadget = findGadget(dialog, id);
     if (!gadget || !gadget->isShown() || !gadget->isEnabled()) return nullptr;
     scrollTo(*gadget);
     return gadget;
@@ -178,7 +173,7 @@ OpenMenu openMenu(const GeDialog& dialog, const String& title) {
 }
 
 OpenMenu openChoices(const SubDialog& dialog, Int32 id) {
-    const Gadget* gadget = find(dialog, id);
+    const Gadget* gadget = findGadget(dialog, id);
     const Window* window = windowOf(dialog);
     if (!gadget || !window) return {};
     const Rect& place = gadget->place;
@@ -190,7 +185,7 @@ OpenMenu openPopup(const Question& popup) {
 }
 
 GadgetState look(const SubDialog& dialog, Int32 id) {
-    const Gadget* gadget = find(dialog, id);
+    const Gadget* gadget = findGadget(dialog, id);
     if (!gadget) return {};
     GadgetState state{true, gadget->isShown(), gadget->isEnabled(), gadget->text};
     state.value = gadget->gui ? gadget->gui->GetData() : gadget->value;
@@ -207,7 +202,7 @@ GadgetState look(const SubDialog& dialog, Int32 id) {
 }
 
 GeUserArea* findArea(const SubDialog& dialog, Int32 id) {
-    const Gadget* gadget = find(dialog, id);
+    const Gadget* gadget = findGadget(dialog, id);
     return gadget ? gadget->area : nullptr;
 }
 
@@ -408,7 +403,7 @@ void hover(GeUserArea& area, Point at) {
 }
 
 Bool hover(SubDialog& dialog, Int32 id) {
-    Gadget* gadget = find(dialog, id);
+    Gadget* gadget = findGadget(dialog, id);
     Window* window = windowOf(dialog);
     if (!window || !gadget || !gadget->isShown()) return false;
     scrollTo(*gadget);

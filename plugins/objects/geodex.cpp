@@ -5,6 +5,7 @@
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "core/registrations.h"
 #include "materials/materialPreview.h"
 #include "materials/osl/glsl.h"
@@ -52,9 +53,9 @@ void drawWireBox(BaseDraw& view, const Vector& size, const Vector& color) {
     view.DrawBox(MatrixScale(size * 0.5), 1, color, true);
 }
 
-class GeodexObject : public SceneObject {
+class GeodexObject : public WithScriptLists<SceneObject, category, script> {
 public:
-    GeodexObject() : SceneObject({{helpButton, kHelp, kLarge}, {editorButton, kNodeEditor, kLarge}}, bounds) {}
+    GeodexObject() : WithScriptLists({{helpButton, kHelp, kLarge}, {editorButton, kNodeEditor, kLarge}}, bounds) {}
 
     Bool Init(BaseList2D* node) override {
         if (!node || !node->GetDataInstance()) return false;
@@ -71,15 +72,6 @@ public:
     Bool Read(BaseList2D* node, HyperFile*, Int32) override {
         node->GetDataInstance()->SetFilename(oslSlot::loadedFile, {});
         return true;
-    }
-
-    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
-        scripts.serveChoice(node, id);
-        return SceneObject::GetDParameter(node, id, value, flags);
-    }
-    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
-        scripts.noteChoice(id);
-        return SceneObject::SetDParameter(node, id, value, flags);
     }
 
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override {
@@ -266,16 +258,14 @@ private:
     static void convertCode(BaseObject& object) {
         String code = getPrmString(&object, oslSlot::code);
         code.ReplaceAll("\t", "    ");
-        BaseDocument* document = object.GetDocument();
-        if (document) document->StartUndo();
-        if (document) document->AddUndo(undo::UNDOTYPE_CHANGE, &object);
-        object.GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, true));
-        object.SetDirty(dirty::dirtyAll);
-        if (document) document->EndUndo();
+        {
+            const UndoStep step(object.GetDocument());
+            recordChange(&object);
+            object.GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, true));
+            object.SetDirty(dirty::dirtyAll);
+        }
         EventAdd();
     }
-
-    ScriptLists scripts{category, script};
 };
 
 class GeodexOp : public ObjectData {

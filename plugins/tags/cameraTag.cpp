@@ -17,11 +17,11 @@ namespace {
 // The diameter of the opening and the f-stop, one made from the other.
 constexpr Float kLens = 2.5, kDefaultStop = 2.8;
 
-class LumoraCameraTag : public RenderTag {
+class LumoraCameraTag : public WithScriptLists<RenderTag, scriptCategory, script> {
 public:
     LumoraCameraTag()
-        : RenderTag({&nodes::tags::camera, &nodes::tags::cameraImager, &nodes::tags::cameraPostProcessing},
-                    {{help, kHelp, kLarge}, {nodeEditor, kNodeEditor, kLarge}}) {}
+        : WithScriptLists({&nodes::tags::camera, &nodes::tags::cameraImager, &nodes::tags::cameraPostProcessing},
+                          {{help, kHelp, kLarge}, {nodeEditor, kNodeEditor, kLarge}}) {}
 
     Bool Init(BaseList2D* node) override {
         if (!RenderTag::Init(node)) return false;
@@ -43,16 +43,6 @@ public:
                 AliasTrans* alias) override {
         static_cast<LumoraCameraTag*>(destination)->lutPreset = lutPreset;
         return RenderTag::CopyTo(destination, source, target, flags, alias);
-    }
-
-    Bool GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) override {
-        scripts.serveChoice(node, id);
-        return RenderTag::GetDParameter(node, id, value, flags);
-    }
-
-    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
-        scripts.noteChoice(id);
-        return RenderTag::SetDParameter(node, id, value, flags);
     }
 
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
@@ -131,7 +121,6 @@ protected:
     }
 
 private:
-    ScriptLists scripts{scriptCategory, script};
     Int32 lutPreset = 0; // as last seen
 
     // ---- LUTs and lens

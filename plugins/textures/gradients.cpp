@@ -31,7 +31,7 @@ Bool addWave(BaseList2D* node, Int32 button) {
     if (button != linearButton && button != sphericalButton) return false;
     const UndoStep step(node->GetDocument());
     recordChange(node);
-    clearShaderList(node);
+    removeShaderList(node);
     BaseShader* wave = addShaderToLink(node, inputLink, shaderType::SineWaveTexture);
     BaseShader* transform = addShaderToLink(wave, nodes::sineWave::transformLink, shaderType::Transform);
     if (button == sphericalButton) {

@@ -103,15 +103,9 @@ Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int
     return result;
 }
 
-Bool OslTexture::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    scripts.serveChoice(node, id);
-    return NodeShader::GetDParameter(node, id, value, flags);
-}
-
 Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    scripts.noteChoice(id);
     // Another script altogether, from now on.
     if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file)
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
-    return NodeShader::SetDParameter(node, id, value, flags);
+    return WithScriptLists::SetDParameter(node, id, value, flags);
 }

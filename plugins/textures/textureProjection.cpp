@@ -102,13 +102,3 @@ void TextureProjection::addScriptElements(BaseList2D* node, Description* descrip
     addScriptInputs(node, oslGroup, description, singleId);
     scripts.describe(node, scriptGroup, description, singleId);
 }
-
-Bool TextureProjection::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    scripts.noteChoice(id);
-    return NodeShader::SetDParameter(node, id, value, flags);
-}
-
-Bool TextureProjection::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
-    scripts.serveChoice(node, id);
-    return NodeShader::GetDParameter(node, id, value, flags);
-}

@@ -4,23 +4,17 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "res/description/LumoraObjectTag.h"
-#include "tests/support/host.h"
+#include "tests/support/document.h"
 
 #include <chrono>
 
 namespace {
 
-class LightManagerTest : public ModuleTest {
+class LightManagerTest : public DocumentTest {
 protected:
     enum : Int32 { window = 11984, tree = 13065, includeList = 13067, excludeList, selectedText = 13074 };
     enum : Int32 { rowHeight = 24, header = 24 };
 
-    void SetUp() override {
-        ModuleTest::SetUp();
-        document = BaseDocument::Alloc();
-        InsertDocument(document);
-        SetActiveDocument(document);
-    }
     BaseObject* add(Int32 type, const char* name) const {
         BaseObject* object = BaseObject::Alloc(type);
         object->SetName(name);
@@ -48,7 +42,6 @@ protected:
     // The middle of a row, counted with the ten passes.
     static Int32 yOf(Int32 row) { return header + row * rowHeight + rowHeight / 2; }
 
-    BaseDocument* document = nullptr;
     GeDialog* manager = nullptr;
     GeUserArea* area = nullptr;
 };

@@ -3,21 +3,15 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
-#include "tests/support/host.h"
+#include "tests/support/document.h"
 
 namespace {
 
-class TextureWindowTest : public ModuleTest {
+class TextureWindowTest : public DocumentTest {
 protected:
     enum : Int32 { window = 11994, tree = 13769, replaceButton = 13235, replaceFrom, filterText, memoryText = 13253 };
     enum : Int32 { replaceTo = 13241, imagePath = 1100, albedoLink = 2517 };
 
-    void SetUp() override {
-        ModuleTest::SetUp();
-        document = BaseDocument::Alloc();
-        InsertDocument(document);
-        SetActiveDocument(document);
-    }
     std::string makeImage(const char* name, Int32 size) const {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         image->Init(size, size);
@@ -39,7 +33,6 @@ protected:
         bench::runFor(3000);
         return bench::findWindow(window);
     }
-    BaseDocument* document = nullptr;
 };
 
 } // namespace

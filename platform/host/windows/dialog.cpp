@@ -39,11 +39,6 @@ Gadget* beginGroup(const SubDialog& dialog, Gadget::Kind kind, Int32 id, Int32 f
     return group;
 }
 
-Gadget* find(const SubDialog& dialog, Int32 id) {
-    Layout* layout = DialogAccess::state(dialog).layout.get();
-    return layout ? layout->find(id) : nullptr;
-}
-
 Gadget* currentGroup(const SubDialog& dialog) {
     Layout* layout = DialogAccess::state(dialog).layout.get();
     return layout ? layout->open.back() : nullptr;
@@ -72,7 +67,7 @@ void showPage(Gadget& tabs, Int32 page) {
 }
 
 Bool setValue(const SubDialog& dialog, Int32 id, const GeData& value) {
-    Gadget* gadget = find(dialog, id);
+    Gadget* gadget = findGadget(dialog, id);
     if (!gadget) return false;
     if (gadget->gui) return gadget->gui->SetData(convertFor(*gadget->gui, value));
     if (gadget->kind == Gadget::tabGroup)
@@ -84,7 +79,7 @@ Bool setValue(const SubDialog& dialog, Int32 id, const GeData& value) {
 
 Bool setNumber(const SubDialog& dialog, Int32 id, const GeData& value, const Gadget::Range& range, Int32 format,
                Bool tristate) {
-    Gadget* gadget = find(dialog, id);
+    Gadget* gadget = findGadget(dialog, id);
     if (!gadget || !setValue(dialog, id, value)) return false;
     gadget->range = range;
     gadget->format = format;
@@ -93,7 +88,7 @@ Bool setNumber(const SubDialog& dialog, Int32 id, const GeData& value, const Gad
 }
 
 Bool getValue(const SubDialog& dialog, Int32 id, GeData& value) {
-    const Gadget* gadget = find(dialog, id);
+    const Gadget* gadget = findGadget(dialog, id);
     if (!gadget) return false;
     value = gadget->gui ? gadget->gui->GetData() : gadget->value;
     return true;
@@ -266,7 +261,7 @@ void SubDialog::GroupSpace(Int32 x, Int32 y) {
 }
 
 Bool SubDialog::GroupWeightsLoad(Int32 id, const BaseContainer& weights) {
-    Gadget* group = find(*this, id);
+    Gadget* group = findGadget(*this, id);
     if (!group) return false;
     group->weights.clear();
     for (Int32 i = 0; i < weights.GetInt32(weightsEntry::count); ++i)
@@ -275,7 +270,7 @@ Bool SubDialog::GroupWeightsLoad(Int32 id, const BaseContainer& weights) {
 }
 
 Bool SubDialog::GroupWeightsSave(Int32 id, BaseContainer& weights) {
-    const Gadget* group = find(*this, id);
+    const Gadget* group = findGadget(*this, id);
     if (!group) return false;
     const Int32 cells = std::max(1, group->columns > 0 ? group->columns : Int32(group->children.size()));
     const std::vector<Float> shown = group->weights.empty() ? std::vector<Float>(cells, 1.0) : group->weights;
@@ -285,13 +280,13 @@ Bool SubDialog::GroupWeightsSave(Int32 id, BaseContainer& weights) {
 }
 
 Bool SubDialog::HideElement(Int32 id, Bool hide) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (gadget) gadget->hidden = hide;
     return gadget != nullptr;
 }
 
 Bool SubDialog::Enable(Int32 id, Bool on) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (gadget) gadget->enabled = on;
     return gadget != nullptr;
 }
@@ -305,7 +300,7 @@ void SubDialog::RelayoutGroup(Int32) {
 }
 
 void SubDialog::EmptyGroup(Int32 id) {
-    Gadget* group = find(*this, id);
+    Gadget* group = findGadget(*this, id);
     if (!group) return;
     group->children.clear();
     state->layout->open = {&state->layout->root, group};
@@ -354,14 +349,14 @@ Gadget* SubDialog::AddComboBox(Int32 id, Int32 flags, Int32 width, Int32 height)
 }
 
 Bool SubDialog::AddChild(Int32 id, Int32 child, const String& text) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (!gadget || (gadget->kind != Gadget::comboBox && gadget->kind != Gadget::tabGroup)) return false;
     gadget->choices.push_back({child, text});
     return true;
 }
 
 Bool SubDialog::RemoveChildren(Int32 id) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (gadget) gadget->choices.clear();
     return gadget != nullptr;
 }
@@ -388,7 +383,7 @@ Gadget* SubDialog::AddUserArea(Int32 id, Int32 flags, Int32 width, Int32 height)
 }
 
 Bool SubDialog::AttachUserArea(GeUserArea& area, Int32 id, Int32 areaFlags) {
-    return AttachUserArea(area, find(*this, id), areaFlags);
+    return AttachUserArea(area, findGadget(*this, id), areaFlags);
 }
 
 Bool SubDialog::AttachUserArea(GeUserArea& area, Gadget* gadget, Int32) {
@@ -420,7 +415,7 @@ BaseCustomGui* SubDialog::AddCustomGui(Int32 id, Int32 guiId, const String& name
 }
 
 BaseCustomGui* SubDialog::FindCustomGui(Int32 id, Int32 guiId) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     return gadget && gadget->gui && gadget->gui->GetGuiId() == guiId ? gadget->gui.get() : nullptr;
 }
 
@@ -442,7 +437,7 @@ Bool SubDialog::SetFloat(Int32 id, Float value, Float minimum, Float maximum, Fl
 }
 
 Bool SubDialog::SetString(Int32 id, const String& value) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (!gadget) return false;
     const Bool isText = gadget->kind == Gadget::editText || gadget->kind == Gadget::multiLineText;
     if (isText || gadget->gui) return setValue(*this, id, value);
@@ -451,7 +446,7 @@ Bool SubDialog::SetString(Int32 id, const String& value) {
 }
 
 Bool SubDialog::SetColor(Int32 id, const Vector& color, Float brightness, Float maximumBrightness) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (!gadget || !setValue(*this, id, color)) return false;
     gadget->brightness = brightness;
     gadget->range.maximum = maximumBrightness;
@@ -482,7 +477,7 @@ Bool SubDialog::GetFloat(Int32 id, Float& value) const {
 Bool SubDialog::GetString(Int32 id, String& value) const {
     GeData data;
     if (!getValue(*this, id, data)) return false;
-    value = data.GetType() == dataType::typeString ? data.GetString() : find(*this, id)->text;
+    value = data.GetType() == dataType::typeString ? data.GetString() : findGadget(*this, id)->text;
     return true;
 }
 
@@ -490,12 +485,12 @@ Bool SubDialog::GetColor(Int32 id, Vector& color, Float& brightness) const {
     GeData data;
     if (!getValue(*this, id, data)) return false;
     color = data.GetVector();
-    brightness = find(*this, id)->brightness;
+    brightness = findGadget(*this, id)->brightness;
     return true;
 }
 
 void SubDialog::Activate(Int32 id) {
-    Gadget* gadget = find(*this, id);
+    Gadget* gadget = findGadget(*this, id);
     if (!gadget) return;
     if (gadget->parent && gadget->parent->kind == Gadget::tabGroup)
         showPage(*gadget->parent, id);
@@ -518,7 +513,7 @@ Int32 SubDialog::SetDragDestination(Int32 pointer) {
 }
 
 Bool SubDialog::GetDropPosition(const BaseContainer& message, Int32 gadget, Int32& x, Int32& y) const {
-    const Gadget* found = find(*this, gadget);
+    const Gadget* found = findGadget(*this, gadget);
     const Window* window = windowOf(*this);
     if (!found || !window) return false;
     x = message.GetInt32(dragEntry::screenX) - window->place.x - found->place.x;
@@ -527,7 +522,7 @@ Bool SubDialog::GetDropPosition(const BaseContainer& message, Int32 gadget, Int3
 }
 
 Int32 SubDialog::GetGadgetLeft(Int32 id) const {
-    const Gadget* gadget = find(*this, id);
+    const Gadget* gadget = findGadget(*this, id);
     return gadget ? gadget->place.x : 0;
 }
 

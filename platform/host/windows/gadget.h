@@ -170,6 +170,11 @@ struct DialogAccess {
         if (gui.linkCallback) gui.linkCallback(gui.linkData, address);
     }
 };
+inline Gadget* findGadget(const SubDialog& dialog, Int32 id) { // null: it has none of that id
+    Layout* layout = DialogAccess::state(dialog).layout.get();
+    return layout ? layout->find(id) : nullptr;
+}
+
 struct AreaAccess {
     using State = GeUserArea::State;
     static State& state(const GeUserArea& area) { return *area.state; }
