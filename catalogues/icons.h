@@ -14,6 +14,6 @@ struct SharedIcons {
     Icon openButtonIcon1, openButtonIcon2;
     Icon checkMark; // brightness is alpha
 
-    enum BoxImage { boxEnable, boxDisable, boxState1, boxState2, boxGuiMode1, boxGuiMode2, boxResize, boxImageCount };
+    enum BoxImage { boxEnable, boxDisable, boxState1, boxState2, boxGuiMode1, boxGuiMode2, boxImageCount };
     std::array<BLImage, boxImageCount> boxImages;
 };

@@ -7,6 +7,7 @@
 namespace {
 
 enum ColorMode : Int32 { rgbMode, hsvMode };
+constexpr Int32 likeHost = 2; // of PluginPrefs::colorGuiType: the host's colour field alone
 
 class LumoraColorGui : public iCustomGui {
 public:
@@ -45,6 +46,8 @@ Bool LumoraColorGui::CreateLayout() {
     const Vector color = getColor();
     mode = pluginPrefs->colorInputMode;
     setChannels(color);
+    if (pluginPrefs->colorGuiType == likeHost)
+        return AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight) != nullptr;
     GroupBegin(outerGroup, layoutFlag::fillWidth, 1);
     GroupBegin(colorGroup, layoutFlag::fillWidth, 3);
     AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight);

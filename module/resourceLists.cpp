@@ -101,8 +101,7 @@ void lumoraLive::loadIcons() {
         {&Icons::resizeIcon, "node_resize.png"},
     };
     static constexpr const char* kBoxImages[] = {"nodes_enable.png", "nodes_disable.png",  "nodeState1.png",
-                                                 "nodeState2.png",   "nodes_guimode1.png", "nodes_guimode2.png",
-                                                 "node_resize.png"};
+                                                 "nodeState2.png",   "nodes_guimode1.png", "nodes_guimode2.png"};
     static_assert(std::size(kBoxImages) == SharedIcons::boxImageCount);
 
     const Filename folder = resourceFolder();

@@ -107,10 +107,7 @@ struct Painter {
     }
 
     void drawLabel(const BoxPin& row, Float right) {
-        const Vector color = row.isConnected()                               ? Vector(248, 169, 0)
-                             : row.kind == BoxPin::section && !row.collapsed ? Vector(200, 255, 200)
-                                                                             : Vector(220);
-        const Vector shown = color * (row.hover ? 1.0 : 0.8);
+        const Vector shown = getNameColor(row);
         const BLFontMetrics& metrics = canvas.font.metrics();
         const Float x = labelX(row), centre = row.relPos.y * size.y + at.y;
         context.save();

@@ -61,7 +61,7 @@ UInt64 GuiBox::getLook() const {
     Digest look;
     look.add(title, Int32(mode), w, h, selected, hovered, headerButtons, nodeDisabled, hasEngineNode, showControls,
              previewLaidOut, previewX, previewSize, shaderKind, bakeSize, pluginPrefs->oslHostShaders,
-             pluginPrefs->nodeFillColor, getCategoryColor(category));
+             pluginPrefs->nodeFillColor, pluginPrefs->nodeTextColor, getCategoryColor(category));
     for (const BoxPin& output : outputs) look.add(output.relPos.x, output.relPos.y, output.hover);
     for (const BoxPin& row : rows) {
         if (!isVisible(row)) continue;

@@ -3,7 +3,16 @@
 #include "core/pluginPrefs.h"
 
 WidgetColors getWidgetColors() {
-    return {toByte(pluginPrefs->nodeFillColor * 0.8), Vector(200), Vector(235), Vector(255)};
+    const Vector& text = pluginPrefs->nodeTextColor;
+    return {toByte(pluginPrefs->nodeFillColor * 0.8), text * 200, text * 235, text * 255};
+}
+
+Vector getNameColor(const BoxPin& row) {
+    const Bool isOpen = row.kind == BoxPin::section && !row.collapsed;
+    const Vector color = row.isConnected() ? Vector(248, 169, 0)
+                         : isOpen          ? Vector(200, 255, 200)
+                                           : pluginPrefs->nodeTextColor * 220;
+    return color * (row.hover ? 1.0 : 0.8);
 }
 
 Vector getCategoryColor(UInt32 category) {

@@ -11,4 +11,5 @@ inline Vector toByte(const Vector& color) {
 }
 
 WidgetColors getWidgetColors();
+Vector getNameColor(const BoxPin& row);
 Vector getCategoryColor(UInt32 category); // of a title bar or a button: that of the first category that has one

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr Float kMargin = 14, kFontSize = 11, kAroundNumber = 6;
-const Vector kText(220), kConnected(248, 169, 0), kOpenSection(200, 255, 200);
+const Vector kTitle(220);
 const Vector kSelected(244, 170, 24), kIdle(55), kNoEngineNode(197, 44, 0), kSolo(0, 222, 24);
 
 void setColor(GeClipMap& map, const Vector& color) {
@@ -86,8 +86,7 @@ struct Painter {
                 room = placeWidget(*row.widget, centre);
                 drawWidget(*row.widget);
             }
-            const Bool isOpen = row.kind == BoxPin::section && !row.collapsed;
-            setColor(map, (row.isConnected() ? kConnected : isOpen ? kOpenSection : kText) * (row.hover ? 1.0 : 0.8));
+            setColor(map, getNameColor(row));
             map.TextAt(pixel(inset), pixel(centre) - map.GetTextHeight() / 2 - 1,
                        fitTextWidth(&map, pixel(room), row.label));
         }
@@ -101,7 +100,7 @@ struct Painter {
         if (box.getMode() == GuiBox::full) drawRows();
         setColor(map, toByte(getCategoryColor(box.category)));
         map.FillRect(0, 0, right, pixel(GuiBox::kTitleHeight * zoom));
-        setColor(map, kText);
+        setColor(map, kTitle);
         map.TextAt(pixel(kMargin * zoom) + 2, pixel(GuiBox::kTitleHeight * zoom / 2) - map.GetTextHeight() / 2,
                    fitTextWidth(&map, pixel(width - (box.headerButtons ? 4 : 2) * kMargin * zoom), box.title));
         if (solo) {

@@ -1,5 +1,6 @@
 // The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
 // them.
+#include "core/pluginPrefs.h"
 #include "tests/support/host.h"
 
 #include <cstdlib>
@@ -110,4 +111,29 @@ TEST_F(CustomGuiTest, AttributesAreDraggedAndTypedInOneUndoStepEach) {
     EXPECT_NEAR(valueOf(roughness).GetFloat(), 0.5, 0.05);
     document->DoUndo();
     EXPECT_EQ(valueOf(roughness).GetFloat(), 0);
+}
+
+TEST_F(CustomGuiTest, ColorsHaveTheHostsFieldAloneWhenAskedFor) {
+    enum : Int32 { diffuseGroup = 2642, color = 2515, colorField = 1011, greenArea = 1002 };
+    pluginPrefs->colorGuiType = 2;
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    document->InsertMaterial(material);
+    AttributeWindow window;
+    ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
+    window.show(material);
+    bench::settle();
+    auto* view = window.FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION);
+    ASSERT_TRUE(bench::fold(*view, diffuseGroup, true));
+    bench::settle();
+    auto* gui = view->FindCustomGui<iCustomGui>(color, customGui::LumoraColorGui);
+    ASSERT_TRUE(gui);
+    EXPECT_FALSE(bench::findArea(*gui, greenArea));
+    ASSERT_TRUE(bench::enter(*gui, colorField, Vector(0, 1, 0)));
+    bench::settle();
+    GeData value;
+    material->GetParameter(color, value);
+    EXPECT_EQ(value.GetVector(), Vector(0, 1, 0));
 }
