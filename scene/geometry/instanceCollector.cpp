@@ -5,8 +5,8 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "scene/geometry/objectGroup.h"
+#include "scene/geometry/objectParts.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/objectRoles.h"
 #include "scene/sceneWalk.h"
 #include "scene/sendThread.h"
 
@@ -157,36 +157,13 @@ void InstanceCollector::collectBase(Base& base, BaseObject* object, const Object
     coverWith(instance, instance.globalMatrix, base.settings);
 
     const std::vector<Nested> nestedBefore = std::exchange(base.nested, {});
-    base.parts.clear();
+    ObjectParts parts = collectParts(document, object, base.settings);
     base.isOpen = true;
-    collectParts(base, object, nullptr, 0, base.settings);
+    for (const ObjectSettings& below : parts.instances) addNested(base, below);
     base.isOpen = false;
+    base.parts = std::move(parts.shown);
     nestedChanged |= base.nested != nestedBefore;
     base.linker.follow(base.parts, liveController->updateCount);
-}
-
-// All that renders below an object, each part with its place relative to that object. The object itself may be hidden
-// from the render, as objects often are that only their instances show.
-void InstanceCollector::collectParts(Base& base, BaseObject* object, BaseObject* generator, Int32 index,
-                                     const ObjectSettings& above) {
-    const Bool isTop = object == base.settings.object;
-    if (!isTop && isGeneratorInput(object)) return;
-    ObjectSettings record = above;
-    if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
-    readWalkedObject(document, object, generator, index, !isTop, record);
-    if (isTop) record.visible = record.visibility != 0;
-    readChangeCounts(above, record);
-    if (object->GetType() == objectType::instance) {
-        if (isShown(record)) addNested(base, record);
-    } else if (const ObjectRole* role = findBuilder(record.object->GetType()) ? nextRole(record, nullptr) : nullptr) {
-        base.parts.push_back(record);
-        if (role->role == Role::hair) readHairLooks(base.parts.back());
-    } else if (isPlainMesh(record)) {
-        base.parts.push_back(record);
-    }
-    visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
-        collectParts(base, below, from, place, record);
-    });
 }
 
 void InstanceCollector::addNested(Base& base, const ObjectSettings& instance) {

@@ -59,7 +59,6 @@ private:
     using BaseKey = std::pair<const BaseObject*, UInt64>; // and its look
     Base* findBase(const ObjectSettings& instance);       // null: it refers to nothing
     void collectBase(Base& base, BaseObject* object, const ObjectSettings& instance);
-    void collectParts(Base& base, BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above);
     void addNested(Base& base, const ObjectSettings& instance);
     static void connectNested(Base& base);
     UInt64 countObjectChanges() const;

@@ -8,6 +8,7 @@
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
+#include "scene/geometry/objectParts.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/sceneWalk.h"
 
@@ -17,27 +18,6 @@
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
-
-// What renders below an object, each part in its place relative to that object. The object itself may be hidden from
-// the render: it shows through its copies.
-struct Parts {
-    BaseDocument* document;
-    std::vector<ObjectSettings> meshes, instances;
-
-    void collect(BaseObject* object, BaseObject* generator, Int32 index, Bool isTop, const ObjectSettings& above) {
-        ObjectSettings record = above;
-        record.object = object;
-        if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, false, record);
-        if (isTop) record.visible = record.visibility != 0;
-        readChangeCounts(above, record);
-        if (isPlainMesh(record)) meshes.push_back(record);
-        if (object->GetType() == objectType::instance && isShown(record)) instances.push_back(record);
-        visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
-            collect(below, from, place, false, record);
-        });
-    }
-};
 
 // What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
 ApiNode* makePlaceholder(Int32 type) {
@@ -143,10 +123,9 @@ void ParticleManager::followSources(ParticleRecord& record) const {
         source.copied = now.copied;
         source.place = now.place;
         source.link.SetLink(now.way.back());
-        Parts parts{document};
         ObjectSettings above = now.above;
         above.globalMatrix = Matrix();
-        parts.collect(now.way.back(), nullptr, 0, true, above);
+        ObjectParts parts = collectParts(document, now.way.back(), above);
         for (const ObjectSettings& instance : parts.instances) {
             auto* shown =
                 static_cast<BaseObject*>(getPrmLinkOfType(instance.object, instanceParam::reference, baseType::object));
@@ -154,7 +133,7 @@ void ParticleManager::followSources(ParticleRecord& record) const {
             all.push_back({now.way, now.copied, now.place * instance.globalMatrix, instance});
             all.back().way.push_back(shown);
         }
-        source.parts = std::move(parts.meshes);
+        source.parts = std::move(parts.shown);
         source.linker.follow(source.parts, record.passId);
         record.changed |= source.linker.updateLinks(0);
     }

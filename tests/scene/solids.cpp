@@ -3,6 +3,7 @@
 #include "plugins/objects/geodex.h"
 #include "res/description/Geodex.h"
 #include "res/description/GeodexOp.h"
+#include "res/description/ScatterObject.h"
 #include "tests/scene/renderedScene.h"
 
 namespace {
@@ -14,6 +15,17 @@ protected:
         object->SetParameter(geodexParam::shape, kind);
         object->SetRelPos(at);
         return object;
+    }
+    // A red box with a hole in its upper right corner.
+    BaseObject* addCutBox(BaseObject* parent = nullptr) {
+        BaseObject* cut = add(BaseObject::Alloc(objectType::GeodexOp), parent, "cut");
+        cut->SetParameter(geodexOpParam::operation, Int32(Lumora::NodeType::sdfSubtract));
+        cut->SetParameter(geodexOpParam::smoothing, 0.0);
+        addShape(geodexShape::sphere, cut, {80, 80, 0})->SetParameter(geodexParam::radius, 60.0);
+        BaseObject* box = addShape(geodexShape::box, cut, {}); // above the sphere, which is cut away
+        for (const Int32 edge : {geodexParam::width, geodexParam::height}) box->SetParameter(edge, 300.0);
+        paint(cut);
+        return cut;
     }
     void paint(BaseObject* object) {
         BaseMaterial* red = BaseMaterial::Alloc(materialType::LumoraMaterial);
@@ -32,15 +44,9 @@ protected:
 } // namespace
 
 TEST_F(Solids, ABoxIsCutByASphereThatMayMove) {
-    BaseObject* cut = add(BaseObject::Alloc(objectType::GeodexOp), nullptr, "cut");
+    BaseObject* cut = addCutBox();
     cut->SetRelPos({0, 0, 400});
-    cut->SetParameter(geodexOpParam::operation, Int32(Lumora::NodeType::sdfSubtract));
-    cut->SetParameter(geodexOpParam::smoothing, 0.0);
-    BaseObject* sphere = addShape(geodexShape::sphere, cut, {80, 80, 0});
-    sphere->SetParameter(geodexParam::radius, 60.0);
-    BaseObject* box = addShape(geodexShape::box, cut, {}); // above the sphere, which is cut away
-    for (const Int32 edge : {geodexParam::width, geodexParam::height}) box->SetParameter(edge, 300.0);
-    paint(cut);
+    BaseObject* sphere = cut->GetDownLast();
     send();
     EnginePicture picture = render();
     EXPECT_FALSE(isRed(picture, 80, 80)); // the background shows through the hole
@@ -52,6 +58,29 @@ TEST_F(Solids, ABoxIsCutByASphereThatMayMove) {
     picture = render();
     EXPECT_TRUE(isRed(picture, 80, 80));
     EXPECT_FALSE(isRed(picture, -80, -80));
+}
+
+TEST_F(Solids, CopiesHaveTheHolesToo) {
+    const auto expectCutBox = [&](const char* copiedBy) {
+        send();
+        const EnginePicture picture = render();
+        EXPECT_FALSE(isRed(picture, 80, 80)) << copiedBy;
+        EXPECT_TRUE(isRed(picture, -80, -80)) << copiedBy;
+    };
+    BaseObject* source = addCutBox();
+    source->SetRenderMode(BaseObject::renderOff);
+    BaseObject* instance = addInstance(source, {0, 0, 400});
+    expectCutBox("an instance");
+
+    BaseObject::Free(instance);
+    PolygonObject* ground = addQuad(); // as good as a point
+    ground->SetRelPos({0, 0, 400});
+    BaseObject* scatter = add(BaseObject::Alloc(objectType::ScatterObject));
+    scatter->SetParameter(scatterParam::surface, GeData(BaseLink(ground)));
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::vertices));
+    scatter->SetParameter(scatterParam::normalBlend, 0.0);
+    addCutBox(scatter);
+    expectCutBox("a scatter object");
 }
 
 TEST_F(Solids, ScriptsMakeShapes) {

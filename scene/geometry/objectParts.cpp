@@ -1,0 +1,52 @@
+#include "scene/geometry/objectParts.h"
+
+#include "scene/objectRoles.h"
+#include "scene/sceneWalk.h"
+
+namespace {
+
+class PartsWalk {
+public:
+    PartsWalk(BaseDocument* document, const BaseObject* top) : document(document), top(top) {}
+
+    void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
+        const Bool isTop = object == top;
+        if (!isTop && isGeneratorInput(object) && !(top->GetInfo() & infoFlag::usedByGenerator)) return;
+        ObjectSettings record = above;
+        if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
+        readWalkedObject(document, object, generator, index, !isTop, record);
+        if (isTop) record.visible = record.visibility != 0;
+        readChangeCounts(above, record);
+        if (!record.usedUp) add(record);
+        const UsedUp used(record);
+        visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
+            record.usedUp = from ? used.caches : used.children;
+            visit(below, from, place, record);
+        });
+    }
+    ObjectParts parts;
+
+private:
+    void add(const ObjectSettings& record) {
+        const Int32 type = record.object->GetType();
+        if (type == objectType::instance) {
+            if (isShown(record)) parts.instances.push_back(record);
+        } else if (const ObjectRole* role = findBuilder(type) ? nextRole(record, nullptr) : nullptr) {
+            parts.shown.push_back(record);
+            if (role->role == Role::hair) readHairLooks(parts.shown.back());
+        } else if (isPlainMesh(record)) {
+            parts.shown.push_back(record);
+        }
+    }
+
+    BaseDocument* document;
+    const BaseObject* top;
+};
+
+} // namespace
+
+ObjectParts collectParts(BaseDocument* document, BaseObject* object, const ObjectSettings& above) {
+    PartsWalk walk(document, object);
+    walk.visit(object, nullptr, 0, above);
+    return std::move(walk.parts);
+}
