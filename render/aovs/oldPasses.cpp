@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/undo.h"
 #include "render/aovs/aovList.h"
+#include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 
 using Lumora::NodeType;
@@ -11,7 +12,7 @@ namespace param = nodes::renderAovParam;
 
 namespace {
 
-constexpr Int32 kDenoisedBeauty = 3380, kDenoisedBeautySwitch = 3391;
+constexpr Int32 kDenoisedBeauty = 3380;
 
 // Parameters of the new node, and where the video post kept them.
 constexpr struct {
@@ -40,8 +41,8 @@ void convertInfoOptions(BaseContainer& settings) {
     settings.SetBool(3702, settings.GetBool(3450));
     settings.SetInt32(3703, settings.GetInt32(3470));
     settings.SetInt32(3704, settings.GetInt32(3476));
-    settings.SetInt32(3705, Int32(settings.GetFloat(3356)));
-    settings.SetInt32(3706, settings.GetInt32(3351));
+    settings.SetInt32(videoPostParam::infoSamples, Int32(settings.GetFloat(3356)));
+    settings.SetInt32(videoPostParam::infoSampling, settings.GetInt32(3351));
 }
 
 } // namespace
@@ -56,7 +57,7 @@ void lumoraLive::convertOldRenderPasses(BaseVideoPost* videoPost) {
         for (const RenderPassEntry& pass : liveSettings->passes) {
             if (!settings->GetBool(pass.containerId)) continue;
             if (pass.containerId == kDenoisedBeauty) {
-                settings->SetBool(kDenoisedBeautySwitch, true);
+                settings->SetBool(videoPostParam::denoisedBeautyPass, true);
                 continue;
             }
             if (pass.aovNodeType == NodeType::anyType) continue;

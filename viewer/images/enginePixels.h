@@ -7,6 +7,11 @@
 #include <algorithm>
 #include <array>
 
+// Passes of facts, such as depths and masks, in place of light. Their fourth number is no opacity.
+constexpr Bool holdsFacts(Int32 passId) {
+    return passId >= 2000 && passId < 5000;
+}
+
 struct PixelLayout {
     Int32 type, components; // grey, grey and opacity, or red, green, blue and opacity
     Bool isFloat;

@@ -4,6 +4,7 @@
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "res/description/VPrenderer.h"
 #include "scene/imageObject.h"
 #include "scene/sendThread.h"
 #include "settings/settings.h"
@@ -53,10 +54,8 @@ UInt8 toByte(Float32 value) {
 // Reads one row after the other.
 class PixelReader {
 public:
-    PixelReader(const ApiRenderImage& image, const PixelLayout& layout) : image(image), layout(layout) {
-        constexpr Int32 kFirstOpaque = 2000, kLastOpaque = 4999; // passes whose fourth number is no opacity
-        isOpaque = layout.isFloat && image.passId >= kFirstOpaque && image.passId <= kLastOpaque;
-    }
+    PixelReader(const ApiRenderImage& image, const PixelLayout& layout)
+        : image(image), layout(layout), isOpaque(layout.isFloat && holdsFacts(image.passId)) {}
     void readRow(Int32 y, Int32 from, Int32 to, Rgba* row) const {
         const Int32 components = layout.components;
         if (layout.isFloat) {
@@ -186,8 +185,7 @@ private:
 } // namespace
 
 Int32 lumoraLive::getPremultipliedAlphaType() {
-    constexpr Int32 kAlphaType = 1050;
-    return getPrmInt(findRenderVideoPost(activeDoc), kAlphaType, 1);
+    return getPrmInt(findRenderVideoPost(activeDoc), videoPostParam::premultipliedAlpha, 1);
 }
 
 RenderBuffer::Request getViewerForm() {

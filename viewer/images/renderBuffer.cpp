@@ -67,9 +67,8 @@ String describeKernel(const ApiNode* kernel) {
 // ---- Which passes
 
 std::vector<Int32> orderPasses(const std::vector<Int32>& passes) {
-    constexpr Int32 kFirstFact = 2000, kLastFact = 4999;
     std::vector<Int32> ordered = passes;
-    std::ranges::stable_partition(ordered, [](Int32 pass) { return pass < kFirstFact || pass > kLastFact; });
+    std::ranges::stable_partition(ordered, [](Int32 pass) { return !holdsFacts(pass); });
     return ordered;
 }
 
