@@ -62,7 +62,6 @@ void DeviceManager::disableAllDevices() {
 }
 
 void DeviceManager::enableAllRenderDevices() {
-    busy = true;
     writeLog(LOG_ALWAYS, true, "enableAllRenderDevices\n");
     renderList.clear();
     for (Int32 i = 0; i < deviceCount(); ++i) renderList.push_back(UInt32(i));
@@ -70,6 +69,7 @@ void DeviceManager::enableAllRenderDevices() {
     priorityList.clear();
     tonemapList.clear();
     setDevicesActivity(renderList, priorityList, tonemapList, denoiseList); // for one render, so nothing is stored
+    busy = true;                                                            // nor taken for the user's choice
 }
 
 void DeviceManager::restoreDeviceStates(Int32 renderState) {

@@ -17,7 +17,7 @@ public:
     List renderList, priorityList, tonemapList, denoiseList;
     Int32 realTimeDevice = -1;
     Bool readDone = false;          // read from the engine at least once
-    std::atomic<Bool> busy = false; // all devices are off or being switched: the engine's state is not the user's
+    std::atomic<Bool> busy = false; // the devices of the engine are not as the user chose them
     Bool useRtx = false;
     Bool compositeAovsOnGpu = false;
 

@@ -1,4 +1,5 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
+#include "core/engine/deviceManager.h"
 #include "materials/matManager.h"
 #include "platform/host/nodes/animation.h"
 #include "res/description/VPrenderer.h"
@@ -97,6 +98,16 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedWholeDuringAPause) {
     EXPECT_EQ(Lumora::ApiRenderEngine::getSubSampleMode(), 1);
     EXPECT_TRUE(Lumora::ApiRenderEngine::isRenderingPaused());
     startLive();
+}
+
+TEST_F(FinalFrameThreadsTest, DevicesThatAreSwitchedOffHelpForOneRenderOnly) {
+    startLive();
+    live().deviceManager->renderFlags = {}; // the user's choice
+    live().deviceManager->restoreDeviceStates(live().renderState);
+    options().SetBool(videoPostParam::allDevices, true);
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_EQ(findCubes().size(), 1U);
+    EXPECT_FALSE(Lumora::ApiRenderEngine::isDeviceUsedForRendering(0));
 }
 
 TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
