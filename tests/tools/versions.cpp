@@ -1,4 +1,6 @@
 // The check for newer versions, with a script that stands in for the download.
+#include "core/dialogs.h"
+#include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "tests/support/host.h"
 #include "tools/versionDialog.h"
@@ -53,4 +55,16 @@ TEST_F(VersionTest, WithoutAnAnswerThereIsAConnectionError) {
     const auto [page, count] = check({}); // the script cannot run: the old list does not count
     EXPECT_EQ(count, 0);
     EXPECT_NE(page.find("Connection error!"), std::string::npos);
+}
+
+TEST_F(VersionTest, NewerOnesAreAnnouncedWhileTheUserWorks) {
+    const std::string folder = GeGetC4DPath(hostFolder::startupWriteFolder).GetString().ToUtf8();
+    onScript([&](const String&) { std::ofstream(folder + "/updates2020.txt") << version("12000008", "new"); });
+    SpecialEventAdd(privateMessage::startEngine);
+    bench::settle();
+    EXPECT_FALSE(bench::findWindow(versionWindow));
+    bench::runFor(10000);
+    EventAdd();
+    bench::settle();
+    EXPECT_TRUE(bench::findWindow(versionWindow));
 }
