@@ -191,6 +191,35 @@ TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {0.1F, 0}).x, 1, 0.01);
 }
 
+TEST(Volume, ASmallFireLightsAWallWithoutSparks) {
+    constexpr float kSize = 0.2F, kRadiance = 100;
+    Scene scene;
+    scene.fieldOfView = 5;
+    scene.objects = {
+        wall(8, 8, material(NodeType::diffuseMaterial, Vec3{0.8F})),
+        placed(Node(NodeType::volume)
+                   .set(Attribute::gridValues, attributeData<float>({1}))
+                   .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+                   .set(Pin::medium, Node(NodeType::scatteringMedium)
+                                         .set(Pin::absorption, Node::color(kWhite))
+                                         .set(Pin::scattering, Node::color(Vec3{0}))
+                                         .set(Pin::emission, Node(NodeType::textureEmission)
+                                                                 .set(Pin::power, kRadiance)
+                                                                 .set(Pin::emissionTexture, Node::color(kWhite)))
+                                         .set(Pin::scale, 100.F)
+                                         .set(Pin::invertAbsorption, 0.F)),
+               at({2 - kSize / 2, -kSize / 2, 1 - kSize / 2}, kSize))};
+    const PictureRef seen = scene.picture();
+    // A cube as seen from the middle of the wall: its outline, over the square of the distance, and the slant.
+    const float square = 5, outline = kSize * kSize * 3 / std::sqrt(square),
+                expected = 0.8F / kPi * kRadiance * outline / square / std::sqrt(square);
+    EXPECT_NEAR(mean(*seen).y, expected, 0.05F * expected);
+    double squares = 0;
+    for (int y = 0; y < seen->height; ++y)
+        for (int x = 0; x < seen->width; ++x) squares += std::pow(pixel(*seen, x, y).y / expected - 1, 2);
+    EXPECT_LT(std::sqrt(squares / (seen->width * seen->height)), 0.6); // 3 when it is found by chance alone
+}
+
 TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {
     Scene scene;
     scene.width = scene.height = 4;

@@ -346,6 +346,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
         return;
     float pdf;
     Vec3 value = bsdf.evaluate(light.direction, pdf);
+    if (aims(bsdf)) pdf = world.fires.pdf(i.point.position, light.direction, pdf);
     // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
     const bool smooth = !light.surroundings && i.point.lift != Vec3{};
     const auto scattered = [&](Lobe lobe) {
@@ -445,11 +446,29 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     return maximum(path.throughput) > 0;
 }
 
+// Whether some of the bounces go where volumes glow.
+bool Integrator::aims(const Bsdf& bsdf) const {
+    return !world.fires.empty() && maximum(bsdf.albedo(Lobe::diffuse) + bsdf.albedo(Lobe::transmission)) > 0;
+}
+
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces) + 1);
-    const float pick = path.sampler.next();
-    const Bsdf::Sample next = bsdf.sample(pick, path.sampler.next2());
-    if (next.lobe == Lobe::none) return false;
+    float pick = path.sampler.next();
+    const Vec2 u = path.sampler.next2();
+    Bsdf::Sample next;
+    if (aims(bsdf) && world.fires.aim(i.point.position, pick, u, next.direction)) {
+        const Vec3 value = bsdf.evaluate(next.direction, next.pdf);
+        next.weight = value / next.pdf;
+        next.lobe = dot(next.direction, i.facing()) > 0 ? Lobe::diffuse : Lobe::transmission;
+    } else {
+        next = bsdf.sample(pick, u);
+    }
+    if (next.lobe == Lobe::none || !(next.pdf > 0)) return false;
+    if (aims(bsdf)) {
+        const float pdf = world.fires.pdf(i.point.position, next.direction, next.pdf);
+        next.weight *= next.pdf / pdf;
+        next.pdf = pdf;
+    }
     path.throughput *= next.weight;
     if (path.route.bounces >= kSureBounces) {
         const float stay = std::clamp(maximum(path.throughput), 0.05F, 1.F);

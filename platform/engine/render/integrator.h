@@ -45,6 +45,7 @@ private:
     bool scatterInMedia(Path& path, float far) const;
     Vec3 visible(Path& path, Vec3 from, const LightSample& light) const;
     bool catchShadow(Path& path, const Interaction& i) const;
+    bool aims(const Bsdf& bsdf) const;
     bool bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     bool shines(int group) const { return kernel.groups >> group & 1; }
     int indexOf(int pass) const;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "render/world/environment.h"
+#include "render/world/fires.h"
 #include "render/world/shape.h"
 
 #include <map>
@@ -104,6 +105,7 @@ public:
     std::vector<Motion> motions;
     std::vector<Look> looks;
     std::vector<Volume> volumes;
+    Fires fires;
     std::vector<Light> lights;
     std::vector<int> suns;     // lights that rays can hit at infinity
     int environmentLight = -1; // the same for the environment

@@ -385,6 +385,7 @@ void WorldBuilder::place(const Leaves& leaves) {
         }
     }
     world->volumes = std::move(volumes);
+    for (const Volume& volume : world->volumes) world->fires.add(volume);
 }
 
 // Surfaces that glow are lights too.
