@@ -34,8 +34,11 @@ void MotionData::follow(const Matrix& place, Float64 frame) {
     const Sample* known = find(frame);
     if (!known) return addSample(place, frame);
     if (known->matrix == place) return;
-    const Matrix edit = place * known->matrix.GetInverse();
-    for (Sample& sample : samples) sample.matrix = edit * sample.matrix;
+    const Matrix former = known->matrix;
+    // From a thing without volume, as one scaled to 0, nothing leads back to its way: then it stands still.
+    const Bool isFlat = !std::isnormal(Dot(former.v1, Cross(former.v2, former.v3)));
+    const Matrix edit = place * former.GetInverse();
+    for (Sample& sample : samples) sample.matrix = isFlat ? place : edit * sample.matrix;
     addSample(place, frame); // exactly
 }
 

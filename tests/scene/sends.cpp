@@ -461,6 +461,8 @@ TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
         [&] {
             still->SetRelRot({1, 0, 0});
         },
+        [&] { still->SetRelScale({}); },
+        [&] { still->SetRelScale(Vector(1)); },
     };
     for (const auto& edit : edits) {
         edit();
