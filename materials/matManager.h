@@ -105,7 +105,8 @@ public:
 
     // ---- Conversion and change detection
     void convertMat(BaseMaterial* material, MatRecord& record);
-    UInt64 calcMatChecksum(const BaseMaterial* material) const; // of all parameters, also of linked shaders
+    // Of all parameters, also of linked shaders. True: it is another one.
+    Bool updateChecksum(const BaseMaterial& material, MatRecord& record) const;
     Int32 sumInstanceColorSources(const BaseMaterial* material) const;
     Bool changeMaterialType(BaseMaterial* material, MatRecord& record); // true: geometry was connected anew
 };

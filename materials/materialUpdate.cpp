@@ -30,6 +30,8 @@ class Checksum {
 public:
     explicit Checksum(const BaseDocument* document) : document(document) {}
     UInt64 get() const { return sum; }
+    // A link leads to what was deleted: undo brings that back, and tells the material nothing.
+    Bool missesNodes() const { return misses; }
 
     void add(UInt64 number) { sum = std::rotl(sum ^ number, 27) * 0x9E3779B97F4A7C15 + 1; }
     void add(Float number) { add(std::bit_cast<UInt64>(number)); }
@@ -55,6 +57,8 @@ private:
             if (const BaseList2D* target = value.GetLink(document)) {
                 add(UInt64(reinterpret_cast<std::uintptr_t>(target)));
                 add(target);
+            } else if (value.GetLink(nullptr)) {
+                misses = true;
             }
             break;
         case dataType::typeBool:
@@ -79,6 +83,7 @@ private:
 
     const BaseDocument* document;
     UInt64 sum = 1; // 0 stands for a material that was never looked at
+    Bool misses = false;
     std::unordered_set<const BaseList2D*> seen;
 };
 
@@ -113,22 +118,23 @@ Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* mate
         const Bool countsTell = material->GetType() == materialType::standardMaterial || liveController->pvRendering ||
                                 (manager.paintTexture && material == manager.updateChannelMaterial);
         if (countsTell) return true;
-        if (replace(record.checksum, manager.calcMatChecksum(material))) return true;
+        if (manager.updateChecksum(*material, record)) return true;
     }
     const Bool newFrame = manager.frame != manager.lastFrame;
     Bool changed = newFrame && (record.flags & MatRecord::animatedImage || record.hasInstanceColor);
     changed |= replace(record.linkedSum, sumSources(manager, record, material));
     changed |= record.hostShaderWay && record.hostShaderWay != getHostShaderWay();
-    if (record.trackChecksum) changed |= replace(record.checksum, manager.calcMatChecksum(material));
+    if (record.trackChecksum) changed |= manager.updateChecksum(*material, record);
     return changed;
 }
 
 } // namespace
 
-UInt64 MatManager::calcMatChecksum(const BaseMaterial* material) const {
+Bool MatManager::updateChecksum(const BaseMaterial& material, MatRecord& record) const {
     Checksum sum(document);
-    if (material) sum.add(material);
-    return sum.get();
+    sum.add(&material);
+    record.trackChecksum |= sum.missesNodes();
+    return replace(record.checksum, sum.get());
 }
 
 Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
@@ -184,21 +190,25 @@ void queueNewMaterials(MatManager& manager) {
         if (known.insert(material).second) manager.newMaterials.push_back(material);
 }
 
+// Mixes hold the engine node of what they mix, and this is a new one.
+void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
+    for (const auto& record : manager.records) {
+        const BaseList2D* mix = record->baseLink.GetLink(manager.document, materialType::LumoraMixMaterial);
+        if (!mix || (getPrmLink(mix, nodes::mixMaterial::first) != material &&
+                     getPrmLink(mix, nodes::mixMaterial::second) != material))
+            continue;
+        record->dirtySum = kNeverConverted;
+        record->checksum = 0;
+        pendingUpdateFlags |= updateOfMaterials; // this pass may have been there before
+    }
+}
+
 void addQueuedMaterials(MatManager& manager) {
     for (BaseMaterial* material : std::exchange(manager.newMaterials, {})) {
         if (!MatManager::isMaterialInDoc(manager.document, material)) continue;
         if (std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end()) continue;
         manager.addMaterial(material)->dirtySum = kNeverConverted;
-    }
-}
-
-// Mixes hold the engine node of what they mix.
-void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
-    for (const auto& record : manager.records) {
-        const BaseList2D* mix = record->baseLink.GetLink(manager.document, materialType::LumoraMixMaterial);
-        if (mix && (getPrmLink(mix, nodes::mixMaterial::first) == material ||
-                    getPrmLink(mix, nodes::mixMaterial::second) == material))
-            ++record->dirtySum;
+        touchMixesOf(manager, material);
     }
 }
 
@@ -222,7 +232,7 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
         touchMixesOf(manager, material);
     }
     record.linkedSum = sumSources(manager, record, material);
-    if (record.trackChecksum) record.checksum = manager.calcMatChecksum(material);
+    manager.updateChecksum(*material, record);
 }
 
 void removeRecord(MatManager& manager, std::size_t index) {

@@ -22,7 +22,7 @@ void registerMaterials(const BaseDocument& document) {
         if (isCancelled()) return;
         if (std::ranges::find(unused, material) != unused.end()) continue;
         MatRecord* record = matMngr->addMaterial(material);
-        if (tracksChecksum(material->GetType())) record->checksum = matMngr->calcMatChecksum(material);
+        if (tracksChecksum(material->GetType())) matMngr->updateChecksum(*material, *record);
     }
 }
 

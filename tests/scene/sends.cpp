@@ -462,7 +462,9 @@ TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
             still->SetRelRot({1, 0, 0});
         },
         [&] { still->SetRelScale({}); },
-        [&] { still->SetRelScale(Vector(1)); },
+        [&] {
+            still->SetMl(MatrixMove({0, 40, 0}));
+        },
     };
     for (const auto& edit : edits) {
         edit();
