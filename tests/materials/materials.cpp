@@ -326,6 +326,28 @@ TEST_F(Materials, MixesHoldTheMaterialsThatTheyMix) {
     EXPECT_EQ(record->apiMat->connectedNode(Pin::material), manager.findRecord(material)->outputNode);
 }
 
+TEST_F(Materials, WhatAnUndoBringsBackShowsInAllThatUseIt) {
+    BaseShader* noise = addShader(shaderType::NoiseTexture);
+    BaseMaterial *user = addMaterial(), *mix = addMaterial(materialType::LumoraMixMaterial);
+    set(user, 2517, noise);
+    set(mix, 1271, material);
+    const auto shown = [&](BaseMaterial* of, Pin pin) {
+        while (checkAndUpdate(manager, items)) continue;
+        return manager.findRecord(of)->apiMat->connectedNode(pin);
+    };
+    ASSERT_EQ(shown(user, Pin::diffuse)->type(), NodeType::noiseTexture);
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_DELETE, material);
+    material->Remove();
+    document->EndUndo();
+    EXPECT_EQ(shown(user, Pin::diffuse)->type(), NodeType::rgbSpectrum);
+    EXPECT_FALSE(shown(mix, Pin::material));
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(shown(user, Pin::diffuse)->type(), NodeType::noiseTexture);
+    const Lumora::ApiNode* mixed = shown(mix, Pin::material);
+    EXPECT_TRUE(mixed && mixed == manager.findRecord(material)->shownNode());
+}
+
 // ---- Side by side
 
 class MaterialThreads : public MaterialTest {
