@@ -4,6 +4,7 @@
 #include <OpenImageIO/imageio.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -53,6 +54,12 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
         if (input && !input->open(path, spec, wishes)) input.reset();
         OIIO::geterror(); // stays with the thread until somebody takes it
     }
+    // These two are read as a whole, and nothing packs better than this.
+    constexpr std::uint64_t kBestRatio = 1032;
+    const std::string_view used = input ? input->format_name() : "";
+    if ((used == "targa" || used == "psd") &&
+        input->spec().image_bytes() / kBestRatio > std::filesystem::file_size(path))
+        return nullptr;
     return input;
 }
 

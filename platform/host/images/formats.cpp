@@ -47,7 +47,8 @@ Int32 read(BaseBitmap& target, const std::string& path) {
     asStored.attribute("oiio:UnassociatedAlpha", 1);
     const auto input = openImage(path, asStored);
     if (!input) return imageResult::failed;
-    const ImageSpec spec = input->spec();
+    ImageSpec spec = input->spec();
+    if (spec.alpha_channel >= spec.nchannels) spec.alpha_channel = -1; // GIF files may name one that they lack
     if (!isPicture(spec)) return imageResult::failed;
     const Bool bytes = spec.format.basetype == TypeDesc::UINT8;
     const Bool done = bytes ? readPixels(*input, spec, target, &BitmapData::bytes)
