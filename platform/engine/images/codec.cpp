@@ -59,10 +59,12 @@ class Codec final : public ImageCodec {
     }
 
     std::vector<ImageFile> layers(const char* path) const override {
+        constexpr int kMost = 1000; // the frames of films count, too, and damaged ones claim billions
         std::vector<ImageFile> parts;
         try {
             if (const auto in = openImage(path))
-                for (int part = 0; in->seek_subimage(part, 0); part++) parts.push_back(describe(in->spec()));
+                for (int part = 0; part < kMost && in->seek_subimage(part, 0); part++)
+                    parts.push_back(describe(in->spec()));
         } catch (const std::exception&) {
             parts.clear();
         }
