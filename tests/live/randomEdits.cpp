@@ -1,10 +1,13 @@
 // Whatever is edited while the scene renders, in whatever order: the engine ends where a new send would.
+#include "catalogues/nodes/tags.h"
 #include "core/nodes/parameter.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VolumeObject.h"
 #include "scene/mainGroup.h"
 #include "scene/sendThread.h"
+#include "settings/settings.h"
+#include "settings/tables/tables.h"
 #include "tests/live/liveScene.h"
 
 #include <algorithm>
@@ -66,6 +69,39 @@ object emitter "Emitter" {
 }
 )";
 
+// One of each kind of look: materials, lights, skies and the camera with its tag.
+constexpr const char* kLooks = R"(scene 1
+1100 = @camera
+1029499 = container 1029499 { 3001 = 2 3063 = 1 }
+object camera "Camera" @camera { position (0 100 -600) tag "Lumora CameraTag" { 1423 = 1 1520 = 1 } }
+object light "Sun" { 90002 = 3 tag "Lumora DayLightTag" {} }
+object sky "Sky" { tag 1029643 {} }
+object sky "Second sky" { tag 1029643 { 1162 = 1 } }
+object light "Area" { 90002 = 8 position (0 300 0) tag 1029526 {} }
+object light "Spot" { 90002 = 1 position (0 300 100) tag 1029526 {} }
+object light "Omni" { 90002 = 0 position (0 300 200) tag 1029526 {} }
+material 1029501 "Universal" @a { 2517 = @shared shader 1029505 @shared {} }
+material 1029501 "Second" @b { 2517 = @shared }
+material 1029622 "Mix" @c { 1271 = @a 1272 = @b }
+material 1040075 "Composite" @d {}
+material 1052933 "Layered" @e {}
+material 1058763 "Surface" @f {}
+material 1054119 "Hair" @g {}
+material 1056989 "Clipping" @h {}
+material 1057003 "Catcher" @i {}
+material mat "Host" @j {}
+object cube { tag texture { 1010 = @a } }
+object cube { tag texture { 1010 = @b } }
+object cube { tag texture { 1010 = @c } }
+object cube { tag texture { 1010 = @d } }
+object cube { tag texture { 1010 = @e } }
+object cube { tag texture { 1010 = @f } }
+object cube { tag texture { 1010 = @g } }
+object cube { tag texture { 1010 = @h } }
+object cube { tag texture { 1010 = @i } }
+object cube { tag texture { 1010 = @j } }
+)";
+
 // What the engine shows of a scene, as text. The order within groups is no matter.
 class Description {
 public:
@@ -79,6 +115,8 @@ public:
 
 private:
     std::string write(const ApiNode& node) {
+        // Its values arrive when it is switched on.
+        if (node.type() == NodeType::postProcessing && !node.getPinBool(Lumora::Pin::postProcessingEnabled)) return "-";
         std::vector<std::string> inputs;
         for (Int32 i = 0; i < node.pinCount(); ++i) inputs.push_back(of(node.connectedNodeIx(i)));
         if (node.type() == NodeType::geometryGroup) {
@@ -103,18 +141,40 @@ private:
         for (const Lumora::Matrix& place : node.getMatrixArray(Attribute::transforms))
             for (int i = 0; i < 12; ++i) text << ' ' << std::round(place[i] * 1000) + 0.0;
         list(std::array{node.getInt2(Attribute::pixelSize).x, node.getInt(Attribute::meshInt161)});
+        if (node.type() != NodeType::mesh) writeValues(node, text);
         for (const std::string& input : inputs) text << '(' << input << ')';
         return text.str();
+    }
+    static void writeValues(const ApiNode& node, std::ostream& text) {
+        enum class Content { bytes, integers, reals, texts, any };
+        constexpr std::pair<Attribute, Content> kAttributes[] = {
+#define ATTRIBUTE(number, name, content, ...) {Attribute::name, Content::content},
+#include "platform/engine/lumora/attributes.def"
+#undef ATTRIBUTE
+        };
+        for (const auto& [id, content] : kAttributes) {
+            std::ostringstream value;
+            value.precision(4);
+            const Lumora::Float3 v = node.getFloat3(id);
+            if (content != Content::bytes && (v.x != 0 || v.y != 0 || v.z != 0))
+                value << v.x << ' ' << v.y << ' ' << v.z;
+            if (content == Content::integers)
+                for (const Int32 each : node.getIntArray(id)) value << ' ' << each;
+            if (content == Content::reals)
+                for (const Float32 each : node.getFloatArray(id)) value << ' ' << each + 0;
+            value << node.getString(id);
+            if (!value.str().empty()) text << ' ' << Int32(id) << '=' << value.str();
+        }
     }
     std::map<const ApiNode*, std::string> known;
 };
 
-class RandomSceneEdits : public LiveScene, public testing::WithParamInterface<Int32> {
+class RandomEdits : public LiveScene, public testing::WithParamInterface<Int32> {
 protected:
-    void SetUp() override {
+    void open(const char* scene) {
         ModuleTest::SetUp();
         const std::string path = home.path + "/scene.c4d";
-        std::ofstream(path) << kScene;
+        std::ofstream(path) << scene;
         String error;
         ASSERT_TRUE(LoadFile(Filename(path), &error)) << error.ToUtf8();
         document = GetActiveDocument();
@@ -161,6 +221,47 @@ protected:
         document->AddUndo(undo::UNDOTYPE_NEW, made);
         return made;
     }
+    // Does one of the edits in a step of its own, as a person does.
+    template <std::size_t N>
+    const char* doOne(const std::pair<const char*, std::function<void()>> (&edits)[N]) {
+        const auto& [name, edit] = edits[pick(N)];
+        const Bool isStep = !std::string_view(name).ends_with("do") && name != std::string_view("undo all");
+        if (isStep) document->StartUndo();
+        edit();
+        if (isStep) document->EndUndo();
+        return name;
+    }
+
+    static void follow() {
+        EventAdd();
+        ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && sendThread->isIdle(); }));
+    }
+    // `edit` answers what it did, `shown` what the engine holds.
+    void compareWithNewSends(const std::function<std::string()>& edit, const std::function<std::string()>& shown) {
+        const char* wanted = std::getenv("EDITS"); // for longer runs
+        const Int32 steps = wanted ? std::atoi(wanted) : 40;
+        std::string done;
+        for (Int32 i = 0; i < steps && !HasFailure(); ++i) {
+            done += edit() + ", ";
+            follow();
+            if (pick(3) != 0) continue;
+            const std::string followed = shown();
+            send(privateMessage::startRender, 0, 1);
+            follow();
+            EXPECT_EQ(followed, shown()) << done;
+            done.clear();
+        }
+    }
+
+    std::mt19937 random{UInt32(GetParam())};
+};
+
+// ---- Objects
+
+class RandomSceneEdits : public RandomEdits {
+protected:
+    void SetUp() override { open(kScene); }
+
     void bend(BaseObject* object) {
         auto* points = static_cast<PointObject*>(object);
         if (!points || points->GetPointCount() == 0) return;
@@ -244,40 +345,199 @@ protected:
              }},
             {"redo", [&] { document->DoRedo(); }},
         };
-        const auto& [name, edit] = edits[pick(std::size(edits))];
-        const std::string text = std::string(name) + " (" + any.GetName().ToUtf8() + ")";
-        const Bool isStep = !std::string_view(name).ends_with("do") && name != std::string_view("undo all");
-        if (isStep) document->StartUndo();
-        edit();
-        if (isStep) document->EndUndo();
-        return text;
+        const std::string name = any.GetName().ToUtf8();
+        return doOne(edits) + (" (" + name + ")");
     }
-
-    static std::string shownScene() { return Description().of(getMainGroup()); }
-    static void follow() {
-        EventAdd();
-        ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && sendThread->isIdle(); }));
-    }
-
-    std::mt19937 random{UInt32(GetParam())};
 };
 
 TEST_P(RandomSceneEdits, EndWhereANewSendWould) {
-    const char* wanted = std::getenv("EDITS"); // for longer runs
-    const Int32 steps = wanted ? std::atoi(wanted) : 40;
-    std::string done;
-    for (Int32 i = 0; i < steps && !HasFailure(); ++i) {
-        done += editAtRandom() + ", ";
-        follow();
-        if (pick(3) != 0) continue;
-        const std::string followed = shownScene();
-        send(privateMessage::startRender, 0, 1);
-        follow();
-        EXPECT_EQ(followed, shownScene()) << done;
-        done.clear();
-    }
+    compareWithNewSends([&] { return editAtRandom(); }, [] { return Description().of(getMainGroup()); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Sequences, RandomSceneEdits, testing::Values(1, 2, 9));
+
+// ---- Looks
+
+class RandomLookEdits : public RandomEdits {
+protected:
+    void SetUp() override {
+        open(kLooks);
+        send(privateMessage::startRender, 0, 1); // in the size of the viewer, as the others
+        follow();
+    }
+
+    // Materials, shaders and tags: all that a table describes.
+    std::vector<BaseList2D*> collectNodes() {
+        std::vector<BaseList2D*> found;
+        const auto addShaders = [&](const auto& self, BaseShader* shader) -> void {
+            for (; shader; shader = shader->GetNext()) {
+                found.push_back(shader);
+                self(self, shader->GetDown());
+                self(self, shader->GetFirstShader());
+            }
+        };
+        for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) {
+            found.push_back(each);
+            addShaders(addShaders, each->GetFirstShader());
+        }
+        for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
+            for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+                if (tag->GetType() == tagType::texture) continue;
+                found.push_back(tag);
+                addShaders(addShaders, tag->GetFirstShader());
+            }
+        return found;
+    }
+
+    std::vector<const nodes::Node*> tablesOf(const BaseList2D& node) const {
+        namespace tags = nodes::tags;
+        switch (node.GetType()) {
+        case tagType::LumoraCameraTag:
+            return {&tags::camera, &tags::cameraImager, &tags::cameraPostProcessing};
+        case tagType::LumoraLightTag:
+            return {&tags::light, &tags::pointLight, &tags::spotLight};
+        case tagType::LumoraDayLightTag:
+            return {&tags::daylight};
+        case tagType::LumoraEnvironmentTag:
+            return {&tags::environment};
+        default:
+            return {nodes::findByHost(node.GetType())};
+        }
+    }
+
+    GeData anyValue(const nodes::Row& row) {
+        const Float number = Float(pick(11)) / 10;
+        switch (nodes::fallback(row).type) {
+        case table::Val::Type::boolean:
+            return GeData(Bool(pick(2)));
+        case table::Val::Type::integer:
+            return GeData(row.choices.empty() ? Int32(pick(4)) : row.choices[pick(row.choices.size())].id);
+        case table::Val::Type::vector:
+            return GeData(Vector(number, 0.5, 1));
+        default:
+            return GeData(number);
+        }
+    }
+
+    BaseShader* newShader(nodes::Accepts accepts, nodes::Kind kind) {
+        using enum nodes::Accepts;
+        std::vector<Int32> types;
+        switch (accepts) {
+        case emission:
+            types = {shaderType::TextureEmission, shaderType::BlackBodyEmission};
+            break;
+        case medium:
+            types = {shaderType::AbsorptionMedium, shaderType::ScatteringMedium, shaderType::RandomWalkMedium};
+            break;
+        case displacement:
+            types = {shaderType::LumoraDisplacement};
+            break;
+        case materialLayer:
+            types = {shaderType::MaterialLayer};
+            break;
+        default:
+            types = {shaderType::RgbSpectrum,     shaderType::FloatTexture,    shaderType::ImageTexture,
+                     shaderType::MixTexture,      shaderType::MultiplyTexture, shaderType::InvertTexture,
+                     shaderType::GradientTexture, shaderType::NoiseTexture,    shaderType::LumoraFalloffMap,
+                     shaderType::colorShader,     shaderType::ChecksMixTexture};
+        }
+        if (kind == nodes::Kind::transform) types = {shaderType::Transform};
+        if (kind == nodes::Kind::projection) types = {shaderType::TextureProjection};
+        return BaseShader::Alloc(pickFrom(types));
+    }
+
+    std::string editParameter() {
+        std::vector<BaseList2D*> all = collectNodes();
+        if (all.empty()) return "nothing";
+        BaseList2D* node = pickFrom(all);
+        std::vector<const nodes::Node*> tables = tablesOf(*node);
+        const nodes::Node* table = pickFrom(tables);
+        const std::string name = node->GetName().ToUtf8() + " " + std::to_string(node->GetType());
+        if (!table || table->rows.empty()) return name + " untouched";
+        const nodes::Row& row = table->rows[pick(table->rows.size())];
+        document->AddUndo(undo::UNDOTYPE_CHANGE, node);
+        if (row.kind == nodes::Kind::material) {
+            node->SetParameter(row.link, BaseLink(pickMaterial()));
+            return name + " material " + std::to_string(row.link);
+        }
+        if (row.link >= 0 && row.kind != nodes::Kind::ramp && pick(2)) {
+            if (pick(4) == 0) {
+                node->SetParameter(row.link, BaseLink());
+                return name + " unlink " + std::to_string(row.link);
+            }
+            BaseShader* shader = newShader(row.accepts, row.kind);
+            if (!shader) return "no shader";
+            node->InsertShader(shader);
+            document->AddUndo(undo::UNDOTYPE_NEW, shader);
+            node->SetParameter(row.link, BaseLink(shader));
+            return name + " link " + std::to_string(row.link) + " to " + std::to_string(shader->GetType());
+        }
+        if (row.value < 0 || row.kind == nodes::Kind::ramp || row.kind == nodes::Kind::button)
+            return name + " untouched";
+        const table::Val::Type type = nodes::fallback(row).type;
+        if (type == table::Val::Type::text || type == table::Val::Type::file) return name + " untouched";
+        const GeData value = anyValue(row);
+        node->SetParameter(row.value, value);
+        return name + " " + std::to_string(row.value) + " = " + std::to_string(value.GetFloat());
+    }
+
+    std::string editSetting() {
+        const auto sections = setting::sections();
+        const setting::Section& section = sections[pick(sections.size())];
+        const auto& row = section.rows[pick(section.rows.size())];
+        if (!section.byName || row.key.empty() || row.pin == Lumora::Pin::none) return "";
+        const Float64 value =
+            row.look.choices.empty() ? Float64(pick(2)) : row.look.choices[pick(row.look.choices.size())].id;
+        const String name(std::string(section.name).c_str()), key(std::string(row.key).c_str());
+        liveSettings->setByName(name, key, true, value);
+        return std::string(section.name) + "." + std::string(row.key) + " = " + std::to_string(value);
+    }
+
+    std::string editAtRandom() {
+        std::string text;
+        const std::pair<const char*, std::function<void()>> edits[] = {
+            {"parameter", [&] { text = editParameter(); }},
+            {"parameter", [&] { text = editParameter(); }},
+            {"parameter", [&] { text = editParameter(); }},
+            {"parameter", [&] { text = editParameter(); }},
+            {"setting", [&] { text = editSetting(); }},
+            {"kernel", [&] { liveSettings->setByName("Krn", {}, true, Float64(pick(5))); }},
+            {"delete a material",
+             [&] {
+                 if (pick(3) == 0) remove(pickMaterial());
+             }},
+            {"delete a tag",
+             [&] {
+                 if (BaseObject* object = pickObject(); object && pick(3) == 0) remove(object->GetFirstTag());
+             }},
+            {"light", [&] { set(pickObject(objectType::light), 90002, Int32(pick(9))); }},
+            {"light", [&] { set(pickObject(objectType::light), 90001, Float(pick(9))); }},
+            {"camera", [&] { set(pickObject(objectType::camera), 500, Float(20 + pick(9))); }},
+            {"move",
+             [&] {
+                 BaseObject* object = pickObject();
+                 if (!object) return;
+                 document->AddUndo(undo::UNDOTYPE_CHANGE, object);
+                 object->SetRelRot({Float(pick(6)), 0, 0});
+             }},
+            {"time", [&] { document->SetTime(BaseTime(Float(pick(9)), 30)); }},
+            {"undo", [&] { document->DoUndo(); }},
+            {"undo", [&] { document->DoUndo(); }},
+            {"undo all",
+             [&] {
+                 while (document->DoUndo()) continue;
+             }},
+            {"redo", [&] { document->DoRedo(); }},
+        };
+        const std::string name = doOne(edits);
+        return name + " " + text;
+    }
+};
+
+TEST_P(RandomLookEdits, EndWhereANewSendWould) {
+    compareWithNewSends([&] { return editAtRandom(); }, [] { return Description().of(live().renderTarget); });
+}
+
+INSTANTIATE_TEST_SUITE_P(Sequences, RandomLookEdits, testing::Values(17, 36));
 
 } // namespace
