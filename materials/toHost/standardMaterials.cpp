@@ -166,15 +166,17 @@ private:
         return shader;
     }
 
+    // The brightness counts twice, as it always did.
     void convertColor() {
         if (!isOn(materialChannel::color)) return data.SetVector(to::albedoColor, Vector());
-        const Vector plain = readColor(color, read(colorBrightness));
-        data.SetVector(to::albedoColor, plain);
+        const Float brightness = read(colorBrightness);
+        data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
         data.SetFloat(to::albedoMix, read(colorMix));
         BaseShader* texture = link(to::albedoLink, colorLink);
         const Int32 mode = getPrmInt(&source, colorMixMode, mixMode::normal);
         if (!texture || mode < mixMode::add || mode > mixMode::multiply) return;
-        connectShader(&target, to::albedoLink, shaders.combine(texture, plain, mode, read(colorMix)));
+        connectShader(&target, to::albedoLink,
+                      shaders.combine(texture, readColor(color, brightness), mode, read(colorMix)));
         data.SetFloat(to::albedoMix, 1);
     }
 

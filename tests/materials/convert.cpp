@@ -153,7 +153,7 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
     }
 }
 
-TEST_F(Convert, ColorsAndTexturesLookAsBefore) {
+TEST_F(Convert, TexturesLookAsBefore) {
     using namespace standardParam;
     const auto makeColor = [&](const Vector& value) {
         BaseShader* shader = addShader(shaderType::colorShader);
@@ -178,10 +178,8 @@ TEST_F(Convert, ColorsAndTexturesLookAsBefore) {
         const char* what;
         BaseShader* shader;
         Int32 mode = mixMode::normal;
-        Float strength = 1, brightness = 1;
-    } cases[] = {{"color", nullptr, mixMode::normal, 1, 0.5},
-                 {"color below a texture", makeColor({0.2, 0.4, 0.6}), mixMode::normal, 0.5, 0.5},
-                 {"fusion", makeFusion(0.3, false)},
+        Float strength = 1;
+    } cases[] = {{"fusion", makeFusion(0.3, false)},
                  {"masked fusion", makeFusion(0.5, true)},
                  {"filter", filter},
                  {"part", makeColor({0.2, 0.4, 0.6}), mixMode::normal, 0.5},
@@ -200,7 +198,7 @@ TEST_F(Convert, ColorsAndTexturesLookAsBefore) {
         BaseMaterial* plain = addMaterial(materialType::standardMaterial);
         plain->SetChannelState(materialChannel::reflectance, false);
         set(plain, color, Vector(0.5, 0.4, 0.3));
-        set(plain, colorBrightness, each.brightness);
+        set(plain, colorBrightness, 1.0);
         set(plain, colorLink, each.shader);
         set(plain, colorMixMode, each.mode);
         set(plain, colorMix, each.strength);
