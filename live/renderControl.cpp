@@ -189,12 +189,13 @@ void lumoraLive::StopAndResetRender() {
     setNetRendering(false);
 }
 
-// Previews hold nodes of the project that is about to go.
+// Previews hold nodes of the project that is about to go. Those that are asked for afterwards stay.
 static void flushPreviews() {
     constexpr Float64 kLongest = 30000;
     const Float64 start = GeGetMilliSeconds();
-    matPreviewThread->flush = true;
-    while (!matPreviewThread->isIdle() && GeGetMilliSeconds() - start < kLongest) GeSleep(20);
+    const auto isClear = [] { return matPreviewThread->isIdle() && !matPreviewThread->flush; };
+    if (!matPreviewThread->isIdle()) matPreviewThread->flush = true;
+    while (!isClear() && GeGetMilliSeconds() - start < kLongest) GeSleep(20);
     if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
 }
 

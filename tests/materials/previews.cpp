@@ -115,6 +115,11 @@ TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
     live().ResetAndInit(true, true);
     EXPECT_TRUE(matPreviewThread->isIdle());
     EXPECT_FALSE(isInProject(graph));
+
+    live().ResetAndInit(true, true); // has nothing to drop, and leaves alone what is asked for afterwards
+    request(true);
+    const Request later = find(true);
+    EXPECT_TRUE(bench::waitUntil([&] { return later->done.load(); }, 5000));
 }
 
 TEST_F(PreviewThreadsTest, NothingIsRenderedOfAMaterialThatHasGone) {
