@@ -48,7 +48,7 @@ Int32 getPreviewDirtySum(const BaseMaterial& material) {
 
 Bool MatPreviewThread::isIdle() const {
     const std::lock_guard guard(lock);
-    return queue.empty();
+    return queue.empty() && !destroying;
 }
 
 void MatPreviewThread::addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
@@ -174,11 +174,13 @@ void MatPreviewThread::cleanUp(Bool all) {
         const auto first = std::stable_partition(queue.begin(), queue.end(), [&](auto& one) { return !isOver(one); });
         gone.assign(std::move_iterator(first), std::move_iterator(queue.end()));
         queue.erase(first, queue.end());
+        destroying = !gone.empty();
         someWait = std::ranges::any_of(queue, [&](const Request& request) {
             return request->viewport && request->done && !request->told && now - request->finishedAt >= kTellAfter;
         });
     }
     for (const Request& request : gone) destroyGraph(*request);
+    destroying = false;
     if (!gone.empty()) announceChange();
     if (someWait) EventAdd(); // tellMaterials follows
 }

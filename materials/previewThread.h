@@ -40,7 +40,7 @@ public:
 
     void Main() override;
     const char* GetThreadName() override { return "MatPreviewThread"; }
-    Bool isIdle() const; // no request is left
+    Bool isIdle() const; // no request is left, nor a node of one
 
     // Takes the graph over. A newer request for the same material and kind replaces those that still wait.
     void addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
@@ -56,7 +56,8 @@ private:
     void cleanUp(Bool all);
 
     mutable std::mutex lock;
-    std::vector<Request> queue; // oldest first
+    std::vector<Request> queue;           // oldest first
+    std::atomic<Bool> destroying = false; // nodes of requests that have left the queue
 };
 
 extern std::unique_ptr<MatPreviewThread> matPreviewThread;
