@@ -1,4 +1,4 @@
-// What engine and document must agree on: the size of the image, its regions, and the documents themselves.
+// What engine and document must agree on: the size of the image, and its regions.
 #include "core/dialogs.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/renderRegion.h"

@@ -19,5 +19,3 @@ void removeDuplicateMaterials(); // blind to the module's own stamps
 // On the texture tag of the old material; without one on the last tag for the whole object, else on a new one.
 void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
                             BaseMaterial* material);
-
-// Listings for the log.

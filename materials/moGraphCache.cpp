@@ -8,6 +8,7 @@
 #include "res/description/LumoraObjectTag.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
@@ -101,8 +102,10 @@ const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
 }
 
 void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
-    if (matMngr) updateInstanceColors(*matMngr);
-    const std::vector<ApiNode*> before = std::exchange(images, {});
+    if (!matMngr) return;
+    updateInstanceColors(*matMngr);
+    const Bool wereShown = std::exchange(areColorsShown, !cloners.empty());
+    if (!wereShown && cloners.empty()) return;
     std::vector<Vector> colors;
     colors.reserve(std::size_t(totalClones));
     std::vector<BaseMaterial*> materials;
@@ -111,17 +114,16 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
             colors.push_back(linearWorkflow == 1 ? TransformColor(color, colorCode::linearToSrgb) : color);
         collectMaterials(cloner->object, materials);
     }
-    for (const BaseMaterial* material : materials) {
-        const MatRecord* record = matMngr->findRecord(material);
-        if (!record) continue;
-        for (const NodeCacheEntry& entry : record->nodes)
-            if (ApiNode* image = imageOf(entry)) {
+    std::unordered_set<const MatRecord*> colored;
+    for (const BaseMaterial* material : materials) colored.insert(matMngr->findRecord(material));
+    for (const auto& record : matMngr->records)
+        for (const NodeCacheEntry& entry : record->nodes) {
+            ApiNode* image = imageOf(entry);
+            if (image && colored.contains(record.get()))
                 uploadCloneColors(*image, colors, kImageWidth, totalClones / kImageWidth + 1);
-                images.push_back(image);
-            }
-    }
-    for (ApiNode* image : before)
-        if (std::ranges::find(images, image) == images.end()) resetCloneColors(*image);
+            else if (image)
+                resetCloneColors(*image);
+        }
 }
 
 std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height) {
@@ -133,7 +135,7 @@ std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector
 }
 
 void MoGraphCache::resetCloneColors(ApiNode& image) {
-    uploadCloneColors(image, {Vector(1)}, 1, 1);
+    if (image.getInt2(Attribute::pixelSize).x != 1) uploadCloneColors(image, {Vector(1)}, 1, 1);
 }
 
 void MoGraphCache::uploadCloneColors(ApiNode& image, const std::vector<Vector>& colors, Int32 width, Int32 height) {

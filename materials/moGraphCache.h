@@ -35,7 +35,7 @@ public:
 
 private:
     std::vector<std::unique_ptr<Cloner>> cloners; // records point to the offsets
-    std::vector<Lumora::ApiNode*> images;         // that show colours of clones
+    Bool areColorsShown = false;                  // by the engine
 };
 
 std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden = true); // black for hidden ones

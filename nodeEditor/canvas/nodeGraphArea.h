@@ -144,7 +144,7 @@ public:
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
     void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
-    void autoArrange(GuiBox* box); // and all that feeds it
+    void autoArrange(GuiBox* box);  // and all that feeds it
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 

@@ -11,7 +11,9 @@ public:
 
     void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
         const Bool isTop = object == top;
-        if (!isTop && isGeneratorInput(object) && !(top->GetInfo() & infoFlag::usedByGenerator)) return;
+        // Below a generator's input all is marked as one.
+        const Bool tellsInputs = !(top->GetInfo() & infoFlag::usedByGenerator);
+        if (!isTop && tellsInputs && isGeneratorInput(object)) return;
         ObjectSettings record = above;
         if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
         readWalkedObject(document, object, generator, index, !isTop, record);

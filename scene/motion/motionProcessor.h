@@ -22,7 +22,7 @@ public:
     // Where the user's own object stands. Elsewhere than it was sampled it was moved by hand, and its whole way with
     // it.
     void follow(const Matrix& place, Float64 frame);
-    void addVertexSample(const Lumora::Float3* positions, Int32 count, Float64 frame);     // as the engine has them
+    void addVertexSample(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
     void addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame);
     void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
 

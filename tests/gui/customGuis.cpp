@@ -19,6 +19,35 @@ struct AttributeWindow : GeDialog {
     }
 };
 
+// A new material in the attribute view, with some groups unfolded.
+class AttributeTest : public CustomGuiTest {
+protected:
+    void show(std::initializer_list<Int32> groups) {
+        document = BaseDocument::Alloc();
+        InsertDocument(document);
+        SetActiveDocument(document);
+        material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        document->InsertMaterial(material);
+        ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
+        window.show(material);
+        bench::settle();
+        view = window.FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION);
+        for (const Int32 group : groups) ASSERT_TRUE(bench::fold(*view, group, true));
+        bench::settle();
+    }
+    iCustomGui* guiOf(Int32 id, Int32 kind) const { return view->FindCustomGui<iCustomGui>(id, kind); }
+    GeData valueOf(Int32 id) const {
+        GeData value;
+        material->GetParameter(id, value);
+        return value;
+    }
+
+    AttributeWindow window;
+    DescriptionGui* view = nullptr;
+    BaseDocument* document = nullptr;
+    BaseMaterial* material = nullptr;
+};
+
 struct VectorWindow : GeDialog {
     std::vector<BaseContainer> actions;
     Bool CreateLayout() override {
@@ -57,28 +86,10 @@ TEST_F(CustomGuiTest, AVectorIsDraggedAlongOneAxis) {
     }
 }
 
-TEST_F(CustomGuiTest, AttributesAreDraggedAndTypedInOneUndoStepEach) {
+TEST_F(AttributeTest, NumbersAndColorsAreDraggedAndTypedInOneUndoStepEach) {
     enum : Int32 { roughnessGroup = 2645, diffuseGroup = 2642, roughness = 2532, color = 2515 };
     enum : Int32 { numberField = 1001, sliderArea, greenArea = 1002 };
-    BaseDocument* document = BaseDocument::Alloc();
-    InsertDocument(document);
-    SetActiveDocument(document);
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
-    document->InsertMaterial(material);
-    AttributeWindow window;
-    ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
-    window.show(material);
-    bench::settle();
-    auto* view = window.FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION);
-    ASSERT_TRUE(bench::fold(*view, roughnessGroup, true));
-    ASSERT_TRUE(bench::fold(*view, diffuseGroup, true));
-    bench::settle();
-    const auto guiOf = [&](Int32 id, Int32 kind) { return view->FindCustomGui<iCustomGui>(id, kind); };
-    const auto valueOf = [&](Int32 id) {
-        GeData value;
-        material->GetParameter(id, value);
-        return value;
-    };
+    show({roughnessGroup, diffuseGroup});
 
     iCustomGui* slider = guiOf(roughness, customGui::LumoraFloatSlider);
     ASSERT_TRUE(slider);
@@ -113,27 +124,14 @@ TEST_F(CustomGuiTest, AttributesAreDraggedAndTypedInOneUndoStepEach) {
     EXPECT_EQ(valueOf(roughness).GetFloat(), 0);
 }
 
-TEST_F(CustomGuiTest, ColorsHaveTheHostsFieldAloneWhenAskedFor) {
+TEST_F(AttributeTest, ColorsHaveTheHostsFieldAloneWhenAskedFor) {
     enum : Int32 { diffuseGroup = 2642, color = 2515, colorField = 1011, greenArea = 1002 };
     pluginPrefs->colorGuiType = 2;
-    BaseDocument* document = BaseDocument::Alloc();
-    InsertDocument(document);
-    SetActiveDocument(document);
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
-    document->InsertMaterial(material);
-    AttributeWindow window;
-    ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
-    window.show(material);
-    bench::settle();
-    auto* view = window.FindCustomGui<DescriptionGui>(10, customGui::CUSTOMGUI_DESCRIPTION);
-    ASSERT_TRUE(bench::fold(*view, diffuseGroup, true));
-    bench::settle();
-    auto* gui = view->FindCustomGui<iCustomGui>(color, customGui::LumoraColorGui);
+    show({diffuseGroup});
+    iCustomGui* gui = guiOf(color, customGui::LumoraColorGui);
     ASSERT_TRUE(gui);
     EXPECT_FALSE(bench::findArea(*gui, greenArea));
     ASSERT_TRUE(bench::enter(*gui, colorField, Vector(0, 1, 0)));
     bench::settle();
-    GeData value;
-    material->GetParameter(color, value);
-    EXPECT_EQ(value.GetVector(), Vector(0, 1, 0));
+    EXPECT_EQ(valueOf(color).GetVector(), Vector(0, 1, 0));
 }

@@ -15,8 +15,7 @@ TEST_F(ExamplesTest, EachShowsSomething) {
         if (file.path().extension() != ".c4d") continue;
         SCOPED_TRACE(file.path());
         ++count;
-        String error;
-        ASSERT_TRUE(LoadFile(Filename(file.path().string()), &error)) << error.ToUtf8();
+        openFile(file.path().string());
         for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
             SpecialEventAdd(message, 0, 1);
             bench::settle();

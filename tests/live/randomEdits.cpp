@@ -11,7 +11,6 @@
 #include "tests/live/liveScene.h"
 
 #include <algorithm>
-#include <fstream>
 #include <map>
 #include <random>
 #include <sstream>
@@ -173,10 +172,7 @@ class RandomEdits : public LiveScene, public testing::WithParamInterface<Int32> 
 protected:
     void open(const char* scene) {
         ModuleTest::SetUp();
-        const std::string path = home.path + "/scene.c4d";
-        std::ofstream(path) << scene;
-        String error;
-        ASSERT_TRUE(LoadFile(Filename(path), &error)) << error.ToUtf8();
+        openText(scene);
         document = GetActiveDocument();
         startLive();
     }

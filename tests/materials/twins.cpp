@@ -29,8 +29,7 @@ protected:
 };
 
 TEST_F(Twins, HostMaterialsLookLikeTheModulesOwn) {
-    String error;
-    ASSERT_TRUE(LoadFile(Filename(std::string(LUMORA_EXAMPLES) + "/materials.c4d"), &error)) << error.ToUtf8();
+    openFile(LUMORA_EXAMPLES "/materials.c4d");
     BaseDocument* document = GetActiveDocument();
     for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
         SpecialEventAdd(message, 0, 1);

@@ -18,8 +18,7 @@ class PassFilesThreadsTest : public ModuleTest {
 protected:
     void SetUp() override {
         ModuleTest::SetUp();
-        String error;
-        ASSERT_TRUE(LoadFile(Filename(LUMORA_EXAMPLES "/passes.c4d"), &error)) << error.ToUtf8();
+        openFile(LUMORA_EXAMPLES "/passes.c4d");
         document = GetActiveDocument();
         BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
         settings.SetFloat(renderDataParam::width, kWidth);

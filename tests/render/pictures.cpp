@@ -26,10 +26,7 @@ class FinalPictureTest : public ModuleTest {
 protected:
     void SetUp() override {
         ModuleTest::SetUp();
-        const std::string file = home.path + "/white.c4d";
-        std::ofstream(file) << kScene;
-        String error;
-        ASSERT_TRUE(LoadFile(Filename(file), &error)) << error.ToUtf8();
+        openText(kScene);
         document = GetActiveDocument();
     }
     BaseContainer& options() const { return *document->GetActiveRenderData()->GetFirstVideoPost()->GetDataInstance(); }

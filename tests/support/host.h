@@ -6,6 +6,8 @@
 #include "platform/host/testing.h"
 #include "tests/support/home.h"
 
+#include <fstream>
+
 // The host without a plug-in.
 class HostTest : public testing::Test {
 protected:
@@ -32,4 +34,14 @@ class ModuleTest : public HostTest {
 protected:
     using HostTest::HostTest;
     void SetUp() override { load("c4dLumora-R27"); }
+    // From a file; it becomes the active document.
+    static void openFile(const std::string& path) {
+        String error;
+        ASSERT_TRUE(LoadFile(Filename(path), &error)) << error.ToUtf8();
+    }
+    void openText(const char* scene) const {
+        const std::string path = home.path + "/scene.c4d";
+        std::ofstream(path) << scene;
+        openFile(path);
+    }
 };
