@@ -156,7 +156,8 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     const NodeType type = isField ? NodeType::sdfVolume : NodeType::volume;
     ApiNode* pivot = link.geometryNode ? link.geometryNode->connectedNode(Pin::input) : nullptr;
     ApiNode* volume = pivot ? pivot->connectedNode(Pin::geometry) : nullptr;
-    if (!volume || volume->type() != type || volume->getString(Attribute::fileName).empty() == hasFile) {
+    const std::string origin = hasFile ? "Volume file" : "Voxels"; // each has values that the other does not know
+    if (!volume || volume->type() != type || volume->name() != origin) {
         dropGeometry(link);
         auto* graph =
             Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
@@ -167,6 +168,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         volume = ApiNode::create(type, graph, true);
         link.loadedGraph = true;
         if (!link.geometryNode || !pivot || !volume) return dropGeometry(link);
+        volume->setName(origin);
         link.geometryNode->connectTo(Pin::input, pivot);
         pivot->connectTo(Pin::geometry, volume);
     }
