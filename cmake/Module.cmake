@@ -28,6 +28,8 @@ function(add_module name version text)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
     target_link_options(${name} PRIVATE -Wl,-z,defs)
     set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder})
+    set_property(TARGET ${name} APPEND PROPERTY LINK_DEPENDS # else their changes are not copied
+        $<TARGET_FILE:lumoraimages> $<TARGET_FILE:lumoravolumes>)
     add_custom_command(TARGET ${name} POST_BUILD
         COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages>
                 $<TARGET_FILE:lumoravolumes> ${folder}

@@ -1,6 +1,8 @@
 // Image files as host and engine read them, through OpenImageIO. Damaged ones cost neither time nor memory.
 #pragma once
 
+#include "platform/imageHeads.h"
+
 #include <OpenImageIO/imageio.h>
 
 #include <algorithm>
@@ -11,41 +13,32 @@
 #include <string_view>
 #include <vector>
 
-// EXR files: the library sets aside what the head says about its values, gigabytes maybe, before it looks for them.
-inline bool isExrHeadWhole(std::ifstream& file) {
-    constexpr std::uint32_t kManyParts = 0x1000;
-    std::uint32_t version = 0, size = 0;
-    const auto end = file.seekg(0, std::ios::end).tellg();
-    file.seekg(4).read(reinterpret_cast<char*>(&version), sizeof version);
-    std::string name, type;
-    const int ends = version & kManyParts ? 2 : 1; // a part ends with an empty name, and many parts with another
-    for (int left = ends; left > 0;) {
-        if (!std::getline(file, name, '\0')) return false;
-        left = name.empty() ? left - 1 : ends;
-        if (name.empty()) continue;
-        std::getline(file, type, '\0').read(reinterpret_cast<char*>(&size), sizeof size);
-        if (!file || size > end - file.tellg()) return false;
-        file.seekg(size, std::ios::cur);
-    }
-    return true;
-}
-
 // The suffix names the reader, or else the first bytes do. The library alone would try each of its thirty readers.
 inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, const OIIO::ImageSpec& wishes = {}) {
     [[maybe_unused]] static const bool bySuffix = OIIO::attribute("try_all_readers", 0);
     constexpr struct {
         std::string_view start;
         const char* reader;
-    } kKinds[] = {{"\x89PNG", "png"}, {"\xff\xd8\xff", "jpeg"}, {"v/1\x01", "openexr"}, {"#?", "hdr"},
-                  {"II", "tiff"},     {"MM", "tiff"},           {"GIF8", "gif"},        {"8BPS", "psd"},
-                  {"BM", "bmp"},      {"RIFF", "webp"},         {"", "targa"}}; // has no mark of its own
+        bool (*isSound)(ImageHead&) = nullptr;
+    } kKinds[] = {{"\x89PNG", "png"},
+                  {"\xff\xd8\xff", "jpeg"},
+                  {"v/1\x01", "openexr", isExrSound},
+                  {"#?", "hdr"},
+                  {"II", "tiff"},
+                  {"MM", "tiff"},
+                  {"GIF", "gif", isGifSound},
+                  {"8BPS", "psd", isPsdSound},
+                  {"BM", "bmp"},
+                  {"RIFF", "webp"},
+                  {"", "targa"}}; // has no mark of its own
     std::ifstream file(path, std::ios::binary);
     char bytes[4] = {};
-    file.read(bytes, sizeof bytes);
+    if (!file.read(bytes, sizeof bytes)) return nullptr;
     const auto kind = std::ranges::find_if(
         kKinds, [&](const auto& k) { return std::string_view(bytes, sizeof bytes).starts_with(k.start); });
     const std::string_view reader = kind->reader;
-    if (!file || (reader == "openexr" && !isExrHeadWhole(file))) return nullptr;
+    ImageHead head(file);
+    if (kind->isSound && !kind->isSound(head)) return nullptr;
 
     OIIO::ImageSpec spec;
     auto input = OIIO::ImageInput::create(path);
@@ -65,7 +58,7 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
 
 // One flat picture of a size that somebody may have made.
 inline bool isPicture(const OIIO::ImageSpec& spec) {
-    constexpr int kLongest = 1 << 16;
+    constexpr int kLongest = kLongestSide;
     return spec.width > 0 && spec.width <= kLongest && spec.height > 0 && spec.height <= kLongest &&
            spec.nchannels > 0 && spec.depth <= 1 && !spec.deep;
 }
