@@ -2,6 +2,7 @@
 #include "platform/engine/files/codec.h"
 #include "platform/engine/render/shading/image.h"
 #include "platform/engine/store/store.h"
+#include "platform/imageHeads.h"
 #include "tests/endurance/damagedFiles.h"
 
 #include <zlib.h>
@@ -125,3 +126,40 @@ constexpr FileKind kImages[] = {
 INSTANTIATE_TEST_SUITE_P(Images, DamagedFiles, testing::ValuesIn(kImages), DamagedFiles::nameOf);
 
 } // namespace
+
+// What a head claims costs memory before anybody misses the values, so large pictures are told from damaged ones by it.
+TEST_F(EngineTest, LargePicturesAreToldFromDamagedHeads) {
+    using namespace std::string_literals;
+    const struct {
+        const char* file;
+        void (*write)(const std::string& path);
+        bool (*isSound)(ImageHead&);
+        std::string mark; // what stands before the claim
+        std::size_t skipped;
+        std::string claim;
+        bool sound;
+    } cases[] = {
+        {"a.exr", writeImage, isExrSound, "dataWindow\0box2i\0"s, 12, "\xff\x3f\0\0\xff\x1f\0\0"s, true}, // 16k x 8k
+        {"a.exr", writeImage, isExrSound, "dataWindow\0box2i\0"s, 12, "\0\0\x4a\0"s, false},
+        {"deep.exr", writeImage, isExrSound, "chlist\0"s, 6, "\3"s, false}, // an unknown type of pixels
+        {"parts.exr", writeLayers, isExrSound, "chlist\0"s, 0, "\x48"s, false},
+        {"a.gif", writeImage, isGifSound, "GIF8"s, 2, "\x40\x1f\x40\x1f"s, true}, // 8000 x 8000, most of it empty
+        {"a.gif", writeImage, isGifSound, "GIF8"s, 2, "\xff\xff\xff\xff"s, false},
+        {"a.psd", writeLayers, isPsdSound, "8BPS"s, 22, "\x7f"s, false}, // colours
+        {"a.psd", writeLayers, isPsdSound, "8BPS"s, 48, "\0\0\x1f\x40\0\0\x1f\x40"s, true},
+        {"a.psd", writeLayers, isPsdSound, "8BPS"s, 48, "\x40"s, false}, // a layer's height
+    };
+    for (const auto& row : cases) {
+        const std::string path = home.path + "/" + row.file;
+        row.write(path);
+        std::string bytes = readBytes(path);
+        for (const bool claimed : {false, true}) {
+            if (claimed)
+                bytes.replace(bytes.find(row.mark) + row.mark.size() + row.skipped, row.claim.size(), row.claim);
+            writeBytes(path, bytes);
+            std::ifstream file(path, std::ios::binary);
+            ImageHead head(file);
+            EXPECT_EQ(row.isSound(head), !claimed || row.sound) << row.file << " " << testing::PrintToString(row.claim);
+        }
+    }
+}
