@@ -2,10 +2,12 @@
 // only then looks for the values. So what a damaged head claims is found here first.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <fstream>
 #include <string>
+#include <string_view>
 
 constexpr std::uint32_t kLongestSide = 1 << 16; // of a picture that somebody may have made
 
@@ -50,6 +52,10 @@ private:
 
 inline bool isExrSound(ImageHead& head) {
     constexpr std::uint32_t kManyParts = 0x1000, kPixelTypes = 3;
+    constexpr struct {
+        std::string_view type;
+        std::uint32_t size; // the library goes by it, whatever the file says
+    } kFixed[] = {{"box2i", 16}, {"compression", 1}, {"float", 4}, {"int", 4}, {"lineOrder", 1}, {"v2f", 8}};
     head.seek(4);
     const int ends = head.lowFirst(4) & kManyParts ? 2 : 1; // a part ends with an empty name, many parts with another
     for (int left = ends; left > 0;) {
@@ -57,10 +63,11 @@ inline bool isExrSound(ImageHead& head) {
         if (!head) return false;
         left = name.empty() ? left - 1 : ends;
         if (name.empty()) continue;
-        head.text(); // its type
+        const std::string type = head.text();
         const std::uint32_t size = head.lowFirst(4);
+        if (std::ranges::any_of(kFixed, [&](const auto& f) { return f.type == type && f.size != size; })) return false;
         const std::uint64_t next = head.place() + size;
-        if (name == "channels") {
+        if (type == "chlist") {
             for (; !head.text().empty(); head.skip(12))
                 if (head.lowFirst(4) >= kPixelTypes) return false;
         } else if (name == "dataWindow") {
