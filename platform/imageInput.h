@@ -30,6 +30,7 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
                   {"8BPS", "psd", isPsdSound},
                   {"BM", "bmp"},
                   {"RIFF", "webp"},
+                  {"P", "pnm"},
                   {"", "targa"}}; // has no mark of its own
     std::ifstream file(path, std::ios::binary);
     char bytes[4] = {};
@@ -42,8 +43,12 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
 
     OIIO::ImageSpec spec;
     auto input = OIIO::ImageInput::create(path);
-    if (!input || !input->open(path, spec, wishes)) {
-        input = input && input->format_name() == reader ? nullptr : OIIO::ImageInput::create(reader);
+    const std::string_view named = input ? input->format_name() : "";
+    // Readers of rarer kinds end the program when a file is damaged.
+    const bool isKnown =
+        named == "ffmpeg" || std::ranges::any_of(kKinds, [&](const auto& k) { return k.reader == named; });
+    if (!isKnown || !input->open(path, spec, wishes)) {
+        input = named == reader ? nullptr : OIIO::ImageInput::create(reader);
         if (input && !input->open(path, spec, wishes)) input.reset();
         OIIO::geterror(); // stays with the thread until somebody takes it
     }

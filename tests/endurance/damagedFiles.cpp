@@ -8,9 +8,11 @@
 #include "platform/engine/render/film/imager.h"
 #include "platform/engine/store/package.h"
 #include "platform/host/nodes/descriptionfile.h"
+#include "platform/host/program/scriptnode.h"
 #include "res/description/ScatterObject.h"
 #include "settings/presets.h"
 #include "tests/support/sentDocument.h"
+#include "tools/versionDialog.h"
 
 #include <sys/resource.h>
 
@@ -161,6 +163,32 @@ void writeLog(const std::string& path) {
                "[2026-01-05 10:11:12] Start\n[2026-01-05 10:11:13] update took 3 ms\n[2026-01-05 10:12:00] All closed");
 }
 
+// The engine's own, read at its start.
+void writeEngineFile(const std::string& path) {
+    writeBytes(path, "headroom=314572800\nocioConfigurationFile=none.ocio\noutOfCore=1\noutOfCoreLimit=4294967296\n"
+                     "render=1\nrenderPriority=2\nuseRtxAcceleration=1\n");
+}
+
+void readEngineFile(const std::string&) {
+    apiMode_Shared_exit();
+    EXPECT_TRUE(apiMode_Shared_start());
+}
+
+void writeVersions(const std::string& path) { // the server's list
+    writeBytes(path, "<version><number>99999999</number><title>Next</title><plink>https://a.example</plink>\n"
+                     "<changes><feature>a <b>bold</b> one</feature><feature>two</feature></changes></version>\n");
+}
+
+void readVersions(const std::string& path) {
+    onScript([&](const String&) {
+        std::filesystem::copy_file(
+            path, (GeGetC4DPath(hostFolder::startupWriteFolder) + "updates2020.txt").GetString().ToUtf8(),
+            std::filesystem::copy_options::overwrite_existing);
+    });
+    checkNewVersions(Filename(path + ".html"));
+    onScript(nullptr);
+}
+
 void readSessionLog(const std::string&) {
     std::atomic<Bool> crashed = false;
     checkLastSessionLog(crashed);
@@ -251,6 +279,9 @@ constexpr FileKind kFiles[] = {
     {"script.glsl", writeGlsl, readGlsl},
     {"places.csv", writePlaces, readPlaces},
     {"c4dlumoralog.txt", writeLog, readSessionLog},
+    {"preferences.conf", writeEngineFile, readEngineFile},
+    {"devices.conf", writeEngineFile, readEngineFile},
+    {"versions.txt", writeVersions, readVersions},
     {"X.res", writeDescription, readDescription},
     {"X.h", writeIds, readIds},
     {"X.str", writeTexts, readTextFiles},

@@ -77,21 +77,56 @@ void writeFilm(const std::string& path) {
     const auto chunk = [](const char* name, const std::string& content) {
         return name + number(std::uint32_t(content.size()), true) + content + std::string(content.size() % 2, '\0');
     };
-    const auto numbers = [](std::initializer_list<std::uint32_t> values) {
-        std::string bytes;
-        for (const std::uint32_t value : values) bytes += number(value, true);
-        return bytes;
-    };
+    const auto numbers = [](auto... values) { return (number(std::uint32_t(values), true) + ...); };
     constexpr std::uint32_t kSide = 8, kFrame = kSide * kSide * 3, kFrames = 2;
     const std::string stream =
-        chunk("strh", "vidsDIB " + numbers({0, 0, 0, 1, 25, 0, kFrames, kFrame, 0, 0, 0, kSide << 16 | kSide})) +
-        chunk("strf", numbers({40, kSide, kSide, 24 << 16 | 1, 0, kFrame, 0, 0, 0, 0}));
-    const std::string head =
-        "hdrl" + chunk("avih", numbers({40000, 0, 0, 16, kFrames, 0, 1, kFrame, kSide, kSide, 0, 0, 0, 0})) +
-        chunk("LIST", "strl" + stream);
+        chunk("strh", "vidsDIB " + numbers(0, 0, 0, 1, 25, 0, kFrames, kFrame, 0, 0, 0, kSide << 16 | kSide)) +
+        chunk("strf", numbers(40, kSide, kSide, 24 << 16 | 1, 0, kFrame, 0, 0, 0, 0));
+    const std::string head = "hdrl" +
+                             chunk("avih", numbers(40000, 0, 0, 16, kFrames, 0, 1, kFrame, kSide, kSide, 0, 0, 0, 0)) +
+                             chunk("LIST", "strl" + stream);
     const std::string frame = chunk("00db", std::string(kFrame, 'x'));
     writeBytes(path, chunk("RIFF", "AVI " + chunk("LIST", head) + chunk("LIST", "movi" + frame + frame)));
 }
+
+// The same for films whose parts say how long they are before they say what they are.
+void writeMovie(const std::string& path) {
+    constexpr std::uint32_t kSide = 8, kFrame = kSide * kSide * 3, kOne = 0x10000;
+    const auto part = [](const std::string& name, const std::string& content) {
+        return number(std::uint32_t(content.size() + name.size() + 4), false) + name + content;
+    };
+    const auto numbers = [](auto... values) { return (number(std::uint32_t(values), false) + ...); };
+    const std::string kind = part("ftyp", "qt  " + numbers(0) + "qt  ");
+    const std::string data = part("mdat", std::string(std::size_t(2) * kFrame, 'x'));
+    const std::string raw =
+        part("raw ", numbers(0, 1, 0, 0, 0, 0, kSide << 16 | kSide, 72 * kOne, 72 * kOne, 0) +
+                         number(kOne, false).substr(0, 2) + std::string(32, '\0') + number(24 << 16 | 0xffff, false));
+    const std::string table = part("stsd", numbers(0, 1) + raw) + part("stts", numbers(0, 1, 2, 1)) +
+                              part("stsc", numbers(0, 1, 1, 2, 1)) + part("stsz", numbers(0, kFrame, 2)) +
+                              part("stco", numbers(0, 1, std::uint32_t(kind.size() + 8)));
+    const std::string media = part("mdhd", numbers(0, 0, 0, 25, 2, 0)) +
+                              part("hdlr", numbers(0) + "mhlrvide" + numbers(0, 0, 0, 0)) +
+                              part("minf", part("vmhd", numbers(1, 0, 0)) + part("stbl", table));
+    const std::string head =
+        numbers(0, 0, 0, 25, 2, kOne, 0x1000000, 0, 0, kOne, 0, 0, 0, kOne, 0, 0, 0, 0x40000000, 0, 0, 0, 0, 0, 0, 2);
+    const std::string track =
+        numbers(1, 0, 0, 1, 0, 2, 0, 0, 0, 0, kOne, 0, 0, 0, kOne, 0, 0, 0, 0x40000000, kSide * kOne, kSide * kOne);
+    writeBytes(path, kind + data +
+                         part("moov", part("mvhd", head) + part("trak", part("tkhd", track) + part("mdia", media))));
+}
+
+// Of a kind that nobody paints textures in, but that the library knows: it claims thousands of channels.
+void writeRare(const std::string& path) {
+    std::string head("\x01\xda\0\1\0\3\x40\0\x40\0\x40\0", 12);
+    head.resize(512);
+    writeBytes(path, head);
+}
+
+template <const char* head, std::size_t size>
+void writeValues(const std::string& path) {
+    writeBytes(path, head + std::string(size * kWidth * kHeight * 3, '\x3f'));
+}
+constexpr char kByteHead[] = "P6\n9 7\n255\n", kFloatHead[] = "PF\n9 7\n-1.0\n";
 
 void writeLamp(const std::string& path) {
     writeBytes(path, "IESNA:LM-63-1995\n[TEST] one\nTILT=NONE\n1 1000 1 3 2 1 1 0 0 0\n1 1 50\n"
@@ -113,15 +148,27 @@ void readImage(const std::string& path) {
 }
 
 constexpr FileKind kImages[] = {
-    {"a.png", writeImage, readImage},      {"rows.png", writeRows, readImage, packPng},
-    {"a.jpg", writeImage, readImage},      {"a.exr", writeImage, readImage},
-    {"plain.exr", writeImage, readImage},  {"deep.exr", writeImage, readImage},
-    {"parts.exr", writeLayers, readImage}, {"a.hdr", writeImage, readImage},
-    {"a.tif", writeImage, readImage},      {"pages.tif", writeLayers, readImage},
-    {"a.bmp", writeImage, readImage},      {"a.gif", writeImage, readImage},
-    {"a.tga", writeImage, readImage},      {"a.webp", writeImage, readImage},
-    {"a.psd", writeLayers, readImage},     {"a.avi", writeFilm, readImage},
+    {"a.png", writeImage, readImage},
+    {"rows.png", writeRows, readImage, packPng},
+    {"a.jpg", writeImage, readImage},
+    {"a.exr", writeImage, readImage},
+    {"plain.exr", writeImage, readImage},
+    {"deep.exr", writeImage, readImage},
+    {"parts.exr", writeLayers, readImage},
+    {"a.hdr", writeImage, readImage},
+    {"a.tif", writeImage, readImage},
+    {"pages.tif", writeLayers, readImage},
+    {"a.bmp", writeImage, readImage},
+    {"a.gif", writeImage, readImage},
+    {"a.tga", writeImage, readImage},
+    {"a.webp", writeImage, readImage},
+    {"a.psd", writeLayers, readImage},
+    {"a.avi", writeFilm, readImage},
+    {"a.mov", writeMovie, readImage},
+    {"rare.sgi", writeRare, readImage},
     {"lamp.ies", writeLamp, readImage},
+    {"a.ppm", writeValues<kByteHead, 1>, readImage},
+    {"a.pfm", writeValues<kFloatHead, 4>, readImage},
 };
 INSTANTIATE_TEST_SUITE_P(Images, DamagedFiles, testing::ValuesIn(kImages), DamagedFiles::nameOf);
 
