@@ -118,7 +118,7 @@ Bool MatRecord::purgeUnused(Bool keep) {
 void MatRecord::tellOnce(const String& line) {
     if (std::ranges::find(told, line) != told.end()) return;
     told.push_back(line);
-    logPrint(line);
+    warn(nullptr, line);
 }
 
 String MatRecord::dumpNodes() const {

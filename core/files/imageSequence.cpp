@@ -17,6 +17,11 @@ BaseTime getPrmTime(const BaseList2D* node, Int32 id) {
     return node->GetParameter(id, value) ? value.GetTime() : BaseTime();
 }
 
+// Documents may begin before frame 0.
+Int64 wrap(Int64 offset, Int64 period) {
+    return (offset % period + period) % period;
+}
+
 // How many frames the sequence has run at this time, before its mode keeps it within `length`.
 Int64 getRawOffset(Int32 documentFrameRate, const BaseList2D* shader, const BaseTime& time, Int64 length, Int32 mode) {
     const Int32 timingKind = getPrmInt(shader, timing, byDocumentFrame);
@@ -66,17 +71,16 @@ Int32 getSequenceFrame(Int32 documentFrameRate, const BaseList2D* shader, const 
     if (modeKind == clampMode) {
         offset = std::clamp<Int64>(offset, 0, length);
     } else if (modeKind == loopMode) {
-        offset %= length + 1;
+        offset = wrap(offset, length + 1);
     } else if (modeKind == pingPongMode) {
-        const Int64 runs = offset / length;
-        offset %= length;
-        if (runs % 2 != 0) offset = length - offset;
+        offset = wrap(offset, 2 * length);
+        offset = std::min(offset, 2 * length - offset);
     }
     return Int32(std::clamp<Int64>(first + offset, 0, INT32_MAX));
 }
 
 String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shader, const String& file) {
-    if (!document || !isBitmapSequence(shader)) return file;
+    if (!document || !isBitmapSequence(shader) || isMovieFile(file)) return file;
     Int32 position = 0;
     const String digits = getFrameDigits(file, position);
     if (digits.IsEmpty()) return file;

@@ -8,6 +8,7 @@ Bool isBitmapSequence(const BaseList2D* shader);
 
 // The frame that the shader shows at a time of the document, by its timing parameters.
 Int32 getSequenceFrame(Int32 documentFrameRate, const BaseList2D* shader, const BaseTime& time);
+// The file with that frame; a movie holds all of them.
 String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shader, const String& file);
 
 // The names of all files beside this one that the shader can show, the given one first.

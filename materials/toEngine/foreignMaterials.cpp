@@ -80,7 +80,7 @@ private:
         if (!shader || shader->GetType() != shaderType::bitmapShader) return nullptr;
         const Filename file = getPrmFilename(shader, bitmapShaderParam::file, {});
         String path = resolveTexturePath(manager.document, file, {}, true);
-        path = getSequenceFileName(manager, shader, path.IsEmpty() ? file.GetString() : path);
+        path = getSequenceFileName(manager, record, shader, path.IsEmpty() ? file.GetString() : path);
         logStatus((GeFExist(path) ? "FILE PATH=" : "FILE NOT FOUND ") + path);
         ApiNode* image = manager.getOrCreateNode(record, shader, link, NodeType::imageTexture);
         if (!image) return nullptr;

@@ -15,7 +15,8 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file) {
+String getSequenceFileName(const MatManager& manager, MatRecord& record, const BaseList2D* shader, const String& file) {
+    if (isBitmapSequence(shader)) record.flags |= MatRecord::animatedImage;
     return getSequenceFrameFile(manager.document, shader, file);
 }
 
@@ -106,13 +107,10 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     using namespace bitmapShaderParam;
     auto& [manager, record, shader, owner, pin] = call;
     if (!record.useImageTextures) return nullptr;
-    const Bool isSequence = isBitmapSequence(shader);
-    if (isSequence) record.flags |= MatRecord::animatedImage;
-
     const Filename chosen = getPrmFilename(shader, file, {});
-    String path = resolveTexturePath(manager.document, chosen, {}, true);
-    const Bool isMovie = isSequence && isMovieFile(path);
-    if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
+    const String path =
+        getSequenceFileName(manager, record, shader, resolveTexturePath(manager.document, chosen, {}, true));
+    const Bool isMovie = isBitmapSequence(shader) && isMovieFile(path);
     const Bool isThere = !path.IsEmpty() && GeFExist(path);
     if (const String wanted = path.IsEmpty() ? chosen.GetString() : path; !isThere && !wanted.IsEmpty())
         record.tellOnce("FILE is not found:" + wanted);
@@ -157,7 +155,7 @@ Bool setImageFile(ApiNode& node, const String& path, const String& wanted) {
     if (!wanted.IsEmpty() && present.GetFileString() == Filename(path.IsEmpty() ? wanted : path).GetFileString())
         return false; // gone since: the engine still has the picture
     if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
-    if (!wanted.IsEmpty()) warn(nullptr, "FILE is not found:" + wanted);
+    if (!wanted.IsEmpty()) warn(nullptr, "FILE is not found:" + (path.IsEmpty() ? wanted : path));
     node.clearAllAttr(true);
     return true;
 }
@@ -169,10 +167,8 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     ElapsedTimer timer;
     timer.restart();
 
-    String path = getImageTexturePath(manager.document, shader);
-    const Bool isSequence = isBitmapSequence(shader), isMovie = isSequence && isMovieFile(path);
-    if (isSequence) record.flags |= MatRecord::animatedImage;
-    if (isSequence && !isMovie) path = getSequenceFileName(manager, shader, path);
+    const String path = getSequenceFileName(manager, record, shader, getImageTexturePath(manager.document, shader));
+    const Bool isMovie = isBitmapSequence(shader) && isMovieFile(path);
 
     const nodes::Node& table = *nodes::findByHost(shader->GetType());
     const Int32 kind = getVariant(table, shader).value;

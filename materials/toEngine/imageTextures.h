@@ -3,8 +3,8 @@
 
 #include "materials/matManager.h"
 
-// The file of the frame that the manager's document shows.
-String getSequenceFileName(const MatManager& manager, const BaseList2D* shader, const String& file);
+// The file of the frame that the manager's document shows. The record follows the frames of a sequence from now on.
+String getSequenceFileName(const MatManager& manager, MatRecord& record, const BaseList2D* shader, const String& file);
 Bool usesLayerSelection(const BaseList2D* shader); // one layer of the file counts
 
 constexpr const char* kMissingFile = "unavailable.file"; // in place of one that is not there

@@ -63,9 +63,7 @@ String fillPattern(const String& pattern, const Numbers& numbers) {
 String findFile(const ShaderCall& call) {
     String path = getImageTexturePath(call.manager.document, call.shader);
     if (path.IsEmpty()) path = getPrmString(call.shader, fileText);
-    if (!isBitmapSequence(call.shader)) return path;
-    call.record.flags |= MatRecord::animatedImage;
-    return isMovieFile(path) ? path : getSequenceFileName(call.manager, call.shader, path);
+    return getSequenceFileName(call.manager, call.record, call.shader, path);
 }
 
 ApiNode* translateTiles(const ShaderCall& call) {

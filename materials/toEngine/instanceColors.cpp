@@ -3,12 +3,12 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/instanceColor.h"
 #include "core/engine/enginePin.h"
-#include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/xParticles.h"
 #include "materials/moGraphCache.h"
+#include "materials/toEngine/imageTextures.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -206,10 +206,15 @@ void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& en
 }
 
 void showFile(const ShaderCall& call, NodeCacheEntry& entry, ApiNode& image) {
+    const String path = getSequenceFileName(call.manager, call.record, call.shader,
+                                            getImageTexturePath(call.manager.document, call.shader));
     if (!replace(entry, call.shader->GetDirty(dirty::dirtyAll) * 31 + Int32(call.manager.frame))) return;
-    const String path = getImageTexturePath(call.manager.document, call.shader);
+    if (const String name = getPrmString(call.shader, file::fileText); !name.IsEmpty() && !GeFExist(path))
+        call.record.tellOnce("FILE is not found:" + (path.IsEmpty() ? name : path));
     setAttribute(image, Attribute::fileName, path, false);
     if (path.IsEmpty()) return uploadColors(image, {});
+    if (ApiNode* space = image.connectedNode(Pin::colorSpace)) // that of uploaded colours is another
+        setAttribute(*space, Attribute::colorSpace, Int32(Lumora::namedColorSpace::linearSRgb));
     image.set(Attribute::pixelSize, Lumora::Int2{0, 0}, false);
     image.set(Attribute::reload, getPrmBool(call.shader, file::reload, false), true);
     image.evaluate();
@@ -223,7 +228,6 @@ BaseList2D* getSource(const MatManager& manager, const BaseShader* shader) {
 ApiNode* translateInstanceColor(const ShaderCall& call) {
     auto& [manager, record, shader, owner, pin] = call;
     if (call.isDisabled() || !record.useImageTextures) return nullptr;
-    if (isBitmapSequence(shader)) record.flags |= MatRecord::animatedImage;
     BaseList2D* source = getSource(manager, shader);
     if (source) record.hasInstanceColor = true;
     logMsg(LOG_MAT, "IMAGE=" + getPrmString(shader, file::fileText));

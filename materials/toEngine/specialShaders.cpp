@@ -1,7 +1,6 @@
 // Rows of node tables that a shader type sends in its own way.
 #include "catalogues/nodes/ids.h"
 #include "core/engine/enginePin.h"
-#include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
@@ -73,13 +72,8 @@ static ApiNode* translateChaos(const ShaderCall& call) {
 
 // Of the frame that is sent.
 static String getFile(const NodeTranslation& t) {
-    String path =
-        resolveTexturePath(t.manager.document, getPrmFilename(&t.source, nodes::imageTexture::fileText, {}), {}, true);
-    if (isBitmapSequence(&t.source)) {
-        t.record.flags |= MatRecord::animatedImage;
-        if (!isMovieFile(path)) path = getSequenceFileName(t.manager, &t.source, path);
-    }
-    return path;
+    const Filename name = getPrmFilename(&t.source, nodes::imageTexture::fileText, {});
+    return getSequenceFileName(t.manager, t.record, &t.source, resolveTexturePath(t.manager.document, name, {}, true));
 }
 
 static void sendVolumeFile(const NodeTranslation& t) {

@@ -43,8 +43,8 @@ TEST_F(ImageSequenceTest, FrameFollowsTimingAndMode) {
         {{5, 5}, {{0, 5}, {100, 5}}},
         {{-7, -9}, {{3, 0}}},
         {{0, 10, 0, kClamp}, {{0, 0}, {7, 7}, {11, 10}, {99, 10}}},
-        {{0, 10, 0, kLoop}, {{10, 10}, {11, 0}, {23, 1}}},
-        {{0, 10, 0, kPingPong}, {{10, 10}, {11, 9}, {20, 0}, {21, 1}}},
+        {{0, 10, 0, kLoop}, {{10, 10}, {11, 0}, {23, 1}, {-1, 10}}},
+        {{0, 10, 0, kPingPong}, {{10, 10}, {11, 9}, {20, 0}, {21, 1}, {-1, 1}}},
         {{100, 110, kOwnRate, kClamp, 12.0}, {{0, 100}, {2, 101}, {3, 101}, {4, 102}}},
         {{1, 11, kRange, kClamp, 0, 0, 24, 44}, {{0, 1}, {24, 1}, {34, 6}, {44, 11}, {90, 11}}},
         {{1, 11, kRange, kLoop, 0, 1, 24, 44}, {{24, 1}, {29, 6}, {44, 11}}},
@@ -68,6 +68,7 @@ TEST_F(ImageSequenceTest, FileNameGetsTheFrameOfTheDocumentsTime) {
     set({0, 20000});
     EXPECT_EQ(getSequenceFrameFile(document.get(), shader.get(), "tex.0001.png"), "tex.0012.png");
     EXPECT_EQ(getSequenceFrameFile(document.get(), shader.get(), "/shot01/tex.png"), "/shot01/tex.png");
+    EXPECT_EQ(getSequenceFrameFile(document.get(), shader.get(), "/shot01/clip2.mp4"), "/shot01/clip2.mp4");
     EXPECT_EQ(getSequenceFrameFile(document.get(), shader.get(), ""), "");
     document->SetTime(BaseTime(12345, 25));
     EXPECT_EQ(getSequenceFrameFile(document.get(), shader.get(), "/shot01/tex.0001.png"), "/shot01/tex.12345.png");

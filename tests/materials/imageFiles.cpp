@@ -1,11 +1,11 @@
-// Grids of image files.
+// Image files: grids and sequences of them.
 #include "tests/materials/drawn.h"
 
 #include <filesystem>
 
 namespace {
 
-class ImageTiles : public DrawnMaterials {
+class ImageFiles : public DrawnMaterials {
 protected:
     std::string save(const std::string& name, const Vector& color) const {
         const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(ImageTiles, LieSideBySide) {
+TEST_F(ImageFiles, OfTilesLieSideBySide) {
     const std::string first = save("wall_1.png", {1, 0, 0});
     save("wall_2.png", {0, 1, 0});
     save("wall_3.png", {0, 0, 1});
@@ -53,7 +53,7 @@ TEST_F(ImageTiles, LieSideBySide) {
     EXPECT_EQ(countChanges([&] { translate(tiles); }), 0);
 }
 
-TEST_F(ImageTiles, AreNamedByTheirNumbers) {
+TEST_F(ImageFiles, OfTilesAreNamedByTheirNumbers) {
     using Names = std::vector<std::string>;
     EXPECT_EQ(namesOf(addTiles("/x/tile_5.png", 3, 1)), (Names{"tile_5.png", "tile_6.png", "tile_7.png"}));
     BaseShader* grid = addTiles("/x/image_01_01.jpg", 2, 2);
@@ -70,6 +70,41 @@ TEST_F(ImageTiles, AreNamedByTheirNumbers) {
     EXPECT_EQ(tiles->GetDataInstance()->GetString(1116), "tile_%01d.png");
     EXPECT_EQ(tiles->GetDataInstance()->GetString(1119), "tile_5.png, tile_6.png,\ntile_7.png, tile_8.png");
     EXPECT_EQ(namesOf(tiles).back(), "tile_8.png");
+}
+
+TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
+    const std::string first = save("shot_1.png", {1, 0, 0});
+    save("shot_2.png", {0, 1, 0});
+    const auto show = [&](BaseShader* shader, Int32 frame) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        manager.setDocument(document);
+        return draw(translate(shader)).at(kEdge / 2);
+    };
+    for (const Int32 type :
+         {shaderType::ImageTexture, shaderType::ImageTiles, shaderType::InstanceColor, shaderType::bitmapShader}) {
+        SCOPED_TRACE(type);
+        BaseShader* shader = addShader(type);
+        set(shader, 1000, Filename(String(first))); // of the host's
+        set(shader, 1100, String(first));
+        set(shader, 2000, 1);
+        set(shader, 2001, 2);
+        expectColor(show(shader, 0), {1, 0, 0});
+        expectColor(show(shader, 1), {0, 1, 0});
+    }
+}
+
+// An image chosen after colours of an object looks as one that was there from the start.
+TEST_F(ImageFiles, OfInstancesKeepTheirColors) {
+    BaseShader* shader = addShader(shaderType::InstanceColor);
+    set(shader, 1100, String(save("grey.png", Vector(0.5))));
+    const Float3 before = draw(translate(shader)).at(kEdge / 2);
+    BaseObject* cloner = BaseObject::Alloc(objectType::cloner);
+    document->InsertObject(cloner);
+    set(shader, 1116, cloner);
+    set(shader, 1115, 1);
+    EXPECT_EQ(draw(translate(shader)).at(kEdge / 2).x, 1);
+    set(shader, 1115, 0);
+    EXPECT_EQ(draw(translate(shader)).at(kEdge / 2), before);
 }
 
 } // namespace
