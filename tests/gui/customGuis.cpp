@@ -135,3 +135,13 @@ TEST_F(AttributeTest, ColorsHaveTheHostsFieldAloneWhenAskedFor) {
     bench::settle();
     EXPECT_EQ(valueOf(color).GetVector(), Vector(0, 1, 0));
 }
+
+TEST_F(AttributeTest, ElementsBearTheNamesOfTheChosenType) {
+    enum : Int32 { type = 2509, universal = 2516, diffuseGroup = 2642, mapGroup = 2644 };
+    show({});
+    EXPECT_EQ(bench::look(*view, diffuseGroup).text, "Diffuse");
+    ASSERT_TRUE(bench::choose(*view, type, universal));
+    bench::settle();
+    EXPECT_EQ(bench::look(*view, diffuseGroup).text, "Albedo");
+    EXPECT_EQ(bench::look(*view, mapGroup).text, "Metallic");
+}

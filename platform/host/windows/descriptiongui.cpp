@@ -33,7 +33,7 @@ private:
     void add(const DescriptionElement& element) {
         const BaseContainer& settings = element.settings;
         const Int32 id = element.id.GetId(), type = element.id[0].dtype;
-        const String name = settings.GetString(descKey::name);
+        const String name = settings.GetString(descKey::shortName, settings.GetString(descKey::name));
         if (type == dataType::typeGroup) {
             if (std::ranges::all_of(description.GetMembers(id), isHidden)) return;
             dialog.GroupBegin(id, layoutFlag::fillWidth, std::max(settings.GetInt32(descKey::columns, 1), 1), 0, name);
