@@ -82,8 +82,8 @@ public:
     }
 
     Bool buildParticles() {
-        if (!(thread.pendingChanges & particlesChanged) && !shutter.isNew) return false;
-        thread.particleManager.generate(document, &mainGroup, mainGroupInput::particles, shutter, thread.passId);
+        if (!(thread.pendingChanges & (particlesChanged | instancesReplaced)) && !shutter.isNew) return false;
+        thread.particleManager.generate(&mainGroup, mainGroupInput::particles, shutter);
         return true;
     }
 

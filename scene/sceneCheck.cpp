@@ -19,12 +19,15 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     logStatus("Check started");
 
     const Bool named = motionBlur || liveController->pvAnalyse;
-    const Bool all = fullCheck || liveController->pvAnalyse || exportMode || !checkEdits(document, named);
-    if (all) checkAll(document, named, fullCheck);
+    SceneRecords::Edits edits;
+    const Bool all = fullCheck || liveController->pvAnalyse || exportMode || !checkEdits(document, named, edits);
+    if (all) checkAll(document, named);
     if (isCancelled()) return 0; // what was known stays
-    if (all) particleManager.forgetSources();
-    for (const ObjectSettings& source : records.particles) particleManager.addObject(source, passId);
-    if (particleManager.checkChanges(document, passId)) pendingChanges |= particlesChanged;
+    Bool copiesOthers = all || edits.instancesRead;
+    for (const ObjectSettings& source : records.particles) copiesOthers |= particleManager.addObject(source, passId);
+    if (copiesOthers || instanceCollector->haveChanged())
+        pendingChanges |= compareInstances(all ? former.instances : records.instances, fullCheck);
+    if (particleManager.checkChanges(passId)) pendingChanges |= particlesChanged;
     if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();
@@ -32,7 +35,7 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     return pendingChanges;
 }
 
-void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
+void SendThread::checkAll(BaseDocument* document, Bool named) {
     collectTimer.restart();
     records.forget(); // its clones point there
     moGraphCache->clear();
@@ -43,13 +46,12 @@ void SendThread::checkAll(BaseDocument* document, Bool named, Bool fullCheck) {
     lastDocument = document;
     std::swap(records, former);
     linkMovableObjects();
-    pendingChanges |= compareObjects() | compareInstances(former.instances, fullCheck);
+    pendingChanges |= compareObjects();
 }
 
 // Mostly a few objects have changed, and the others stay as they are known.
-Bool SendThread::checkEdits(BaseDocument* document, Bool named) {
+Bool SendThread::checkEdits(BaseDocument* document, Bool named, SceneRecords::Edits& edits) {
     collectTimer.restart();
-    SceneRecords::Edits edits;
     const Bool isEnough = document == lastDocument && records.readEdits(document, named, edits);
     if (edits.instancesMoved) pendingChanges |= instancesMoved; // also when all is read again: records are new by then
     // A generator may have made something new where the former one stood in memory.
@@ -62,8 +64,6 @@ Bool SendThread::checkEdits(BaseDocument* document, Bool named) {
         if (record->group > 0 && linkers[std::size_t(record->group)].updateLink(*record, moGraphCache->totalClones))
             pendingChanges |= objectsChanged;
     if (hairManager->checkEdits(edits.hairs)) pendingChanges |= objectsChanged;
-    if (edits.instancesRead || instanceCollector->haveObjectsChanged())
-        pendingChanges |= compareInstances(records.instances, false);
     return true;
 }
 
@@ -85,7 +85,7 @@ Int32 SendThread::compareObjects() {
 
 Int32 SendThread::compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck) {
     const std::vector<ObjectSettings>& now = records.instances;
-    const Bool replaced = instanceCollector->findAndCheckBaseObjects(lastDocument, now, fullCheck);
+    const Bool replaced = instanceCollector->findAndCheckBaseObjects(lastDocument, now, particleManager, fullCheck);
     const Bool moved = !std::ranges::equal(now, before, [](const ObjectSettings& a, const ObjectSettings& b) {
         return a.globalMatrix == b.globalMatrix && a.objectId == b.objectId;
     });

@@ -52,8 +52,9 @@ public:
 private:
     friend class ObjectGeneration;
 
-    void checkAll(BaseDocument* document, Bool named, Bool fullCheck);
-    Bool checkEdits(BaseDocument* document, Bool named); // false: all has to be checked
+    void checkAll(BaseDocument* document, Bool named);
+    // False: all has to be checked.
+    Bool checkEdits(BaseDocument* document, Bool named, SceneRecords::Edits& edits);
     void linkMovableObjects();
     Int32 compareObjects();
     Int32 compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck);

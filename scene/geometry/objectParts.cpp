@@ -30,14 +30,23 @@ public:
 
 private:
     void add(const ObjectSettings& record) {
-        const Int32 type = record.object->GetType();
-        if (type == objectType::instance) {
+        if (record.object->GetType() == objectType::instance) {
             if (isShown(record)) parts.instances.push_back(record);
-        } else if (const ObjectRole* role = findBuilder(type) ? nextRole(record, nullptr) : nullptr) {
-            parts.shown.push_back(record);
-            if (role->role == Role::hair) readHairLooks(parts.shown.back());
         } else if (isPlainMesh(record)) {
             parts.shown.push_back(record);
+        } else {
+            for (const ObjectRole* role = nextRole(record, nullptr); role; role = nextRole(record, role))
+                addByRole(*role, record);
+        }
+    }
+
+    void addByRole(const ObjectRole& role, const ObjectSettings& record) {
+        if (role.role == Role::particles && role.particleModeOf(record) != 0) {
+            parts.particles.push_back(record);
+            parts.particles.back().particleMode = role.particleModeOf(record);
+        } else if (role.build) {
+            parts.shown.push_back(record);
+            if (role.role == Role::hair) readHairLooks(parts.shown.back());
         }
     }
 

@@ -6,6 +6,7 @@
 struct ObjectParts {
     std::vector<ObjectSettings> shown;     // each in its place relative to the object
     std::vector<ObjectSettings> instances; // below it, whose objects show too
+    std::vector<ObjectSettings> particles; // the same of particle sources
 };
 
 // The record of the object begins as the one above. It may be hidden from the render itself, as objects often are that

@@ -6,6 +6,7 @@
 #include "core/objects/fluids.h"
 #include "core/objects/xParticles.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/sceneWalk.h"
 
 #include <algorithm>
 #include <cmath>
@@ -193,16 +194,26 @@ void readFluidCells(const ObjectSettings& source, ParticleCopies& copies) {
             }
 }
 
+const ScatterObject* getScatter(const BaseObject& object) {
+    return object.GetType() == objectType::ScatterObject ? object.GetNodeData<ScatterObject>() : nullptr;
+}
+
+void readScatter(const ObjectSettings& source, ParticleCopies& copies) {
+    copies.objects = ScatterObject::collectClones(*source.object);
+    copies.generation = getScatter(*source.object)->generation;
+}
+
 struct Reader {
     Int32 type;
     void (*read)(const ObjectSettings& source, ParticleCopies& copies);
 };
 constexpr Reader kReaders[] = {
-    {objectType::emitter, readEmitter},     {objectType::xParticles, readXParticles},
-    {objectType::cloner, readCloner},       {objectType::type1023467, readCloner},
-    {objectType::type1035500, readCloner},  {objectType::type1055135, readCloner},
-    {objectType::type1055907, readCloner},  {objectType::type1041085, readAnswer},
-    {objectType::volumeObject, readVoxels}, {objectType::turbulenceFd, readFluidCells},
+    {objectType::emitter, readEmitter},       {objectType::xParticles, readXParticles},
+    {objectType::cloner, readCloner},         {objectType::type1023467, readCloner},
+    {objectType::type1035500, readCloner},    {objectType::type1055135, readCloner},
+    {objectType::type1055907, readCloner},    {objectType::type1041085, readAnswer},
+    {objectType::volumeObject, readVoxels},   {objectType::turbulenceFd, readFluidCells},
+    {objectType::ScatterObject, readScatter},
 };
 
 } // namespace
@@ -210,6 +221,18 @@ constexpr Reader kReaders[] = {
 void readParticles(const ObjectSettings& source, ParticleCopies& copies) {
     const auto* reader = std::ranges::find(kReaders, source.object->GetType(), &Reader::type);
     if (reader != std::end(kReaders)) reader->read(source, copies);
+}
+
+const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const ParticleCopies& copies) {
+    const ScatterObject* scatter = getScatter(source);
+    return scatter ? scatter->clones : copies.places;
+}
+
+UInt64 countParticleChanges(const BaseObject& source) {
+    const auto changes = UInt64(countChanges(&source));
+    if (const ScatterObject* scatter = getScatter(source)) return changes * 31 + scatter->generation;
+    const BaseDocument* document = source.GetDocument();
+    return changes * 31 + std::hash<Float>()(document ? document->GetTime().Get() : 0);
 }
 
 Matrix resize(Matrix particle, Float radius) {

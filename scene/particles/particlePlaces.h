@@ -8,11 +8,15 @@ using ParticlePlaces = ScatterObject::Clone;
 
 struct ParticleCopies {
     std::vector<BaseObject*> objects;
-    std::vector<ParticlePlaces> places; // of each object; without any there is one entry, for a placeholder
+    std::vector<ParticlePlaces> places; // see placesOf
+    UInt64 generation = 0;              // of those that a scatter object keeps itself
     friend Bool operator==(const ParticleCopies&, const ParticleCopies&) = default;
 };
 
 void readParticles(const ObjectSettings& source, ParticleCopies& copies);
+// Of each object; without any there is one entry, for a placeholder.
+const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const ParticleCopies& copies);
+UInt64 countParticleChanges(const BaseObject& source); // another number: the places may be others
 
 // A particle as large as its radius says.
 Matrix resize(Matrix particle, Float radius);

@@ -1,0 +1,311 @@
+#include "scene/geometry/copiedObjects.h"
+
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/objects/objectWalk.h"
+#include "materials/matManager.h"
+#include "scene/geometry/meshData.h"
+#include "scene/geometry/objectGroup.h"
+#include "scene/geometry/objectLayer.h"
+#include "scene/geometry/objectParts.h"
+#include "scene/motion/motionProcessor.h"
+#include "scene/particles/particlePlaces.h"
+#include "scene/sceneWalk.h"
+#include "scene/sendThread.h"
+
+#include <algorithm>
+#include <utility>
+
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+namespace {
+
+// A number that tells apart what instances give to their object. Copies of an instance have texture tags of their own,
+// which show the same.
+class Look {
+public:
+    explicit Look(const ObjectSettings& instance) {
+        static const ObjectLayerSettings plain;
+        const ObjectLayerSettings& layer = instance;
+        if (layer != plain) {
+            for (const Bool flag : {layer.cameraVisible, layer.shadowVisible, layer.dirtVisible, layer.curvatureVisible,
+                                    layer.customLayerColor})
+                add(flag);
+            for (const Int32 value :
+                 {layer.renderLayer, layer.bakingGroup, layer.customAov, layer.customAovChannel, layer.lightPassMask})
+                add(value);
+            for (const Float value : {layer.visibility, layer.layerColor.x, layer.layerColor.y, layer.layerColor.z})
+                add(value);
+        }
+        for (const TextureSelection& selection : instance.selections) {
+            add(selection.name.ToUtf8());
+            for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
+        }
+    }
+    operator UInt64() const { return sum; }
+
+private:
+    void addTag(const BaseTag& tag, Bool projected) {
+        using namespace textureTagParam;
+        if (projected) return add(&tag);
+        add(static_cast<const TextureTag&>(tag).GetMaterial());
+        for (const Int32 id : {tilesX, tilesY, offsetX, offsetY}) add(getPrmFloat(&tag, id, 0));
+    }
+    template <class T>
+    void add(const T& value) {
+        sum = sum * 0x9E3779B97F4A7C15 + std::hash<T>()(value) + 1;
+    }
+    UInt64 sum = 0;
+};
+
+// Texture tags that stand above an object cover it, over those that it has from elsewhere.
+void coverWith(const ObjectTextures& textures, const Matrix& place, ObjectTextures& covered) {
+    if (textures.selections.empty()) return;
+    if (textures.selections.front().name.IsEmpty())
+        covered = {.textureTag = textures.textureTag, .material = textures.material};
+    covered.cameraMapped |= textures.cameraMapped;
+    covered.textureDirty += textures.textureDirty;
+    covered.materialDirty += textures.materialDirty;
+    const Matrix inverse = place.GetInverse();
+    for (TextureSelection selection : textures.selections) {
+        selection.place = inverse * selection.place; // as seen from the object
+        const auto present = std::ranges::find(covered.selections, selection.name, &TextureSelection::name);
+        if (present != covered.selections.end()) covered.selections.erase(present);
+        covered.selections.push_back(std::move(selection));
+    }
+}
+
+Bool showsVoxels(const ObjectSettings& source) {
+    return source.object->GetType() == objectType::volumeObject;
+}
+
+// What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
+ApiNode* makePlaceholder(const ObjectSettings& source) {
+    constexpr Float32 kSphereSize = 4;
+    const Bool isCube = showsVoxels(source);
+    MeshData shape;
+    if (!shape.fromPrimitive(isCube ? objectType::cube : objectType::sphere, (isCube ? 1 : kSphereSize) * sceneScale))
+        return nullptr;
+    ApiNode* mesh = createNode(NodeType::mesh, "Placeholder");
+    if (mesh) shape.setMeshAttributes(*mesh, nullptr);
+    return mesh;
+}
+
+// With the looks of the source.
+void showPlaceholder(CopiedObject& copied) {
+    const ObjectSettings& source = copied.settings;
+    if (!copied.placeholder) copied.placeholder = makePlaceholder(source);
+    ApiNode* mesh = copied.placeholder;
+    if (!mesh) return;
+    mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(source.material));
+    if (source.needsObjectLayer && !copied.layer) copied.layer = createNode(NodeType::objectLayerMap, "Placeholder");
+    if (copied.layer) {
+        copied.layer->connectTo(Pin::geometry, mesh);
+        updateObjectLayer(copied.layer, source);
+    }
+    copied.childGroup->set(Attribute::inputCount, 1, true);
+    copied.childGroup->connectToIx(0, copied.layer ? copied.layer : mesh);
+}
+
+// Takes the parts of a moving object from the world into its space, at every sample.
+std::vector<EngineMatrix> invertPlaces(const CopiedObject& copied, const ShutterSamples& shutter, Bool live) {
+    const Matrix present = copied.settings.object->GetMg();
+    MotionData& motion = liveController->motionProcessor->get(copied.settings);
+    if (live) motion.follow(present, shutter.present);
+    std::vector<EngineMatrix> inverses;
+    for (const Float64 frame : shutter.frames) {
+        Matrix sample;
+        inverses.push_back(invertMatrix(toEnginePlace(motion.getMatrixAt(sample, frame) ? sample : present)));
+    }
+    return inverses;
+}
+
+} // namespace
+
+Bool CopiedObject::shows(const Lumora::ApiItem* node) {
+    return node && (placeholder == node || linker.findByNode(node) ||
+                    std::ranges::any_of(nested, [&](const Nested& each) { return each.object->shows(node); }));
+}
+
+// ---- What is copied
+
+BaseObject* getReference(const BaseObject& instance, const BaseDocument* document) {
+    return static_cast<BaseObject*>(
+        instance.GetDataInstance()->GetLink(instanceParam::reference, document, baseType::object));
+}
+
+void CopiedObjects::beginLook(BaseDocument* scene) {
+    document = scene;
+    for (auto& copied : objects) {
+        const auto* object = static_cast<const BaseObject*>(copied->link.GetLink(document));
+        (object || copied->isPlaceholder ? former[{object, copied->look}] : retired.emplace_back()) = std::move(copied);
+    }
+    objects.clear();
+    known.clear();
+    changed = false;
+}
+
+const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, const ObjectSettings& copy) {
+    const Key key{object, Look(copy) + (!object && showsVoxels(copy))};
+    const auto [entry, isNew] = known.try_emplace(key);
+    std::shared_ptr<CopiedObject>& copied = entry->second;
+    if (!isNew) return copied;
+    copied = std::move(former[key]);
+    if (!copied) {
+        copied = std::make_shared<CopiedObject>();
+        copied->link.SetLink(object);
+        copied->look = key.second;
+        copied->isPlaceholder = !object;
+        changed = true;
+    }
+    objects.push_back(copied);
+    copied->instanceCount = 0;
+    copied->settings = copy;
+    if (object) collect(*copied, object, copy);
+    return copied;
+}
+
+// The object stands at the origin. It shows its own textures, or else those of the copy over those that it inherits.
+void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const ObjectSettings& copy) {
+    copied.settings.visible = true;
+    copied.settings.particleMode = 0;
+    copied.settings.object = object;
+    copied.settings.idOffsetSource = nullptr;
+    copied.settings.globalMatrix = Matrix();
+    copied.settings.guidKey = object->GetGUID();
+    copied.settings.pathName = getObjectIndexPath(object);
+    static_cast<ObjectTextures&>(copied.settings) = {};
+    coverWith(readAbove(document, object), object->GetMg(), copied.settings);
+    coverWith(copy, copy.globalMatrix, copied.settings);
+
+    const std::vector<CopiedObject::Nested> nestedBefore = std::exchange(copied.nested, {});
+    copied.sources.clear();
+    ObjectParts parts = collectParts(document, object, copied.settings);
+    copied.isOpen = true;
+    for (const ObjectSettings& instance : parts.instances)
+        if (BaseObject* shown = getReference(*instance.object, document))
+            addNested(copied, shown, instance, {toEnginePlace(instance.globalMatrix)}, {instance.objectId});
+    for (const ObjectSettings& source : parts.particles) addParticles(copied, *object, source);
+    copied.isOpen = false;
+    copied.parts = std::move(parts.shown);
+    changed |= copied.nested != nestedBefore;
+    copied.linker.follow(copied.parts, liveController->updateCount);
+}
+
+void CopiedObjects::addNested(CopiedObject& above, BaseObject* object, const ObjectSettings& copy,
+                              const std::vector<EngineMatrix>& places, const std::vector<Int32>& ids) {
+    CopiedObject* inner = find(object, copy).get();
+    if (inner->isOpen) return; // it would lie within itself
+    auto found = std::ranges::find(above.nested, inner, &CopiedObject::Nested::object);
+    if (found == above.nested.end()) found = above.nested.insert(found, {inner, {}, {}});
+    found->places.insert(found->places.end(), places.begin(), places.end());
+    for (const Int32 id : ids) found->ids.push_back(id == -1 ? Int32(found->ids.size()) + 1 : id);
+}
+
+// Particles stand in the world.
+void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& source) {
+    above.sources.emplace_back().SetLink(source.object);
+    ParticleCopies copies;
+    readParticles(source, copies);
+    const std::vector<ParticlePlaces>& places = placesOf(*source.object, copies);
+    const Matrix toObject = object.GetMg().GetInverse();
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i].matrices.empty()) continue;
+        std::vector<EngineMatrix> within;
+        within.reserve(places[i].matrices.size());
+        for (const Matrix& place : places[i].matrices) within.push_back(toEnginePlace(toObject * place));
+        addNested(above, copies.objects.empty() ? nullptr : copies.objects[i], source, within, places[i].sampleIds);
+    }
+}
+
+Bool CopiedObjects::endLook() {
+    for (auto& [key, copied] : former)
+        if (copied) retired.push_back(std::move(copied)), changed = true;
+    former.clear();
+    for (const auto& copied : objects) changed |= copied->linker.updateLinks(0);
+    changes = countChanges();
+    return changed;
+}
+
+// Objects inherit textures from those above them.
+UInt64 CopiedObjects::countChanges() const {
+    UInt64 sum = 0;
+    for (const auto& copied : objects) {
+        auto* object = static_cast<BaseObject*>(copied->link.ForceGetLink());
+        sum = sum * 31 + (object ? countChangesBelow(object) : 0);
+        for (const BaseObject* above = object ? object->GetUp() : nullptr; above; above = above->GetUp())
+            sum = sum * 31 + UInt64(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
+        for (const BaseLink& link : copied->sources)
+            if (const auto* source = static_cast<const BaseObject*>(link.ForceGetLink()))
+                sum = sum * 31 + countParticleChanges(*source);
+    }
+    return sum;
+}
+
+// ---- Into the engine
+
+Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
+    if (!exportMode) destroyUnused();
+    ObjectGroup group(shutter, live);
+    if (reuseLinkedMeshes) group.shareMeshesOf(&sendThread->linkers[1]);
+    if (exportMode) group.layerAll();
+    Bool anyChange = false;
+    triangleCount = 0;
+    for (const auto& copied : objects) {
+        if (!copied->childGroup) copied->childGroup = createNode(NodeType::geometryGroup, "childGrp");
+        if (!copied->childGroup) continue;
+        if (copied->isPlaceholder) {
+            showPlaceholder(*copied);
+            continue;
+        }
+        if (shutter.isOn()) group.setParent(invertPlaces(*copied, shutter, live));
+        anyChange |= group.build(*copied->childGroup, copied->linker);
+        for (const auto& link : copied->linker.links) triangleCount += link->triangles;
+        if (!copied->nested.empty() && !copied->nestedGroup)
+            copied->nestedGroup = createNode(NodeType::geometryGroup, "nestedGrp");
+    }
+    for (const auto& copied : objects)
+        if (copied->nestedGroup && !copied->nested.empty()) connectNested(*copied);
+    return anyChange;
+}
+
+void CopiedObjects::connectNested(CopiedObject& copied) {
+    const auto count = Int32(copied.nested.size());
+    copied.nestedGroup->set(Attribute::inputCount, count + 1, true);
+    copied.nestedGroup->connectToIx(0, copied.childGroup);
+    while (Int32(copied.nestedNodes.size()) < count)
+        copied.nestedNodes.push_back(createNode(NodeType::placement, "nestedSct"));
+    for (Int32 i = 0; i < count; ++i) {
+        ApiNode* node = copied.nestedNodes[std::size_t(i)];
+        const CopiedObject::Nested& nested = copied.nested[std::size_t(i)];
+        if (!node) continue;
+        node->set(Attribute::transforms, nested.places, false);
+        node->set(Attribute::instanceIds, nested.ids, true);
+        node->connectTo(Pin::geometry, nested.object->getContent());
+        copied.nestedGroup->connectToIx(i + 1, node);
+    }
+}
+
+void CopiedObjects::destroyUnused() {
+    const auto hasRemoved = [](const auto& copied) { return !copied->linker.removed.empty(); };
+    if (retired.empty() && std::ranges::none_of(objects, hasRemoved)) return;
+    NodeSet nodes = collectRootItems();
+    for (const auto& copied : retired) {
+        for (auto& link : copied->linker.links) copied->linker.removed.push_back(std::move(link));
+        copied->linker.links.clear();
+        ObjectGroup::destroyRemoved(copied->linker, nodes);
+        for (ApiNode* node : copied->nestedNodes) destroyNodeInList(nodes, node);
+        for (ApiNode* node :
+             {copied->nestedGroup, copied->childGroup, copied->scatterNode, copied->layer, copied->placeholder})
+            destroyNodeInList(nodes, node);
+    }
+    retired.clear();
+    for (const auto& copied : objects) ObjectGroup::destroyRemoved(copied->linker, nodes);
+}
+
+void CopiedObjects::clear() {
+    objects.clear();
+    retired.clear();
+    known.clear();
+    triangleCount = 0;
+}
