@@ -94,6 +94,43 @@ TEST_F(Particles, InstancesBelowAListedObjectShowWhatTheyReferTo) {
     EXPECT_EQ(shownPoints(), expected());
 }
 
+TEST_F(Particles, ShowInCopiesOfTheirGroup) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    group->SetRelPos({0, 0, 100});
+    emitter->Remove();
+    document->InsertObject(emitter, group);
+    addInstance(group, {1000, 0, 100});
+    const auto isShownTwice = [&](std::size_t size) {
+        const Points points = shownPoints();
+        EXPECT_EQ(points.size(), size);
+        return std::ranges::all_of(points, [&](std::array<Int32, 3> point) {
+            point[0] += point[0] < 50000 ? 100000 : -100000;
+            const auto isSame = [&](const auto& other) {
+                return std::abs(point[0] - other[0]) + std::abs(point[1] - other[1]) + std::abs(point[2] - other[2]) <
+                       5;
+            };
+            return std::ranges::any_of(points, isSame);
+        });
+    };
+    send();
+    const std::size_t spheres = shownPoints().size();
+    EXPECT_TRUE(isShownTwice(spheres));
+    particles->GetDataW()[0].position = {10, 40, 0};
+    update();
+    EXPECT_TRUE(isShownTwice(spheres));
+    PolygonObject* quad = addQuad();
+    quad->SetRenderMode(BaseObject::renderOff);
+    InExcludeData list;
+    list.InsertObject(quad, 1);
+    tag->SetParameter(objectTagParam::particleObjects, GeData(list));
+    update();
+    EXPECT_TRUE(isShownTwice(16));
+    document->SetTime(BaseTime(5, 30));
+    particles->GetDataW()[1].flags = 3;
+    update();
+    EXPECT_TRUE(isShownTwice(24));
+}
+
 TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     send();
     EXPECT_EQ(range(0), (std::array{-200, 1200}));

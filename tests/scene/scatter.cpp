@@ -7,6 +7,7 @@
 #include "tests/scene/renderedScene.h"
 
 #include <fstream>
+#include <functional>
 
 namespace {
 
@@ -56,6 +57,69 @@ TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
     scatter->SetParameter(objectParam::enabled, false);
     update();
     EXPECT_EQ(shownPoints(), pointsOf({static_cast<const PolygonObject*>(ground)}));
+}
+
+// A tile of a meadow that itself does not render, two copies of it, and a copy of a group of copies.
+TEST_F(Scatter, CopiesOfAGroupShowWhatIsScatteredInIt) {
+    BaseObject* tile = add(BaseObject::Alloc(objectType::null), nullptr, "tile");
+    tile->SetMl(MatrixMove({5, 6, 7}) * HPBToMatrix({0.5, 0, 0}, rotationOrder::orderHpb));
+    for (BaseObject* object : {scatter, ground}) object->Remove(), document->InsertObject(object, tile);
+    tile->SetRenderMode(BaseObject::renderOff);
+    BaseObject* pair = add(BaseObject::Alloc(objectType::null), nullptr, "pair");
+    pair->SetRenderMode(BaseObject::renderOff);
+    BaseObject* within[] = {addInstance(tile, {0, 500, 0}), addInstance(tile, {0, 900, 0})};
+    for (BaseObject* instance : within) instance->Remove(), document->InsertObject(instance, pair);
+    BaseObject *one = addInstance(tile, {2000, 0, 0}), *two = addInstance(pair, {0, 0, 3000});
+    two->SetRelRot({0, 1, 0});
+    const auto expected = [&] {
+        const Points inTile = pointsAt(samples()[0].matrices);
+        EXPECT_EQ(inTile.size(), 20U);
+        Points points;
+        for (const Matrix& place : {one->GetMg(), two->GetMg() * within[0]->GetMl(), two->GetMg() * within[1]->GetMl()})
+            for (const Matrix& sample : samples()[0].matrices) {
+                const Matrix toCopy = place * tile->GetMg().GetInverse();
+                const Points each = pointsOf({clone}, toCopy * sample * clone->GetMg().GetInverse());
+                points.insert(points.end(), each.begin(), each.end());
+                if (&sample != &samples()[0].matrices[0]) continue;
+                const Points floor = pointsOf({static_cast<const PolygonObject*>(ground)}, toCopy);
+                points.insert(points.end(), floor.begin(), floor.end());
+            }
+        std::ranges::sort(points);
+        return points;
+    };
+    const auto isShown = [&] {
+        const Points shown = shownPoints(), wanted = expected();
+        return std::ranges::equal(shown, wanted, [](const auto& a, const auto& b) {
+            return std::abs(a[0] - b[0]) + std::abs(a[1] - b[1]) + std::abs(a[2] - b[2]) <= 3; // rounded
+        });
+    };
+    send();
+    EXPECT_TRUE(isShown());
+
+    const struct {
+        const char* name;
+        std::function<void()> make;
+    } edits[] = {
+        {"a leaf changes", [&] { clone->GetPointsW()[2].x = 9; }},
+        {"the ground moves",
+         [&] {
+             ground->SetRelPos({10, 20, 30});
+         }},
+        {"the tile moves",
+         [&] {
+             tile->SetRelPos({-50, 0, 0});
+         }},
+        {"a copy within a copy moves",
+         [&] {
+             within[0]->SetRelPos({0, 600, 0});
+         }},
+    };
+    for (const auto& edit : edits) {
+        edit.make();
+        update();
+        EXPECT_TRUE(isShown()) << edit.name;
+        EXPECT_EQ(update(), 0) << edit.name;
+    }
 }
 
 TEST_F(Scatter, EachTypeFillsTheSurface) {
