@@ -51,29 +51,21 @@ void lockScale(const BaseList2D* node, Vector& scale) {
     scale.z = scale.x / getRatio(node, ratioXZ);
 }
 
-void takeReference(Placement& placement, const BaseList2D* reference) {
+// A picture thrown from an object keeps its scale.
+void takeReference(Placement& placement, const BaseList2D* reference, Bool isThrown) {
     const Float unit = sceneScale;
     if (reference->IsInstanceOf(baseType::object)) {
-        const auto* object = static_cast<const BaseObject*>(reference);
-        const Vector angles = toDegrees(object->GetRelRot());
-        placement.translation = toEngineAxes(object->GetMg().off * unit);
+        const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
+        const Vector angles = toDegrees(MatrixToHPB(matrix, rotationOrder::orderHpb));
+        placement.translation = toEngineAxes(matrix.off * unit);
         placement.rotation = {angles.y, angles.x, -angles.z};
-        placement.scale = orOwn(placement.scale, object->GetRelScale());
-    } else if (reference->GetType() == tagType::texture) {
+        if (!isThrown) placement.scale = orOwn(placement.scale, matrix.GetScale());
+    } else if (reference->GetType() == tagType::texture && !isThrown) {
         const auto* tag = static_cast<const TextureTag*>(reference);
         placement.translation = toEngineAxes(tag->GetMl().off * unit);
         placement.rotation = toEngineAxes(toDegrees(MatrixToHPB(tag->GetMl(), rotationOrder::orderTextureTag)));
         placement.scale = orOwn(placement.scale, tag->GetSize() * unit);
     }
-}
-
-// A picture thrown from the reference: its global place counts, and the scale stays.
-void takeProjector(Placement& placement, const BaseList2D* reference) {
-    if (!reference->IsInstanceOf(baseType::object)) return;
-    const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
-    const Vector angles = toDegrees(MatrixToHPB(matrix, rotationOrder::orderHpb));
-    placement.rotation = {angles.y, angles.x, -angles.z};
-    placement.translation = toEngineAxes(matrix.off * sceneScale);
 }
 
 void sendPlacement(ApiNode& node, const Placement& placement, Int32 order) {
@@ -141,12 +133,8 @@ void placeProjection(const NodeTranslation& t) {
     if (!transform) return;
 
     Placement placement = readPlacement(&source, rotationX, scaleX, translationX);
-    if (isThrown) {
-        takeProjector(placement, placedBy);
-    } else {
-        if (getPrmBool(&source, scaleLock, false)) placement.scale = Vector(placement.scale.x);
-        if (placedBy) takeReference(placement, placedBy);
-    }
+    if (!isThrown && getPrmBool(&source, scaleLock, false)) placement.scale = Vector(placement.scale.x);
+    if (placedBy) takeReference(placement, placedBy, isThrown);
     sendPlacement(*transform, placement, getPrmInt(&source, order, 0));
 }
 

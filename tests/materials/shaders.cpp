@@ -165,6 +165,13 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     EXPECT_EQ(place->getFloat3(Attribute::translation), (Lumora::Float3{1, 0, -0.5F}));
     EXPECT_EQ(place->getFloat3(Attribute::scale), (Lumora::Float3{2, 3, 2}));
     EXPECT_TRUE(record.flags & MatRecord::tracksObjects);
+
+    auto* group = BaseObject::Alloc(objectType::null); // what turns the group turns the texture
+    document->InsertObject(group);
+    group->SetRelRot({0.5, 0, 0});
+    cube->Remove();
+    cube->InsertUnder(group);
+    EXPECT_NEAR(translate(projection)->connectedNode(Pin::transform)->getFloat3(Attribute::rotation).y, 28.65, 0.01);
 }
 
 TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
