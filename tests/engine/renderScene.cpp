@@ -70,6 +70,18 @@ TEST(Cameras, ShowAPointOnItsPixel) {
 }
 
 // Looking up, the edges of a house lean towards each other, unless the perspective is corrected.
+TEST(Cameras, SeeNoSpecksFromAfar) {
+    Scene scene;
+    scene.eye = {0, 0, 300};
+    scene.fieldOfView = 0.1F;
+    scene.surroundings = Vec3{1};
+    scene.samples = 16;
+    scene.objects = {wall(1, 1, material(NodeType::diffuseMaterial, Vec3{1}))};
+    const PictureRef picture = scene.picture();
+    for (int y = 0; y < picture->height; ++y)
+        for (int x = 0; x < picture->width; ++x) EXPECT_GT(pixel(*picture, x, y).x, 0.9);
+}
+
 TEST(Cameras, KeepVerticalsUprightWhenAsked) {
     const auto column = [](float height, float corrected) {
         Scene scene;

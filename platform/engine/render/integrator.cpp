@@ -187,7 +187,7 @@ void Integrator::addToOtherLayers(Path& path) const {
     const LightSample light =
         sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     if (light.pdf > 0 && dot(light.direction, i.facing()) > 0 &&
-        own({lifted(i.point.position, i.facing(), light.direction), light.direction, 0, light.distance * (1 - 1e-4F),
+        own({lifted(i.point, i.facing(), light.direction), light.direction, 0, light.distance * (1 - 1e-4F),
              path.ray.time}))
         put(path.values, layerShadows, Vec3{1});
     if (layerReflections < 0) return;
@@ -195,7 +195,7 @@ void Integrator::addToOtherLayers(Path& path) const {
                     i.point.backSide ? -i.point.normal : i.point.normal, i.point.backSide);
     const float which = path.sampler.next();
     const Bsdf::Sample next = bsdf.sample(which, path.sampler.next2());
-    const Ray away{lifted(i.point.position, i.facing(), next.direction), next.direction, 0, kFar, path.ray.time};
+    const Ray away{lifted(i.point, i.facing(), next.direction), next.direction, 0, kFar, path.ray.time};
     if (next.lobe != Lobe::reflection || !own(away)) return;
     std::vector<float> values(passes.size() * 4);
     Path mirrored(path.sampler, values.data(), world.lightChoice);
@@ -360,8 +360,8 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
         value = scattered(Lobe::none);
     const bool first = path.first();
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
-    const Vec3 from = smooth ? lifted(i.point.position + i.point.lift, i.point.smoothNormal, light.direction)
-                             : lifted(i.point.position, i.facing(), light.direction);
+    const Vec3 from = smooth ? i.point.lift + lifted(i.point, i.point.smoothNormal, light.direction)
+                             : lifted(i.point, i.facing(), light.direction);
     const Vec3 passed = visible(path, from, smooth ? seenFrom(from - i.point.position, light) : light);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
@@ -397,7 +397,7 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
         sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     const float cosine = dot(light.direction, i.facing());
     if (!(light.pdf > 0) || cosine <= 0) return true;
-    const float lit = luminance(visible(path, lifted(i.point.position, i.facing(), light.direction), light));
+    const float lit = luminance(visible(path, lifted(i.point, i.facing(), light.direction), light));
     if (path.sampler.next() < lit) return true;
     path.clear = 0;
     return false;
@@ -484,7 +484,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     path.pdf = next.pdf;
     path.last = next.lobe;
     path.from = &i.look->layer;
-    path.ray = {lifted(i.point.position, i.facing(), next.direction), next.direction, 0,
+    path.ray = {lifted(i.point, i.facing(), next.direction), next.direction, 0,
                 next.lobe == Lobe::diffuse ? kernel.reach : kFar, path.ray.time};
     return true;
 }

@@ -62,10 +62,11 @@ private:
     bool showsMeanLight; // a pass shows the mean of all lights, by their power
 };
 
-// Moves a point off its surface, towards where a ray goes.
-inline Vec3 lifted(Vec3 position, Vec3 normal, Vec3 direction) {
-    const float size = std::max({std::abs(position.x), std::abs(position.y), std::abs(position.z), 0.1F});
-    return position + normal * std::copysign(size * 2e-5F, dot(normal, direction));
+// The point moved off its surface, towards where a ray goes. The longer the way to it, the less exact is its place.
+inline Vec3 lifted(const Point& point, Vec3 normal, Vec3 direction) {
+    const auto [x, y, z] = point.position;
+    const float size = std::max({std::abs(x), std::abs(y), std::abs(z), point.distance, 0.1F});
+    return point.position + normal * std::copysign(size * 2e-5F, dot(normal, direction));
 }
 
 } // namespace Lumora::Render
