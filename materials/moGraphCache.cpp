@@ -87,13 +87,17 @@ void MoGraphCache::clear() {
 
 const MoGraphCache::Cloner* MoGraphCache::addCloner(ObjectSettings& record) {
     if (!record.object || !areClonesColored(record.object)) return nullptr;
-    Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
-    cloner.object = record.object;
-    cloner.offset = totalClones;
-    cloner.colors = readCloneColors(record.object);
-    totalClones += Int32(cloner.colors.size());
-    record.idOffsetSource = &cloner.offset;
-    return &cloner;
+    const Cloner* known = find(record.object);
+    if (!known) {
+        Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
+        cloner.object = record.object;
+        cloner.offset = totalClones;
+        cloner.colors = readCloneColors(record.object);
+        totalClones += Int32(cloner.colors.size());
+        known = &cloner;
+    }
+    record.idOffsetSource = &known->offset;
+    return known;
 }
 
 const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {

@@ -27,6 +27,10 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     for (const ObjectSettings& source : records.particles) copiesOthers |= particleManager.addObject(source, passId);
     if (copiesOthers || instanceCollector->haveChanged())
         pendingChanges |= compareInstances(all ? former.instances : records.instances, fullCheck);
+    if (all) { // the clones are counted now, copied ones too
+        moGraphCache->updateCloneTextures(docLinearWorkflow);
+        pendingChanges |= compareObjects();
+    }
     if (particleManager.checkChanges(passId)) pendingChanges |= particlesChanged;
     if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
 
@@ -40,13 +44,11 @@ void SendThread::checkAll(BaseDocument* document, Bool named) {
     records.forget(); // its clones point there
     moGraphCache->clear();
     if (!former.read(document, named)) return;
-    moGraphCache->updateCloneTextures(docLinearWorkflow);
     collectTimer.stop();
 
     lastDocument = document;
     std::swap(records, former);
     linkMovableObjects();
-    pendingChanges |= compareObjects();
 }
 
 // Mostly a few objects have changed, and the others stay as they are known.

@@ -4,6 +4,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
+#include "materials/moGraphCache.h"
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
@@ -222,7 +223,7 @@ Bool CopiedObjects::endLook() {
     for (auto& [key, copied] : former)
         if (copied) retired.push_back(std::move(copied)), changed = true;
     former.clear();
-    for (const auto& copied : objects) changed |= copied->linker.updateLinks(0);
+    for (const auto& copied : objects) changed |= copied->linker.updateLinks(moGraphCache->totalClones);
     changes = countChanges();
     return changed;
 }

@@ -1,5 +1,7 @@
 #include "scene/geometry/objectParts.h"
 
+#include "core/objects/objectWalk.h"
+#include "materials/moGraphCache.h"
 #include "scene/objectRoles.h"
 #include "scene/sceneWalk.h"
 
@@ -19,6 +21,7 @@ public:
         readWalkedObject(document, object, generator, index, !isTop, record);
         if (isTop) record.visible = record.visibility != 0;
         readChangeCounts(above, record);
+        if (record.idOffsetSource) readInheritedObjectId(record);
         if (!record.usedUp) add(record);
         const UsedUp used(record);
         visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 place) {
@@ -29,19 +32,22 @@ public:
     ObjectParts parts;
 
 private:
-    void add(const ObjectSettings& record) {
+    void add(ObjectSettings& record) {
         if (record.object->GetType() == objectType::instance) {
             if (isShown(record)) parts.instances.push_back(record);
         } else if (isPlainMesh(record)) {
             parts.shown.push_back(record);
+            if (record.idOffsetSource && record.objectId != -1) parts.shown.back().objectId += *record.idOffsetSource;
         } else {
             for (const ObjectRole* role = nextRole(record, nullptr); role; role = nextRole(record, role))
                 addByRole(*role, record);
         }
     }
 
-    void addByRole(const ObjectRole& role, const ObjectSettings& record) {
-        if (role.role == Role::particles && role.particleModeOf(record) != 0) {
+    void addByRole(const ObjectRole& role, ObjectSettings& record) {
+        if (role.role == Role::cloner) {
+            moGraphCache->addCloner(record);
+        } else if (role.role == Role::particles && role.particleModeOf(record) != 0) {
             parts.particles.push_back(record);
             parts.particles.back().particleMode = role.particleModeOf(record);
         } else if (role.build) {

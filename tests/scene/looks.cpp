@@ -155,6 +155,42 @@ TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
     EXPECT_EQ(colorsAt(render(), {-100, 60, 0}), "gg");
 }
 
+// Each cloner has a colour of its own; the blue one is in a store that does not render.
+TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
+    BaseMaterial* material = addMaterial(kRed);
+    BaseShader* shader = BaseShader::Alloc(shaderType::moGraphColorShader);
+    material->InsertShader(shader);
+    material->SetParameter(nodes::universalMaterial::albedoLink, GeData(BaseLink(shader)));
+    BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");
+    BaseObject* effector = nullptr;
+    for (const Bool isStored : {false, true}) {
+        effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+        effector->SetParameter(effectorParam::effectorColors, 1);
+        effector->SetParameter(effectorParam::color, isStored ? Vector(0, 0, 1) : Vector(1, 0, 0));
+        InExcludeData effectors;
+        effectors.InsertObject(effector);
+        BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner), isStored ? store : nullptr);
+        cloner->SetRelPos({-50, isStored ? 1000.0 : 50, 400});
+        cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+        cloner->GetDataInstance()->SetInt32(clonerParam::count, 2);
+        cover(addFields(cloner), material);
+    }
+    store->SetRenderMode(BaseObject::renderOff);
+    addInstance(store, {0, -1050, 0});
+    const auto colors = [&] {
+        const EnginePicture picture = render();
+        std::string text;
+        for (const Vector& at : {Vector(-70, 50, 0), Vector(70, 50, 0), Vector(-70, -50, 0), Vector(70, -50, 0)})
+            text += colorAt(picture, at.x, at.y);
+        return text;
+    };
+    send();
+    EXPECT_EQ(colors(), "rrbb");
+    effector->SetParameter(effectorParam::color, Vector(0, 1, 0));
+    update();
+    EXPECT_EQ(colors(), "rrgg");
+}
+
 // Whoever turns with the sky sees what they saw before.
 TEST_F(Looks, OfASkyTurnWithIt) {
     const TestHome home;
