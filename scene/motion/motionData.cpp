@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using Lumora::Float3;
 
@@ -42,11 +43,22 @@ void MotionData::follow(const Matrix& place, Float64 frame) {
     addSample(place, frame); // exactly
 }
 
-void MotionData::addVertexSample(const Float3* positions, Int32 count, Float64 frame) {
-    Sample& sample = sampleAt(frame);
-    sample.vertices.clear();
-    for (Int32 i = 0; positions && i < count; ++i)
-        sample.vertices.emplace_back(positions[i].x, positions[i].y, -positions[i].z);
+void MotionData::followPoints(std::vector<Vector> points, Float64 frame) {
+    Sample& present = sampleAt(frame);
+    const std::vector<Vector> former = std::exchange(present.vertices, std::move(points));
+    if (former.empty() || former == present.vertices) return;
+    const std::size_t count = present.vertices.size();
+    for (Sample& sample : samples) {
+        if (&sample == &present) continue;
+        if (former.size() != count || sample.vertices.size() != count) sample.vertices.clear();
+        for (std::size_t i = 0; i < sample.vertices.size(); ++i) sample.vertices[i] += present.vertices[i] - former[i];
+    }
+}
+
+void MotionData::followPoints(const Float3* positions, Int32 count, Float64 frame) {
+    std::vector<Vector> points;
+    for (Int32 i = 0; positions && i < count; ++i) points.emplace_back(positions[i].x, positions[i].y, -positions[i].z);
+    followPoints(std::move(points), frame);
 }
 
 void MotionData::addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame) {
@@ -54,7 +66,7 @@ void MotionData::addHairSample(BaseObject* hair, BaseDocument* document, Float32
     source.object = hair;
     HairObject strands(source);
     strands.prepare(document, sceneScale);
-    addVertexSample(strands.positions.data(), strands.positions.size(), frame);
+    followPoints(strands.positions.data(), strands.positions.size(), frame);
 }
 
 void MotionData::addCopies(std::vector<Matrix> places, Float64 frame) {

@@ -22,7 +22,9 @@ public:
     // Where the user's own object stands. Elsewhere than it was sampled it was moved by hand, and its whole way with
     // it.
     void follow(const Matrix& place, Float64 frame);
-    void addVertexSample(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
+    // The same for the points of a shape. Without as many as before it stands still.
+    void followPoints(std::vector<Vector> points, Float64 frame);
+    void followPoints(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
     void addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame);
     void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
 
@@ -64,7 +66,7 @@ public:
     static SampleRange getSampleRange(const BaseDocument* document, Int32 alignment, Float64 frame);
 
     // Objects are known by their identity, which their copies share. Null: nothing was sampled yet.
-    const MotionData* find(const ObjectSettings& record) const { return find(record.guidKey, record); }
+    MotionData* find(const ObjectSettings& record) const { return find(record.guidKey, record); }
     // The same, but one without samples instead of null.
     MotionData& get(const ObjectSettings& record) { return get(record.guidKey, record); }
     MotionData& getOfParticle(const ObjectSettings& system, Int64 particle);

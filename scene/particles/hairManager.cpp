@@ -20,7 +20,7 @@ std::unique_ptr<HairManager> hairManager;
 static Bool setMovingPoints(ApiNode& node, const ObjectSettings& record, const HairObject& hair,
                             const ShutterSamples& shutter) {
     MotionData& motion = liveController->motionProcessor->get(record);
-    motion.addVertexSample(hair.positions.data(), hair.positions.size(), shutter.present);
+    motion.followPoints(hair.positions.data(), hair.positions.size(), shutter.present);
     std::vector<Lumora::Float3> samples;
     Lumora::ApiTimeSampling sampling = shutter.getSampling();
     if (!motion.getVertexCache(sampling, samples, shutter.fps, 1) ||

@@ -476,6 +476,32 @@ TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
     }
 }
 
+// A box that grows, and is made higher by hand.
+TEST_F(Sends, WhatIsReshapedByHandKeepsItsMotion) {
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    BaseObject* box = add(BaseObject::Alloc(objectType::cube));
+    addObjectTag(box, objectTagParam::motionBlurMode, Int32(objectTagParam::blurByVertices));
+    const auto growAt = [&](Float height) {
+        for (const Int32 frame : {0, 20})
+            animationTrack(box, primitiveParam::cubeSize).SetKey(BaseTime(frame, 30), Vector(100 + frame, height, 100));
+    };
+    const auto shownAt = [](Int32 frame) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        return shownPoints();
+    };
+    growAt(100);
+    send();
+    EXPECT_NE(shownAt(9), shownAt(11));
+    growAt(500);
+    EXPECT_NE(update(), 0);
+    const Points updated[] = {shownAt(9), shownAt(10), shownAt(11)};
+    EXPECT_EQ(updated[1].back()[1], 25000);
+    send();
+    for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
+}
+
 TEST_F(Sends, AMovingObjectThatLosesItsMaterialShowsIt) {
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
