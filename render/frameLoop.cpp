@@ -44,6 +44,13 @@ void logTimes(const lumoraLive& live, Float64 renderTime, Float64 totalTime) {
              "  totalTM:" + seconds(totalTime));
 }
 
+Int32 breakOff(const VideoPostStruct& call, Int32 frame) {
+    logPrint("Break rendering...");
+    const char* reason = renderFailureFlag || renderErrorFlag ? "Render failure in frame:" : "User break in frame:";
+    showStatus(call, reason + String::IntToString(frame));
+    return renderResult::userBreak;
+}
+
 // A camera with an imager of its own denoises by its own switch.
 void denoiseCamera(const BaseDocument* document) {
     BaseTag* tag = findTag(getRenderCamera(document), tagType::LumoraCameraTag);
@@ -180,13 +187,7 @@ void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPost
 
 Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruct& call) {
     lumoraLive& live = *liveController;
-    const auto breakOff = [&]() -> Int32 {
-        logPrint("Break rendering...");
-        const char* reason = renderFailureFlag || renderErrorFlag ? "Render failure in frame:" : "User break in frame:";
-        showStatus(call, reason + String::IntToString(frameNumber));
-        return renderResult::userBreak;
-    };
-    if (renderFailureFlag) return breakOff();
+    if (renderFailureFlag) return breakOff(call, frameNumber);
     const Float64 begun = GeGetMilliSeconds();
     showStatus(call, "Starting render frame:" + String::IntToString(frameNumber));
     readSettings(options, call);
@@ -195,7 +196,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     const Float time = call.denominator != 0 ? call.frameRate * call.numerator / call.denominator : 0;
     if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
                             time, options.GetFloat(videoPostParam::motionSamples), exportOnly))
-        return breakOff();
+        return breakOff(call, frameNumber);
     if (package && !package->addFrame(call.frameRate)) {
         package.reset();
         if (exportOnly) return renderResult::outOfMemory;
@@ -207,7 +208,10 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     }
     const Float64 sent = GeGetMilliSeconds();
     timeIsOver = !renderSamples(options, call);
-    if (isOver(call)) return breakOff();
+    if (isOver(call)) {
+        copyImage(options, Lumora::renderPass::beauty, options.GetBool(videoPostParam::stamp)); // as far as it came
+        return breakOff(call, frameNumber);
+    }
     if (timeIsOver) endSamples();
     if (logMask == 0) logTimes(live, GeGetMilliSeconds() - sent, GeGetMilliSeconds() - begun);
     live.setRenderState(stateFinished);
@@ -247,13 +251,13 @@ void LumoraVpRenderer::endSamples() const {
 }
 
 Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruct& call) {
-    if (!frameRendered || isOver(call)) return renderResult::ok;
+    if (!frameRendered) return renderResult::ok;
     copyImage(options, Lumora::renderPass::beauty, options.GetBool(videoPostParam::stamp));
     if (options.GetBool(videoPostParam::denoise)) showDenoised(options, call);
     saveWholeImages(options, call);
-    if (isOver(call)) return renderResult::ok;
-    if (!processPasses(options, call)) return renderResult::outOfMemory;
-    if (!isOver(call)) logStatus("Frame finished");
+    if (!isOver(call) && !processPasses(options, call)) return renderResult::outOfMemory;
+    if (isOver(call)) return breakOff(call, frameNumber);
+    logStatus("Frame finished");
     return renderResult::ok;
 }
 

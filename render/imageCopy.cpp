@@ -90,10 +90,10 @@ private:
 // What picture and buffer have in common; the rest of the buffer stays.
 void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Bool stamp) const {
     const Int32 alphaType = options.GetInt32(videoPostParam::premultipliedAlpha);
+    const Int32 bufferType = options.GetInt32(videoPostParam::bufferType);
+    const Bool toneMapping = bufferType == Lumora::bufferType::bytes || options.GetBool(videoPostParam::tonemapFlag);
     Lumora::ApiRenderImages images;
-    if (!ApiRenderEngine::synchronousTonemap(&passId, 1, options.GetInt32(videoPostParam::bufferType),
-                                             options.GetBool(videoPostParam::tonemapFlag), getColorSpace(), alphaType,
-                                             images))
+    if (!ApiRenderEngine::synchronousTonemap(&passId, 1, bufferType, toneMapping, getColorSpace(), alphaType, images))
         return;
     const Lumora::ApiRenderImage* image = images.count && images[0].pixels ? &images[0] : nullptr;
     if (const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr) {

@@ -115,13 +115,16 @@ Bool saveTwice(const String& pass, const String& path, Save save) {
     return false;
 }
 
+Bool isSaved(const MultipassBitmap& layer) {
+    return getParameter(layer, layerParam::MPBTYPE_USERID) >= 0 && getParameter(layer, layerParam::layerSaved) != 0;
+}
+
 Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const VideoPostStruct& call) {
     Bool saved = true;
     for (Int32 i = 0; i < passes.GetLayerCount() && !isOver(call); ++i) {
         const MultipassBitmap* layer = passes.GetLayerNum(i);
-        const Int32 passId = getParameter(*layer, layerParam::MPBTYPE_USERID);
-        if (passId < 0 || !getParameter(*layer, layerParam::layerSaved)) continue;
-        String pass = Lumora::ApiInfo::renderPassShortName(passId);
+        if (!isSaved(*layer)) continue;
+        String pass = Lumora::ApiInfo::renderPassShortName(getParameter(*layer, layerParam::MPBTYPE_USERID));
         if (const Int32 mask = getParameter(*layer, layerParam::MPBTYPE_USERSUBID); mask != 0)
             pass += files.separator + String::IntToString(mask);
         const String path = files.getPath(pass);
@@ -131,6 +134,9 @@ Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const Vid
 }
 
 Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes) {
+    Int32 count = 0;
+    for (Int32 i = 0; i < passes.GetLayerCount(); ++i) count += isSaved(*passes.GetLayerNum(i));
+    if (count == 0) return true;
     const String path = files.getPath();
     return saveTwice("all", path, [&] { return files.save(passes, path) == imageResult::IMAGERESULT_OK; });
 }
@@ -143,6 +149,7 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
     const Float64 start = GeGetMilliSeconds();
 
     RenderBuffer passes;
+    Bool stored = true;
     if (!passBuffers.empty() || !files.isByEngine()) {
         showStatus(call, "Storing render passes");
         const RenderBuffer::Request request{.bufferType = Lumora::bufferType::floats,
@@ -150,23 +157,20 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
                                             .alphaType = files.alphaType,
                                             .beauty = files.beauty,
                                             .denoisedBeauty = true};
-        passes.StoreAllRenderPasses(request);
+        stored = passes.StoreAllRenderPasses(request);
         showPasses(passes, call);
     }
     Bool saved = true;
     if (files.isOn && files.isByEngine()) saved = saveByEngine(files);
     if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
-    if (isOver(call)) {
-        logPrint("User break...");
-        return true;
-    }
+    if (isOver(call)) return true;
     if (files.isOn && !files.isByEngine()) {
         showStatus(call, "Saving render passes");
         // The picture may be denoised without a file of it.
         if (MultipassBitmap* layer = passes.findPassLayer(Lumora::renderPass::denoisedBeauty))
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
-        const MultipassBitmap* bitmap = passes.getBitmap();
-        saved = bitmap && (files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call));
+        const MultipassBitmap* bitmap = passes.getBitmap(); // none without passes
+        saved = !bitmap ? stored : files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
     }
     showStatus(call, saved ? "Passes saved in:" + secondsSince(start)
                            : "Render passes of frame:" + getFrameText(frameNumber) + " couldn't be saved to " +

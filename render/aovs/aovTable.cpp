@@ -114,8 +114,6 @@ void makePresets(lumoraLive& live) {
                  NodeType::denoiserRemainderAov, NodeType::denoiserEmissionAov, NodeType::denoiserVolumeAov,
                  NodeType::denoiserVolumeEmissionAov})},
     };
-    AovInfo& transmission = live.aovPresets[0].infos.back();
-    transmission.option1 = transmission.option2 = transmission.option3 = 1;
     for (Int32 light = 0; light <= 10; ++light)
         live.aovPresets[1].infos.push_back({aovLight, NodeType::lightAov, light, "Light"});
 

@@ -260,6 +260,20 @@ TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
     }
 }
 
+TEST_F(PassFilesThreadsTest, ThereMayBeNothingToSave) {
+    enum : Int32 { tif = 1, png = 6, engineExr = 8 };
+    useFrames(0, 0);
+    options().SetInt32(videoPostParam::aovCount, 0);
+    options().SetBool(videoPostParam::includeBeauty, false);
+    for (const auto& [format, denoised] : {std::pair(tif, false), {tif, true}, {png, true}, {engineExr, false}}) {
+        SCOPED_TRACE(format);
+        options().SetInt32(videoPostParam::passFormat, format);
+        options().SetBool(videoPostParam::denoise, denoised);
+        EXPECT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
+        EXPECT_EQ(files(), std::set<std::string>{});
+    }
+}
+
 TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
     useFrames(0, 0);
     setSamples(1000000);

@@ -88,7 +88,9 @@ static void leaveOut(std::vector<Int32>& passes, Bool beauty, Bool denoisedBeaut
 
 Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
     std::vector<Int32> passes = request.passes.empty() ? getRenderedPasses() : orderPasses(request.passes);
+    const Bool hasImage = !passes.empty();
     leaveOut(passes, request.beauty, request.denoisedBeauty);
+    if (hasImage && passes.empty()) return true;
     logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + String::IntToString(Int64(passes.size())));
     const Float64 start = GeGetMilliSeconds();
     TonemappedImages result;

@@ -20,7 +20,7 @@ public:
         std::vector<Int32> passes = {}; // empty: all that are rendered
         Int32 layerMask = 0;            // the layers' sub-id
     };
-    // Adds a layer for each pass. False: the engine has no image, or there is no memory.
+    // Adds a layer for each pass; there may be none. False: the engine has no image, or there is no memory.
     Bool StoreAllRenderPasses(const Request& request);
     // What rendered it, for how long and how well: the kernel of the render target, and the present statistics.
     void describe(const Lumora::ApiNode* renderTarget);
