@@ -72,8 +72,8 @@ TEST(Cameras, ShowAPointOnItsPixel) {
 // Looking up, the edges of a house lean towards each other, unless the perspective is corrected.
 TEST(Cameras, SeeNoSpecksFromAfar) {
     Scene scene;
-    scene.eye = {0, 0, 300};
-    scene.fieldOfView = 0.1F;
+    scene.eye = {100, 200, 900};
+    scene.fieldOfView = 0.03F;
     scene.surroundings = Vec3{1};
     scene.samples = 16;
     scene.objects = {wall(1, 1, material(NodeType::diffuseMaterial, Vec3{1}))};
