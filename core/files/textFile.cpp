@@ -20,10 +20,12 @@ Bool readTextFile(const Filename& name, String& text) {
     return true;
 }
 
-void writeTextFile(const Filename& name, const String& text) {
+Bool writeTextFile(const Filename& name, const String& text) {
     BaseFile file;
     const std::string bytes = text.ToUtf8();
-    if (!file.Open(name, FILEOPEN_WRITE) || !file.WriteBytes(bytes.data(), Int64(bytes.size()))) tellMissing(name);
+    if (file.Open(name, FILEOPEN_WRITE) && file.WriteBytes(bytes.data(), Int64(bytes.size()))) return true;
+    tellMissing(name);
+    return false;
 }
 
 String getTagValue(const String& text, const String& name, Int32& end) {

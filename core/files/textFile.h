@@ -4,7 +4,7 @@
 #include "c4d.h"
 
 Bool readTextFile(const Filename& file, String& text); // on false the text stays as it was
-void writeTextFile(const Filename& file, const String& text);
+Bool writeTextFile(const Filename& file, const String& text);
 
 // The text between "<name>" and "</name>"; `end` becomes the place behind it, when it is there.
 String getTagValue(const String& text, const String& name, Int32& end);

@@ -229,8 +229,9 @@ void OslCodeDialog::saveScript() {
     const Filename folder = liveController->oslFolder;
     const String name = script.IsEmpty() ? String("new.osl") : script.GetFileString();
     Filename file = folder + name;
-    if (FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "osl", folder, name))
-        writeTextFile(file, textOf(*this, codeText));
+    if (FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "osl", folder, name) &&
+        !writeTextFile(file, textOf(*this, codeText)))
+        MessageDialog("The script could not be saved to " + file.GetString());
     script = file.GetFileString();
     liveController->LoadOslScripts();
     fillScripts();

@@ -121,6 +121,13 @@ TEST_F(OslTexture, IsWrittenInTheCodeEditor) {
     EXPECT_TRUE(bench::press(*editor, 1010));
     EXPECT_TRUE(bench::press(*editor, 1003));
     EXPECT_TRUE(getPrmString(other, 1901).Contains("out = 1;"));
+
+    for (const char* name : {"/mine.osl", "/no/such/folder/mine.osl"}) { // who cannot save is told
+        const Filename file(home.path + name);
+        answerFile(file);
+        EXPECT_TRUE(bench::press(*editor, 1007));
+        EXPECT_EQ(GeFExist(file), askedQuestions().back().kind != Question::message) << name;
+    }
     EXPECT_TRUE(bench::closeWindow(*editor));
     bench::settle();
     EXPECT_FALSE(bench::findWindow(oslEditorWindow));
