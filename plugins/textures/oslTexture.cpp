@@ -25,7 +25,7 @@ void convertCode(BaseList2D* node) {
     String code = getPrmString(node, oslSlot::code);
     code.ReplaceAll("\t", "    ");
     node->GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, false));
-    node->SetDirty(dirty::dirtyAll);
+    requestCompile(node, false);
     EventAdd();
 }
 
@@ -104,8 +104,8 @@ Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int
 }
 
 Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    // Another script altogether, from now on.
-    if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file)
+    constexpr Int32 kScript[] = {oslSlot::fileMode, oslSlot::file, oslSlot::code}; // another one from now on
+    if (std::ranges::find(kScript, id.GetId()) != std::end(kScript))
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
     return WithScriptLists::SetDParameter(node, id, value, flags);
 }

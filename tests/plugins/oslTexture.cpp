@@ -41,7 +41,6 @@ TEST_F(OslTexture, ShowsTheInputsOfItsScript) {
 
     set(3300, 5.0);
     set(1901, "shader s(output color out = 0) { out = nobody; }");
-    press(node, 3709);
     EXPECT_TRUE(shows(node, 3300));
     EXPECT_EQ(getPrmFloat(node, 3300, 0), 5);
     EXPECT_TRUE(getPrmString(node, 1903).Contains("'nobody'"));
