@@ -176,6 +176,20 @@ TEST(Materials, SwatchesShowTheirPlainColor) {
     EXPECT_NEAR(pixels[3], 0.25, 0.01);
 }
 
+TEST(Materials, StandardSurfacesGlowByThemselves) {
+    Scene scene;
+    scene.objects = {wall(9, 9,
+                          Node(NodeType::standardSurface)
+                              .set(Pin::baseWeight, 0.F)
+                              .set(Pin::specular, 0.F)
+                              .set(Pin::emissionWeight, 0.5F)
+                              .set(Pin::emissionColor, Node::color(Vec3{2, 1, 0})))};
+    const Vec3 seen = mean(*scene.picture());
+    EXPECT_NEAR(seen.x, 1, 0.01);
+    EXPECT_NEAR(seen.y, 0.5, 0.01);
+    EXPECT_NEAR(seen.z, 0, 0.01);
+}
+
 // A sphere of triangles with smooth normals beside a true one, under small lamps: a point, and a plate.
 TEST(Materials, SmoothMeshesShowNoFacets) {
     const NodeRef point = placed(Node(NodeType::omniLight).set(Pin::power, 16.F), at({4, 1, 2})),

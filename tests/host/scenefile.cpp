@@ -201,6 +201,25 @@ object polygon { tag uvw { uv 1 { 0 0 0 1 1 0 1 0 } } polygons 1 { 0 1 2 2 } poi
     EXPECT_EQ(light->GetNext()->GetDataInstance()->GetLink(instanceParam::reference, document.get()), ball);
 }
 
+TEST_F(HostSceneFile, TypesThatDifferInCaseAloneAreToldApart) {
+    class Shader : public ShaderData {};
+    constexpr Int32 kFirst = 1900010, kSecond = 1900011;
+    const auto allocate = []() -> NodeData* { return new Shader; };
+    ASSERT_TRUE(RegisterShaderPlugin(kFirst, "Rough Wood", 0, allocate, {}, 0));
+    ASSERT_TRUE(RegisterShaderPlugin(kSecond, "Rough wood", 0, allocate, {}, 0));
+    AutoFree<BaseDocument> document(load(R"(scene 1
+material mat { shader "Rough wood" {} }
+material mat { shader "Rough Wood" {} }
+material mat { shader "ROUGH WOOD" {} }
+)"));
+    ASSERT_TRUE(document);
+    const BaseMaterial* material = document->GetFirstMaterial();
+    for (const Int32 type : {kSecond, kFirst, kFirst}) {
+        EXPECT_EQ(material->GetFirstShader()->GetType(), type);
+        material = material->GetNext();
+    }
+}
+
 TEST_F(HostSceneFile, DamageIsNamedWithItsLine) {
     const struct {
         const char *text, *reason;

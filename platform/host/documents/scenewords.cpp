@@ -18,14 +18,17 @@ Bool isWord(std::string_view text) {
 }
 
 const NodeClass* findClassByName(std::string_view name, Int32 base) {
-    const String wanted = String(name).ToLower();
+    const String written = name, wanted = written.ToLower();
+    const NodeClass* found = nullptr;
     for (const Int32 each : {Int32(baseType::object), Int32(baseType::tag), Int32(baseType::material),
                              Int32(baseType::shader), Int32(baseType::videoPost)}) {
         if (base && base != each) continue;
-        for (const NodeClass* nodeClass : nodeClasses(each))
-            if (nodeClass->name.ToLower() == wanted) return nodeClass;
+        for (const NodeClass* nodeClass : nodeClasses(each)) {
+            if (nodeClass->name == written) return nodeClass;
+            if (!found && nodeClass->name.ToLower() == wanted) found = nodeClass;
+        }
     }
-    return nullptr;
+    return found;
 }
 
 std::string trackWord(Int32 parameter) {

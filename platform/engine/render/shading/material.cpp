@@ -102,6 +102,8 @@ void standardSurface(Compiler& c, Node n, Material& m) {
     m.ior = std::max(1.F, number(n, Pin::iorMap));
     m.thin = flag(n, Pin::thinWall);
     coating(c, n, m);
+    const Texture glow = times(c.on(n, Pin::emissionWeight), c.on(n, Pin::emissionColor));
+    if (!m.emission && !glow.always(0)) m.emission = std::make_shared<Emission>(Emission{glow, 1.F});
 }
 
 void hair(Compiler& c, Node n, Material& m) {
