@@ -1,5 +1,6 @@
 #include "materials/toHost/matConverter.h"
 
+#include "catalogues/nodes/boxRows.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/undo.h"
@@ -22,20 +23,13 @@ BaseMaterial* MatConverter::addMaterial(Int32 type, const BaseMaterial& source) 
     return material;
 }
 
-// The module's own stay as they are, but for mixes.
+// The module's own stay as they are, but for mixes; the host's hair has no use for one of them. What is unknown becomes
+// a plain one.
 BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
-    switch (material.GetType()) {
-    case materialType::LumoraMixMaterial:
-        return mixToComposite(material);
-    case materialType::standardMaterial:
-    case materialType::type1020295:
-    case materialType::type1022115:
-    case materialType::type1022116:
-    case materialType::type1024192:
-        return standardToMain(material);
-    default:
-        return nullptr;
-    }
+    const Int32 type = material.GetType();
+    if (type == materialType::LumoraMixMaterial) return mixToComposite(material);
+    const Bool isOwn = type != materialType::standardMaterial && nodes::findForBox(type);
+    return isOwn || type == materialType::type1017730 ? nullptr : standardToMain(material);
 }
 
 // The tags of all objects follow.

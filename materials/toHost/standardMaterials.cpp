@@ -147,7 +147,7 @@ public:
         else if (isOn(materialChannel::transparency))
             convertTransparency();
         if (isOn(materialChannel::normal)) convertNormal();
-        if (isOn(materialChannel::bump)) link(to::bumpLink, bumpLink);
+        if (isOn(materialChannel::bump)) convertBump();
         if (isOn(materialChannel::displacement)) convertDisplacement();
         data.SetInt32(nodeEntry::arrangeOnce, 1);
     }
@@ -322,6 +322,11 @@ private:
     }
 
     // ---- The surface's form
+
+    void convertBump() {
+        if (BaseShader* relief = shaders.convert(getShader(&source, bumpLink)))
+            connectShader(&target, to::bumpLink, shaders.weaken(relief, read(bumpStrength)));
+    }
 
     void convertNormal() {
         BaseShader* normal = link(to::normalLink, normalLink);

@@ -87,6 +87,7 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     BaseShader* picture = addShader(shaderType::bitmapShader, plain);
     picture->SetParameter(bitmapShaderParam::file, Filename("wood.png"));
     set(plain, bumpLink, picture);
+    set(plain, bumpStrength, 0.2);
     plain->SetChannelState(materialChannel::bump, true);
     plain->SetChannelState(materialChannel::transparency, true);
     set(plain, transparency, Vector(0.5));
@@ -98,9 +99,10 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     const BaseMaterial* made = convert(plain);
     ASSERT_EQ(made->GetType(), materialType::LumoraMaterial);
     EXPECT_EQ(made->GetName(), plain->GetName());
-    const BaseShader* bump = getShader(made, 2539);
+    const BaseShader *weaker = getShader(made, 2539), *bump = getShader(weaker, 1140);
     ASSERT_TRUE(bump && bump->GetType() == shaderType::ImageTexture);
     EXPECT_EQ(getPrmString(bump, 1100), "wood.png");
+    EXPECT_EQ(getPrmFloat(getShader(weaker, 1141), 1080, 0), 0.2);
     EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75)); // a quarter shows through
     const BaseShader* emission = getShader(made, 2557);
     ASSERT_TRUE(emission);
@@ -261,10 +263,24 @@ TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
 }
 
 TEST_F(Convert, TheModulesOwnMaterialsStay) {
-    for (const Int32 type : {materialType::LumoraMaterial, materialType::HairMaterial, materialType::StandardSurface}) {
+    using namespace materialType;
+    for (const Int32 type : {Int32(materialType::LumoraMaterial), Int32(HairMaterial), Int32(StandardSurface),
+                             Int32(LumoraLayeredMaterial), Int32(LumoraPortal), Int32(type1017730)}) {
         BaseMaterial* own = addMaterial(type);
         EXPECT_EQ(convert(own), own) << type;
     }
+}
+
+TEST_F(Convert, UnknownMaterialsBecomePlainOnes) {
+    constexpr Int32 kUnknown = 1900020;
+    class Unknown : public MaterialData {};
+    ASSERT_TRUE(RegisterMaterialPlugin(
+        kUnknown, "Unknown", 0, []() -> NodeData* { return new Unknown; }, {}, 0));
+    BaseMaterial* unknown = addMaterial(kUnknown);
+    unknown->SetName("Velvet");
+    const BaseMaterial* made = convert(unknown);
+    EXPECT_EQ(made->GetType(), materialType::LumoraMaterial);
+    EXPECT_EQ(made->GetName(), "Velvet");
 }
 
 } // namespace
