@@ -41,13 +41,19 @@ public:
         if (hasDiffuse) {
             connect(Pin::diffuse,
                     mixed(diffuse, diffuseLink, diffuseMix, readColor(diffuse, {}) * read(diffuseFactor, 1)));
-            const Float clear = read(clearMix, 1);
+            const Float clear = read(clearMix, 0);
             opacity = mixed(clearColor, clearLink, clearMix, readColor(clearColor, Vector(1)) * (1 - clear));
         }
         if (isOn(refractionOn) && getPrmLink(&material, refractionLink)) opacity = getImage(refractionLink);
 
+        const Bool isGlass = node.type() == NodeType::specularMaterial;
+        if (isGlass) { // clear, since nothing tells its colour
+            MatManager::setColorPin(&node, Pin::transmission, Vector(1));
+            fill(Pin::transmission);
+        }
+
         ApiNode *reflection = nullptr, *roughness = nullptr;
-        Float index = 1;
+        Float index = isGlass ? kUsualIndex : 1;
         if (isOn(reflectionOn)) {
             reflection = mixed(reflectionColor, reflectionLink, reflectionMix,
                                readColor(reflectionColor, Vector(1)) * read(reflectionFactor, 1));

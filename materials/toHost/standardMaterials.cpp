@@ -412,6 +412,9 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
               1 - read(from::gloss, 1));
         data.SetFloat(to::roughnessMix, read(from::glossMix, 1));
         link(to::roughnessLink, from::glossLink);
+    } else if (data.GetInt32(to::kind) == nodes::materialKind::specular) { // glass, of an unknown colour
+        data.SetVector(to::transmissionColor, Vector(1));
+        data.SetFloat(to::dielectricIor, from::kUsualIndex);
     }
 }
 

@@ -104,6 +104,16 @@ TEST_F(ForeignMaterials, TakeOnlyPicturesForRefraction) {
     EXPECT_EQ(convert()->connectedNode(Pin::opacity), nullptr);
 }
 
+TEST_F(ForeignMaterials, AreClearWhereTheyOnlyRefract) {
+    set(foreign, diffuseOn, true);
+    set(foreign, refractionOn, true);
+    const ApiNode* node = convert();
+    EXPECT_EQ(node->type(), NodeType::specularMaterial);
+    expectColor(colorOn(node, Pin::transmission), Vector(1));
+    expectColor(colorOn(node, Pin::opacity), Vector(1));
+    EXPECT_FLOAT_EQ(node->getPinFloat(Pin::indexOfRefraction), 1.6F);
+}
+
 TEST_F(ForeignMaterials, BumpsAreHeightsOrNormals) {
     set(foreign, bumpOn, true);
     set(foreign, bumpAmount, 0.5);
