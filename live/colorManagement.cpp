@@ -46,7 +46,6 @@ struct Family {
 };
 
 void listConfig(lumoraLive& live, const ApiOcioConfig& config) {
-    live.ocioViews = {kNoView};
     for (const auto& display : config.displays())
         for (const std::string& view : display.views) live.ocioViews.emplace_back(display.name + ": " + view);
     live.ocioLooks.assign(config.looks().begin(), config.looks().end());
@@ -88,7 +87,8 @@ void destroy(EngineObject*& object) {
 } // namespace
 
 void lumoraLive::loadOcioConfig() {
-    for (auto* list : {&ocioViews, &ocioLabels, &ocioSpaces, &ocioLooks}) list->clear();
+    for (auto* list : {&ocioLabels, &ocioSpaces, &ocioLooks}) list->clear();
+    ocioViews = {kNoView};
     ocioLoaded = false;
     const String path = getConfigPath();
     if (path.IsEmpty()) return;

@@ -22,7 +22,6 @@ enum Entry : Int32 {
     entryKernel = 3001,
     entryExposure = 3041,
     entryUnused3040 = 3040,
-    entrySettingsWindow = 3201,
     entryText3202 = 3202,
     entryFlag3219 = 3219,
     entryFlag3222 = 3222,
@@ -208,7 +207,6 @@ void Settings::writePrmsBC(BaseContainer& container, Int32 parts) const {
     if (parts & kernelPart) {
         container.SetInt32(entryKernel, kernelType);
         container.SetInt32(entrySavedKernel, savedKernelType);
-        container.SetBool(entrySettingsWindow, settingsWindowFlag);
         for (const Rows<Settings>& rows : {general, directLight, pathTracing, photonTracing, pmc, infoChannels})
             write(rows, record, container);
     }

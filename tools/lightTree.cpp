@@ -71,9 +71,8 @@ LightTreeView::LightTreeView()
 }
 
 void LightTreeView::show(BaseDocument* document, Bool markActive) {
-    const LightItem* edited = edit ? edit->item : nullptr;
     list.scan(document, markActive);
-    if (std::ranges::none_of(list.lights, [&](const auto& item) { return item.get() == edited; })) endEdit();
+    if (edit && !holdsEdit()) endEdit();
     std::vector<Row*> passes;
     for (const auto& pass : list.passes) passes.push_back(pass.get());
     setRows(std::move(passes));
@@ -242,6 +241,13 @@ void LightTreeView::chooseShape(const LightParameter& place) {
     const UndoStep step(place.node->GetDocument());
     change(*place.node, place.id, chosen - kFirst);
     EventAdd();
+}
+
+// False: the light has gone, or its value was changed elsewhere or undone.
+Bool LightTreeView::holdsEdit() const {
+    if (std::ranges::none_of(list.lights, [&](const auto& item) { return item.get() == edit->item; })) return false;
+    const LightParameter place = LightList::findParameter(*edit->item, *edit->column);
+    return place.node && getPrmFloat(place.node, place.id, 0) == edit->slider.value;
 }
 
 void LightTreeView::writeEdit() {

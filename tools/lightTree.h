@@ -50,6 +50,7 @@ private:
         Bool recorded = false; // the change has its undo step
     };
     void endEdit() { edit.reset(); }
+    Bool holdsEdit() const;
     void writeEdit();
     void dragNumber(LightItem& item, const LightColumn& column, const LightParameter& place, const MouseInfo& info);
     void toggle(const LightItem& item, const LightColumn& column, Bool on);

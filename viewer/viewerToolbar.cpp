@@ -47,9 +47,9 @@ constexpr ToolButtonDef kCheckButtons[] = {
     {viewerCommand::checkMaterials, kCheckBit, "Check material updates", "Check material updates", "chkM0", "chkM1"},
 };
 
-constexpr const char* kKernels[] = {"DL",     "PT", "PMC",    "Photons", "Color",   "Alpha", "Zdepth",
-                                    "Mat ID", "UV", "Normal", "Wire",    "LightID", ""};
-constexpr Int32 kNoKernel = std::size(kKernels) - 1;
+constexpr const char* kKernels[] = {"DL",     "PT",     "PMC", "Photons", "Color", "Alpha",
+                                    "Zdepth", "Mat ID", "UV",  "Normal",  "Wire",  "LightID"};
+constexpr Int32 kNoKernel = std::size(kKernels);
 constexpr const char* kDisplays[] = {"LDR/sRGB", "HDR/sRGB", "HDR/Linear sRGB", "ACES2065-1", "ACEScg"};
 constexpr Int32 kOcioDisplay = std::size(kDisplays);
 
@@ -214,7 +214,7 @@ void fillToolbar(ViewerWindow& window) {
 void buildViewerToolbar(ViewerWindow& window) {
     fillDisplays(window);
     window.kernelArea.entries.clear();
-    for (Int32 i = 0; i <= kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
+    for (Int32 i = 0; i < kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
     window.GroupBegin(viewerCommand::controls, layoutFlag::alignLeft, 1, 0, "Controls");
     window.GroupSpace(0, 2);
     fillToolbar(window);

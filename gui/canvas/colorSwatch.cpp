@@ -55,10 +55,10 @@ void ColorInputDialog::show(BaseList2D* node, Int32 parameterId, const Vector& c
 }
 
 Bool ColorInputDialog::CreateLayout() {
-    constexpr Int32 kColorFlags = 8;
+    constexpr Int32 kOfDocument = 8; // shown as it looks in the active document
     SetTitle("Color chooser");
     GroupBegin(frame, layoutFlag::fillBoth, 1);
-    AddColorField(field, layoutFlag::fillBoth, 0, 0, kColorFlags);
+    AddColorField(field, layoutFlag::fillBoth, 0, 0, kOfDocument);
     GroupEnd();
     return SetColor(field, color);
 }

@@ -17,6 +17,7 @@ static constexpr Row<Settings> generalRows[] = {
     {.field = field<&rndTexHdrDisp>, .key = "rndTexHdrDisp", .code = "RTHD", .id = 3224, .missing = true, .gadget = 13125, .look = {"Float texture for displacement (Consumes 4x memory)"}},
     {.field = field<&shdTextSize>, .key = "shdTextSize", .code = "SHTS", .id = 3217, .missing = 128, .gadget = 13123, .look = {"Render size", {}, kBakeSizes, true}},
     {.field = field<&logMask>, .id = 3215, .missing = 0},
+    {.field = field<&Settings::settingsWindowFlag>, .id = 3201, .reset = false},
 };
 static constexpr Row<Settings> displayRows[] = {
     {.field = field<&Settings::bufferType>, .id = 3229, .reset = 1},

@@ -163,6 +163,23 @@ TEST_F(ScreenTest, TheAttributeViewScrollsAndFoldsInAWindowThatKeepsItsSize) {
     look(window);
 }
 
+TEST_F(ScreenTest, ColorsOfTheDocumentShowAsTheyLook) {
+    constexpr Int32 kField = 1, kOfDocument = 8;
+    BaseDocument* document = BaseDocument::Alloc(); // with linear workflow
+    InsertDocument(document);
+    SetActiveDocument(document);
+    const auto countReds = [&](Int32 colorFlags) {
+        Dialog window;
+        window.openWith([&](Dialog& w) {
+            w.AddColorField(kField, 0, 50, 50, colorFlags);
+            w.SetColor(kField, Vector(0.7, 0, 0));
+        });
+        return look(window).countReds();
+    };
+    EXPECT_EQ(countReds(0), 0);
+    EXPECT_GT(countReds(kOfDocument), 500); // brighter: the number is linear
+}
+
 TEST_F(ScreenTest, AnOpenWindowKeepsItsSizeButForItsAreas) {
     Band area;
     Dialog window;

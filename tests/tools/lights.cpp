@@ -79,6 +79,8 @@ TEST_F(LightManagerTest, ValuesAreDraggedAndTypedInPlace) {
     for (const Int32 key : {'2', '5'}) ASSERT_TRUE(bench::pressKey(*manager, key));
     EXPECT_EQ(getPrmFloat(other, kPower, 0), 25);
     document->DoUndo();
+    turn();
+    bench::pressKey(*manager, '7'); // the field has closed
     EXPECT_EQ(getPrmFloat(other, kPower, 0), before);
 }
 

@@ -6,6 +6,7 @@
 
 #include "c4d/bitmap.h"
 #include "c4d/customdata.h"
+#include "c4d/document.h"
 #include "c4d/node.h"
 #include "platform/host/bitmaps/fonts.h"
 #include "platform/host/nodes/registry.h"
@@ -231,7 +232,7 @@ private:
             combo(r, labelOf(gadget.choices, gadget.value.GetInt32()));
             break;
         case Gadget::colorField:
-            swatch(r, gadget.value.GetVector() * gadget.brightness);
+            swatch(r, toScreen(gadget.value.GetVector() * gadget.brightness, gadget.style));
             break;
         case Gadget::separator:
             fill(gadget.style ? Rect{r.x + r.width / 2, r.y, 1, r.height} : Rect{r.x, r.y + r.height / 2, r.width, 1},
@@ -362,6 +363,14 @@ private:
         box(r, kRaised);
         text(fitted(value, r.width - 24), r.x + 6, r.y, r.height, kText);
         arrow(r.x + r.width - 11, r.y + r.height / 2.0, 4);
+    }
+
+    // A field can hold a colour of the active document, whose numbers may be linear.
+    static Vector toScreen(const Vector& value, Int32 colorFlags) {
+        constexpr Int32 kOfDocument = 8;
+        const BaseDocument* document = colorFlags & kOfDocument ? GetActiveDocument() : nullptr;
+        const Bool isLinear = document && document->GetDataInstance()->GetInt32(documentParam::linearWorkflow) != 0;
+        return isLinear ? TransformColor(value, colorCode::linearToSrgb) : value;
     }
 
     void swatch(const Rect& r, const Vector& value) {
