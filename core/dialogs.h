@@ -5,7 +5,6 @@
 
 #include <memory>
 
-class BaseDocument;
 class GeDialog;
 class String;
 class ExportDialog;
@@ -55,10 +54,8 @@ extern std::shared_ptr<RenderAovManager> renderAovManagerDlg;
 extern std::shared_ptr<HelpDialog> helpDlg;
 extern std::shared_ptr<ExportDialog> exportDlg;
 
-void setWindowsDocument(BaseDocument* document); // whose materials and textures the open windows list
-
-// Makes the window when there is none and shows it; null: there is no such window, or it cannot open now. The viewer and
-// its toolbar are opened by the controller.
+// Makes the window when there is none and shows it; null: there is no such window, or it cannot open now. The viewer
+// and its toolbar are opened by the controller.
 GeDialog* openWindow(WindowId id);
 void closeWindow(WindowId id);
 void closeAllWindows(); // but for those two

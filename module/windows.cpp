@@ -209,11 +209,6 @@ GeDialog* openWindow(WindowId id) {
     return dialog;
 }
 
-void setWindowsDocument(BaseDocument* document) {
-    if (textureDlg) textureDlg->setDocument(document);
-    if (layerDlg) layerDlg->setDocument(document);
-}
-
 void closeWindow(WindowId id) {
     if (const Window* window = findWindow(id)) window->close(window->name);
 }

@@ -1,5 +1,4 @@
 // The materials of a send.
-#include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -59,7 +58,6 @@ void lumoraLive::createMaterials() {
     if (pvCollectUnused) collectUnusedMaterials(activeDoc, matMngr->unusedMaterials, true, false);
 
     logStatus("Create Materials....");
-    setWindowsDocument(activeDoc);
     registerMaterials(*activeDoc);
     if (pluginPrefs->multiThreadMaterials)
         convertOnAllCores();

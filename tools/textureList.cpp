@@ -88,7 +88,10 @@ void TextureList::addBaked(const MatRecord& record, BaseMaterial* material, Bool
 }
 
 void TextureList::scan(BaseDocument* document) {
-    std::erase_if(rows, [](const auto& row) { return !row->shader; });
+    std::erase_if(rows, [&](const auto& row) {
+        const BaseList2D* shader = row->shader;
+        return !shader || shader->GetDocument() != document;
+    });
     rowOf.clear();
     for (const auto& row : rows) rowOf[row->shader] = row.get();
     if (!document) return;

@@ -92,10 +92,6 @@ BaseBitmap* TextureTree::getPicture(const Row& item, Int32 column) const {
 
 // ---- The window
 
-void TextureWindow::setDocument(BaseDocument* newDocument) {
-    document = newDocument;
-}
-
 Bool TextureWindow::CreateLayout() {
     constexpr Int32 kTreeWidth = 400, kTreeHeight = 200, kPropertiesWidth = 150, kLine = 16, kFirstTimer = 100;
     ClearMenu();
@@ -129,7 +125,6 @@ Bool TextureWindow::CreateLayout() {
 
     showChecks();
     setPropertiesPart(0);
-    document = GetActiveDocument();
     scan();
     SetTimer(kFirstTimer);
     return true;
@@ -156,6 +151,7 @@ Int32 TextureWindow::Message(const BaseContainer& message, BaseContainer& result
 void TextureWindow::scan() {
     if (liveController->renderState == stateExporting) return; // later
     updatePending = false;
+    document = GetActiveDocument();
     textures.scan(document);
     showRows();
 }
@@ -211,7 +207,6 @@ void TextureWindow::Timer(const BaseContainer&) {
 Bool TextureWindow::Command(Int32 id, const BaseContainer&) {
     switch (id) {
     case updateButton:
-        document = GetActiveDocument();
         scan();
         break;
     case removeUnused:

@@ -20,7 +20,6 @@ private:
 class TextureWindow : public GeDialog {
 public:
     explicit TextureWindow(std::vector<ListTree::Column> columns) : tree(std::move(columns)) {}
-    void setDocument(BaseDocument* document);
 
     Bool CreateLayout() override;
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
@@ -47,7 +46,7 @@ protected:
     void showRows();
 
     TextureList textures;
-    LinkTo<BaseDocument> document;
+    LinkTo<BaseDocument> document; // the active one at the last scan
 
 private:
     void showChecks();

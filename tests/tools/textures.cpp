@@ -65,6 +65,21 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     EXPECT_FALSE(bench::findWindow(window));
 }
 
+TEST_F(TextureWindowTest, FollowsTheActiveDocumentWhenAskedTo) {
+    constexpr Int32 kAutoUpdate = 13258;
+    useImage(makeImage("wood.png", 1024));
+    GeDialog* manager = open();
+    ASSERT_TRUE(manager && bench::chooseMenu(*manager, kAutoUpdate));
+    document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    useImage(makeImage("stone.png", 512));
+    EventAdd();
+    bench::settle();
+    bench::runFor(3000);
+    EXPECT_EQ(bench::look(*manager, memoryText).text.ToUtf8(), "VRam Usage:1Mb   Used Texture Count:1");
+}
+
 TEST_F(TextureWindowTest, ListsBakedShadersAlsoWithoutALiveRender) {
     SpecialEventAdd(privateMessage::startEngine);
     bench::settle();
