@@ -2,7 +2,6 @@
 
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
-#include "core/files/imageSequence.h"
 #include "core/log.h"
 
 #include <algorithm>
@@ -61,8 +60,6 @@ NodeCacheEntry& MatRecord::addNode(BaseList2D* shader, Int32 slot, ApiItem* item
     entry.shader = shader;
     entry.slot = slot;
     if (shader) entry.shaderDirty = shader->GetDirty(dirty::dirtyAll);
-    entry.animated = shader && shader->GetType() == shaderType::bitmapShader && isBitmapSequence(shader);
-    if (entry.animated) flags |= animatedImage;
     return entry;
 }
 

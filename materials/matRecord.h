@@ -15,9 +15,10 @@ struct NodeCacheEntry {
     Int32 generation = 0;
     Bool used = false;       // by the present conversion
     Bool translated = false; // so far in the present conversion: it need not be done twice
-    Bool animated = false;   // shows an image sequence
     Bool baked = false;      // a picture rendered from the host's shader, with its size and bits a pixel:
     Float64 bakeWidth = 0, bakeHeight = 0, bakeDepth = 0;
+    Float64 lastFrame = 0; // of the document, when the picture was last compared with the shader
+    Int32 lastLook = 0;    // of the shader then
 };
 
 // What holds while one material is converted. Materials convert side by side, each with its own.

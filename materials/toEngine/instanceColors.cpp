@@ -9,10 +9,10 @@
 #include "core/objects/xParticles.h"
 #include "materials/moGraphCache.h"
 #include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -181,14 +181,6 @@ void uploadColors(ApiNode& image, std::vector<Vector> colors, Bool areNumbered =
     MoGraphCache::uploadCloneColors(image, colors, edge, edge);
 }
 
-Int32 sumOf(const std::vector<Vector>& colors) {
-    UInt64 sum = colors.size();
-    for (const Vector& color : colors)
-        for (const Float part : {color.x, color.y, color.z})
-            sum = std::rotl(sum ^ std::bit_cast<UInt64>(part), 27) * 0x9E3779B97F4A7C15 + 1;
-    return Int32(sum ^ sum >> 32);
-}
-
 // True when the image has to be made anew.
 Bool replace(NodeCacheEntry& entry, Int32 changes) {
     return std::exchange(entry.shaderDirty, changes) != changes || !std::exchange(entry.baked, true);
@@ -198,7 +190,7 @@ void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& en
     std::optional<std::vector<Vector>> colors = readColors(shader, source);
     if (!colors && entry.baked) return;
     if (!colors) colors.emplace();
-    if (!replace(entry, sumOf(*colors))) return;
+    if (!replace(entry, sumColors(*colors))) return;
     setAttribute(image, Attribute::fileName, String(), false);
     const Bool areNumbered =
         moGraphCache && source->GetType() == objectType::cloner && moGraphCache->find(static_cast<BaseObject*>(source));

@@ -13,10 +13,12 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 
@@ -250,7 +252,28 @@ Bool bake(const ShaderCall& call, ApiNode& node, Int32 edge) {
     return true;
 }
 
+// A number for the shader's colours at this time, from few of them.
+Int32 glance(const ShaderCall& call) {
+    constexpr Int32 kEdge = 32;
+    const std::lock_guard lock(onePicture);
+    const Float64 time = toSeconds(call.manager.time);
+    ShaderSampler sampler;
+    sampler.initShader(call.record.material, call.shader, call.shader->GetDocument(), time);
+    std::vector<Vector> colors;
+    for (Int32 i = 0; i < kEdge * kEdge; ++i)
+        colors.push_back(sampler.sample(Vector(i % kEdge + 0.5, i / kEdge + 0.5, 0) * (1.0 / kEdge), time));
+    return sumColors(colors);
+}
+
 } // namespace
+
+Int32 sumColors(const std::vector<Vector>& colors) {
+    UInt64 sum = colors.size();
+    for (const Vector& color : colors)
+        for (const Float part : {color.x, color.y, color.z})
+            sum = std::rotl(sum ^ std::bit_cast<UInt64>(part), 27) * 0x9E3779B97F4A7C15 + 1;
+    return Int32(sum ^ sum >> 32);
+}
 
 Bool isHostShader(Int32 type) {
     const nodes::Node* table = nodes::findForBox(type);
@@ -273,16 +296,20 @@ ApiNode* bakeUnknownShader(const ShaderCall& call) {
     NodeCacheEntry* entry = node ? call.record.findEntryByItem(node) : nullptr;
     if (!entry) return nullptr;
     const Int32 edge = getEdge(call), changes = sumChanges(call.shader);
-    const Bool isAnimated = call.record.flags & MatRecord::animatedImage;
     const Bool inFloats = call.record.running.displaces ? rndTexHdrDisp : rndTexHdr;
     const Int32 depth = 32 * (inFloats ? Int32(sizeof(Float32)) : 1);
+    // Water, fire and the like move without an edit.
+    call.record.flags |= MatRecord::animatedImage;
+    Int32 look = entry->lastLook;
+    if (std::exchange(entry->lastFrame, call.manager.frame) != call.manager.frame && entry->baked) look = glance(call);
     if (entry->baked && entry->bakeWidth == edge && entry->bakeDepth == depth && entry->shaderDirty == changes &&
-        !isAnimated)
+        entry->lastLook == look)
         return node;
 
     entry->baked = inFloats ? bake<Float32>(call, *node, edge) : bake<UInt8>(call, *node, edge);
     if (!entry->baked) return nullptr;
     entry->shaderDirty = changes;
+    entry->lastLook = look;
     entry->bakeWidth = entry->bakeHeight = edge;
     entry->bakeDepth = depth;
     return node;

@@ -2,6 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
+#include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
@@ -140,7 +141,8 @@ Int32 ImageFileNode::InitRender(BaseShader* shader, const InitRenderStruct&) {
     power = values->GetFloat(nodes::imageTexture::power);
     colorCode = getDocColorCode(shader->GetDocument());
 
-    const String path = getImageTexturePath(shader->GetDocument(), shader);
+    BaseDocument* document = shader->GetDocument();
+    const String path = getSequenceFrameFile(document, shader, getImageTexturePath(document, shader));
     if (path != bitmapPath || bitmap->GetBw() == 0 || values->GetBool(reload)) {
         bitmap->Flush();
         bitmap->Init(path);

@@ -24,8 +24,8 @@ void convertCode(BaseList2D* node) {
     recordChange(node);
     String code = getPrmString(node, oslSlot::code);
     code.ReplaceAll("\t", "    ");
-    node->GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, false));
-    requestCompile(node, false);
+    node->SetParameter(DescID(oslSlot::code), GeData(convertGlslToOsl(code, false)));
+    node->SetDirty(dirty::dirtyAll);
     EventAdd();
 }
 
@@ -104,8 +104,9 @@ Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int
 }
 
 Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    constexpr Int32 kScript[] = {oslSlot::fileMode, oslSlot::file, oslSlot::code}; // another one from now on
-    if (std::ranges::find(kScript, id.GetId()) != std::end(kScript))
+    // Another script altogether, from now on.
+    if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file ||
+        (id.GetId() == oslSlot::code && getPrmBool(node, oslSlot::autoCompile, true)))
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
     return WithScriptLists::SetDParameter(node, id, value, flags);
 }

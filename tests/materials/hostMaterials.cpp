@@ -115,6 +115,27 @@ TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
     rndTexEnable = true;
 }
 
+// Some shaders look different at another time though nobody has edited them.
+TEST_F(HostLooks, BakedShadersMoveWithTime) {
+    BaseShader* noise = addShader(shaderType::noiseShader);
+    set(noise, noiseShaderParam::speed, 20.0);
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    const auto drawAt = [&](Int32 frame) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        manager.setDocument(document);
+        return draw(translate(wrapper)).at(kEdge / 2);
+    };
+    set(wrapper, textureShader1011111Param::inputLink, noise);
+    const Float3 first = drawAt(0), second = drawAt(5);
+    EXPECT_NE(first, second);
+    EXPECT_NE(second, drawAt(10));
+    EXPECT_TRUE(record.flags & MatRecord::animatedImage);
+
+    set(wrapper, textureShader1011111Param::inputLink, makeColor({0, 1, 0}));
+    for (const Int32 frame : {11, 12}) drawAt(frame);
+    EXPECT_EQ(countChanges([&] { drawAt(13); }), 0); // what stands still is not baked again and again
+}
+
 // Behind the scene stands whatever the background's material shows.
 TEST_F(HostLooks, BackgroundsShowAnyShader) {
     matMngr = std::make_unique<MatManager>();
