@@ -104,7 +104,7 @@ public:
     SharedFlag checking = false; // materials or lights are being checked
     SharedFlag pvRendering = false;
     SharedFlag exportJobRunning = false;
-    SharedFlag interactive = false, notInteractive = true;
+    SharedFlag interactive = true;        // no send, final frame or export is at work
     SharedFlag viewportRendering = false; // the engine renders into the host's viewport
     SharedFlag apiUpdateRunning = false;
     SharedFlag holdUpdates = false;
@@ -251,6 +251,7 @@ public:
 
     // ======== State as the user sees it: viewer/exportStatus.cpp
     Int32 getRenderState() const { return renderState; }
+    Bool isExporting() const { return renderState == stateExporting || exportJobRunning; }
     void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
     void showExportText(const String& text);
     void showStateName();
@@ -261,7 +262,7 @@ public:
     void SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings);
     void StopRender();
     void PauseRender(Bool pause);
-    void endPause();
+    void releaseEngine(); // from a pause or a failure
     void StopAndResetRender();
     void ResetAndInit(Bool createDefaults, Bool keepGraph);
     void ResetCaches(Bool keepLights);

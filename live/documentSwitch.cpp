@@ -21,6 +21,7 @@ void forgetRenderedDocument(lumoraLive& live) {
         while (manager->busy || manager->previewBusy) GeSleep(10);
         manager->clear();
     }
+    live.StopAndResetRender();
 }
 
 void showSettings() {
@@ -35,8 +36,9 @@ void showSettings() {
 
 void followActiveDocument(lumoraLive& live) {
     if (!live.engineStarted) return;
-    if (sendThread && !sendThread->isIdle()) return; // it reads and writes the live settings; a later message follows
-    if (!live.activeDoc && matMngr->getCount() > 0) forgetRenderedDocument(live);
+    // These read and write the live settings; a later message follows.
+    if (live.exportJobRunning || (sendThread && !sendThread->isIdle())) return;
+    if (!live.activeDoc && (live.renderTarget || matMngr->getCount() > 0)) forgetRenderedDocument(live);
     BaseDocument* document = GetActiveDocument();
     if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
     matMngr->stampMaterialAddresses();

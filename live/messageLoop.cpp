@@ -62,7 +62,7 @@ void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
 }
 
 Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
-    if (live.renderState == stateExporting) return true;
+    if (live.isExporting()) return true;
     if (isTracing())
         logPrint("sendThread:" + String::PointerToString(sendThread.get()) +
                  " animRendering:" + (live.pvRendering ? "1" : "0") + " initOk:" + (live.engineStarted ? "1" : "0"));
@@ -107,8 +107,8 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 }
 
 Bool restartRender(lumoraLive& live, Value, Value) {
-    if (!live.renderTarget) return true; // nothing was sent yet
-    live.endPause();
+    if (!live.renderTarget || live.isExporting()) return true;
+    live.releaseEngine();
     if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
     ApiRenderEngine::restartRendering();
     live.setInteractive(true);
@@ -120,7 +120,7 @@ Bool restartRender(lumoraLive& live, Value, Value) {
 // ---- Size of the image
 
 Bool resizeImage(lumoraLive& live, Value width, Value height) {
-    if (live.imageCallback) return true;
+    if (live.imageCallback || live.exportJobRunning) return true;
     if (liveSettings->lockRes) {
         live.setResFromRndSettings(GetActiveDocument());
         live.setResolution(live.width, live.height);
@@ -182,7 +182,7 @@ Bool setRenderMode(lumoraLive& live, Value index, Value) {
                                {kernelPhotons},     {kAsBefore},         {kAsBefore, kNoChannel, true},
                                {kInfo, 3},          {kInfo, 4},          {kInfo, 5},
                                {kInfo, 1},          {kInfo, 7},          {kInfo, 14}};
-    if (live.renderState == stateNotInit || !live.interactive) return true;
+    if (live.renderState == stateNotInit) return true;
     if (liveSettings->kernelType != kInfo) live.lastKernelType = liveSettings->kernelType;
     if (index < std::size(kModes)) {
         const Mode& mode = kModes[index];
@@ -454,15 +454,14 @@ constexpr Handler kHandlers[] = {
 
 // ---- Before any message
 
-// An engine that failed renders nothing more until the next send, and the user is told once.
-Bool hasFailed(lumoraLive& live) {
-    if (!renderFailureFlag || renderErrorFlag.exchange(true)) return false;
+// An engine that failed renders nothing more until the next send or restart, and the user is told once.
+void reportFailure(lumoraLive& live) {
+    if (!renderFailureFlag || renderErrorFlag.exchange(true)) return;
     logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
     if (live.pvRendering) ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
     live.setRenderState(stateIdle);
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);
-    return true;
 }
 
 // Once a run, when the user wants it.
@@ -501,7 +500,7 @@ Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
         if (!live.engineStarted) return false;
     }
     checkVersions(live);
-    if (hasFailed(live)) return true;
+    reportFailure(live);
     if (!live.pvRendering) followActiveDocument(live);
     if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);
     followSamples(live);

@@ -43,7 +43,6 @@ void lumoraLive::setRenderState(Int32 state) {
 void lumoraLive::setInteractive(Bool on) {
     writeLog(LOG_RENDER, true, "setInteractive(" + String::IntToString(Int32(on)) + ")");
     interactive = on;
-    notInteractive = !on;
     if (!IsMainThread()) {
         SpecialEventAdd(privateMessage::refreshToolbars);
     } else {
@@ -86,14 +85,14 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
         setInteractive(true);
         setRenderState(stateFinished);
     };
-    if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
+    releaseEngine();
     if (fumeFxState < 0) {
         fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
         logPrint(fumeFxState ? "FumeFX library initialised." : "FumeFx library initialisation error!");
     }
     const FlagGuard sending(sendBusy);
     setRenderState(stateExporting);
-    renderFailureFlag = renderErrorFlag = cancelExport = false;
+    cancelExport = false;
     pendingUpdateFlags = 0; // the send brings all; edits from here on are new
     inDragEnabled = true;
     initLumoraLive();
@@ -110,7 +109,6 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     updateCount = 0;
     if (!settings) settings = liveSettings.get();
     settings->applySubSampleMode();
-    endPause();
     prepareNetRendering(*this);
     if (!pvRendering) {
         firstImagePending = true;
@@ -149,36 +147,36 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
 
 void lumoraLive::StopRender() {
     writeLog(LOG_RENDER, true, "StopRender()\n");
-    if (renderState == stateExporting) return;
+    if (isExporting()) return;
     ApiRenderEngine::stopRendering();
-    setInteractive(false);
     setNetRendering(false);
     setRenderState(stateIdle);
 }
 
-void lumoraLive::endPause() {
+void lumoraLive::releaseEngine() {
     if (engineIsPaused(engineLock)) engineContinue(engineLock);
+    if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
+    renderFailureFlag = renderErrorFlag = false;
 }
 
 void lumoraLive::PauseRender(Bool pause) {
-    if (renderState == stateExporting) return;
+    if (isExporting()) return;
     if (engineIsPaused(engineLock) != pause) {
         if (pause)
             enginePause(engineLock);
         else
-            engineContinue(engineLock);
-        setRenderState(pause ? stateIdle : stateRendering);
+            releaseEngine();
+        if (renderTarget) setRenderState(pause ? stateIdle : stateRendering);
     }
     updateViewerToolbar(toolbarDlg.get());
 }
 
 void lumoraLive::StopAndResetRender() {
     writeLog(LOG_RENDER, true, "StopAndResetRender()\n");
-    if (pvRendering || (renderState == stateExporting && exportStatus < exportUpdating)) return;
+    if (pvRendering || exportJobRunning || (renderState == stateExporting && exportStatus < exportUpdating)) return;
     ApiRenderEngine::stopRendering();
     matMngr->clear();
     ResetAndInit(false, false);
-    setInteractive(false);
     viewportRendering = apiUpdateRunning = false;
     setRenderState(stateIdle);
     setExportStatus(exportUpdated, 0, false);

@@ -45,7 +45,9 @@ Int32 followCamera(lumoraLive& live, BaseDocument*) {
 }
 
 Int32 followMaterials(lumoraLive& live, BaseDocument*) {
-    return live.checkMaterialUpdates() ? materialsConverted : 0;
+    const Bool previewEnds = live.materialPreviewMode && !live.getPreviewMaterial(); // it was deleted
+    if (previewEnds) live.setMaterialPreviewMode(false, nullptr);
+    return live.checkMaterialUpdates() || previewEnds ? materialsConverted : 0;
 }
 
 Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
@@ -100,7 +102,6 @@ Int32 checkAllUpdates(lumoraLive& live) {
 
 void showUpdate(lumoraLive& live, Int32 changes, Bool asyncPath) {
     live.setExportStatus(exportUpdating, changes, true);
-    if (renderErrorFlag.exchange(false)) renderFailureFlag = false;
     requestApiUpdate("ProcessUpdate");
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (asyncPath) {

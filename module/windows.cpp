@@ -148,7 +148,6 @@ Bool lumoraLive::openRenderDialog() {
     renderDlg->setResolution(viewWidth, viewHeight);
     renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC, kWindowPlugin,
                     kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
-    notInteractive = false; // until a send begins
     deviceManager->restoreDeviceStates(renderState);
     return true;
 }
@@ -169,6 +168,7 @@ Bool lumoraLive::openToolbarDialog() {
 
 void lumoraLive::closeRenderDialog() {
     if (renderDlg) {
+        if (exportJobRunning) closeWindow(exportWindow); // it shows its pictures there
         if (g_nodeEditorDialog) {
             g_nodeEditorDialog->stopPreviews();
             g_nodeEditorDialog->disableSolo();
@@ -178,7 +178,6 @@ void lumoraLive::closeRenderDialog() {
     const Bool wasOpen = renderDlg != nullptr;
     closeWindow(renderDlg, "closeRenderDialog");
     if (!wasOpen) return;
-    setInteractive(false);
     setRenderState(stateClosed);
     if (engineStarted) Lumora::ApiNetRenderManager::enable(false);
 }

@@ -121,7 +121,7 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
         ApiRenderEngine::resetRenderFailure();
         renderFailureFlag = false;
     }
-    if (liveController->pvRendering) {
+    if (liveController->pvRendering || liveController->exportJobRunning) {
         MessageDialog("Cannot start render !!!");
         return renderResult::userBreak;
     }

@@ -325,5 +325,6 @@ void lumoraLive::VpRenderFinished() {
     if (std::exchange(pvEndsPaused, false)) enginePause(engineLock);
     if (std::exchange(pvEnableAllDevices, false)) deviceManager->restoreDeviceStates(renderState);
     pvRendering = false;
+    setInteractive(true);
     SpecialEventAdd(privateMessage::viewerSized, UInt64(savedWidth), UInt64(savedHeight));
 }

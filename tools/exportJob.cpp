@@ -338,7 +338,7 @@ void ExportJob::resetEngine() {
     StatusClear();
     live.ResetAndInit(false, false);
     live.setRenderState(stateIdle);
-    live.setInteractive(false);
+    live.setInteractive(true);
     SpecialEventAdd(privateMessage::newImage, 1);
 }
 

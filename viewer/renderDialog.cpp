@@ -46,8 +46,9 @@ void RenderDialog::setExportProgress(const String& text, Bool busy) {
 
 void RenderDialog::showProgress() {
     if (!IsMainThread()) return SpecialEventAdd(privateMessage::newImage); // it is drawn with the next image
-    if (!IsOpen() || (liveController->renderState == stateExporting && !followSend())) return;
-    view.Redraw(view.progress.isBusy());
+    if (!IsOpen()) return;
+    redrawPending = liveController->renderState == stateExporting && !followSend();
+    if (!redrawPending) view.Redraw(view.progress.isBusy());
 }
 
 // A send lets no event through, so Escape is asked for. False: the last text was shown just now.
@@ -139,7 +140,7 @@ static void handleUpdateMessage(Int32 id, const BaseContainer& message) {
 }
 
 Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
-    if (!liveController || toolbarDlg || notInteractive) return true;
+    if (!liveController || toolbarDlg) return true;
     if (id == privateMessage::showPass) {
         redrawView();
     } else if (id == privateMessage::refreshToolbars) {
@@ -181,7 +182,7 @@ void RenderDialog::Timer(const BaseContainer&) {
 Bool RenderDialog::AskClose() {
     if (!liveController || liveController->programEnding) return false;
     writeLog(LOG_RENDER, true, "LV AskClose");
-    if (liveController->apiUpdateRunning) {
+    if (liveController->apiUpdateRunning || liveController->exportJobRunning) {
         MessageDialog("Please wait until update progress is completed...");
         return true;
     }
@@ -281,16 +282,13 @@ void RenderDialog::autosaveCheck() {
 ToolbarDialog::ToolbarDialog() {
     viewerState.pickMode = ViewerState::pickNothing;
     if (!liveController) return;
-    liveController->notInteractive = false;
     liveController->viewportRendering = false;
 }
 
 void ToolbarDialog::setExportingState(Bool on) {
     if (!liveController || !pluginPrefs) return;
-    liveController->notInteractive = on;
     setViewerTimers(on ? 0 : Int32(pluginPrefs->liveRefreshMs));
     SetString(viewerCommand::sendScene, on ? "Exporting" : "Restart");
-    Enable(viewerCommand::exportingGroup, !on);
     RelayoutGroup(viewerCommand::controls);
 }
 

@@ -52,7 +52,6 @@ private:
 
     Int32 resolutionWidth = 0, resolutionHeight = 0;
     Float64 lastProgressTime = 0;
-    Bool notInteractive = false; // no message is served
     Bool autosaveArmed = false;
 };
 

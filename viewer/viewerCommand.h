@@ -10,7 +10,6 @@ namespace viewerCommand { enum : Int32 {
     content = 10518, // toolbar and image
     sendScene = 10519, restart, pause, stopReset, openSettings, lockResolution, clayModes, renderRegion, filmRegion,
     pickFocus, pickMaterial, display, kernel, checkCamera, checkLights, checkGeometry, checkMaterials, buffers,
-    exportingGroup = 13022,
 
     // File
     copyToClipboard = 10130, saveImage, savePassesExr = 10135, savePassesPsd, importPackage = 10542, saveStandalone,

@@ -22,8 +22,8 @@ using Lumora::ApiRenderEngine;
 
 namespace {
 
-// When a command may run.
-enum Group : Int32 { always, unlessPictureViewer, whenInteractive };
+// When a command may run. Not free: final frames render, or an export runs.
+enum Group : Int32 { always, whenFree };
 
 struct Call {
     lumoraLive& live;
@@ -368,22 +368,22 @@ using namespace viewerCommand;
 using State = ViewerState;
 using Prefs = PluginPrefs;
 constexpr Entry kEntries[] = {
-    {viewerCommand::sendScene, unlessPictureViewer, ::sendScene},
-    {restart, whenInteractive, restartRender},
-    {viewerCommand::pause, whenInteractive, pauseRender},
-    {stopReset, whenInteractive, stopRender},
+    {viewerCommand::sendScene, whenFree, ::sendScene},
+    {restart, whenFree, restartRender},
+    {viewerCommand::pause, whenFree, pauseRender},
+    {stopReset, whenFree, stopRender},
     {openSettings, always,
      [](const Call&) {
          writePluginPrefs(pluginPrefs.get());
          return post(privateMessage::openSettings);
      }},
     {viewerCommand::lockResolution, always, ::lockResolution},
-    {clayModes, whenInteractive, switchClay},
+    {clayModes, whenFree, switchClay},
     {renderRegion, always, switchRegion, filmRegion},
-    {pickFocus, whenInteractive, setPickMode<State::pickFocus>},
-    {pickMaterial, whenInteractive, setPickMode<State::pickMaterial>},
-    {display, whenInteractive, chooseDisplay},
-    {kernel, whenInteractive,
+    {pickFocus, whenFree, setPickMode<State::pickFocus>},
+    {pickMaterial, whenFree, setPickMode<State::pickMaterial>},
+    {display, whenFree, chooseDisplay},
+    {kernel, whenFree,
      [](const Call& call) { return post(privateMessage::renderMode, UInt64(std::max(0, call.getInt()))); }},
     {checkCamera, always, switchState<&State::updateCheckCamera>},
     {checkLights, always, switchState<&State::updateCheckLights>},
@@ -393,20 +393,19 @@ constexpr Entry kEntries[] = {
     {resolutionScale, always, scaleResolution},
     {viewScale, always, scaleView},
 
-    {copyToClipboard, whenInteractive, copyImage},
-    {saveImage, whenInteractive, openSaveDialog},
-    {savePassesExr, whenInteractive, [](const Call&) { return saveAllPassesAsExr(); }},
-    {savePassesPsd, whenInteractive, [](const Call&) { return saveAllPassesAsPsd(); }},
+    {copyToClipboard, whenFree, copyImage},
+    {saveImage, whenFree, openSaveDialog},
+    {savePassesExr, whenFree, [](const Call&) { return saveAllPassesAsExr(); }},
+    {savePassesPsd, whenFree, [](const Call&) { return saveAllPassesAsPsd(); }},
     {viewerCommand::importPackage, always, ::importPackage},
-    {importStandalone, unlessPictureViewer, [](const Call& call) { return call.live.loadStandaloneScene(), true; }},
-    {saveStandalone, unlessPictureViewer,
-     [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
-    {savePackage, unlessPictureViewer, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},
-    {saveAnimatedPackage, unlessPictureViewer, [](const Call& call) { return call.live.openAnimatedIvexExport({}); }},
-    {saveSequence, unlessPictureViewer, [](const Call& call) { return call.live.openImageSaverDialog(); }},
-    {editInStandalone, whenInteractive, [](const Call& call) { return call.live.editInStandalone({}), true; }},
-    {sendToCloud, whenInteractive, [](const Call& call) { return call.live.openIvexExportDialog(); }},
-    {renderInCloud, whenInteractive, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},
+    {importStandalone, whenFree, [](const Call& call) { return call.live.loadStandaloneScene(), true; }},
+    {saveStandalone, whenFree, [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
+    {savePackage, whenFree, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},
+    {saveAnimatedPackage, whenFree, [](const Call& call) { return call.live.openAnimatedIvexExport({}); }},
+    {saveSequence, whenFree, [](const Call& call) { return call.live.openImageSaverDialog(); }},
+    {editInStandalone, whenFree, [](const Call& call) { return call.live.editInStandalone({}), true; }},
+    {sendToCloud, whenFree, [](const Call& call) { return call.live.openIvexExportDialog(); }},
+    {renderInCloud, whenFree, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},
 
     {firstObject, always, createObject, lastObject},
     {portalMaterial, always, [](const Call&) { return createMaterialByType("portal") != nullptr; }},
@@ -427,8 +426,8 @@ constexpr Entry kEntries[] = {
     {vertexMotionBlur, always, switchOption<&Prefs::vertexMotionBlur>},
     {materialPreviews, always, switchOption<&Prefs::materialPreviews>},
     {glPreviews, always, switchNumber<&Prefs::glPreviewMode>},
-    {netRendering, whenInteractive, switchNetRendering},
-    {netSettings, whenInteractive, setUpNetRendering},
+    {netRendering, whenFree, switchNetRendering},
+    {netSettings, whenFree, setUpNetRendering},
     {fullScreen, always, switchFullScreen},
     {viewportRendering, always, switchViewportRendering},
     {subSampling1, always, setSubSampling, subSampling4},
@@ -447,7 +446,7 @@ constexpr Entry kEntries[] = {
     {agreement, always, [](const Call&) { return showAgreement(), true; }},
     {versionCheck, always, [](const Call&) { return openWindow(versionWindow) != nullptr; }},
     {engineLog, always, [](const Call&) { return Lumora::ApiLogManager::openLumoraLogWindow(), true; }},
-    {nodeGraph, whenInteractive, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},
+    {nodeGraph, whenFree, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},
 };
 
 } // namespace
@@ -458,7 +457,6 @@ Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
     const auto entry = std::ranges::find_if(
         kEntries, [&](const Entry& each) { return id == each.id || (id > each.id && id <= each.last); });
     const Group group = entry == std::end(kEntries) ? always : entry->group;
-    if (group == whenInteractive && live.notInteractive) return false;
-    if (group != always && live.pvRendering) return false;
+    if (group == whenFree && (live.pvRendering || live.exportJobRunning)) return false;
     return entry != std::end(kEntries) && entry->run({live, *this, id, message});
 }

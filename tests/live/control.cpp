@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "lumora.h"
+#include "platform/engine/testing.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
 #include "viewer/region.h"
@@ -63,6 +64,9 @@ protected:
 } // namespace
 
 TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
+    send(privateMessage::startEngine);
+    for (const Bool pause : {true, false}) live().PauseRender(pause);
+    EXPECT_EQ(live().renderState, stateReady); // nothing to go on with
     start();
     waitForImage(40, 30);
     Lumora::ApiNodeArray meshes;
@@ -75,7 +79,8 @@ TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     EXPECT_EQ(live().renderState, stateRendering);
     live().StopRender();
     EXPECT_EQ(live().renderState, stateIdle);
-    EXPECT_FALSE(live().interactive);
+    send(privateMessage::restartRender);
+    EXPECT_EQ(live().renderState, stateRendering);
 
     live().StopAndResetRender();
     EXPECT_EQ(live().renderState, stateClosed);
@@ -179,6 +184,9 @@ TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
         EXPECT_EQ(liveSettings->kernelType, kernel) << index;
         EXPECT_EQ(live().showAlphaChannel, alpha) << index;
     }
+    live().StopAndResetRender();
+    send(privateMessage::renderMode, 1); // for the next send
+    EXPECT_EQ(liveSettings->kernelType, 2);
 }
 
 TEST_F(LiveControlTest, RegionsReachTheEngineWhicheverWayTheyWereDrawn) {
@@ -197,13 +205,22 @@ TEST_F(LiveControlTest, RegionsReachTheEngineWhicheverWayTheyWereDrawn) {
     EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}), (std::array{10u, 10u, 30u, 20u}));
 }
 
-TEST_F(LiveControlTest, AFailedRenderEndsOnceAndTheNextSendGoesOn) {
+// Whichever way it goes on, edits and further sends show too.
+TEST_F(LiveControlTest, AfterAFailureTheRenderCanGoOn) {
     start();
-    renderFailureFlag = true;
-    send(privateMessage::engineUpdate);
-    EXPECT_EQ(live().renderState, stateIdle);
-    EXPECT_TRUE(renderErrorFlag);
-    send(privateMessage::startRender, 1, 1);
-    EXPECT_EQ(live().renderState, stateRendering);
-    EXPECT_FALSE(renderFailureFlag);
+    const std::function<void()> ways[] = {[] { send(privateMessage::restartRender); },
+                                          [&] { live().PauseRender(true), live().PauseRender(false); },
+                                          [] { send(privateMessage::startRender, 1, 1); }};
+    for (const auto& goOn : ways) {
+        SCOPED_TRACE(&goOn - ways);
+        waitForImage(live().width, live().height);
+        Lumora::Testing::failNextRender();
+        ApiRenderEngine::restartRendering();
+        ASSERT_TRUE(bench::waitUntil([&] { return live().renderState == stateIdle; }));
+        goOn();
+        EXPECT_EQ(live().renderState, stateRendering);
+        document->InsertObject(BaseObject::Alloc(objectType::sphere));
+        EventAdd();
+        EXPECT_TRUE(bench::waitUntil([&] { return live().copyRenderToBitmap(AutoFree(BaseBitmap::Alloc()).get()); }));
+    }
 }

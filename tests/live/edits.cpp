@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/bakeSettings.h"
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
@@ -310,6 +311,20 @@ TEST_F(EditsTest, ThePictureFollowsTheCodeEditor) {
     EXPECT_TRUE(shows('r')); // the input has kept its value
 }
 
+TEST_F(EditsTest, APreviewEndsWithItsMaterial) {
+    BaseMaterial* shown = addMaterial("shown", kGreen);
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    matMngr->setPreviewMaterial(shown);
+    live().setMaterialPreviewMode(true, shown);
+    requestApiUpdate("test");
+    EXPECT_TRUE(shows('g'));
+    shown->Remove();
+    BaseMaterial::Free(shown);
+    edited();
+    EXPECT_TRUE(shows('r'));
+}
+
 TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
     startInViewer();
     ASSERT_TRUE(shows('r'));
@@ -383,6 +398,7 @@ TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
     bench::settle();
     EXPECT_EQ(live().activeDoc, nullptr);
     EXPECT_EQ(matMngr->getCount(), 0);
+    EXPECT_EQ(live().renderState, stateClosed);
     send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
     press(viewerCommand::lockResolution);
     live().showSceneInfo();

@@ -1,4 +1,5 @@
 // The animation as a package and as pictures, from the command line and through the window.
+#include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/messages.h"
 #include "settings/settings.h"
@@ -69,6 +70,13 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     ASSERT_TRUE(saver);
     ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("shot.png").GetString()));
     ASSERT_TRUE(bench::press(*saver, startButton));
+    EXPECT_TRUE(liveController->exportJobRunning);
+    // Nobody else gets the engine meanwhile, nor closes the window with the pictures.
+    ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
+    for (const Int32 command :
+         {commandId::startRender, commandId::stopRender, commandId::resetRender, commandId::pauseRender})
+        CallCommand(command);
+    EXPECT_FALSE(bench::closeWindow(*bench::findWindow(viewerWindow)));
     EXPECT_TRUE(liveController->exportJobRunning);
     EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
     for (const char* name : {"shot0002.png", "shot0003.png", "shot0004.png"})

@@ -143,8 +143,9 @@ TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
     EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::holdUpdates, message));
     EXPECT_TRUE(liveController->holdUpdates);
     liveController->pvRendering = false;
-    liveController->notInteractive = true;
+    liveController->exportJobRunning = true;
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
+    liveController->exportJobRunning = false;
 }
 
 TEST_F(LiveViewerTest, HeldUpdatesAreServedTogether) {
