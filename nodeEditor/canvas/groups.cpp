@@ -104,8 +104,8 @@ GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
 void NodeGraphArea::findMembers(const std::vector<GuiBox*>& added) {
     for (const GuiBox* group : added) {
         BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
-        if (!node) continue;
-        const Int32 stored = getStoredBoxId(node);
+        const Int32 stored = node ? getStoredBoxId(node) : 0;
+        if (stored == 0) continue; // it was never shown, and has no members
         for (GuiBox* box : added)
             if (box->groupId == stored && getShaderOwner(box->getObject()) == getShaderOwner(node))
                 box->groupId = group->boxId;

@@ -119,6 +119,10 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
-// ---- The window
+TEST_F(NodeGroups, ANewGroupHidesNothing) {
+    add(shaderType::NodeGraphTexture, "New"); // by a script
+    g_nodeEditorDialog->showObjectGraph(material, true);
+    EXPECT_EQ(shown(), "Stone Group Group ");
+}
 
 } // namespace
