@@ -74,6 +74,7 @@ void RenderAovTree::rebuild(const BaseVideoPost* videoPost) {
             item.aov = aov;
             item.selected = std::ranges::find(selected, aov) != selected.end();
         }
+    selectionChanged |= getSelected() != selected; // some have gone
     showItems();
 }
 

@@ -247,7 +247,8 @@ TEST_F(AovTest, ManagerSaysWhyItCannotAdd) {
 }
 
 TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
-    enum : Int32 { window = 11982, list = 13077, searchField = 13083, toggleSearch = 13085, presets = 13107, load };
+    enum : Int32 { window = 11982, list = 13077, searchField = 13083, toggleSearch = 13085, parameters = 13099 };
+    enum : Int32 { presets = 13107, load };
     enum : Int32 { copy = 18110, paste, remove, selectAll, move };
     SpecialEventAdd(18041);
     bench::settle();
@@ -256,6 +257,12 @@ TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     const auto send = [](Int32 message, UInt64 value = 0) {
         SpecialEventAdd(message, value);
         bench::settle();
+    };
+    const auto countEdited = [&] {
+        bench::runFor(2000);
+        AtomArray nodes;
+        manager->FindCustomGui<DescriptionGui>(parameters, customGui::CUSTOMGUI_DESCRIPTION)->GetShown(nodes);
+        return nodes.GetCount();
     };
 
     ASSERT_TRUE(bench::press(*manager, toggleSearch));
@@ -280,8 +287,10 @@ TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     EXPECT_EQ(names(), "Normal (shading),Normal (shading),Normal (smooth),Normal (smooth)");
     send(move, 3); // the pasted ones are selected
     EXPECT_EQ(names(), "Normal (shading),Normal (smooth),Normal (shading),Normal (smooth)");
+    EXPECT_EQ(countEdited(), 2);
     send(remove);
     EXPECT_EQ(names(), "Normal (shading),Normal (smooth)");
+    EXPECT_EQ(countEdited(), 0);
     document->DoUndo();
     EXPECT_EQ(getAovCount(videoPost), 4);
 
