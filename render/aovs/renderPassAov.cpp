@@ -57,11 +57,15 @@ String lightName(Int32 id) {
     return id == 0 ? String("Sunlight") : id == 1 ? String("Ambient light") : "Light " + String::IntToString(id - 1);
 }
 
+void nameByType(BaseList2D* node) {
+    if (liveController) node->SetName(liveController->findAovInfo(getType(node)).name);
+}
+
 // A name that the user typed stays until one of these changes.
 void changed(BaseList2D* node, Int32 parameter) {
     const NodeType type = getType(node);
     if (parameter == param::type)
-        node->SetName(liveController->findAovInfo(type).name);
+        nameByType(node);
     else if (parameter == param::lightId && isLight(type))
         node->SetName(lightName(getPrmInt(node, param::lightId, 0)));
     else if (parameter == param::cryptomatteType && type == NodeType::cryptomatteAov)
@@ -102,6 +106,7 @@ Bool press(BaseList2D* node, Int32 button) {
 
 constexpr NodeHooks::Picture kPictures[] = {{param::optionsButton, "prms1.png", param::showOptions, "prms2.png"}};
 constexpr NodeHooks kHooks[] = {{.type = shaderType::RenderPassAOV,
+                                 .init = nameByType,
                                  .describe = describe,
                                  .press = press,
                                  .changed = changed,

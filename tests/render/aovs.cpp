@@ -67,6 +67,8 @@ TEST_F(AovTest, AreAddedOrderedAndRemovedWithUndo) {
     EXPECT_EQ(names(), "");
     document->DoRedo();
     EXPECT_EQ(names(), "Diffuse,Normal (shading)");
+    const AutoFree<BaseList2D> other(BaseList2D::Alloc(shaderType::RenderPassAOV)); // made by the host
+    EXPECT_EQ(other->GetName(), "Diffuse");
 }
 
 TEST_F(AovTest, KeepTheirOptionsInPresets) {
