@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -281,8 +282,17 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 in
     return candidate;
 }
 
-// A polygon at random, until there are as many clones as polygons; then one after the other.
+// From one number below `count` to the next, so that all come in turn and the first few lie far apart.
+static std::size_t findStride(std::size_t count) {
+    auto stride = std::size_t(Float(count) / std::numbers::phi);
+    while (std::gcd(stride, count) != 1) ++stride;
+    return stride;
+}
+
+// A polygon at random, until there are as many clones as polygons; then all in turn. The last round, which ends early,
+// spreads over the whole surface.
 std::vector<ScatterSample> ScatterSurface::fillPolygons() {
+    if (faces.empty()) return {};
     constexpr Int64 kTries = 5; // for each clone
     const Int32 seed = Int32(getPrmFloat(&scatter, scatterParam::seed, 0));
     const Bool byHost = getPrmInt(&scatter, scatterParam::randomSource, 1) == 0;
@@ -290,12 +300,13 @@ std::vector<ScatterSample> ScatterSurface::fillPolygons() {
     std::vector<ScatterSample> samples;
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no samples yet
-    Int64 wanted = faces.empty() ? 0 : getPrmInt(&scatter, scatterParam::count, 0), count = 0;
+    Int64 wanted = getPrmInt(&scatter, scatterParam::count, 0), count = 0;
+    const std::size_t stride = findStride(faces.size());
     if (wanted > 0) samples.reserve(std::size_t(wanted));
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
         const auto [first, second] = numbers.pair();
         const std::size_t place = count < std::ssize(faces) ? std::size_t(Float(faces.size()) * kBelowOne * first)
-                                                            : std::size_t(tries) % faces.size();
+                                                            : std::size_t(tries) * stride % faces.size();
         Face& face = faces[place];
         if (face.expected <= face.tries) continue;
         const Int32 clone = Int32((Int64(place) + Int64(face.tries)) % kinds);

@@ -122,7 +122,7 @@ TEST(Cameras, BlurWhatIsOutOfFocus) {
     const auto spread = [](float focus) {
         Scene scene;
         scene.width = scene.height = 32;
-        scene.camera.set(Pin::aperture, 0.5F).set(Pin::focalDepth, focus).set(Pin::autoFocus, 0.F);
+        scene.camera.set(Pin::aperture, 25.F).set(Pin::focalDepth, focus).set(Pin::autoFocus, 0.F);
         scene.objects = {placed(ball(0.05F, glowing(1)), at({0, 0, 0}))};
         const PictureRef picture = scene.picture();
         int lit = 0;

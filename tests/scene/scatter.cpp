@@ -154,6 +154,22 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         for (std::size_t k = 0; k < i; ++k) EXPECT_GE((places[i].off - places[k].off).GetLength(), 30);
 }
 
+// Also when there are not enough for another one on every polygon.
+TEST_F(Scatter, ClonesAreSpreadEvenly) {
+    BaseObject* plane = add(BaseObject::Alloc(objectType::plane), nullptr, "plane");
+    plane->SetParameter(primitiveParam::planeSegmentsX, 40);
+    plane->SetParameter(primitiveParam::planeSegmentsY, 40);
+    scatter->SetParameter(scatterParam::surface, BaseLink(plane));
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    scatter->SetParameter(scatterParam::count, 2000);
+    const std::vector<Matrix> places = samples()[0].matrices;
+    ASSERT_EQ(places.size(), 2000U);
+    for (const Vector& side : {Vector(1, 0, 0), Vector(0, 0, 1)}) {
+        const auto isThere = [&](const Matrix& place) { return Dot(place.off, side) > 0; };
+        EXPECT_NEAR(Float(std::ranges::count_if(places, isThere)), 1000, 100);
+    }
+}
+
 // The engine's patterns count like the host's.
 TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
     UVWTag* uvws = UVWTag::Alloc(1);

@@ -116,7 +116,8 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
             shift.y += way.y / flat / halfHeight; // it shows the same
         }
     }
-    apertureRadius = std::max(0.F, number(n, Pin::aperture)) / 2;
+    constexpr float kCentimetre = 0.01F;
+    apertureRadius = std::max(0.F, number(n, Pin::aperture)) * kCentimetre;
     apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio));
     apertureTurn = number(n, Pin::apertureRotation) * kPi / 180;
     apertureRoundness = saturate(number(n, Pin::apertureRoundedness));
