@@ -88,6 +88,7 @@ void perlin(const float* p, const std::int32_t* period, float* to) {
             from[i] = way[i][side];
             share *= weight[i][side];
         }
+        if (share == 0) continue; // as for half of them when the time stands still
         const std::uint32_t h = hashOf(cell, D);
         for (int n = 0; n < N; n++) to[n] += share * slope<D>(n ? mixBits(h, std::uint32_t(n)) : h, from);
     }

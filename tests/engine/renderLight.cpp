@@ -161,7 +161,7 @@ TEST(Sky, ShinesFromWhereTheSunStands) {
 }
 
 // What is left of white light behind two cells, with these values in each row of two.
-Vec3 lightBehind(NodeType type, std::vector<float> values) {
+Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorption = Node::color({1, 0.5F, 0})) {
     Scene scene;
     scene.surroundings = kWhite;
     scene.width = scene.height = 4;
@@ -172,7 +172,7 @@ Vec3 lightBehind(NodeType type, std::vector<float> values) {
                                 .set(Attribute::gridValues, attributeData(std::move(values)))
                                 .set(Attribute::gridResolution, attributeData<float>({2, 2, 2}, 3))
                                 .set(Pin::medium, Node(NodeType::absorptionMedium)
-                                                      .set(Pin::absorption, Node::color({1, 0.5F, 0}))
+                                                      .set(Pin::absorption, absorption)
                                                       .set(Pin::scale, 1.F)
                                                       .set(Pin::invertAbsorption, 0.F)),
                             at({-1, -1, -1}))};
@@ -184,6 +184,12 @@ TEST(Volume, AbsorbsByItsThickness) {
     EXPECT_NEAR(seen.x, std::exp(-1), 0.02);
     EXPECT_NEAR(seen.y, std::exp(-0.5), 0.02);
     EXPECT_NEAR(seen.z, 1, 0.01);
+}
+
+TEST(Volume, ATextureSaysWhereItAbsorbs) {
+    const Vec3 seen = lightBehind(NodeType::volume, {1, 1}, Node(NodeType::position));
+    EXPECT_NEAR(seen.x, 1, 0.04);
+    EXPECT_NEAR(seen.z, std::exp(-0.5), 0.1); // only where z is above 0
 }
 
 TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {

@@ -124,6 +124,7 @@ TEST_F(ShadingTest, HostShadersGiveTheirColour) {
 
     BaseShader* noise = addShader(shaderType::noiseShader);
     EXPECT_NE(sampleAt(noise, Vector(0.1, 0.2, 0)), sampleAt(noise, Vector(0.7, 0.4, 0)));
+    EXPECT_NE(sampleAt(noise, Vector(0.1, 0.2, 0)), sampleAt(noise, Vector(0.1, 0.2, 0.6))); // as fog needs it
 }
 
 TEST_F(ShadingTest, BitmapShaderReadsItsFile) {

@@ -65,7 +65,7 @@ constexpr Entry entries[] = {
     {objectType::type1019268, baseType::object, "MoGraph Generator", allocateCloner},
     {objectType::type1036557, baseType::object, "MoGraph Generator", allocateCloner},
     {objectType::Obaseeffector, baseType::object, "Effector", allocateEffector},
-    {objectType::volumeObject, baseType::object, "Volume", allocateVolume},
+    {objectType::volumeObject, baseType::object, "Volume Object", allocateVolume},
     {objectType::volumeCache, baseType::object, "Volume Cache", nullptr, makeVolumeCache},
 
     {tagType::particles, baseType::tag, "Particles", nullptr, CloneAccess::makeParticleTag},

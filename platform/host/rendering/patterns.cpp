@@ -96,7 +96,8 @@ Float NoisePattern::layer(const Point& p) const {
 Float NoisePattern::at(const Vector& uv) const {
     const auto number = float(seed);
     const Float start[] = {cellValue({number}), cellValue({number + 0.5F, 1}), cellValue({number, 2})};
-    const Float place[] = {uv.x * frequency.x + offset.x, (1 - uv.y) * frequency.y + offset.y, offset.z};
+    const Float place[] = {uv.x * frequency.x + offset.x, (1 - uv.y) * frequency.y + offset.y,
+                           uv.z * frequency.z + offset.z};
     Point p;
     for (std::size_t i = 0; i < p.size(); ++i) p[i] = float(place[i] + 100 * start[i]);
     Float sum = 0, all = 0, weight = 1;

@@ -310,10 +310,18 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
         m->absorption = reach - m->scattering;
         return m;
     }
-    const Vec3 absorption = constant(Pin::absorption);
-    // Inverted, the colour is what passes instead of what is lost.
-    m->absorption = (flag(n, Pin::invertAbsorption) ? Vec3{1} - saturate(absorption) : absorption) * density;
-    m->scattering = constant(Pin::scattering) * density;
+    Texture absorption = c.on(n, Pin::absorption), scattering = c.on(n, Pin::scattering);
+    if (flag(n, Pin::invertAbsorption)) // the colour is what passes instead of what is lost
+        absorption = absorption.constant()
+                         ? Texture(Vec3{1} - saturate(absorption({})))
+                         : Texture([absorption](const Point& p) { return Vec3{1} - saturate(absorption(p)); });
+    const auto greatest = [&](const Texture& color, Texture& share) {
+        if (color.constant()) return color({}) * density;
+        share = Texture([color](const Point& p) { return saturate(color(p)); });
+        return Vec3{density};
+    };
+    m->absorption = greatest(absorption, m->absorptionShare);
+    m->scattering = greatest(scattering, m->scatteringShare);
     if (const NodeState* phase = n.input(Pin::phase))
         m->anisotropy = std::clamp(number(*phase, Pin::phaseValue), -0.98F, 0.98F);
     if (const auto e = compileEmission(c, n.input(Pin::emission))) m->emission = e->color({}) * e->power * density;

@@ -23,8 +23,10 @@ struct Medium {
     Vec3 absorption, scattering, emission;
     float anisotropy = 0;                                                    // -1 back, 1 forward
     std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
-    Texture displacement{0.F}; // how far from a place its grid values are read
+    Texture displacement{0.F};                                               // how far from a place its grid is read
+    Texture absorptionShare{1.F}, scatteringShare{1.F};                      // of the above at a place
 
+    bool even() const { return absorptionShare.always(1) && scatteringShare.always(1); }
     bool clear() const { return maximum(absorption) <= 0 && maximum(scattering) <= 0 && maximum(emission) <= 0; }
 };
 

@@ -20,14 +20,6 @@ bool crosses(Vec3 origin, Vec3 direction, Vec3 size, float& from, float& to) {
     return from < to;
 }
 
-Vec3 displaced(const Medium& medium, const Ray& ray, float distance) {
-    Point p;
-    p.position = p.object = ray.origin + ray.direction * distance;
-    if (medium.displacement.always(0)) return p.position;
-    p.direction = ray.direction;
-    return p.position + medium.displacement(p);
-}
-
 } // namespace
 
 Media::Media(const World& world, const Medium* inside, const Ray& ray, float far) : ray(ray) {
@@ -45,10 +37,28 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
 void Media::add(const Medium* medium, const Volume* volume, float a, float b, float most) {
     const float density = maximum(medium->absorption + medium->scattering) * most;
     if (segments == kMost || density <= 0) return;
-    list[segments++] = {medium, volume, a, b};
+    list[segments++] = {medium, volume, a, b, {}};
     from = std::min(from, a);
     to = std::max(to, b);
     majorant += density;
+}
+
+const Media::Reading& Media::read(const Segment& segment, float distance) const {
+    const Medium& m = *segment.medium;
+    Reading& r = segment.reading;
+    if ((distance >= r.from && distance < r.to) || (m.even() && m.displacement.always(0))) return r;
+    Point p;
+    p.position = p.object = ray.origin + ray.direction * distance;
+    p.direction = ray.direction;
+    r.from = r.to = distance;
+    if (const Volume* v = segment.volume) {
+        p.uvw = v->toObject.point(p.position) / v->resolution;
+        r.to += 0.5F / length(v->toObject.vector(ray.direction));
+        r.place = m.displacement(p);
+    }
+    r.absorption = m.absorptionShare(p);
+    r.scattering = m.scatteringShare(p);
+    return r;
 }
 
 Media::Coefficients Media::at(float distance) const {
@@ -57,9 +67,10 @@ Media::Coefficients Media::at(float distance) const {
         const Segment& s = list[i];
         if (distance < s.from || distance > s.to) continue;
         const Medium& m = *s.medium;
+        const Reading& reading = read(s, distance);
         float absorbing = 1, scattering = 1, glowing = 1;
         if (s.volume) {
-            const Vec3 cell = s.volume->toObject.point(displaced(m, ray, distance));
+            const Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
             absorbing = std::max(0.F, s.volume->value(0, cell));
             scattering = std::max(0.F, s.volume->value(1, cell));
             glowing = s.volume->channel[2] >= 0 ? std::max(0.F, s.volume->value(2, cell)) : scattering;
@@ -67,8 +78,8 @@ Media::Coefficients Media::at(float distance) const {
         const auto ramped = [](Vec3 v, const std::function<Vec3(float)>& ramp, float value) {
             return ramp ? v * ramp(value) * value : v * value;
         };
-        sum.absorption += ramped(m.absorption, m.absorptionRamp, absorbing);
-        sum.scattering += ramped(m.scattering, m.scatteringRamp, scattering);
+        sum.absorption += ramped(m.absorption * reading.absorption, m.absorptionRamp, absorbing);
+        sum.scattering += ramped(m.scattering * reading.scattering, m.scatteringRamp, scattering);
         sum.emission += ramped(m.emission, m.emissionRamp, glowing);
         sum.anisotropy = m.anisotropy;
     }
@@ -106,7 +117,7 @@ bool Media::scatter(Sampler& sampler, Vec3& weight, Vec3& glow, Event& event) co
 Vec3 Media::transmittance(Sampler& sampler) const {
     Vec3 passed{1};
     // Alike everywhere: no need to step.
-    if (segments == 1 && !list[0].volume)
+    if (segments == 1 && !list[0].volume && list[0].medium->even())
         return each(list[0].medium->absorption + list[0].medium->scattering,
                     [&](float v) { return std::exp(-v * (to - from)); });
     float t = from;

@@ -26,11 +26,18 @@ private:
         Vec3 absorption, scattering, emission;
         float anisotropy = 0;
     };
+    // What the textures of a medium say. They are slow, and asked again after half a cell.
+    struct Reading {
+        float from = 0, to = -1;
+        Vec3 place, absorption{1}, scattering{1}; // the first: how far away the grid is read
+    };
     struct Segment {
         const Medium* medium;
-        const Volume* volume; // null: everywhere alike
+        const Volume* volume; // null: no grid
         float from, to;
+        mutable Reading reading;
     };
+    const Reading& read(const Segment& segment, float distance) const;
     void add(const Medium* medium, const Volume* volume, float from, float to, float most);
     Coefficients at(float distance) const;
 

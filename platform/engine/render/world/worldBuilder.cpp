@@ -354,6 +354,19 @@ void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
     leaves.push_back(leaf);
 }
 
+// Light gets no further than a cell or two in dense fog. Denser fog looks the same, and takes many more steps.
+static void thin(Volume& volume) {
+    constexpr float kMost = 8; // in a cell
+    const Medium& m = *volume.medium;
+    if (m.absorptionRamp || m.scatteringRamp || m.emissionRamp) return; // they go by the density
+    const Affine cell = volume.toObject.inverse();
+    const float size = std::max({length(cell.x), length(cell.y), length(cell.z)});
+    const float density = maximum(m.absorption + m.scattering) * volume.most * size;
+    if (density <= kMost) return;
+    for (float& scale : volume.scale) scale *= kMost / density;
+    volume.most *= kMost / density;
+}
+
 void WorldBuilder::place(const Leaves& leaves) {
     world->instances.reserve(std::size_t(
         std::count_if(leaves.begin(), leaves.end(), [](const Leaf& l) { return l.kind == Leaf::surface; })));
@@ -370,6 +383,7 @@ void WorldBuilder::place(const Leaves& leaves) {
         } else if (leaf.kind == Leaf::volume) {
             volumes.push_back(world->volumes[leaf.index]);
             volumes.back().toObject = leaf.open.inverse();
+            thin(volumes.back());
         } else {
             Instance instance;
             const Affine matrix = world->looks[leaf.index].shape->isRound() ? rounded(leaf.open) : leaf.open;
