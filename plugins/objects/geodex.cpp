@@ -49,6 +49,10 @@ constexpr char kSphere[] = "#include <lumora-oslintrin.h> \n    shader Geodex(\n
                            "_sdf out = _SDFDEF)\n{\n   out.dist = distance(P, translate) - radius;\n}\n";
 const Vector kHighlight(1, 1, 0.3);
 
+Vector tenMetres() {
+    return Vector(sceneScale != 0 ? 10 / sceneScale : 0);
+}
+
 void drawWireBox(BaseDraw& view, const Vector& size, const Vector& color) {
     view.DrawBox(MatrixScale(size * 0.5), 1, color, true);
 }
@@ -64,7 +68,7 @@ public:
         values.SetInt32(shape, geodexShape::script);
         values.SetString(oslSlot::code, kSphere);
         values.SetInt32(oslSlot::compileRequest, oslRequest::compile);
-        values.SetVector(bounds, Vector(sceneScale != 0 ? 10 / sceneScale : 0));
+        values.SetVector(bounds, tenMetres());
         for (const GeodexDimension& dimension : geodexDimensions) values.SetFloat(dimension.value, dimension.preset);
         return true;
     }
@@ -270,6 +274,12 @@ private:
 
 class GeodexOp : public ObjectData {
 public:
+    Bool Init(BaseList2D* node) override {
+        if (!node || !node->GetDataInstance()) return false;
+        node->GetDataInstance()->SetVector(geodexOpParam::bounds, tenMetres());
+        return true;
+    }
+
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp*) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
         if (pass != objectPass::objectPass && pass != objectPass::highlightPass) return drawResult::done;

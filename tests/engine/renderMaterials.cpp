@@ -260,6 +260,8 @@ TEST(Solids, AreMadeOfOthers) {
         {"apart", of(NodeType::sdfIntersect, box, sphere(0.5F, {4, 0, 0})), 0},
         {"torus", Node(NodeType::sdfTorus).set(Pin::radius1, 1.F).set(Pin::radius2, 0.25F), 3.75F},
         {"capsule", Node(NodeType::sdfCapsule).set(Pin::radius1, 0.5F).set(Pin::radius2, 0.5F), 4.5F},
+        {"capsule, wide below",
+         Node(NodeType::sdfCapsule).set(Pin::radius1, 0.1F).set(Pin::radius2, 0.9F).set(Pin::height, 2.F), 4.18F},
         {"cylinder", Node(NodeType::sdfCylinder).set(Pin::radius, 0.5F), 4.5F},
     };
     for (const auto& [name, solid, depth] : cases) {

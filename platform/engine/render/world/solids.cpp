@@ -56,14 +56,14 @@ Solid primitive(const NodeState& n) {
             },
             half);
     }
-    case NodeType::sdfCapsule: {
-        const float most = std::max(r1, r2);
+    case NodeType::sdfCapsule: { // between two balls, the first one above
+        const float most = std::max(r1, r2), top = std::max(0.F, height - r1), bottom = std::min(0.F, r2 - height);
         return within(
             [=](Vec3 p) {
-                const float t = height > 0 ? saturate((p.y + height) / (2 * height)) : 0;
-                return length(p - Vec3{0, lerp(-height, height, t), 0}) - lerp(r1, r2, t);
+                const float t = top > bottom ? saturate((top - p.y) / (top - bottom)) : 0;
+                return length(p - Vec3{0, lerp(top, bottom, t), 0}) - lerp(r1, r2, t);
             },
-            {most, height + most, most});
+            {most, std::max(height, most), most});
     }
     case NodeType::sdfCylinder: {
         const float edge = std::min({round, radius, height});
