@@ -30,7 +30,7 @@ Bool BoxPin::accepts(UInt32 category) const {
 GuiBox::GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place)
     : hostPluginId(hostPluginId), boxId(boxId), category(category),
       boxKind(hostPluginId == shaderType::CustomNode ? commentFrame : node), x(place.x), y(place.y), w(place.w),
-      h(place.h), showControls(pluginPrefs && pluginPrefs->embeddedGui) {
+      h(place.h), startWidth(place.w), showControls(pluginPrefs && pluginPrefs->embeddedGui) {
     if (boxKind == commentFrame)
         comment = std::make_unique<CommentBoxData>();
     else
@@ -111,6 +111,11 @@ void GuiBox::restoreMode() {
     if (previousMode == mode) return;
     mode = previousMode;
     applyMode();
+}
+
+void GuiBox::setSize(Float newW, Float newH) {
+    w = std::max(newW, kMinimumWidth);
+    h = std::max(newH, 12.0 * countVisibleRows() + 20);
 }
 
 void GuiBox::snapToGrid(Int32 step) {

@@ -93,6 +93,7 @@ public:
     enum Edge : Int32 { right = 1, left = 2, bottom = 4, top = 8 };
     enum Hit : Int32 { miss = 0, body = 512, edge = 1024 }; // an edge comes with its bits of `Edge`
     static constexpr Float kTitleHeight = 18, kMinimumWidth = 50, kFontSize = 12;
+    static constexpr Int32 kGrid = 10; // that boxes snap to
 
     GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place);
     GuiBox(const GuiBox&) = delete;
@@ -119,6 +120,7 @@ public:
 
     // ---- Place, rows and state
     Float x, y, w, h;
+    const Float startWidth; // other than this: its names or the user wanted it
     Float previewSize = 32; // edge of the picture
     Float previewX = 0;
     Float fullWidth = 0, fullHeight = 0, fullPreview = 0; // while it is minimised
@@ -145,6 +147,7 @@ public:
     void setMode(Mode newMode);
     void restoreMode(); // as before the last change
     void setPosition(Float newX, Float newY) { x = newX, y = newY; }
+    void setSize(Float newW, Float newH); // or a little more: its rows keep their room
     void snapToGrid(Int32 step);
     void setRowsShown(Bool on);
     void toggleControls();
@@ -200,6 +203,7 @@ public:
     void drawBL(blHelper& canvas, const CanvasView& view, Bool solo);
     void show(blHelper& canvas, const CanvasView& view, Float ratio); // as drawn last, unless it looks different now
     void draw(GeUserArea& area, const CanvasView& view, Bool solo);   // in the host's style; drawing/hostBoxDrawing.cpp
+    String getShownTitle() const; // with the way in which a selected host shader is translated
     void forgetPicture() { picture = {}; }
     void fitNames(const BLFontFace& face); // widens it until no control cuts a name, whatever the node's kind
 

@@ -143,7 +143,7 @@ void NodeGraphArea::carryBoxes(GuiBox& pressed) {
     for (GuiBox* box : mouse.shift ? withUpstream(selected) : selected) carry(getShownBox(box));
     if (pressed.boxKind != GuiBox::commentFrame) return;
     for (const auto& box : boxes)
-        if (box->x > pressed.x && box->y > pressed.y && box->x + box->w < pressed.x + pressed.w &&
+        if (box->visible && box->x > pressed.x && box->y > pressed.y && box->x + box->w < pressed.x + pressed.w &&
             box->y + box->h < pressed.y + pressed.h)
             carry(box.get());
 }
@@ -197,6 +197,7 @@ void NodeGraphArea::endGesture() {
         gestureMode = noGesture;
         return;
     }
+    const Bool opensMenu = mouse.right.released && gestureMode == noGesture;
     if (gestureMode == rubberBand) selectInBand();
     if (gestureMode == clickWire) {
         wireClickEnd = GeGetMilliSeconds() + kSecondClick;
@@ -223,7 +224,7 @@ void NodeGraphArea::endGesture() {
     writeBoxValuesToC4D();
     for (const auto& box : boxes)
         if (box->previewDirty) assignToPreview(box.get());
-    if (mouse.right.released && pressPos.x == pointerPos.x && pressPos.y == pointerPos.y) {
+    if (opensMenu) {
         const BLPoint point = view.toCanvas(pointerPos);
         menuBox = boxAtPoint(point.x, point.y, kNodeMargin);
         SpecialEventAdd(privateMessage::canvasMenu);
@@ -234,7 +235,7 @@ void NodeGraphArea::endGesture() {
 void NodeGraphArea::moveBoxes() {
     GuiBox* pressed = findBoxById(pressedBoxId);
     if (!pressed) return;
-    const Int32 grid = snapToGridOn ? 10 : 1;
+    const Int32 grid = snapToGridOn ? GuiBox::kGrid : 1;
     const std::vector<GuiBox*> selected = collectSelectedBoxes();
     const Bool usesWidget = activeWidget && pressed->rowOfWidget(activeWidget);
     const BLRect before = pressed->getRect();

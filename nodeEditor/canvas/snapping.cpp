@@ -94,7 +94,10 @@ void NodeGraphArea::snapBox(GuiBox& box, Bool resizing) {
     const Meeting y = atPin ? Meeting() : findMeeting(box, others, true, resizing);
     moveTo(x, box.x, box.w, resizing);
     moveTo(y, box.y, box.h, resizing);
-    if (resizing) box.updateLayout(GuiBox::Height::keep);
+    if (resizing) {
+        box.setSize(box.w, box.h);
+        box.updateLayout(GuiBox::Height::keep);
+    }
 
     const Float right = box.x + box.w, bottom = box.y + box.h;
     if (x.other) {

@@ -25,6 +25,7 @@ void NodeGraphArea::beginWire(GuiBox& box, BoxPin& pin) {
     const GuiBox* sender = isOutput ? getWireSource(box, pin) : nullptr;
     const BoxConnection* present = isOutput ? nullptr : findLineInto(box.boxId, index);
     wireDrag = {};
+    expandedBoxId = -1;
     gestureMode = present ? moveWire : newWire;
     if (present) {
         wireDrag.fromBoxId = present->fromBoxId, wireDrag.fromPin = present->fromPin;

@@ -132,18 +132,6 @@ struct Painter {
 
     // ---- Title and frame
 
-    String getTitle() const {
-        constexpr Int32 kByOption = 0, kScript = 2, kHostNoise = 3;
-        String title = box.title;
-        if (!box.selected) return title;
-        if (box.shaderKind == kHostNoise) title += "(C4D)";
-        if (box.shaderKind == kScript) title += "(OSL)";
-        if (box.shaderKind == kByOption && pluginPrefs->oslHostShaders) title += "(OSL)[S]";
-        if (box.bakeSize > 0) title += "(" + String::IntToString(box.bakeSize) + "px)";
-        if (box.bakeSize == 0) title += "(baked)";
-        return title;
-    }
-
     void drawTitle() {
         const Float height = GuiBox::kTitleHeight * zoom;
         context.setFillStyle(toBL(getCategoryColor(box.category)));
@@ -157,7 +145,7 @@ struct Painter {
             size.y);
         context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
         context.fillUtf8Text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
-                             getTitle().ToUtf8().c_str());
+                             box.getShownTitle().ToUtf8().c_str());
         context.restore();
     }
 
@@ -258,6 +246,18 @@ struct Painter {
 
 } // namespace
 
+String GuiBox::getShownTitle() const {
+    constexpr Int32 kByOption = 0, kScript = 2, kHostNoise = 3;
+    String shown = title;
+    if (!selected) return shown;
+    if (shaderKind == kHostNoise) shown += "(C4D)";
+    if (shaderKind == kScript) shown += "(OSL)";
+    if (shaderKind == kByOption && pluginPrefs->oslHostShaders) shown += "(OSL)[S]";
+    if (bakeSize > 0) shown += "(" + String::IntToString(bakeSize) + "px)";
+    if (bakeSize == 0) shown += "(baked)";
+    return shown;
+}
+
 void GuiBox::fitNames(const BLFontFace& face) {
     constexpr Float kWidest = 170; // a title may have any length
     blHelper ruler;
@@ -269,7 +269,7 @@ void GuiBox::fitNames(const BLFontFace& face) {
         const Float value = row.widget ? 3 * kNameGap + getValueWidth(*row.widget, ruler, 1) : 0;
         needed = std::max(needed, 2 * kMargin + inset + ruler.textWidth(row.label) + value);
     }
-    w = std::max(w, std::ceil(needed));
+    w = std::max(w, std::ceil(needed / kGrid) * kGrid); // else the grid would cut it
     updateLayout(Height::keep);
 }
 

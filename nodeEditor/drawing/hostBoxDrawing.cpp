@@ -101,8 +101,9 @@ struct Painter {
         setColor(map, toByte(getCategoryColor(box.category)));
         map.FillRect(0, 0, right, pixel(GuiBox::kTitleHeight * zoom));
         setColor(map, kTitle);
-        map.TextAt(pixel(kMargin * zoom) + 2, pixel(GuiBox::kTitleHeight * zoom / 2) - map.GetTextHeight() / 2,
-                   fitTextWidth(&map, pixel(width - (box.headerButtons ? 4 : 2) * kMargin * zoom), box.title));
+        map.TextAt(
+            pixel(kMargin * zoom) + 2, pixel(GuiBox::kTitleHeight * zoom / 2) - map.GetTextHeight() / 2,
+            fitTextWidth(&map, pixel(width - (box.headerButtons ? 4 : 2) * kMargin * zoom), box.getShownTitle()));
         if (solo) {
             setColor(map, kSolo);
             map.Rect(1, 1, right - 1, bottom - 1);
@@ -211,6 +212,9 @@ void GuiBox::drawComment(GeUserArea& area, const CanvasView& view) const {
         area.FillRect(Int32(at.x), Int32(at.y), Int32(end.x), Int32(at.y + 20 * zoom));
         area.SetOpacity(1);
     }
+    if (edgeFlags & bottom) area.DrawLine(at.x, end.y, end.x, end.y);
+    if (edgeFlags & left) area.DrawLine(at.x, at.y, at.x, end.y);
+    if (edgeFlags & right) area.DrawLine(end.x, at.y, end.x, end.y);
     if (selected) {
         area.SetPen(Vector(0.6, 0.6, 0.1));
         drawFrame(line / 2 + 2, 1, lineStyle::lineSecond);

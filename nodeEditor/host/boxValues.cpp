@@ -289,8 +289,7 @@ void GuiBox::dragTo(const BLPoint& point, Int32 grid) {
         if (edgeFlags & left) x = start.x + dx, w = start.w - dx;
         if (edgeFlags & bottom) h = start.h + dy;
         if (edgeFlags & top) y = start.y + dy, h = start.h - dy;
-        w = std::max(w, kMinimumWidth);
-        h = std::max(h, 12.0 * countVisibleRows() + 20);
+        setSize(w, h);
     }
     snapToGrid(grid);
     if (dragMode == resizing) updateLayout(Height::keep);
@@ -339,7 +338,9 @@ Bool GuiBox::mouseInput(const MouseState& mouse, const CanvasView& view, Bool ca
 Bool GuiBox::keyInput(GuiWidget* widget, Int32 key) {
     BoxPin* row = rowOfWidget(widget);
     auto* slider = row ? as<GuiSlider>(*row, GuiWidget::slider) : nullptr;
-    if (!slider || !slider->keyInput(key)) return false;
+    if (!slider) return false;
+    const Bool isTyping = slider->editing; // no key is a shortcut then
+    if (!slider->keyInput(key)) return isTyping;
     if (slider->editing) return true; // until the text is finished
     BaseList2D* node = getObject();
     const Bool opened = startUndoOnce(node ? node->GetDocument() : nullptr);

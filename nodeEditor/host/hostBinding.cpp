@@ -45,12 +45,8 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     shownNode = node;
     if (node) document = node->GetDocument();
     buildGraph();
-    if (node && getPrmInt(node, nodeEntry::arrangeOnce, 0) != 0) { // made from another kind of material
-        autoArrange(findBox(node));
-        node->GetDataInstance()->SetInt32(nodeEntry::arrangeOnce, 0);
-    }
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
-    if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // the converter wishes it
+    if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // made from another kind of material
         autoArrange(findBox(node));
         node->GetDataInstance()->SetInt32(nodeEntry::arrangeOnce, 0);
     }
@@ -211,7 +207,11 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         changed = true;
         if (!node) continue;
         readNode(*box);
-        if (gestureMode == noGesture) box->readLayout(); // undo may have moved it
+        if (gestureMode == noGesture) {
+            if (animManagerRef) animManagerRef->removeOwner(box.get());
+            box->readLayout(); // undo may have moved it
+            if (box->w == box->startWidth) box->fitNames(getFontFace());
+        }
         fed.push_back(box.get());
         collectWireTargets(*box, fed, true);
     }
@@ -225,7 +225,8 @@ Bool NodeGraphArea::syncBoxesWithHost() {
 void NodeGraphArea::writeBoxValuesToC4D() {
     for (const auto& box : boxes) {
         if (box->isGroup()) storeGroup(*box);
-        box->writeLayout(view);
+        const Bool isSliding = animManagerRef && animManagerRef->find(&box->x); // to a place that is stored already
+        if (!isSliding) box->writeLayout(view);
     }
 }
 

@@ -50,7 +50,7 @@ void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
 
 void place(NodeGraphArea& canvas, GuiBox& box, const BLPoint& position) {
     box.setPosition(position.x, position.y);
-    if (canvas.snapToGridOn) box.snapToGrid(10);
+    if (canvas.snapToGridOn) box.snapToGrid(GuiBox::kGrid);
     box.noStoredLayout = false;
     box.writeLayout(canvas.view);
 }
@@ -115,6 +115,23 @@ Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
     return find();
 }
 
+// Copied textures bring the places of the first ones. They come along with the box that they feed, below all others.
+void placeCopies(NodeGraphArea& canvas, GuiBox& fed, const GuiBox& original) {
+    constexpr Float kGap = 40;
+    canvas.syncBoxesWithHost(); // gives them boxes
+    const std::vector<GuiBox*> tree = canvas.withUpstream({&fed});
+    if (tree.size() == 1) return;
+    const BLPoint way{fed.x - original.x, fed.y - original.y};
+    for (GuiBox* copy : tree)
+        if (copy != &fed) copy->setPosition(copy->x + way.x, copy->y + way.y);
+    Float bottom = fed.y;
+    for (const auto& box : canvas.boxes)
+        if (box->visible && std::ranges::find(tree, box.get()) == tree.end())
+            bottom = std::max(bottom, box->y + box->h);
+    const Float top = (*std::ranges::min_element(tree, {}, &GuiBox::y))->y;
+    for (GuiBox* box : tree) box->y += bottom + kGap - top;
+}
+
 } // namespace
 
 GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position) {
@@ -157,6 +174,7 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
         canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
         place(canvas, *box, {marker.rect.x - box->w, marker.rect.y}); // its output comes to the end of the wire
     }
+    box->writeLayout(canvas.view);
     canvas.Redraw();
 }
 
@@ -272,5 +290,6 @@ void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
         if (const GuiBox* source = canvas.findBoxById(other.sourceBoxId)) y = std::max(y, source->y + source->h + 40);
     place(canvas, *layer, {composite->x - layer->w - kGap, y});
     canvas.connectPinTo(*composite, row, layer->boxId, 0);
+    placeCopies(canvas, *layer, box);
     canvas.selectOnly(layer);
 }

@@ -72,6 +72,13 @@ TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+TEST_F(NodeEditorTest, AHandThatShakesStillGetsTheMenu) {
+    const bench::Point at = title(mix);
+    bench::drag(*canvas, {at, {at.x + 2, at.y + 1}}, {.button = mouseChannel::mouseRight});
+    bench::settle();
+    EXPECT_EQ(askedQuestions().size(), 1u);
+}
+
 TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     const auto choose = [&](const BaseList2D* node, Int32 entry) {
         answerPopup(entry);
@@ -124,6 +131,9 @@ TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
         return std::ranges::count(canvas->lines, box(composite).boxId, &BoxConnection::toBoxId);
     };
     EXPECT_EQ(countLayers(), 3);
+    for (const auto& each : canvas->boxes) // their textures are copies, each in a place of its own
+        for (const auto& other : canvas->boxes)
+            EXPECT_TRUE(each == other || each->x != other->x || each->y != other->y) << each->title.ToUtf8();
     undo();
     EXPECT_EQ(countLayers(), 2);
 }
@@ -228,6 +238,9 @@ TEST_F(NodeEditorTest, AMinimisedBoxOpensForAWire) {
     bench::dragSlowly(
         *canvas,
         {{output(noise)}, {title(material), 0, 50, look(GuiBox::full)}, {{500, 860}, 0, 50, look(GuiBox::titleOnly)}});
+    bench::settle();
+    drag(output(noise), title(material)); // dropped there, and it stays open
+    bench::dragSlowly(*canvas, {{output(noise)}, {{500, 860}, 0, 50, look(GuiBox::full)}});
     bench::settle();
 }
 

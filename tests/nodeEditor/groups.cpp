@@ -78,6 +78,20 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
     EXPECT_FALSE(group());
 }
 
+TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
+    BaseShader* comment = add(shaderType::CustomNode, "Comment");
+    EventAdd();
+    bench::settle();
+    GuiBox& frame = box(comment);
+    const GuiBox &inside = box(mix), &beside = *group();
+    const Float x = inside.x, groupX = beside.x;
+    frame.setPosition(std::min(x, groupX) - 50, std::min(inside.y, beside.y) - 50);
+    frame.w = frame.h = 1500;
+    drag(pixel({frame.x + 30, frame.y + 20}), pixel({frame.x + 90, frame.y + 20}));
+    EXPECT_NEAR(beside.x, groupX + 60, 2);
+    EXPECT_EQ(inside.x, x);
+}
+
 TEST_F(NodeGroups, AreSavedWithTheirWires) {
     const BaseContainer layout = group()->getObject()->GetDataInstance()->GetContainer(99000);
     const auto part = [&](Int32 shift) {

@@ -121,14 +121,25 @@ TEST_F(NodeEditorTest, AlignedBoxesStandInAColumnOrARow) {
     const Float x = (box(mix).x + box(noise).x) / 2, width = (box(mix).w + 180) / 2, before = box(mix).x;
     bench::click(*canvas, title(mix));
     bench::click(*canvas, title(noise), {.qualifier = qualifier::qualifierShift});
-    canvas->alignSelBoxes(false);
-    bench::runFor(300);
-    for (const BaseList2D* node : {mix, noise}) {
-        EXPECT_NEAR(box(node).x, x, 0.01);
-        EXPECT_NEAR(box(node).w, width, 0.01);
-    }
+    constexpr Int32 kHorizontal = 10417;
+    answerPopup(kHorizontal);
+    bench::click(*canvas, title(mix), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const auto expectColumn = [&] {
+        bench::runFor(300);
+        for (const BaseList2D* node : {mix, noise}) {
+            EXPECT_NEAR(box(node).x, x, 0.01);
+            EXPECT_NEAR(box(node).w, width, 0.01);
+        }
+    };
+    expectColumn();
     undo();
     EXPECT_NEAR(box(mix).x, before, 0.01);
+    document->DoRedo();
+    EventAdd();
+    bench::settle();
+    expectColumn();
+    undo();
 
     box(mix).setPosition(before, box(noise).y + 50);
     const Float y = box(noise).y + 25;

@@ -118,6 +118,23 @@ protected:
         canvas->enterGroup(box.isGroup() ? box.boxId : 0);
     }
 
+    bench::Point pickPlace() { // a pin of a box, or a corner
+        const GuiBox& box = pickBox();
+        const Int32 row = Int32(pick(box.rows.size() + 2));
+        const BLPoint place = row > Int32(box.rows.size()) ? BLPoint(box.x + box.w - 3, box.y + box.h - 3)
+                                                           : box.pinPosition(row, pick(3) == 0);
+        const BLPoint at = canvas->view.toScreen(place);
+        return {Int32(at.x), Int32(at.y)};
+    }
+    void drag() {
+        constexpr Int32 kKeys[] = {0, 0, qualifier::qualifierShift, qualifier::qualifierAlt};
+        canvas->snapToNodesOn = pick(2) != 0;
+        const bench::Point from = pickPlace(), to = pickPlace();
+        bench::drag(*canvas, {from, to}, {.qualifier = kKeys[pick(std::size(kKeys))]});
+        bench::runFor(300);
+        if (GeDialog* search = bench::findWindow(nodeSearchWindow)) bench::pressKey(*search, key::keyEscape);
+    }
+
     const char* editAtRandom() {
         struct Edit {
             const char* name;
@@ -142,6 +159,9 @@ protected:
             {"arrange", &RandomEdits::arrange},
             {"align", &RandomEdits::align},
             {"insert a composite", &RandomEdits::insertComposite},
+            {"drag", &RandomEdits::drag},
+            {"drag", &RandomEdits::drag},
+            {"drag", &RandomEdits::drag},
         };
         const Edit& edit = kEdits[pick(std::size(kEdits))];
         const UndoStep step(document);
