@@ -311,6 +311,16 @@ void setDefaults(const Node& table, BaseList2D* node) {
     }
 }
 
+void getMissingValue(const Node& table, const BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
+    if (node->GetDataInstance()->Has(id.GetId())) return;
+    for (const Row& row : table.rows) {
+        if (row.value != id.GetId() || row.init || !fallback(row)) continue;
+        value = toData(fallback(row));
+        flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
+        return;
+    }
+}
+
 Bool isComplete(const Node& table, const BaseList2D* node) {
     return std::ranges::none_of(table.rows, [&](const Row& row) {
         return row.kind == Kind::ramp && !node->GetDataInstance()->GetCustomData<Gradient>(row.value);

@@ -7,6 +7,9 @@
 
 void setDefaults(const nodes::Node& table, BaseList2D* node);
 
+// What the engine gets for a parameter that the node does not hold, so that the user sees it too.
+void getMissingValue(const nodes::Node& table, const BaseList2D* node, const DescID& id, GeData& value, Int32& flags);
+
 Bool isComplete(const nodes::Node& table, const BaseList2D* node); // false: its colour ramp is missing
 
 // Adds every element that the node shows with its present settings. `singleId` is the one asked for, or null.

@@ -80,7 +80,7 @@ constexpr auto kStandardSurface = rows({
     {.kind = toggle, .label = "Material layer", .value = 2626, .init = true},
     {.kind = group, .label = "Material layer", .element = 2687},
     {.kind = stored, .value = 2624, .init = true},
-    {.kind = toggle, .label = "Material layer", .value = 1489, .missing = true},
+    {.kind = toggle, .label = "Enabled", .value = 1489, .missing = true, .group = 2687},
     {.kind = button, .label = "Node editor", .add = {2725}, .group = kNoGroup},
 });
 
@@ -149,8 +149,9 @@ constexpr auto kHairMaterial = rows({
     {.kind = colorPair, .label = "Rand.albedo", .hostLabel = "Albedo", .value = 2624, .link = 2625, .pin = Pin::randomnessAlbedo, .init = kBlack, .flags = anyNode | keepLink, .add = {2657, Fill::What::shaderMenu, "tex"}, .box = 10, .back = 15},
     {.kind = group, .label = "Emission", .columns = kByLink, .element = 2660},
     {.kind = link, .label = "Emission", .hostLabel = "Texture", .link = 2628, .pin = Pin::emission, .flags = keepLink, .accepts = Accepts::emission, .add = {{2658, shaderType::BlackBodyEmission, "Blackbody emission"}, {2659, shaderType::TextureEmission, "Texture emission"}}, .box = 12, .back = 16},
-    {.kind = choice, .label = "Custom AOV", .value = 2630, .pin = Pin::customAov, .missing = 0, .choices = choices::kCustomAovs, .group = 2665},
-    {.kind = choice, .label = "Custom AOV channel", .value = 2631, .pin = Pin::customAovChannel, .missing = 0, .choices = choices::kColorChannels, .group = 2665},
+    {.kind = group, .label = "Custom AOV", .element = 2665},
+    {.kind = choice, .label = "Custom AOV", .value = 2630, .pin = Pin::customAov, .missing = 0, .choices = choices::kCustomAovs},
+    {.kind = choice, .label = "Custom AOV channel", .value = 2631, .pin = Pin::customAovChannel, .missing = 0, .choices = choices::kColorChannels},
     {.kind = group, .label = "Material layer", .element = 2661},
     {.kind = special, .label = "Mat. layer", .hostLabel = "Layer", .link = 2613, .pin = Pin::materialLayer, .flags = keepLink, .accepts = Accepts::materialLayer, .element = 2662, .add = {2662, Fill::What::layerMenu, "Add material layer"}, .box = 13, .back = 17},
     {.kind = stored, .label = "Use Albedo/specular", .value = 2614, .missing = false, .group = kNoGroup},

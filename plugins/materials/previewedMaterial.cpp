@@ -133,7 +133,7 @@ Bool PreviewedMaterial::CopyTo(NodeData* destination, BaseList2D* source, BaseLi
 Bool PreviewedMaterial::GetDParameter(BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {
     if (id.GetId() == ids.preview)
         return GetDParameterPreview(node->GetDataInstance(), &value, flags, ids.preview, changes, node);
-    if (isHelpButton(table, id)) getButtonValue(node, id, value, flags);
+    isHelpButton(table, id) ? getButtonValue(node, id, value, flags) : getMissingValue(table, node, id, value, flags);
     return MaterialData::GetDParameter(node, id, value, flags);
 }
 

@@ -15,15 +15,6 @@ namespace {
 constexpr char kHelpIcon[] = "helpWCmd.png";
 constexpr Int32 kPictureSize = 32;
 
-// What the engine gets for a parameter that the node does not hold, so that the user sees it too.
-Bool readMissing(const Node& table, Int32 id, GeData& value) {
-    const auto row = std::ranges::find_if(
-        table.rows, [&](const auto& each) { return each.value == id && each.missing && !each.init; });
-    if (row == table.rows.end()) return false;
-    value = toData(row->missing);
-    return true;
-}
-
 } // namespace
 
 const NodeHooks* findNodeHooks(Int32 type) {
@@ -92,8 +83,8 @@ Bool NodeShader::GetDParameter(BaseList2D* node, const DescID& id, GeData& value
     const auto isPicture = [&](const NodeHooks::Picture& picture) { return picture.button == id.GetId(); };
     if (isHelpButton(*table, id) || (hooks && std::ranges::any_of(hooks->pictures, isPicture)))
         getButtonValue(node, id, value, flags);
-    else if (!node->GetDataInstance()->Has(id.GetId()) && readMissing(*table, id.GetId(), value))
-        flags |= parameterFlag::DESCFLAGS_GET_PARAM_GET;
+    else
+        getMissingValue(*table, node, id, value, flags);
     return ShaderData::GetDParameter(node, id, value, flags);
 }
 

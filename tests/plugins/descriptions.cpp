@@ -194,6 +194,7 @@ TEST_F(Descriptions, NameElementsByType) {
 // Also of what a new node does not hold.
 TEST_F(Descriptions, ShowTheValuesThatTheEngineGets) {
     EXPECT_EQ(AttributeView({make(shaderType::TextureProjection)}).read(DescID(1388)).GetInt32(), 1);
+    EXPECT_EQ(AttributeView({make(materialType::StandardSurface)}).read(DescID(2591)).GetFloat(), 1);
     BaseList2D* emission = make(shaderType::TextureEmission);
     EXPECT_TRUE(AttributeView({emission}).read(DescID(2179)).GetBool());
     AttributeView({emission}).edit(DescID(2179), false);
