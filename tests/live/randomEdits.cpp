@@ -66,6 +66,18 @@ object emitter "Emitter" {
     tag 5630 { particles 2 { 3 0 0 0 0 4  3 20 0 0 0 4 } }
     tag 1029603 { 1295 = 1 }
 }
+object null "Tile" @tile {
+    render off
+    object polygon "Ground" @ground { points 4 { 0 0 0  0 0 9  9 0 9  9 0 0 } polygons 1 { 0 1 2 3 } }
+    object "Lumora Scatter" "Meadow" { 10000 = @ground 10002 = 0 object cube "Blade" { 1100 = (1 1 1) } }
+    object cloner "Posts" {
+        3000 = 2
+        2009 = data 1009290 { 0 = { 1 = @effector 2 = 1 } }
+        object cube "Post" { tag texture { 1010 = @clones } }
+    }
+    object emitter "Dust" { tag 5630 { particles 1 { 3 0 9 0 0 4 } } tag 1029603 { 1295 = 1 } }
+}
+object instance "Tile here" { 1001 = @tile position (0 0 90) }
 )";
 
 // One of each kind of look: materials, lights, skies and the camera with its tag.
