@@ -99,6 +99,7 @@ void showPlaceholder(CopiedObject& copied) {
     ApiNode* mesh = copied.placeholder;
     if (!mesh) return;
     mesh->connectToIx(mesh->staticPinCount(), matMngr->getShownNode(source.material));
+    if (!source.needsObjectLayer && copied.layer) std::exchange(copied.layer, nullptr)->destroy();
     if (source.needsObjectLayer && !copied.layer) copied.layer = createNode(NodeType::objectLayerMap, "Placeholder");
     if (copied.layer) {
         copied.layer->connectTo(Pin::geometry, mesh);
