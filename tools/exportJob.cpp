@@ -234,10 +234,10 @@ Bool ExportJob::isPictureWanted() const {
 }
 
 void ExportJob::nextStep() {
-    ++stepsDone;
-    currentFrame = firstFrame + Float(stepsDone) / timeSteps;
+    const Float next = firstFrame + Float(++stepsDone) / timeSteps;
+    if (next >= lastFrame + 1) return finish();
+    currentFrame = next;
     phase = Phase::frame;
-    if (currentFrame >= lastFrame + 1) finish();
 }
 
 // ---- Pictures
@@ -338,6 +338,7 @@ void ExportJob::resetEngine() {
     StatusClear();
     live.ResetAndInit(false, false);
     live.setRenderState(stateIdle);
+    live.setExportStatus(exportUpdated, 0, false);
     live.setInteractive(true);
     SpecialEventAdd(privateMessage::newImage, 1);
 }
