@@ -76,9 +76,15 @@ void LumoraSliderArea::drag(const BaseContainer& press) {
         return Float(x);
     };
     const Bool isRelative = press.GetInt32(BFM_INPUT_QUALIFIER) & qualifier::qualifierAlt;
-    const Float before = value, pressed = pixelOf(press), start = toPixel(value);
+    const Float pressed = pixelOf(press), start = toPixel(value);
     Float last = pressed;
-    if (!isRelative) setAndTell(toValue(pressed), true);
+    Bool changed = false;
+    const auto moveTo = [&](Float pixel) {
+        const Float before = value;
+        setAndTell(toValue(pixel), true);
+        changed |= value != before;
+    };
+    if (!isRelative) moveTo(pressed);
     BaseContainer state;
     while (GetInputState(inputDevice::mouse, mouseChannel::mouseLeft, state) && state.GetInt32(BFM_INPUT_VALUE)) {
         const Float pixel = pixelOf(state);
@@ -87,9 +93,9 @@ void LumoraSliderArea::drag(const BaseContainer& press) {
             continue;
         }
         last = pixel;
-        setAndTell(toValue(isRelative ? start + (pixel - pressed) * kFine : pixel), true);
+        moveTo(isRelative ? start + (pixel - pressed) * kFine : pixel);
     }
-    if (value != before) setAndTell(value, false); // the edit is whole
+    if (changed) setAndTell(value, false); // the edit is whole
 }
 
 // Ten steps a notch, or one where there are few of them; a tenth of that with Alt.

@@ -148,6 +148,8 @@ Bool lumoraLive::openRenderDialog() {
     renderDlg->setResolution(viewWidth, viewHeight);
     renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC, kWindowPlugin,
                     kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
+    updateViewerToolbar(renderDlg.get());
+    showStateName();
     deviceManager->restoreDeviceStates(renderState);
     return true;
 }

@@ -94,12 +94,12 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
 }
 
 void lumoraLive::showStateName() {
-    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",     "[IDLE]",
-                                             "[EXPORTING]", "[RENDERING]", "[FINISHED]"};
+    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",    "[IDLE]", "[EXPORTING]",
+                                             "[RENDERING]", "[FINISHED]", "[IDLE]"}; // the last one: was reset
     if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
     if (const Int32 state = renderState; state != shownState) {
         shownState = state;
-        if (state >= stateNotInit && state <= stateFinished) stateName = kNames[state - stateNotInit];
+        if (state >= stateNotInit && state <= stateClosed) stateName = kNames[state - stateNotInit];
     }
     renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
 }

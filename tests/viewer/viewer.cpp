@@ -46,6 +46,10 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     bench::settle();
     EXPECT_EQ(renderDlg, nullptr);
     EXPECT_EQ(liveController->renderState, stateClosed);
+
+    ASSERT_TRUE(liveController->openRenderDialog()); // again, and nothing renders
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] ");
+    EXPECT_EQ(renderDlg->displayArea.selected, liveSettings->colorSpace);
 }
 
 // Each edit names what was sent again, and the engine's nodes hold it.
