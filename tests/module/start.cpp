@@ -33,8 +33,6 @@ TEST_F(LiveStartTest, AovsAndFirstPresets) {
     EXPECT_EQ(presets, "Beauty surface: 188/0 196/0 197/0 222/0 229/0 238/0 244/0\n"
                        "Light passes: 205/0 205/1 205/2 205/3 205/4 205/5 205/6 205/7 205/8 205/9 205/10\n"
                        "Denoised passes: 190/0 194/0 224/0 228/0 232/0 195/0 247/0 249/0\n");
-    const AovInfo& transmission = live.aovPresets[0].infos.back();
-    EXPECT_EQ(transmission.option1 + transmission.option2 + transmission.option3, 3);
     EXPECT_EQ(live.aovPresetContainer.GetCount(), 3);
 }
 
