@@ -100,10 +100,7 @@ void NodeGraphArea::beginGesture() {
         gestureMode = mouse.middle.pressed ? pan : zoomDrag;
         return;
     }
-    if (mouse.right.pressed) {
-        if (box && !box->selected) selectOnly(box);
-        return;
-    }
+    if (mouse.right.pressed) return;
     if (GetHotkeyState(hotkey::cameraMove) == kHeld || GetHotkeyState(hotkey::cameraScale) == kHeld) {
         gestureMode = GetHotkeyState(hotkey::cameraMove) == kHeld ? pan : zoomDrag;
         return;
@@ -227,6 +224,7 @@ void NodeGraphArea::endGesture() {
     if (opensMenu) {
         const BLPoint point = view.toCanvas(pointerPos);
         menuBox = boxAtPoint(point.x, point.y, kNodeMargin);
+        if (menuBox && !menuBox->selected) selectOnly(menuBox);
         SpecialEventAdd(privateMessage::canvasMenu);
     }
 }
