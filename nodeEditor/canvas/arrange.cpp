@@ -53,6 +53,18 @@ void NodeGraphArea::autoArrange(GuiBox* box) {
     if (box) arrangeInputs(*this, *box, placed);
 }
 
+void NodeGraphArea::moveClear(GuiBox& box) const {
+    constexpr Float kGap = 20;
+    const auto isInTheWay = [&](const auto& other) {
+        return other.get() != &box && other->visible && !other->noStoredLayout && other->boxKind == GuiBox::node &&
+               box.x < other->x + other->w && other->x < box.x + box.w && box.y < other->y + other->h &&
+               other->y < box.y + box.h;
+    };
+    if (box.boxKind != GuiBox::node) return;
+    const auto find = [&] { return std::ranges::find_if(boxes, isInTheWay); };
+    for (auto other = find(); other != boxes.end(); other = find()) box.y = (*other)->y + (*other)->h + kGap;
+}
+
 // The new place is stored at once; only the picture follows.
 void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
     constexpr Float kSeconds = 0.2;

@@ -143,8 +143,9 @@ public:
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
-    void autoArrange(GuiBox* box);  // and all that feeds it
+    void alignSelBoxes(Bool inRow);    // side by side, or one below the other and equally wide
+    void autoArrange(GuiBox* box);     // and all that feeds it
+    void moveClear(GuiBox& box) const; // below those that it would hide
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 

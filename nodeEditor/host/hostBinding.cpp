@@ -126,18 +126,21 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
     std::vector<GuiBox*> loose;
     GuiBox* root = findBox(shownNode);
     if (root && root->noStoredLayout) autoArrange(root);
-    Float bottom = -1e30;
-    for (const auto& box : boxes)
-        if (!box->noStoredLayout || box.get() == root) bottom = std::max(bottom, box->y + box->h);
     for (GuiBox* box : added) {
         if (!box->noStoredLayout || (root && root->noStoredLayout && isUpstream(root, box))) continue;
         std::vector<GuiBox*> fed;
         collectWireTargets(*box, fed, false);
-        if (fed.empty())
+        if (fed.empty()) {
             loose.push_back(box);
-        else
-            box->setPosition(fed[0]->x - box->w - kGap, fed[0]->y);
+            continue;
+        }
+        box->setPosition(fed[0]->x - box->w - kGap, fed[0]->y);
+        moveClear(*box);
+        box->noStoredLayout = false;
     }
+    Float bottom = -1e30;
+    for (const auto& box : boxes)
+        if (!box->noStoredLayout || box.get() == root) bottom = std::max(bottom, box->y + box->h);
     for (GuiBox* box : loose) {
         box->setPosition(root ? root->x : 0, bottom + kGap);
         bottom = box->y + box->h;

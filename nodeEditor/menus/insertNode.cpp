@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/osl.h"
@@ -62,18 +63,6 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
     box->visible = true;
     place(canvas, *box, position);
     return box;
-}
-
-// A new box does not hide others.
-void moveClear(const NodeGraphArea& canvas, GuiBox& box) {
-    constexpr Float kGap = 20;
-    const auto isInTheWay = [&](const auto& other) {
-        return other.get() != &box && other->visible && other->boxKind == GuiBox::node && box.x < other->x + other->w &&
-               other->x < box.x + box.w && box.y < other->y + other->h && other->y < box.y + box.h;
-    };
-    if (box.boxKind != GuiBox::node) return;
-    const auto find = [&] { return std::ranges::find_if(canvas.boxes, isInTheWay); };
-    for (auto other = find(); other != canvas.boxes.end(); other = find()) box.y = (*other)->y + (*other)->h + kGap;
 }
 
 // Moves the view no further than it must: the box's top left part counts most.
@@ -142,7 +131,7 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     box->title = box->getObject()->GetName();
     canvas.updateRows(*box);
     box->fitNames(canvas.getFontFace());
-    moveClear(canvas, *box);
+    canvas.moveClear(*box);
     box->writeLayout(canvas.view);
     canvas.selectOnly(box);
     canvas.Redraw();
@@ -265,7 +254,7 @@ void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
         if (BaseList2D* found = getShaderOwner(box->getObject())) owner = found;
     insertShader(owner, static_cast<BaseShader*>(group->getObject()));
     canvas.makeGroupFromSelBoxes(*group, list);
-    moveClear(canvas, *group);
+    canvas.moveClear(*group);
     group->writeLayout(canvas.view);
 }
 
@@ -281,6 +270,11 @@ void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
     GuiBox* layer = composite ? makeBox(canvas, shaderType::LumoraSubMaterial, {}) : nullptr;
     if (!layer) return;
     MatConverter().matToSubMaterial(box.getMaterial(), static_cast<BaseShader*>(layer->getObject()));
+    std::vector<BaseList2D*> copies;
+    collectShaderTree(copies, layer->getObject()->GetDown(), false);
+    for (BaseList2D* copy : copies) // else they would lie on the originals
+        if (BaseContainer* layout = copy->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
+            layout->RemoveData(boxLayoutEntry::boxPosition);
     layer->getObject()->SetName(box.title);
     layer->title = box.title;
     canvas.updateRows(*layer);

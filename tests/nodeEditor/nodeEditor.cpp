@@ -27,6 +27,24 @@ TEST_F(NodeEditorTest, CanvasFollowsTheDocument) {
     EXPECT_EQ(canvas->boxes.size(), 2u);
 }
 
+TEST_F(NodeEditorTest, NewBoxesHideNoOthers) {
+    constexpr Int32 kBump = 2539, kNormal = 2542;
+    for (const Int32 input : {kBump, kNormal, kRoughnessLink})
+        link(material, input, add(shaderType::MarbleTexture, ""));
+    EventAdd();
+    bench::settle();
+    answerPopup(10251); // a copy of the material becomes a layer
+    bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+    EventAdd();
+    bench::settle();
+    ASSERT_EQ(canvas->boxes.size(), 13u);
+    for (const auto& a : canvas->boxes)
+        for (const auto& b : canvas->boxes)
+            EXPECT_TRUE(a == b || a->x >= b->x + b->w || b->x >= a->x + a->w || a->y >= b->y + b->h ||
+                        b->y >= a->y + a->h)
+                << a->title.ToUtf8() << " and " << b->title.ToUtf8();
+}
+
 TEST_F(NodeEditorTest, ALoopOfLinksIsShown) {
     link(noise, kPowerLink, mix);
     EventAdd();
