@@ -147,7 +147,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
 
 void lumoraLive::StopRender() {
     writeLog(LOG_RENDER, true, "StopRender()\n");
-    if (isExporting()) return;
+    if (pvRendering || isExporting()) return;
     ApiRenderEngine::stopRendering();
     setNetRendering(false);
     setRenderState(stateIdle);

@@ -129,6 +129,16 @@ TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
     }
 }
 
+TEST_F(FinalFrameThreadsTest, WhoStopsTheLiveRenderDoesNotStopThem) {
+    options().SetInt32(videoPostParam::sendMode, videoPostParam::updateFrames);
+    useFrames(0, 1);
+    setSamples(1000);
+    beginRender(document);
+    ASSERT_TRUE(bench::waitUntil([] { return live().pvRendering && live().renderState == stateRendering; }));
+    live().StopRender();
+    EXPECT_EQ(finishRender(), renderResult::ok);
+}
+
 TEST_F(FinalFrameThreadsTest, LaterFramesSendOnlyWhatChanges) {
     animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector());
     animationTrack(cube, animatedMember::position).SetKey(BaseTime(4, kFps), Vector(90, 0, 90));
