@@ -108,6 +108,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 
 Bool restartRender(lumoraLive& live, Value, Value) {
     if (!live.renderTarget || live.isExporting()) return true;
+    if (sendAborted) return startRender(live, live.viewportRendering, true); // the engine has half a scene
     live.releaseEngine();
     if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
     ApiRenderEngine::restartRendering();

@@ -166,7 +166,7 @@ void lumoraLive::PauseRender(Bool pause) {
             enginePause(engineLock);
         else
             releaseEngine();
-        if (renderTarget) setRenderState(pause ? stateIdle : stateRendering);
+        if (ApiRenderEngine::getRenderTargetNode()) setRenderState(pause ? stateIdle : stateRendering);
     }
     updateViewerToolbar(toolbarDlg.get());
 }

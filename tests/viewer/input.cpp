@@ -199,7 +199,8 @@ TEST_F(ViewerInput, EscapeStopsASendAndNothingElse) {
     EXPECT_EQ(liveController->renderState, stateFinished);
     EXPECT_TRUE(std::ranges::any_of(statusTexts(), [](const String& text) { return text.Contains("Breaked"); }));
     bench::holdKey(key::keyEscape, false);
-    sendScene();
+    ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::restart)); // with the whole scene
+    bench::settle();
     ASSERT_TRUE(waitForLevel());
     EXPECT_EQ(materialAt(middle), red);
 }
