@@ -37,11 +37,12 @@ String listsText(const DeviceManager::List& render, const DeviceManager::List& p
 }
 
 void setEngineDevices(const DeviceManager::List& render, const DeviceManager::List& priority,
-                      const DeviceManager::List& tonemap, const DeviceManager::List& denoise, Bool rayTracing) {
+                      const DeviceManager::List& tonemap, const DeviceManager::List& denoise, Bool rayTracing,
+                      Int32 realTimeDevice = -1) {
     constexpr UInt32 kNoPairs = 0xFFFFFFFF;
     ApiRenderEngine::setDevicesActivity(render.data(), UInt32(render.size()), priority.data(), UInt32(priority.size()),
                                         tonemap.data(), UInt32(tonemap.size()), denoise.data(), UInt32(denoise.size()),
-                                        nullptr, kNoPairs, rayTracing, -1);
+                                        nullptr, kNoPairs, rayTracing, realTimeDevice);
 }
 
 } // namespace
@@ -52,7 +53,7 @@ void DeviceManager::setDevicesActivity(const List& render, const List& priority,
                                        const List& denoise) {
     busy = false;
     const auto orFirst = [](const List& list) { return list.empty() ? List{0} : list; };
-    setEngineDevices(render, priority, orFirst(tonemap), orFirst(denoise), useRtx);
+    setEngineDevices(render, priority, orFirst(tonemap), orFirst(denoise), useRtx, realTimeDevice);
     writeLog(LOG_ALWAYS, true, "setDevicesActivity " + listsText(render, priority, tonemap, denoise) + "\n");
 }
 

@@ -203,14 +203,21 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
 // ---- Presets
 
 void SettingsDialog::changePresets(Bool add) {
-    constexpr Int32 kPlace = 400;
+    constexpr Int32 kPlace = 400, kIsCurrent = 1;
     BaseContainer preset;
     if (add) {
         copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
         preset.SetString(presetEntry::name, "preset" + String::IntToString(Int64(presets.size())));
     }
+    const Bool hasCurrent = std::size_t(currentPreset) < presets.size();
+    if (hasCurrent) presets[std::size_t(currentPreset)].SetBool(kIsCurrent, true);
     PresetListDialog(add ? PresetListDialog::addEntries : PresetListDialog::editEntries, presets, preset)
         .openModal(kPlace, kPlace);
+    if (hasCurrent) { // it may have another place now, or none
+        currentPreset = -1;
+        for (std::size_t i = 0; i < presets.size(); ++i)
+            if (presets[i].RemoveData(kIsCurrent)) currentPreset = Int32(i);
+    }
     if (!writePresets(presets)) MessageDialog("The presets could not be written.");
     buildMenus();
 }

@@ -120,7 +120,12 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
         {firstPriority, firstPriority + kMostDevices, tell<privateMessage::readDevices>},
         {firstImage, firstImage + kMostDevices, tell<privateMessage::devicesChanged2>},
         {firstDenoise, firstDenoise + kMostDevices, tell<privateMessage::devicesChanged3>},
-        {firstRealTime, firstRealTime + kMostDevices, tell<privateMessage::readDevices>},
+        {firstRealTime, firstRealTime + kMostDevices,
+         [](SettingsDialog& dialog, const Edit& edit) {
+             for (Int32 i = 0; i < ApiRenderEngine::getDeviceCount(); ++i) // one at most
+                 if (i != edit.index) dialog.SetBool(firstRealTime + i, false);
+             return tell<privateMessage::readDevices>(dialog, edit);
+         }},
         {renderPriority, renderPriority,
          [](SettingsDialog&, const Edit& edit) {
              pluginPrefs->renderPriority = edit.choice();

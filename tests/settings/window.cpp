@@ -393,6 +393,43 @@ TEST_F(SettingsWindow, OpensAtOnce) {
     EXPECT_LT(used() - start, kMost);
 }
 
+TEST_F(SettingsWindow, TheChosenPresetStaysChosenWhenOthersGo) {
+    constexpr Int32 kEdit = 10506, kFirst = 12800, kList = 1111, kRemove = 10511;
+    PresetList list(3);
+    for (const char* name : {"a", "b", "c"}) list[std::size_t(*name - 'a')].SetString(3000, name);
+    ASSERT_TRUE(writePresets(list));
+    open();
+    ASSERT_TRUE(bench::chooseMenu(*window, kFirst + 1)); // b
+    const auto remove = [&](Int32 row) {
+        answerModal([row](GeDialog& dialog) {
+            EXPECT_TRUE(bench::selectRow(dialog, kList, row));
+            EXPECT_TRUE(bench::press(dialog, kRemove));
+        });
+        ASSERT_TRUE(bench::chooseMenu(*window, kEdit));
+    };
+    remove(0);
+    EXPECT_EQ(bench::findMenuEntry(*window, kFirst).text, "b");
+    EXPECT_TRUE(bench::findMenuEntry(*window, kFirst).checked);
+    EXPECT_FALSE(bench::findMenuEntry(*window, kFirst + 1).checked);
+    remove(0); // itself
+    EXPECT_FALSE(bench::findMenuEntry(*window, kFirst).checked);
+}
+
+TEST_F(SettingsWindow, OneDeviceIsForRealTime) {
+    constexpr Int32 kRealTime = 12500;
+    send(privateMessage::startEngine);
+    Lumora::Testing::setDevices({{}, {}});
+    open();
+    show(mainTabs, 13022);
+    show(optionTabs, 12000);
+    for (const Int32 device : {1, 0}) {
+        ASSERT_TRUE(bench::press(*window, kRealTime + device));
+        bench::settle();
+        EXPECT_EQ(Lumora::ApiRenderEngine::realTimeDeviceIndex(), device);
+        EXPECT_FALSE(shown(kRealTime + 1 - device).GetBool());
+    }
+}
+
 TEST_F(SettingsWindow, PresetsOutliveAFailedWrite) {
     BaseContainer preset;
     preset.SetString(3000, "kept");
