@@ -10,7 +10,7 @@
 #include "scene/geometry/objectLayer.h"
 #include "scene/geometry/objectParts.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/particles/particlePlaces.h"
+#include "scene/particles/particleMotion.h"
 #include "scene/sceneWalk.h"
 #include "scene/sendThread.h"
 
@@ -122,6 +122,18 @@ std::vector<EngineMatrix> invertPlaces(const CopiedObject& copied, const Shutter
     return inverses;
 }
 
+// Empty: they stand still within the object.
+std::vector<EngineMatrix> sampleNested(const CopiedObject& copied, const CopiedObject::Nested& nested,
+                                       const ShutterSamples& shutter) {
+    if (!shutter.isOn() || nested.source == 0) return {};
+    const CopiedObject::Source& source = copied.sources[nested.source - 1];
+    std::vector<EngineMatrix> samples =
+        sampleCopies(source.settings, placesOf(*source.settings.object, source.copies), nested.copied, shutter);
+    const std::vector<EngineMatrix> inverses = invertPlaces(copied, shutter, false);
+    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = multiply(inverses[i % inverses.size()], samples[i]);
+    return samples;
+}
+
 } // namespace
 
 Bool CopiedObject::shows(const Lumora::ApiItem* node) {
@@ -184,9 +196,7 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.sources.clear();
     ObjectParts parts = collectParts(document, object, copied.settings);
     copied.isOpen = true;
-    for (const ObjectSettings& instance : parts.instances)
-        if (BaseObject* shown = getReference(*instance.object, document))
-            addNested(copied, shown, instance, {toEnginePlace(instance.globalMatrix)}, {instance.objectId});
+    for (const ObjectSettings& instance : parts.instances) addInstance(copied, instance);
     for (const ObjectSettings& source : parts.particles) addParticles(copied, *object, source);
     copied.isOpen = false;
     copied.parts = std::move(parts.shown);
@@ -194,29 +204,34 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.linker.follow(copied.parts, liveController->updateCount);
 }
 
-void CopiedObjects::addNested(CopiedObject& above, BaseObject* object, const ObjectSettings& copy,
-                              const std::vector<EngineMatrix>& places, const std::vector<Int32>& ids) {
-    CopiedObject* inner = find(object, copy).get();
-    if (inner->isOpen) return; // it would lie within itself
+void CopiedObjects::addInstance(CopiedObject& above, const ObjectSettings& instance) {
+    BaseObject* object = getReference(*instance.object, document);
+    CopiedObject* inner = object ? find(object, instance).get() : nullptr;
+    if (!inner || inner->isOpen) return; // it would lie within itself
     auto found = std::ranges::find(above.nested, inner, &CopiedObject::Nested::object);
-    if (found == above.nested.end()) found = above.nested.insert(found, {inner, {}, {}});
-    found->places.insert(found->places.end(), places.begin(), places.end());
-    for (const Int32 id : ids) found->ids.push_back(id == -1 ? Int32(found->ids.size()) + 1 : id);
+    if (found == above.nested.end()) found = above.nested.insert(found, {inner});
+    found->places.push_back(toEnginePlace(instance.globalMatrix));
+    found->ids.push_back(instance.objectId == -1 ? Int32(found->ids.size()) + 1 : instance.objectId);
 }
 
 // Particles stand in the world.
-void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& source) {
-    above.sources.emplace_back().SetLink(source.object);
-    ParticleCopies copies;
-    readParticles(source, copies);
-    const std::vector<ParticlePlaces>& places = placesOf(*source.object, copies);
+void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& settings) {
+    CopiedObject::Source& source = above.sources.emplace_back();
+    source.link.SetLink(settings.object);
+    source.settings = settings;
+    readParticles(settings, source.copies);
+    const std::size_t number = above.sources.size();
+    const std::vector<BaseObject*> objects = source.copies.objects;
+    const std::vector<ParticlePlaces>& places = placesOf(*settings.object, source.copies);
     const Matrix toObject = object.GetMg().GetInverse();
     for (std::size_t i = 0; i < places.size(); ++i) {
         if (places[i].matrices.empty()) continue;
-        std::vector<EngineMatrix> within;
-        within.reserve(places[i].matrices.size());
-        for (const Matrix& place : places[i].matrices) within.push_back(toEnginePlace(toObject * place));
-        addNested(above, copies.objects.empty() ? nullptr : copies.objects[i], source, within, places[i].sampleIds);
+        CopiedObject* inner = find(objects.empty() ? nullptr : objects[i], settings).get();
+        if (inner->isOpen) continue;
+        CopiedObject::Nested& nested = above.nested.emplace_back(
+            CopiedObject::Nested{.object = inner, .ids = places[i].sampleIds, .source = number, .copied = i});
+        nested.places.reserve(places[i].matrices.size());
+        for (const Matrix& place : places[i].matrices) nested.places.push_back(toEnginePlace(toObject * place));
     }
 }
 
@@ -237,9 +252,9 @@ UInt64 CopiedObjects::countChanges() const {
         sum = sum * 31 + (object ? countChangesBelow(object) : 0);
         for (const BaseObject* above = object ? object->GetUp() : nullptr; above; above = above->GetUp())
             sum = sum * 31 + UInt64(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
-        for (const BaseLink& link : copied->sources)
-            if (const auto* source = static_cast<const BaseObject*>(link.ForceGetLink()))
-                sum = sum * 31 + countParticleChanges(*source);
+        for (const CopiedObject::Source& source : copied->sources)
+            if (const auto* system = static_cast<const BaseObject*>(source.link.ForceGetLink()))
+                sum = sum * 31 + countParticleChanges(*system);
     }
     return sum;
 }
@@ -267,11 +282,11 @@ Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
             copied->nestedGroup = createNode(NodeType::geometryGroup, "nestedGrp");
     }
     for (const auto& copied : objects)
-        if (copied->nestedGroup && !copied->nested.empty()) connectNested(*copied);
+        if (copied->nestedGroup && !copied->nested.empty()) connectNested(*copied, shutter);
     return anyChange;
 }
 
-void CopiedObjects::connectNested(CopiedObject& copied) {
+void CopiedObjects::connectNested(CopiedObject& copied, const ShutterSamples& shutter) {
     const auto count = Int32(copied.nested.size());
     copied.nestedGroup->set(Attribute::inputCount, count + 1, true);
     copied.nestedGroup->connectToIx(0, copied.childGroup);
@@ -281,7 +296,11 @@ void CopiedObjects::connectNested(CopiedObject& copied) {
         ApiNode* node = copied.nestedNodes[std::size_t(i)];
         const CopiedObject::Nested& nested = copied.nested[std::size_t(i)];
         if (!node) continue;
-        node->set(Attribute::transforms, nested.places, false);
+        const std::vector<EngineMatrix> samples = sampleNested(copied, nested, shutter);
+        if (samples.empty())
+            node->set(Attribute::transforms, nested.places, false);
+        else
+            node->setAnim(Attribute::transforms, samples, shutter.getSampling());
         node->set(Attribute::instanceIds, nested.ids, true);
         node->connectTo(Pin::geometry, nested.object->getContent());
         copied.nestedGroup->connectToIx(i + 1, node);

@@ -9,6 +9,7 @@
 #include "core/objects/objectSettings.h"
 #include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
+#include "scene/particles/particlePlaces.h"
 
 #include <map>
 #include <memory>
@@ -21,7 +22,14 @@ struct CopiedObject {
         CopiedObject* object;
         std::vector<EngineMatrix> places; // in the space of the object above
         std::vector<Int32> ids;
+        std::size_t source = 0; // number of the particle source that places them, from 1; 0: instances
+        std::size_t copied = 0; // among the objects of that source
         friend Bool operator==(const Nested&, const Nested&) = default;
+    };
+    struct Source {
+        BaseLink link;
+        ObjectSettings settings;
+        ParticleCopies copies;
     };
 
     BaseLink link;
@@ -31,8 +39,8 @@ struct CopiedObject {
     Bool isOpen = false;     // its parts are being collected
     std::vector<ObjectSettings> parts;
     std::vector<Nested> nested;
-    std::vector<BaseLink> sources; // of particles below it
-    ObjectLinker linker;           // for the parts
+    std::vector<Source> sources; // of particles below it
+    ObjectLinker linker;         // for the parts
 
     Lumora::ApiNode *childGroup = nullptr, *nestedGroup = nullptr;
     Lumora::ApiNode *placeholder = nullptr, *layer = nullptr;
@@ -74,10 +82,9 @@ protected:
 private:
     using Key = std::pair<const BaseObject*, UInt64>; // and its look
     void collect(CopiedObject& copied, BaseObject* object, const ObjectSettings& copy);
-    void addNested(CopiedObject& above, BaseObject* object, const ObjectSettings& copy,
-                   const std::vector<EngineMatrix>& places, const std::vector<Int32>& ids);
-    void addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& source);
-    static void connectNested(CopiedObject& copied);
+    void addInstance(CopiedObject& above, const ObjectSettings& instance);
+    void addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& settings);
+    static void connectNested(CopiedObject& copied, const ShutterSamples& shutter);
     UInt64 countChanges() const;
     void destroyUnused();
 

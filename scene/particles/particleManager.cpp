@@ -1,10 +1,8 @@
 #include "scene/particles/particleManager.h"
 
-#include "core/lumoraLive.h"
-#include "core/objects/xParticles.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
-#include "scene/motion/motionProcessor.h"
+#include "scene/particles/particleMotion.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
@@ -63,73 +61,9 @@ Bool ParticleManager::checkChanges(Int64 pass) {
 
 namespace {
 
-// Samples of a particle's whole life may be missing; the present one is always there.
-MotionData& followParticle(const ObjectSettings& system, const XpParticle* particle, const ShutterSamples& shutter) {
-    MotionData& motion = liveController->motionProcessor->getOfParticle(system, xpGetParticleId(particle));
-    motion.addSample(xpGetParticleMatrix(particle), shutter.present);
-    return motion;
-}
-
-// A particle that is born or dies while the shutter is open grows or shrinks where it was seen last.
-void sampleParticle(const MotionData& motion, const XpParticle* particle, const ShutterSamples& shutter,
-                    EngineMatrix* samples) {
-    constexpr Int32 kForward = 3;
-    const Bool forward = liveController->shutterAlignment == kForward;
-    const Float radius = xpGetParticleRadius(particle);
-    const std::size_t count = shutter.frames.size();
-    Matrix last = xpGetParticleMatrix(particle);
-    for (std::size_t step = 0; step < count; ++step) {
-        const std::size_t frame = forward ? step : count - 1 - step;
-        const Bool isKnown = motion.getMatrixAt(last, shutter.frames[frame]);
-        const Float left = Float(count - step - std::size_t(!forward)) / Float(count);
-        samples[frame] = toEnginePlace(resize(last, isKnown ? radius : radius * left));
-    }
-}
-
-// Place after place, each with all its moments.
-std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const ParticlePlaces& places,
-                                          const ShutterSamples& shutter) {
-    const std::size_t count = shutter.frames.size();
-    std::vector<EngineMatrix> samples(places.matrices.size() * count);
-    for (std::size_t i = 0; i < places.matrices.size(); ++i) {
-        EngineMatrix* const first = &samples[i * count];
-        if (const XpParticle* particle = xpGetParticle(system.object, places.sampleIds[i]))
-            sampleParticle(followParticle(system, particle, shutter), particle, shutter, first);
-        else
-            std::fill_n(first, count, toEnginePlace(places.matrices[i]));
-    }
-    return samples;
-}
-
-// The same for the copies of one object of a scatter object. Empty: they stand still, or cannot be followed, because
-// there are more or fewer of them at times.
-std::vector<EngineMatrix> sampleCopies(const ParticleRecord& record, std::size_t copied,
-                                       const ShutterSamples& shutter) {
-    const MotionData* motion = liveController->motionProcessor->find(record.settings);
-    std::vector<std::size_t> first{0}; // of the places of each object, among all
-    for (const ParticlePlaces& places : record.places()) first.push_back(first.back() + places.matrices.size());
-    std::vector<const std::vector<Matrix>*> states;
-    for (const Float64 frame : shutter.frames) {
-        const std::vector<Matrix>* places = motion ? motion->getCopiesAt(frame) : nullptr;
-        if (!places || places->size() != first.back()) return {};
-        states.push_back(places);
-    }
-    if (std::ranges::all_of(states, [&](const auto* places) { return *places == *states.front(); })) return {};
-    std::vector<EngineMatrix> samples;
-    samples.reserve((first[copied + 1] - first[copied]) * states.size());
-    for (std::size_t i = first[copied]; i < first[copied + 1]; ++i)
-        for (const std::vector<Matrix>* places : states) samples.push_back(toEnginePlace((*places)[i]));
-    return samples;
-}
-
 void writePlaces(ApiNode& node, const ParticleRecord& record, std::size_t copied, const ShutterSamples& shutter) {
     const ParticlePlaces& places = record.places()[copied];
-    const Int32 type = record.settings.object->GetType();
-    std::vector<EngineMatrix> matrices;
-    if (shutter.isOn() && type == objectType::xParticles)
-        matrices = sampleParticles(record.settings, places, shutter);
-    else if (shutter.isOn() && type == objectType::ScatterObject)
-        matrices = sampleCopies(record, copied, shutter);
+    std::vector<EngineMatrix> matrices = sampleCopies(record.settings, record.places(), copied, shutter);
     if (!matrices.empty()) {
         node.setAnim(Attribute::transforms, matrices, shutter.getSampling());
     } else {

@@ -215,6 +215,24 @@ TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
             EXPECT_TRUE(std::ranges::includes(shown, clones)) << frame;
         }
     }
+
+    // So are those in a copy of a group that itself does not render.
+    BaseObject* tile = add(BaseObject::Alloc(objectType::null), nullptr, "tile");
+    tile->SetRelPos({0, 0, 50});
+    scatter->Remove();
+    document->InsertObject(scatter, tile);
+    tile->SetRenderMode(BaseObject::renderOff);
+    addInstance(tile, {0, 500, 0});
+    send();
+    for (const Int32 frame : {9, 10, 11}) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        const Points shown = shownPoints();
+        for (Matrix place : still) {
+            place.off += Vector(frame, 500, -50);
+            const Points clones = pointsOf({clone}, place * clone->GetMg().GetInverse());
+            EXPECT_TRUE(std::ranges::includes(shown, clones)) << frame;
+        }
+    }
 }
 
 TEST_F(Scatter, ClonesShowTheColoursOfTheirEffectors) {
