@@ -53,7 +53,7 @@ void hideRotationOrder(BaseList2D* node, Description* description, const DescID*
 
 void hideFaces(BaseList2D* node, Description* description, const DescID* singleId) {
     hideDescElement(description, singleId, nodes::triplanar::faces,
-                    getPrmBool(node, nodes::triplanar::singleTexture, true));
+                    getPrmBool(node, nodes::triplanar::singleTexture, false));
 }
 
 constexpr NodeHooks kHooks[] = {

@@ -94,6 +94,10 @@ private:
                                 Int32(std::min(maximum, 2147483647.0)), Int32(step));
             }
             break;
+        case dataType::typeTime: // as a frame
+            dialog.AddNumberField(id, fill);
+            dialog.SetInt32(id, value.GetTime().GetFrame(GetActiveDocument()->GetFps()));
+            break;
         case dataType::typeFloat:
             dialog.AddNumberField(id, fill);
             dialog.SetFloat(id, value.GetFloat(), minimum, maximum, step,
@@ -223,6 +227,8 @@ Bool DescriptionGui::Command(Int32 id, const BaseContainer& message) {
             view.press(full);
         else if (const GeData& value = message.GetData(actionEntry::BFM_ACTION_VALUE); type == dataType::typeFilename)
             view.edit(full, Filename(value.GetString()));
+        else if (type == dataType::typeTime)
+            view.edit(full, BaseTime(value.GetInt32(), GetActiveDocument()->GetFps()));
         else
             view.edit(full, value);
         return true;
