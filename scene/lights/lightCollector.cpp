@@ -304,13 +304,13 @@ private:
     void updateSpotMedium(ApiNode& spot) {
         BaseList2D* shader = getPrmLinkOfType(tag, medium, baseType::shader);
         ApiNode* node = spot.connectedNode(Pin::medium);
-        if (!shader || !node) return;
+        if (!node) return;
         record.material.graph = record.graph;
         lghtMatMngr->setPinLink(node, Pin::absorption, nodes::scatteringMedium::absorption, shader, record.material);
         lghtMatMngr->setPinLink(node, Pin::scattering, nodes::scatteringMedium::scattering, shader, record.material);
         if (ApiNode* phase = node->connectedNode(Pin::phase))
             setPin(*phase, Pin::phaseValue, getPrmFloat(shader, nodes::scatteringMedium::phase, 0));
-        setPin(*node, Pin::scale, getPrmFloat(shader, nodes::scatteringMedium::density, 0));
+        setPin(*node, Pin::scale, getPrmFloat(shader, nodes::scatteringMedium::density, shader ? 0 : 1));
     }
 
     void place(NodeType type) const {

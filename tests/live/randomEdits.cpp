@@ -146,8 +146,7 @@ private:
             list(node.getIntArray(id));
         for (const Attribute id : {Attribute::hairWidths, Attribute::gridValues, Attribute::cloneUvs})
             list(node.getFloatArray(id));
-        for (const Attribute id :
-             {Attribute::points, Attribute::hairPoints, Attribute::value, Attribute::gridResolution})
+        for (const Attribute id : {Attribute::points, Attribute::hairPoints, Attribute::gridResolution})
             for (const Lumora::Float3& v : node.getFloat3Array(id)) list(std::array{v.x, v.y, v.z});
         for (const Lumora::Matrix& place : node.getMatrixArray(Attribute::transforms))
             for (int i = 0; i < 12; ++i) text << ' ' << std::round(place[i] * 1000) + 0.0;
@@ -428,6 +427,8 @@ protected:
     }
 
     BaseShader* newShader(nodes::Accepts accepts, nodes::Kind kind) {
+        constexpr UInt32 kTextures =
+            NODECAT_TEXTURE | NODECAT_GENERATOR | NODECAT_MAPPING | NODECAT_UTILITY | NODECAT_OSL;
         using enum nodes::Accepts;
         std::vector<Int32> types;
         switch (accepts) {
@@ -444,10 +445,14 @@ protected:
             types = {shaderType::MaterialLayer};
             break;
         default:
-            types = {shaderType::RgbSpectrum,     shaderType::FloatTexture,    shaderType::ImageTexture,
-                     shaderType::MixTexture,      shaderType::MultiplyTexture, shaderType::InvertTexture,
-                     shaderType::GradientTexture, shaderType::NoiseTexture,    shaderType::LumoraFalloffMap,
-                     shaderType::colorShader,     shaderType::ChecksMixTexture};
+            types = {shaderType::colorShader,        shaderType::bitmapShader,
+                     shaderType::gradientShader,     shaderType::noiseShader,
+                     shaderType::fusionShader,       shaderType::colorizerShader,
+                     shaderType::filterShader,       shaderType::colorTimesTextureShader,
+                     shaderType::fresnelShader,      shaderType::moGraphMultiShader,
+                     shaderType::moGraphColorShader, shaderType::textureShader1011111};
+            for (const nodes::Node* table : nodes::all())
+                if (table->category != 0 && (table->category & ~kTextures) == 0) types.push_back(table->host);
         }
         if (kind == nodes::Kind::transform) types = {shaderType::Transform};
         if (kind == nodes::Kind::projection) types = {shaderType::TextureProjection};
