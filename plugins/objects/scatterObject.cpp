@@ -295,17 +295,21 @@ Bool ScatterObject::AddToExecution(BaseObject* object, PriorityList* list) {
 BaseObject* ScatterObject::GetVirtualObjects(BaseObject* object, HierarchyHelp* help) {
     const UInt64 before = generation;
     if (!generateSamples(*object) || getPrmInt(object, display, 1) != makeInstances) return nullptr;
-    if (BaseObject* cache = object->GetCache(help); cache && generation == before) return cache;
+    const Matrix toWorld = object->GetMg().GetInverse(); // the clones stay where they are when the object moves
+    if (BaseObject* cache = object->GetCache(help); cache && generation == before) {
+        cache->SetMl(toWorld);
+        return cache;
+    }
     AutoFree<BaseObject> root(BaseObject::Alloc(objectType::null));
     if (!root) return nullptr;
-    const Matrix toObject = object->GetMg().GetInverse();
+    root->SetMl(toWorld);
     const std::vector<BaseObject*> sources = collectClones(*object);
     for (std::size_t i = 0; i < clones.size(); ++i)
         for (const Matrix& place : clones[i].matrices) {
             BaseObject* instance = BaseObject::Alloc(objectType::instance);
             if (!instance) continue;
             if (i < sources.size()) instance->GetDataInstance()->SetLink(instanceParam::reference, sources[i]);
-            instance->SetMl(toObject * place);
+            instance->SetMl(place);
             instance->InsertUnderLast(root.get());
         }
     root->Message(nodeMessage::MSG_UPDATE);

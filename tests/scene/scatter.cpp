@@ -154,6 +154,21 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         for (std::size_t k = 0; k < i; ++k) EXPECT_GE((places[i].off - places[k].off).GetLength(), 30);
 }
 
+TEST_F(Scatter, TheViewsInstancesStayOnTheSurface) {
+    scatter->SetParameter(scatterParam::display, Int32(scatterParam::makeInstances));
+    for (const Vector& place : {Vector(0, 0, 0), Vector(50, 0, 0)}) {
+        scatter->SetRelPos(place);
+        const std::vector<Matrix>& places = samples()[0].matrices;
+        ASSERT_TRUE(scatter->GetCache());
+        const Matrix toWorld = scatter->GetMg() * scatter->GetCache()->GetMl();
+        const BaseObject* instance = scatter->GetCache()->GetDown();
+        for (std::size_t i = 0; i < places.size(); ++i, instance = instance->GetNext()) {
+            ASSERT_TRUE(instance);
+            EXPECT_EQ((toWorld * instance->GetMl()).off, places[i].off);
+        }
+    }
+}
+
 // Also when there are not enough for another one on every polygon.
 TEST_F(Scatter, ClonesAreSpreadEvenly) {
     BaseObject* plane = add(BaseObject::Alloc(objectType::plane), nullptr, "plane");
