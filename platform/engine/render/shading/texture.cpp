@@ -2,6 +2,7 @@
 
 #include "render/colorMath.h"
 #include "render/shading/noise.h"
+#include "render/shading/patterns.h"
 #include "render/shading/script.h"
 #include "render/world/shape.h"
 
@@ -321,6 +322,22 @@ Vec3 inCoordinates(int system, Vec3 v, const Point& p) {
     }
 }
 
+// Lengths as they are, or as shares of a range.
+std::function<Vec3(float)> measuredBy(Node node) {
+    const Vec3 range = triple(node, Pin::normalizationRange);
+    if (!flag(node, Pin::normalize)) return [](float v) { return Vec3{v}; };
+    return [low = range.x, width = range.y - range.x](float v) { return Vec3{saturate((v - low) / width)}; };
+}
+
+Texture relativeDistance(Compiler&, Node node) {
+    const Affine place = transformOf(node.input(Pin::transform)), toPlace = place.inverse();
+    return Texture::Function([=, measured = measuredBy(node), mode = std::clamp(integer(node, Pin::distanceMode), 0, 3),
+                              full = flag(node, Pin::useFullTransform)](const Point& p) {
+        const Vec3 way = full ? toPlace.point(p.position) : p.position - place.offset;
+        return measured(mode == 0 ? length(way) : way[mode - 1]);
+    });
+}
+
 Texture falloff(Compiler&, Node node) {
     enum { eyeRay, vector90, vector180 };
     const int mode = integer(node, Pin::mode);
@@ -603,13 +620,10 @@ const std::map<NodeType, Make>& makers() {
              return Texture::Function([](const Point& p) { return Vec3{p.screen.x, p.screen.y, 0}; });
          }},
         {NodeType::zDepth,
-         [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return Vec3{p.distance}; }); }},
-        {NodeType::relativeDistance,
          [](Compiler&, Node n) -> Texture {
-             return Texture::Function([at = transformOf(n.input(Pin::transform)).offset](const Point& p) {
-                 return Vec3{length(p.position - at)};
-             });
+             return Texture::Function([measured = measuredBy(n)](const Point& p) { return measured(p.distance); });
          }},
+        {NodeType::relativeDistance, relativeDistance},
         {NodeType::objectLayerColor,
          [](Compiler&, Node) -> Texture { return Texture::Function([](const Point& p) { return p.layerColor; }); }},
         {NodeType::colorAttribute, attribute},
@@ -640,6 +654,8 @@ Texture TextureCompiler::compile(const NodeState& node) {
     ++depth;
     if (const auto maker = makers().find(node.type); maker != makers().end()) {
         result = maker->second(*this, node);
+    } else if (const MakeTexture draw = findPattern(node.type)) {
+        result = draw(*this, node);
     } else {
         for (std::size_t i = 0; i < node.inputs.size(); ++i)
             if (node.inputAt(i)) {
