@@ -18,12 +18,9 @@
 GeUserArea::GeUserArea() : state(std::make_unique<State>()) {}
 
 GeUserArea::~GeUserArea() {
-    if (state->gadget) {
-        if (Window* window = state->gadget->layout->owner ? windowOf(*state->gadget->layout->owner) : nullptr) {
-            if (window->focusedArea == this) window->focusedArea = nullptr;
-        }
-        state->gadget->area = nullptr;
-    }
+    for (const auto& window : openWindows())
+        if (window->focusedArea == this) window->focusedArea = nullptr;
+    if (state->gadget) state->gadget->area = nullptr;
     cairo_surface_destroy(state->surface);
 }
 
