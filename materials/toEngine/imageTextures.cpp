@@ -20,6 +20,14 @@ String getSequenceFileName(const MatManager& manager, MatRecord& record, const B
     return getSequenceFrameFile(manager.document, shader, file);
 }
 
+Bool takeReload(const MatManager& manager, BaseShader* shader) {
+    if (!getPrmBool(shader, nodes::imageTexture::reload, false)) return false;
+    const DescID button(nodes::imageTexture::reloadDone);
+    DescriptionCommand done{button};
+    if (!manager.isPreviewManager) shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
+    return true;
+}
+
 Bool usesLayerSelection(const BaseList2D* shader) {
     const auto* selection = shader->GetDataInstance()->GetCustomData<LayerSelection>(bitmapShaderParam::layerSelection);
     return selection && (selection->kind != layerSelection::layerByName || !selection->name.IsEmpty());
@@ -184,10 +192,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
                             : setImageFile(*node, path, getPrmString(shader, fileText));
     if (!manager.isPreviewManager && setAttribute(*node, Attribute::channelFormat, format)) evaluate = false;
     setColorSpace(*node, shader);
-    if (getPrmBool(shader, nodes::imageTexture::reload, false)) {
-        const DescID button(reloadDone);
-        DescriptionCommand done{button};
-        shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
+    if (takeReload(manager, shader)) {
         node->set(Attribute::reload, true, true);
         evaluate = true;
     }

@@ -7,6 +7,9 @@
 String getSequenceFileName(const MatManager& manager, MatRecord& record, const BaseList2D* shader, const String& file);
 Bool usesLayerSelection(const BaseList2D* shader); // one layer of the file counts
 
+// The user wants the file read again. The wish ends when the scene gets it, not a preview.
+Bool takeReload(const MatManager& manager, BaseShader* shader);
+
 constexpr const char* kMissingFile = "unavailable.file"; // in place of one that is not there
 // Names the file, which the user calls `wanted`; a missing one is told once. True: the engine has to look at it anew.
 Bool setImageFile(Lumora::ApiNode& node, const String& path, const String& wanted);

@@ -75,16 +75,11 @@ ApiNode* translateTiles(const ShaderCall& call) {
         setAttribute(*space, Attribute::colorSpace, getPrmInt(call.shader, colorSpace, 0));
         setAttribute(*space, Attribute::ocioColorSpaceName, getPrmString(call.shader, ocioName));
     }
-    const Bool again = getPrmBool(call.shader, nodes::imageTexture::reload, false);
+    const Bool again = takeReload(call.manager, call.shader);
     if (node->getStringArray(Attribute::fileName) == files && !again) return node;
     node->set(Attribute::fileName, Lumora::Elements(files), false);
     node->set(Attribute::reload, true, true);
     node->evaluate();
-    if (again) {
-        const DescID button(nodes::imageTexture::reloadDone);
-        DescriptionCommand done{button};
-        call.shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
-    }
     return node;
 }
 

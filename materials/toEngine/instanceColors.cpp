@@ -231,11 +231,7 @@ ApiNode* translateInstanceColor(const ShaderCall& call) {
     manager.setFloatPinOrLink(node, Pin::power, file::power, file::powerLink, shader, record);
     setPin(*node, Pin::gamma, getPrmFloat(shader, file::gamma, 2.2));
     setPin(*node, Pin::invert, getPrmBool(shader, file::invert, false));
-    if (getPrmBool(shader, file::reload, false)) {
-        const DescID button(file::reloadDone);
-        DescriptionCommand done{button};
-        shader->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &done);
-    }
+    takeReload(manager, shader);
     return node;
 }
 

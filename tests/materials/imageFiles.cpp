@@ -1,6 +1,8 @@
 // Image files: grids and sequences of them.
 #include "tests/materials/drawn.h"
 
+#include "core/nodes/parameter.h"
+
 #include <filesystem>
 
 namespace {
@@ -90,6 +92,22 @@ TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
         set(shader, 2001, 2);
         expectColor(show(shader, 0), {1, 0, 0});
         expectColor(show(shader, 1), {0, 1, 0});
+    }
+}
+
+TEST_F(ImageFiles, AreReadAgainForTheSceneNotForPreviews) {
+    for (const Int32 type : {shaderType::ImageTexture, shaderType::ImageTiles, shaderType::InstanceColor}) {
+        SCOPED_TRACE(type);
+        BaseShader* shader = addShader(type);
+        set(shader, 1100, String(save("wall_1.png", Vector(1))));
+        set(shader, 1004, true);
+        MatManager previews;
+        previews.isPreviewManager = true;
+        MatRecord ownRecord;
+        convertLumoraNodes(previews, nullptr, Lumora::Pin::none, shader, &ownRecord);
+        EXPECT_TRUE(getPrmBool(shader, 1004, false));
+        translate(shader);
+        EXPECT_FALSE(getPrmBool(shader, 1004, true));
     }
 }
 
