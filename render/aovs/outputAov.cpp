@@ -26,8 +26,7 @@ enum Element : Int32 {
     addLayerInput = 5011,
     addLayerMask,
     addInput,
-    addNextInput,
-    removeInput,
+    removeInput = 5015,
     choosePass = 5017,
     chooseKind,
 };
@@ -111,7 +110,6 @@ Bool press(BaseList2D* node, Int32 button) {
         fillLink(node, layerMask);
         break;
     case addInput:
-    case addNextInput:
         pressAddInput(node);
         break;
     case removeInput:

@@ -71,7 +71,7 @@ constexpr std::pair<Int32, Int32> kIdleButtons[] = {
     {objectType::GeodexObject, 4125},                                           // a script
     {shaderType::Transform, 1282},                                              // what is reset is new
     {shaderType::TextureProjection, 1950},   {shaderType::MaterialLayer, 2062}, // a layer to remove
-    {shaderType::CompositeTexture, 3005},    {shaderType::AOVNode, 5014},       // a choice in its menu
+    {shaderType::CompositeTexture, 3005},
 };
 
 TEST_F(EveryButton, CommandsDoSomething) {
