@@ -150,8 +150,8 @@ namespace subMaterial { enum : Int32 {
     buttonOffset = 109, // from a link to its button
 }; }
 namespace materialLayer { enum : Int32 {
-    kind = 1191, count, specularLink = 1407, roughnessLink, opacityLink = 1413, ior = 1426, specular = 1438, roughness,
-    opacity = 1443, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
+    kind = 1191, count, diffuseLink = 1406, specularLink, roughnessLink, opacityLink = 1413, ior = 1426, diffuse = 1437,
+    specular, roughness, opacity = 1443, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
 }; }
 
 // The types of the universal material, of a material inside another, and of its layers.

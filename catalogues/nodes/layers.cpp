@@ -172,7 +172,7 @@ constexpr auto kMaterialLayer = rows({
     {.kind = group, .label = "Transmission", .open = true, .element = 2341, .when = {specularLayer}},
     {.kind = special, .label = "Layer count", .value = materialLayer::count, .pin = Attribute::inputCount, .init = 0, .group = kNoGroup, .when = byReader({layerGroup}, kNever, {}), .back = 1},
     {.kind = special, .label = "Layer", .link = materialLayer::firstLayer, .pin = input(0), .accepts = Accepts::materialLayer, .group = materialLayer::layersGroup, .when = byReader({}, kNever, {}), .box = 16, .back = 2, .repeat = 8},
-    {.kind = colorPair, .label = "Diffuse", .value = 1437, .link = 1406, .pin = Pin::diffuse, .init = Vector(0.7), .flags = ifPin, .element = 2312, .add = {1515, Fill::What::shaderMenu, "Tex"}, .group = 2311, .when = sentFor(kSingleLayers), .box = 1, .back = 3},
+    {.kind = colorPair, .label = "Diffuse", .value = materialLayer::diffuse, .link = materialLayer::diffuseLink, .pin = Pin::diffuse, .init = Vector(0.7), .flags = ifPin, .element = 2312, .add = {1515, Fill::What::shaderMenu, "Tex"}, .group = 2311, .when = sentFor(kSingleLayers), .box = 1, .back = 3},
     {.kind = choice, .label = "BRDF model", .value = materialLayer::brdf, .pin = Pin::brdfModel, .init = 0, .flags = ifPin, .choices = kLayerBrdfModels, .group = kNoGroup, .when = byReader(kSingleLayers, {diffuseLayer, metallicLayer, specularLayer}, {}), .back = 19},
     {.kind = group, .label = "Transmission", .open = true, .element = 2341, .when = {diffuseLayer}},
     {.kind = group, .label = "IOR", .open = true, .element = 2344, .when = {specularLayer}},

@@ -228,9 +228,8 @@ private:
 
     ApiNode* convertLayer(Int32 data, Int32 slot) const {
         using namespace reflectionLayer;
-        enum HostType : Int32 { lambert = 7, orenNayar = 8 };
         const Int32 hostType = getPrmInt(&material, data + reflectionLayer::type, 0);
-        const Bool isDiffuse = hostType == lambert || hostType == orenNayar;
+        const Bool isDiffuse = isDiffuseLayer(hostType);
         ApiNode* layer = make(slot, isDiffuse ? NodeType::diffuseLayer : NodeType::specularLayer);
         if (!layer) return nullptr;
         connectNode(*layer, isDiffuse ? Pin::diffuse : Pin::specular,
@@ -283,6 +282,11 @@ private:
 };
 
 } // namespace
+
+Bool isDiffuseLayer(Int32 reflectionType) {
+    constexpr Int32 kLambert = 7, kOrenNayar = 8;
+    return reflectionType == kLambert || reflectionType == kOrenNayar;
+}
 
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record) {
     if (!record.apiMat || material->GetName() == "__LumoraTemp__") return; // the node editor's

@@ -6,6 +6,8 @@
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record); // the host's
 void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);  // of other renderers
 
+Bool isDiffuseLayer(Int32 reflectionType); // of the host's standard material; the others shine
+
 // The host's filter shader, as the engine's colour correction counts.
 struct HostFilter {
     explicit HostFilter(const BaseShader& shader);

@@ -222,22 +222,24 @@ private:
             if (!layer) continue;
             const Int32 from = layers[i].GetDataID();
             layer->SetName(layers[i].name);
-            layer->GetDataInstance()->SetInt32(kind, nodes::layerKind::specularLayer);
+            const Bool isDiffuse = isDiffuseLayer(getPrmInt(&source, from + reflectionLayer::type, 0));
+            layer->GetDataInstance()->SetInt32(kind, isDiffuse ? nodes::layerKind::diffuseLayer
+                                                               : nodes::layerKind::specularLayer);
             layer->GetDataInstance()->SetInt32(brdf, getModel(from));
-            copyLayerValues(from, *layer->GetDataInstance());
-            constexpr std::pair<Int32, Int32> kLinks[] = {{reflectionLayer::link, specularLink},
-                                                          {reflectionLayer::opacityLink, opacityLink},
-                                                          {reflectionLayer::roughnessLink, roughnessLink}};
-            for (const auto& [source, target] : kLinks)
+            copyLayerValues(from, isDiffuse ? diffuse : specular, *layer->GetDataInstance());
+            const std::pair<Int32, Int32> links[] = {{reflectionLayer::link, isDiffuse ? diffuseLink : specularLink},
+                                                     {reflectionLayer::opacityLink, opacityLink},
+                                                     {reflectionLayer::roughnessLink, roughnessLink}};
+            for (const auto& [source, target] : links)
                 if (BaseShader* shader = ShaderConversion(*layer).convert(getShader(&this->source, from + source)))
                     connectShader(layer, target, shader);
         }
     }
 
-    void copyLayerValues(Int32 from, BaseContainer& layer) const {
+    void copyLayerValues(Int32 from, Int32 toColor, BaseContainer& layer) const {
         using namespace reflectionLayer;
         namespace to = nodes::materialLayer;
-        layer.SetVector(to::specular, readColor(from + reflectionLayer::color, read(from + brightness)));
+        layer.SetVector(toColor, readColor(from + reflectionLayer::color, read(from + brightness)));
         layer.SetFloat(to::roughness, read(from + reflectionLayer::roughness, 0));
         const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
         layer.SetFloat(to::opacity, (cover.x + cover.y + cover.z) / 3);

@@ -262,6 +262,22 @@ TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
     }
 }
 
+TEST_F(Convert, DiffuseLayersStayDiffuse) {
+    BaseMaterial* layered = addMaterial(materialType::standardMaterial);
+    constexpr Int32 kLambert = 7, kGgx = 3;
+    for (const Int32 type : {kLambert, kGgx}) {
+        const Int32 layer = layered->AddReflectionLayer("layer").GetDataID();
+        set(layered, layer + reflectionLayer::type, type);
+        set(layered, layer + reflectionLayer::color, Vector(1, 0, 0));
+    }
+    const BaseList2D* group = getPrmLink(convert(layered), 2630);
+    const BaseList2D *lower = getPrmLink(group, 2050), *upper = getPrmLink(group, 2051);
+    ASSERT_TRUE(lower && upper);
+    EXPECT_EQ(getPrmInt(lower, 1191, 0), 1);
+    EXPECT_EQ(getPrmVector(lower, 1437, {}), Vector(1, 0, 0));
+    EXPECT_EQ(getPrmInt(upper, 1191, 0), 16);
+}
+
 TEST_F(Convert, TheModulesOwnMaterialsStay) {
     using namespace materialType;
     for (const Int32 type : {Int32(materialType::LumoraMaterial), Int32(HairMaterial), Int32(StandardSurface),
