@@ -76,9 +76,10 @@ String getFrameText(Int32 frame) {
 }
 
 String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame) {
+    constexpr const char* kFormats[] = {"exr", "jpeg", "jpg", "png", "psb", "psd", "tga", "tif", "tiff"};
     if (name.GetFileString().IsEmpty()) return {};
-    Filename stem = name;
-    stem.ClearSuffix();
+    Filename stem = name; // "shot.v2" does not write over the files of "shot.v1"
+    if (std::ranges::any_of(kFormats, [&](const char* format) { return name.CheckSuffix(format); })) stem.ClearSuffix();
     const String path = resolvePathTokens(document, stem.GetString() + ending, frame);
     const Filename folder = Filename(path).GetDirectory();
     if (!folder.IsEmpty() && !GeFExist(folder, true)) GeFCreateDirRec(folder);

@@ -274,6 +274,15 @@ TEST_F(PassFilesThreadsTest, ThereMayBeNothingToSave) {
     }
 }
 
+TEST_F(PassFilesThreadsTest, NamesKeepWhatIsNoFormat) {
+    useFrames(0, 0);
+    for (const char* name : {"shot.v1", "shot.v2.tif"}) {
+        options().SetFilename(videoPostParam::passFile, Filename(home.path + "/passes/" + name));
+        EXPECT_EQ(render(), renderResult::ok);
+    }
+    EXPECT_EQ(files(), (std::set<std::string>{"shot.v10000.exr", "shot.v20000.exr"}));
+}
+
 TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
     useFrames(0, 0);
     setSamples(1000000);
