@@ -161,7 +161,7 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
         showPasses(passes, call);
     }
     Bool saved = true;
-    if (files.isOn && files.isByEngine()) saved = saveByEngine(files);
+    if (files.isOn && files.isByEngine()) saved = saveByEngine(files, call);
     if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
     if (isOver(call)) return true;
     if (files.isOn && !files.isByEngine()) {
@@ -189,7 +189,7 @@ void LumoraVpRenderer::showPasses(const RenderBuffer& passes, VideoPostStruct& c
     }
 }
 
-Bool LumoraVpRenderer::saveByEngine(const PassFiles& files) const {
+Bool LumoraVpRenderer::saveByEngine(const PassFiles& files, const VideoPostStruct& call) const {
     const Int32 compression = files.compression + 1;
     if (files.multiLayer) {
         const String path = files.getPath();
@@ -199,6 +199,7 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files) const {
     Bool saved = true;
     for (const Int32 passId : getRenderedPasses()) {
         if (passId == Lumora::renderPass::beauty && !files.beauty) continue;
+        if (isOver(call)) break;
         const String pass = Lumora::ApiInfo::renderPassShortName(passId), path = files.getPath(pass);
         saved &= saveTwice(pass, path, [&] {
             return ApiRenderEngine::saveImage(passId, path.ToUtf8().c_str(),

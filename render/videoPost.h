@@ -63,7 +63,7 @@ private:
     Bool processPasses(const BaseContainer& options, VideoPostStruct& call); // false: a file could not be written
     void showPasses(const RenderBuffer& passes, VideoPostStruct& call) const;
     void renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes);
-    Bool saveByEngine(const struct PassFiles& files) const;
+    Bool saveByEngine(const struct PassFiles& files, const VideoPostStruct& call) const;
 
     Lumora::OutputColorSpace getColorSpace() const;
 
