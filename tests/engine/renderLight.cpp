@@ -160,6 +160,25 @@ TEST(Sky, ShinesFromWhereTheSunStands) {
     EXPECT_GT(side(*left, 5), 2 * side(*left, 10));
 }
 
+TEST(Sky, ShinesThroughTenKilometresOfAir) {
+    const auto seen = [](bool air) {
+        Scene scene;
+        scene.samples = 256;
+        scene.objects = {wall(8, 8, material(NodeType::diffuseMaterial, Vec3{0.8F}))};
+        Node sky = Node(NodeType::daylightEnvironment).set(Pin::direction, Vec3{0, 0.5F, 1}).set(Pin::power, 1.F);
+        if (air)
+            sky.set(Pin::mediumThickness, 10000.F)
+                .set(Pin::medium, Node(NodeType::scatteringMedium)
+                                      .set(Pin::absorption, Node::color(kWhite))
+                                      .set(Pin::scattering, Node::color(kWhite))
+                                      .set(Pin::scale, 0.000827F));
+        scene.more = {{Pin::environment, sky}};
+        return luminance(mean(*scene.picture()));
+    };
+    const float clear = seen(false);
+    EXPECT_NEAR(seen(true), clear, 0.2F * clear);
+}
+
 // What is left of white light behind two cells, with these values in each row of two.
 Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorption = Node::color({1, 0.5F, 0})) {
     Scene scene;

@@ -455,8 +455,14 @@ void WorldBuilder::addEnvironment(const NodeState& target) {
         world->lights.push_back(light);
     }
     if (environmentNode) {
-        world->air = compileMedium(*textures, environmentNode->input(Pin::medium));
-        if (world->air && world->air->clear()) world->air = nullptr;
+        const auto medium = compileMedium(*textures, environmentNode->input(Pin::medium));
+        if (medium && !medium->clear()) world->air = medium;
+        if (world->air && environmentNode->type != NodeType::textureEnvironment) {
+            constexpr float kThin = 0.01F; // the density of a sky's air is that of a hundred metres
+            auto air = std::make_shared<Medium>(*medium);
+            for (Vec3* part : {&air->absorption, &air->scattering, &air->emission}) *part *= kThin;
+            world->air = std::move(air);
+        }
         world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness));
     }
 }
