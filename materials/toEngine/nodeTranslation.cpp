@@ -66,6 +66,13 @@ void NodeTranslation::send(const Row& row, const T& value) const {
     }
 }
 
+// Buttons of older versions stored some of them as whole numbers.
+static Float readNumber(const BaseList2D& source, Int32 id, Float missing) {
+    const BaseContainer* values = source.GetDataInstance();
+    return values && values->GetType(id) == dataType::typeInt32 ? values->GetInt32(id)
+                                                                : getPrmFloat(&source, id, missing);
+}
+
 void NodeTranslation::writeValue(const Row& row) const {
     const Val missing = fallback(row);
     switch (missing.type) {
@@ -80,7 +87,7 @@ void NodeTranslation::writeValue(const Row& row) const {
         return;
     }
     case Val::Type::real: {
-        const Float value = getPrmFloat(&source, row.value, missing.toFloat());
+        const Float value = readNumber(source, row.value, missing.toFloat());
         if (row.conversion == Conversion::truncate) return send(row, truncated(value));
         if (row.conversion == Conversion::twice) return send(row, Lumora::Int2{truncated(value), truncated(value)});
         return send(row, row.conversion == Conversion::length ? value * sceneScale : value);
@@ -142,7 +149,7 @@ void NodeTranslation::writeConstant(const Row& row, Pin pin) const {
             setAttribute(*inner, Attribute::value, color);
     } else if (row.kind == Kind::floatPair || missing) {
         const Float number =
-            row.kind == Kind::floatPair ? getPrmFloat(&source, row.value, missing.toFloat()) : missing.toFloat();
+            row.kind == Kind::floatPair ? readNumber(source, row.value, missing.toFloat()) : missing.toFloat();
         if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture))
             setAttribute(*inner, Attribute::value, number);
     } else {

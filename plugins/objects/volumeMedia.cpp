@@ -52,7 +52,7 @@ void fillFog(BaseShader& medium, const FogLook& look) {
     addRgbSpectrumToLink(&medium, scattering, look.scattering);
     if (!look.glows) return;
     if (BaseShader* fire = makeShader(medium, emission, shaderType::TextureEmission))
-        setPrmInt(fire, nodes::textureEmission::power, 1);
+        setPrmFloat(fire, nodes::textureEmission::power, 1);
     BaseShader* colors = makeShader(medium, emissionRamp, shaderType::VolumeGradient);
     if (!colors) return;
     Gradient gradient;

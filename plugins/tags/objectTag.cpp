@@ -123,10 +123,10 @@ private:
         BaseShader* made = linkMedium(node, standard ? shaderType::StandardVolume : shaderType::VolumeMedium);
         if (!made) return;
         if (standard) {
-            setPrmInt(made, mediumParam::standardDensity, 1000);
+            setPrmFloat(made, mediumParam::standardDensity, 1000);
             setPrmFloat(made, mediumParam::standardStep, 0.1);
         } else {
-            setPrmInt(made, nodes::volumeMedium::density, 100);
+            setPrmFloat(made, nodes::volumeMedium::density, 100);
             setPrmFloat(made, nodes::volumeMedium::step, 0.1);
             fillFog(*made, {.absorption = Vector(0.05), .scattering = Vector(0.9)});
         }

@@ -28,6 +28,14 @@ void setNumber(BaseList2D* node, Int32 id, Float value) {
         node->SetParameter(DescID(id), GeData(value));
 }
 
+TEST_F(ShaderTranslation, WholeNumbersOfOldScenesCount) {
+    BaseShader* glow = addShader(shaderType::TextureEmission);
+    glow->SetParameter(DescID(2171), GeData(Int32(3)));
+    const ApiNode* node = translate(glow);
+    ASSERT_TRUE(node);
+    EXPECT_EQ(node->getPinFloat(Pin::power), 3);
+}
+
 TEST_F(ShaderTranslation, ValuesReachTheirPins) {
     const Sent cases[] = {
         {1029518, 48, {{1212, 3.9}}, 121, 3},

@@ -124,10 +124,11 @@ TEST_F(Tags, OfObjectsFitTheObject) {
     press(1358);
     EXPECT_EQ(countShaders(), 1);
     EXPECT_EQ(linked(1313)->GetType(), shaderType::VolumeMedium);
+    EXPECT_EQ(getPrmFloat(linked(1313), 2322, 0), 100);
     expect({{{}, {1313}, {1352}}});
     press(1359);
     EXPECT_EQ(linked(1313)->GetType(), shaderType::StandardVolume);
-    EXPECT_EQ(getPrmInt(linked(1313), 2020, 0), 1000);
+    EXPECT_EQ(getPrmFloat(linked(1313), 2020, 0), 1000);
     document->DoUndo();
     EXPECT_EQ(linked(1313)->GetType(), shaderType::VolumeMedium);
 }

@@ -1,5 +1,6 @@
 // The volume object as the user meets it: its buttons, its files, and what the host's view shows of it.
 #include "plugins/objects/volumeObject.h"
+#include "catalogues/nodes/ids.h"
 #include "core/nodes/parameter.h"
 #include "plugins/objects/objectFactory.h"
 #include "res/description/VolumeObject.h"
@@ -39,7 +40,7 @@ protected:
     BaseObject* volume = nullptr;
 };
 
-enum MediumInput : Int32 { absorption = 2320, scattering = 2324, displacement = 2332 };
+enum MediumInput : Int32 { absorption = 2320, scattering = 2324, emission = 2327, displacement = 2332 };
 
 } // namespace
 
@@ -62,6 +63,12 @@ TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
         EXPECT_EQ(getPrmVector(volume, size, {}), Vector(200, 100, 100));
         EXPECT_EQ(typeIn(volume, densityShader), 0);
     }
+}
+
+TEST_F(VolumeObjects, FireGlows) {
+    press(fireButton);
+    const BaseShader* glow = getShader(getShader(volume, medium), emission);
+    EXPECT_EQ(getPrmFloat(glow, nodes::textureEmission::power, 0), 1);
 }
 
 TEST_F(VolumeObjects, OtherCloudsKeepTheShadersOfTheFirst) {
