@@ -5,6 +5,7 @@
 #include "tests/endurance/damage.h"
 #include "tests/support/host.h"
 
+#include <filesystem>
 #include <iostream>
 
 namespace {
@@ -13,7 +14,9 @@ class RandomUser : public ModuleTest, public testing::WithParamInterface<int> {
 protected:
     void SetUp() override {
         ModuleTest::SetUp();
-        openFile(std::string(LUMORA_EXAMPLES) + "/materials.c4d");
+        std::filesystem::copy(LUMORA_EXAMPLES, home.path + "/examples", std::filesystem::copy_options::recursive);
+        openFile(home.path + "/examples/materials.c4d");
+        std::filesystem::current_path(home.path); // for files without a folder
         for (const Registration& each : registrations())
             if (findCommand(each.id)) commands.push_back(each.id);
         answerModal([this](GeDialog&) {
