@@ -294,11 +294,11 @@ void scrollBy(Words& words, Menus&) {
 void chooseEntry(Words& words, Menus&) {
     const Target target(words);
     const std::string name = words.take("an entry");
-    const auto number = readNumber(name);
-    Int32 id = number ? Int32(*number) : 0;
+    std::optional<Int32> id;
+    if (const auto number = readNumber(name)) id = Int32(*number);
     for (const Gadget::Choice& each : target.gadget.choices)
         if (each.text.ToUtf8() == name) id = each.id;
-    need(choose(target.dialog, target.id, id), "It does not offer \"" + name + "\".");
+    need(id && choose(target.dialog, target.id, *id), "It does not offer \"" + name + "\".");
 }
 
 void typeText(Words& words, Menus&) {
