@@ -31,16 +31,32 @@ void MotionData::addSample(const Matrix& matrix, Float64 frame, const BaseObject
     sample.vertices.assign(points.GetPoints(), points.GetPoints() + points.GetPointCount());
 }
 
+// The way of something that now stands elsewhere. From a thing without volume, as one scaled to 0, nothing leads back
+// to its way: then it stands still.
+static Matrix carry(const Matrix& place, const Matrix& former, const Matrix& sample) {
+    const Bool isFlat = !std::isnormal(Dot(former.v1, Cross(former.v2, former.v3)));
+    return isFlat ? place : place * former.GetInverse() * sample;
+}
+
 void MotionData::follow(const Matrix& place, Float64 frame) {
     const Sample* known = find(frame);
     if (!known) return addSample(place, frame);
     if (known->matrix == place) return;
     const Matrix former = known->matrix;
-    // From a thing without volume, as one scaled to 0, nothing leads back to its way: then it stands still.
-    const Bool isFlat = !std::isnormal(Dot(former.v1, Cross(former.v2, former.v3)));
-    const Matrix edit = place * former.GetInverse();
-    for (Sample& sample : samples) sample.matrix = isFlat ? place : edit * sample.matrix;
+    for (Sample& sample : samples) sample.matrix = carry(place, former, sample.matrix);
     addSample(place, frame); // exactly
+}
+
+void MotionData::followCopies(const std::vector<Matrix>& places, std::size_t first, Float64 frame) {
+    const Sample* present = find(frame);
+    if (!present || present->copies.size() < first + places.size()) return;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const std::size_t copy = first + i;
+        const Matrix former = present->copies[copy];
+        if (former == places[i]) continue;
+        for (Sample& sample : samples)
+            if (copy < sample.copies.size()) sample.copies[copy] = carry(places[i], former, sample.copies[copy]);
+    }
 }
 
 void MotionData::followPoints(std::vector<Vector> points, Float64 frame) {

@@ -25,6 +25,8 @@ public:
     // The same for the points of a shape. Without as many as before it stands still.
     void followPoints(std::vector<Vector> points, Float64 frame);
     void followPoints(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
+    // The same for copies of a scatter object, from this one on.
+    void followCopies(const std::vector<Matrix>& places, std::size_t first, Float64 frame);
     void addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame);
     void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
 

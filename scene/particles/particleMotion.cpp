@@ -12,7 +12,7 @@ namespace {
 // Samples of a particle's whole life may be missing; the present one is always there.
 MotionData& followParticle(const ObjectSettings& system, const XpParticle* particle, const ShutterSamples& shutter) {
     MotionData& motion = liveController->motionProcessor->getOfParticle(system, xpGetParticleId(particle));
-    motion.addSample(xpGetParticleMatrix(particle), shutter.present);
+    motion.follow(xpGetParticleMatrix(particle), shutter.present);
     return motion;
 }
 
@@ -50,9 +50,10 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
 // The same for what is scattered. It cannot be followed when there is more or less of it at times.
 std::vector<EngineMatrix> sampleScattered(const ObjectSettings& source, const std::vector<ParticlePlaces>& all,
                                           std::size_t copied, const ShutterSamples& shutter) {
-    const MotionData* motion = liveController->motionProcessor->find(source);
+    MotionData* motion = liveController->motionProcessor->find(source);
     std::vector<std::size_t> first{0}; // of the places of each object, among all
     for (const ParticlePlaces& places : all) first.push_back(first.back() + places.matrices.size());
+    if (motion) motion->followCopies(all[copied].matrices, first[copied], shutter.present);
     std::vector<const std::vector<Matrix>*> states;
     for (const Float64 frame : shutter.frames) {
         const std::vector<Matrix>* places = motion ? motion->getCopiesAt(frame) : nullptr;
