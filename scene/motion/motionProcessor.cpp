@@ -118,8 +118,9 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
     Float64 lapBegin = GeGetMilliSeconds();
     for (std::size_t i = 0; i < records.size(); ++i) {
         const ObjectSettings& record = records[i];
-        MotionData& motion = get(record);
-        sampleObject(motion, record, frame, sceneScale, cameraTag);
+        // One whose samples are not there yet must not write into those of a duplicate.
+        MotionData* present = record.hasFixedPath ? findAt(record.guidKey, record.pathName) : &get(record);
+        sampleObject(present ? *present : add(record.guidKey, record), record, frame, sceneScale, cameraTag);
         if (record.object->GetType() == objectType::xParticles) sampleParticles(record, frame);
         if (i % kProgressEvery != 0) continue;
         logStatus("Motion blur:" + record.object->GetName() +
@@ -160,22 +161,31 @@ void MotionProcessor::sampleParticles(const ObjectSettings& system, Float64 fram
 
 // ---- What is known
 
-// Where several share one identity, as clones may, their place in the tree tells them apart.
-MotionData* MotionProcessor::find(UInt64 id, const ObjectSettings& record) const {
+// Where several share one identity, as duplicates do, their place in the tree tells them apart.
+MotionData* MotionProcessor::findAt(UInt64 id, const String& path) const {
     const auto [first, last] = known.equal_range(id);
-    for (auto each = first; each != last; ++each)
-        if (each->second->pathName == record.pathName) return each->second.get();
+    const auto found = std::find_if(first, last, [&](const auto& each) { return each.second->pathName == path; });
+    return found == last ? nullptr : found->second.get();
+}
+
+MotionData* MotionProcessor::find(UInt64 id, const ObjectSettings& record) const {
+    if (MotionData* here = findAt(id, record.pathName)) return here;
+    const auto [first, last] = known.equal_range(id);
     const Bool isSure = first != last && (!record.hasFixedPath || std::next(first) == last);
     return isSure ? first->second.get() : nullptr;
 }
 
-MotionData& MotionProcessor::get(UInt64 id, const ObjectSettings& record) {
-    if (MotionData* present = find(id, record)) return *present;
+MotionData& MotionProcessor::add(UInt64 id, const ObjectSettings& record) {
     MotionData& motion = *known.emplace(id, std::make_unique<MotionData>())->second;
     motion.name = record.object->GetName();
     motion.pathName = record.pathName;
     if (logMask & LOG_MOT) logPrint("New motion data:" + motion.name + "  " + motion.pathName);
     return motion;
+}
+
+MotionData& MotionProcessor::get(UInt64 id, const ObjectSettings& record) {
+    MotionData* present = find(id, record);
+    return present ? *present : add(id, record);
 }
 
 MotionData& MotionProcessor::getOfParticle(const ObjectSettings& system, Int64 particle) {

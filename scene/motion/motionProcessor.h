@@ -80,7 +80,9 @@ private:
     void sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                       const BaseTag* cameraTag);
     void sampleParticles(const ObjectSettings& system, Float64 frame);
+    MotionData* findAt(UInt64 id, const String& path) const;
     MotionData* find(UInt64 id, const ObjectSettings& record) const;
+    MotionData& add(UInt64 id, const ObjectSettings& record);
     MotionData& get(UInt64 id, const ObjectSettings& record);
 
     BaseDocument* evalDocument = nullptr; // owned

@@ -435,6 +435,19 @@ TEST_F(Sends, MovingObjectsAreSampledOverTheShutter) {
     }
 }
 
+// Duplicates share the identity of their original.
+TEST_F(Sends, DuplicatesOfMovingObjectsGoTheirOwnWays) {
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    PolygonObject* quad = addQuad();
+    addObjectTag(quad, objectTagParam::motionBlurMode, 1);
+    auto* copy = static_cast<PolygonObject*>(quad->GetClone());
+    add(copy, nullptr, "copy")->SetRelPos({100, 0, 0});
+    send();
+    EXPECT_EQ(shownPoints(), pointsOf({quad, copy}));
+}
+
 TEST_F(Sends, WhatIsMovedByHandLeavesNoTrace) {
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
