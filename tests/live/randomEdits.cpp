@@ -1,6 +1,7 @@
 // Whatever is edited while the scene renders, in whatever order: the engine ends where a new send would.
 #include "catalogues/nodes/tags.h"
 #include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VolumeObject.h"
@@ -23,7 +24,7 @@ namespace {
 constexpr const char* kScene = R"(scene 1
 1100 = @camera
 1029499 = container 1029499 { 3001 = 2 3063 = 1 }
-object camera "Camera" @camera { position (0 100 -600) }
+object camera "Camera" @camera { position (0 100 -600) tag "Lumora CameraTag" { 1448 = 1 1449 = 0.04 1451 = 2 } }
 object light "Sun" { 90002 = 3 tag "Lumora DayLightTag" {} }
 object light "Lamp" { 90002 = 8 position (0 300 0) }
 material "Lumora material" "Red" @red { 2515 = (1 0 0) }
@@ -38,9 +39,19 @@ object polygon "Quads" @quads {
     tag "Polygon Selection" "second" { ranges 1 { 1 1 } }
 }
 object null "Group" @group {
-    object cube "Cube" @cube { 1100 = (10 10 10) on @layer tag texture { 1010 = @red } }
+    object cube "Cube" @cube {
+        1100 = (10 10 10)
+        on @layer
+        tag texture { 1010 = @red }
+        tag 1029603 { 1285 = 2 }
+        animate 1100 { at 0 30 = (10 10 10) at 30 30 = (50 10 10) }
+    }
     object instance "Instance below" { 1001 = @ball }
-    object null "Inner" { position (50 0 0) object sphere "Ball" @ball { 1110 = 9.0 1111 = 8 } }
+    object null "Inner" {
+        animate position { at 0 30 = (50 0 0) at 30 30 = (80 0 0) }
+        tag 1029603 { 1285 = 1 }
+        object sphere "Ball" @ball { 1110 = 9.0 1111 = 8 }
+    }
 }
 object instance "Instance" { 1001 = @group position (0 200 0) tag texture { 1010 = @green } }
 object 1018560 "Effector" @effector { 1014 = 1 2001 = (0 1 1) }
@@ -68,7 +79,11 @@ object emitter "Emitter" {
 }
 object null "Tile" @tile {
     render off
-    object polygon "Ground" @ground { points 4 { 0 0 0  0 0 9  9 0 9  9 0 0 } polygons 1 { 0 1 2 3 } }
+    object polygon "Ground" @ground {
+        points 4 { 0 0 0  0 0 9  9 0 9  9 0 0 }
+        polygons 1 { 0 1 2 3 }
+        animate position { at 0 30 = (0 0 0) at 30 30 = (0 30 0) }
+    }
     object "Lumora Scatter" "Meadow" { 10000 = @ground 10002 = 0 object cube "Blade" { 1100 = (1 1 1) } }
     object cloner "Posts" {
         3000 = 2
@@ -166,7 +181,7 @@ private:
             std::ostringstream value;
             value.precision(4);
             const Lumora::Float3 v = node.getFloat3(id);
-            if (content != Content::bytes && (v.x != 0 || v.y != 0 || v.z != 0))
+            if (id != Attribute::transforms && content != Content::bytes && (v.x != 0 || v.y != 0 || v.z != 0))
                 value << v.x << ' ' << v.y << ' ' << v.z;
             if (content == Content::integers)
                 for (const Int32 each : node.getIntArray(id)) value << ' ' << each;
@@ -298,6 +313,7 @@ protected:
             {subdivisionLevels, Int32(1)},
             {particleMode, Int32(pick(3))},
             {renderLines, Int32(pick(2))},
+            {motionBlurMode, Int32(pick(3))},
         };
         const auto& [id, value] = values[pick(std::size(values))];
         set(tagOf(object, tagType::LumoraObjectTag), id, value);
@@ -344,7 +360,10 @@ protected:
             {"solid", [&] { set(pickObject(objectType::GeodexObject), 4106, number * 5); }},
             {"kind of volume",
              [&] { set(pickObject(objectType::VolumeObject), volumeObjectParam::kind, Int32(1 + pick(3))); }},
-            {"time", [&] { document->SetTime(BaseTime(number, 30)); }},
+            {"time",
+             [&] { // which a new send brings motion to
+                 if (!pluginPrefs->objectMotionBlur) document->SetTime(BaseTime(number, 30));
+             }},
             {"undo", [&] { document->DoUndo(); }},
             {"undo all",
              [&] {
@@ -362,6 +381,20 @@ TEST_P(RandomSceneEdits, EndWhereANewSendWould) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Sequences, RandomSceneEdits, testing::Values(1, 2, 9));
+
+class RandomMotionEdits : public RandomSceneEdits {
+protected:
+    void SetUp() override {
+        RandomSceneEdits::SetUp();
+        pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
+    }
+};
+
+TEST_P(RandomMotionEdits, EndWhereANewSendWould) {
+    compareWithNewSends([&] { return editAtRandom(); }, [] { return Description().of(getMainGroup()); });
+}
+
+INSTANTIATE_TEST_SUITE_P(Sequences, RandomMotionEdits, testing::Values(1, 2));
 
 // ---- Looks
 
