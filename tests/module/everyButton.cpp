@@ -5,6 +5,7 @@
 #include "tests/live/liveScene.h"
 
 #include <array>
+#include <map>
 
 namespace {
 
@@ -47,6 +48,25 @@ protected:
         }
         return node;
     }
+
+    // What is stored in another type than in a new node reads as missing.
+    void expectTypes(const BaseList2D& node) {
+        AutoFree<BaseList2D>& fresh = freshNodes[node.GetType()];
+        if (!fresh) fresh.reset(BaseList2D::Alloc(node.GetType()));
+        const BaseContainer &values = *node.GetDataInstance(), &expected = *fresh->GetDataInstance();
+        for (Int32 i = 0; i < values.GetCount(); ++i) {
+            const Int32 id = values.GetIndexId(i);
+            EXPECT_TRUE(!expected.Has(id) || values.GetType(id) == expected.GetType(id))
+                << node.GetTypeName().ToUtf8() << " " << id;
+        }
+        for (const BaseShader* shader = node.GetFirstShader(); shader; shader = shader->GetNext()) expectTypes(*shader);
+        if (!node.IsInstanceOf(baseType::shader)) return;
+        for (const BaseShader* child = static_cast<const BaseShader&>(node).GetDown(); child; child = child->GetNext())
+            expectTypes(*child);
+    }
+
+private:
+    std::map<Int32, AutoFree<BaseList2D>> freshNodes;
 };
 
 } // namespace
@@ -95,6 +115,7 @@ TEST_F(EveryButton, ButtonsDoSomething) {
             BaseList2D* node = insert(*kind);
             const Int64 data = node->GetDirty(dirty::dirtyAll);
             const Counts changes = changesOf([&] { AttributeView({node}).press(button); });
+            expectTypes(*node);
             return std::pair(changes, node->GetDirty(dirty::dirtyAll) - data);
         };
         const auto nothing = press(DescID(999999, dataType::typeButton));
