@@ -112,6 +112,7 @@ Bool restartRender(lumoraLive& live, Value, Value) {
     live.releaseEngine();
     if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
     ApiRenderEngine::restartRendering();
+    setViewerTimers(pluginPrefs->liveRefreshMs);
     live.setInteractive(true);
     live.setRenderState(stateRendering);
     SpecialEventAdd(privateMessage::refreshToolbars);

@@ -168,6 +168,7 @@ void lumoraLive::PauseRender(Bool pause) {
             releaseEngine();
         if (ApiRenderEngine::getRenderTargetNode()) setRenderState(pause ? stateIdle : stateRendering);
     }
+    setViewerTimers(pause ? 0 : Int32(pluginPrefs->liveRefreshMs));
     updateViewerToolbar(toolbarDlg.get());
 }
 

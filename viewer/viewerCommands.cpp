@@ -64,27 +64,18 @@ Bool post(Int32 message, UInt64 first = 0, UInt64 second = 0) {
     SpecialEventAdd(message, first, second);
     return true;
 }
-void startTimers() {
-    setViewerTimers(pluginPrefs->liveRefreshMs);
-}
 
 // ---- Render control
 
 Bool sendScene(const Call&) {
-    post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
-    startTimers();
-    return true;
+    return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
 Bool restartRender(const Call&) {
-    post(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
-    startTimers();
-    return true;
+    return post(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
 }
 Bool pauseRender(const Call& call) {
     if (!call.live.engineStarted) return true;
-    const Bool pauses = !ApiRenderEngine::isRenderingPaused();
-    call.live.PauseRender(pauses);
-    setViewerTimers(pauses ? 0 : Int32(pluginPrefs->liveRefreshMs));
+    call.live.PauseRender(!ApiRenderEngine::isRenderingPaused());
     updateToolbars();
     return true;
 }
