@@ -22,7 +22,7 @@ Filename getFolder(const BaseDocument* document) {
 }
 
 Bool saveScene(const Filename& file) {
-    ApiProjectManager::rootNodeGraph()->unfold(true);
+    if (ApiRootNodeGraph* root = ApiProjectManager::rootNodeGraph()) root->unfold(true);
     if (ApiProjectManager::saveProjectAs(file.GetString().ToUtf8().c_str())) return true;
     logPrint("Lumora scene could'nt save!!!!");
     MessageDialog("The scene could not be saved to " + file.GetString());
@@ -31,7 +31,7 @@ Bool saveScene(const Filename& file) {
 
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
     ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
-    if (!material || !matMngr) return root;
+    if (!root || !material || !matMngr) return root;
     root->deleteUnconnectedItems();
     const MatRecord* record = matMngr->findRecord(material);
     return record && record->graph && isItemInGraph(root, record->graph) ? record->graph : root;

@@ -326,6 +326,7 @@ Bool updateEngine(lumoraLive& live, Value, Value) {
 // ---- Windows
 
 void endLiveRender(lumoraLive& live) {
+    if (!live.engineStarted || live.pvRendering) return;
     if (!engineIsPaused(live.engineLock)) engineStop(live.engineLock);
     live.ResetAndInit(false, false);
     ApiRenderEngine::stopRendering();
@@ -338,13 +339,13 @@ void endLiveRender(lumoraLive& live) {
 Bool viewerClosed(lumoraLive& live, Value, Value) {
     if (!renderDlg || renderDlg->IsOpen()) return true;
     live.closeRenderDialog();
-    if (!live.pvRendering) endLiveRender(live);
+    endLiveRender(live);
     return true;
 }
 
 Bool toolbarClosed(lumoraLive& live, Value, Value) {
     live.closeLumoraDialog();
-    if (!live.pvRendering && !renderDlg) endLiveRender(live);
+    if (!renderDlg) endLiveRender(live);
     return true;
 }
 

@@ -147,7 +147,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
 
 void lumoraLive::StopRender() {
     writeLog(LOG_RENDER, true, "StopRender()\n");
-    if (pvRendering || isExporting()) return;
+    if (!engineStarted || pvRendering || isExporting()) return;
     ApiRenderEngine::stopRendering();
     setNetRendering(false);
     setRenderState(stateIdle);
@@ -174,7 +174,8 @@ void lumoraLive::PauseRender(Bool pause) {
 
 void lumoraLive::StopAndResetRender() {
     writeLog(LOG_RENDER, true, "StopAndResetRender()\n");
-    if (pvRendering || exportJobRunning || (renderState == stateExporting && exportStatus < exportUpdating)) return;
+    if (!engineStarted || pvRendering || exportJobRunning) return;
+    if (renderState == stateExporting && exportStatus < exportUpdating) return;
     ApiRenderEngine::stopRendering();
     matMngr->clear();
     ResetAndInit(false, false);

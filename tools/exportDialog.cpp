@@ -198,7 +198,7 @@ Bool ExportDialog::Command(Int32 id, const BaseContainer& message) {
         }
         return true;
     case showNodeGraph:
-        Lumora::ApiProjectManager::rootNodeGraph()->showWindow(true, nullptr, false);
+        if (auto* root = Lumora::ApiProjectManager::rootNodeGraph()) root->showWindow(true, nullptr, false);
         return true;
     case showsResult:
         options.showsResult = on;

@@ -76,7 +76,7 @@ void DeviceManager::enableAllRenderDevices() {
 void DeviceManager::restoreDeviceStates(Int32 renderState) {
     busy = false;
     writeLog(LOG_ALWAYS, true, "restoreDeviceStates status:" + String::IntToString(renderState) + "\n");
-    if (renderState == stateNotInit) return;
+    if (renderState == stateNotInit || !readDone) return; // the choice is not known yet
     renderList = chosen(renderFlags);
     priorityList = chosen(priorityFlags);
     tonemapList = chosen(tonemapFlags);
@@ -91,7 +91,7 @@ void DeviceManager::restoreDeviceStates(Int32 renderState) {
 }
 
 void DeviceManager::readDeviceSettings() {
-    if (busy) return;
+    if (busy && readDone) return;
     pluginPrefs->renderPriority = ApiRenderEngine::renderPriority();
     useRtx = ApiRenderEngine::hardwareRayTracingEnabled();
     for (Int32 i = 0; i < deviceCount(); ++i) {

@@ -1,8 +1,12 @@
 // Nothing that can be pressed leads nowhere: each command and each button of an attribute view does something.
+#include "core/commandIds.h"
+#include "core/dialogs.h"
 #include "platform/host/nodes/attributes.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/program/events.h"
 #include "tests/live/liveScene.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
 
 #include <array>
 #include <map>
@@ -101,6 +105,22 @@ TEST_F(EveryButton, CommandsDoSomething) {
         document->SetActiveMaterial(material);
         EXPECT_NE(changesOf([&] { CallCommand(each.id); }), Counts{}) << each.id << " " << each.name.ToUtf8();
     }
+}
+
+TEST_F(EveryButton, NothingBreaksWithoutAnEngine) {
+    live().activityEnded = true; // so it does not start
+    for (const Registration& each : registrations()) {
+        if (!findCommand(each.id)) continue;
+        CallCommand(each.id);
+        bench::settle();
+    }
+    for (Int32 id = viewerCommand::resolutionScale; id <= viewerCommand::nodeGraph; ++id) {
+        if (!renderDlg) CallCommand(commandId::openViewer); // some close it
+        renderDlg->commandDispatch(id, {});
+        bench::settle();
+    }
+    live().activityEnded = false;
+    startLive();
 }
 
 TEST_F(EveryButton, ButtonsDoSomething) {
