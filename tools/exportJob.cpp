@@ -118,7 +118,10 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     if (!live.engineStarted) live.initLumoraLive();
     if (!live.engineStarted) return false; // and the user knows why
     if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
-    if (options.asksForImages) options.showsResult = true;
+    if (options.asksForImages) {
+        options.showsResult = true;
+        if (!renderDlg || !renderDlg->IsOpen()) live.openRenderDialog(); // the pictures are made there
+    }
     document = GetActiveDocument();
     startTime = GeGetMilliSeconds();
     fault = {};
@@ -315,7 +318,12 @@ void ExportJob::finish() {
     if (isUploading) return resetEngine(); // the engine goes on with the upload
     if (exporter) return finishPackage();
     endExportMode();
-    liveController->setInteractive(true);
+    if (renderDlg) {
+        liveController->setRenderState(stateRendering); // with the last frame
+        liveController->setInteractive(true);
+    } else {
+        resetEngine();
+    }
     if (!fault.IsEmpty()) showProgress(fault);
     if (view) view->showState("Export finished, press to start again.");
 }

@@ -53,8 +53,6 @@ TEST_F(Exports, APackageHoldsEachFrame) {
 }
 
 TEST_F(Exports, APictureOfEachFrameIsSaved) {
-    CallCommand(1029499);
-    bench::settle();
     RenderData* data = RenderData::Alloc();
     document->InsertRenderData(data);
     document->SetActiveRenderData(data);
@@ -88,6 +86,9 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     ASSERT_TRUE(bench::press(*saver, startButton));
     EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
     EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
+
+    for (Int32 i = 0; i < 2; ++i) ASSERT_TRUE(bench::press(*saver, startButton)); // begun, and called off
+    EXPECT_FALSE(liveController->isExporting());
 }
 
 TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
