@@ -220,7 +220,7 @@ private:
         const Bool isLeaf = known.end == next && object->GetType() != objectType::null;
         if (!known.isClosed && !isLeaf)
             visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { isSame = isSame && visit(below); });
-        return isSame;
+        return isSame && next == known.end; // else something has left it for the place behind
     }
 
     const std::vector<Met>& met;

@@ -515,6 +515,21 @@ TEST_F(Sends, WhatIsReshapedByHandKeepsItsMotion) {
     for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
 }
 
+// The order of all objects is the same then.
+TEST_F(Sends, TheLastObjectOfAGroupCanLeaveIt) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    group->SetRelPos({100, 0, 0});
+    PolygonObject *first = addQuad(group, "first"), *last = addQuad(nullptr, "last");
+    last->Remove();
+    last->InsertUnderLast(group);
+    send();
+    EXPECT_EQ(shownPoints(), pointsOf({first, last}));
+    last->Remove();
+    last->InsertAfter(group);
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({first, last}));
+}
+
 TEST_F(Sends, AMovingObjectThatLosesItsMaterialShowsIt) {
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
