@@ -360,10 +360,7 @@ protected:
             {"solid", [&] { set(pickObject(objectType::GeodexObject), 4106, number * 5); }},
             {"kind of volume",
              [&] { set(pickObject(objectType::VolumeObject), volumeObjectParam::kind, Int32(1 + pick(3))); }},
-            {"time",
-             [&] { // which a new send brings motion to
-                 if (!pluginPrefs->objectMotionBlur) document->SetTime(BaseTime(number, 30));
-             }},
+            {"time", [&] { document->SetTime(BaseTime(number, 30)); }},
             {"undo", [&] { document->DoUndo(); }},
             {"undo all",
              [&] {
