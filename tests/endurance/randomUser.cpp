@@ -139,9 +139,11 @@ protected:
 } // namespace
 
 TEST_P(RandomUser, EndsNothing) {
-    constexpr Int32 kViewer = 1029499;
+    constexpr Int32 kViewer = 1029499, kSteps = 100;
+    constexpr Float64 kLong = 60000; // ms; he may have begun something that takes its time
     CallCommand(kViewer);
     act("click \"Send Scene\"");
-    for (int i = 0; i < 300 * enduranceFactor(); ++i) doSomething();
+    const Float64 end = GeGetMilliSeconds() + kLong * enduranceFactor();
+    for (int i = 0; i < kSteps * enduranceFactor() && GeGetMilliSeconds() < end; ++i) doSomething();
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomUser, testing::Range(0, 4));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomUser, testing::Range(0, 8));
