@@ -33,6 +33,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using Lumora::ApiRenderEngine;
 
@@ -283,7 +284,11 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     constexpr Int32 kFirst = 3000, kLast = 4000;
     BaseVideoPost* videoPost = findRenderVideoPost(GetActiveDocument());
     const BaseContainer* settings = liveSettings->getContainer();
-    if (!videoPost || !settings) return true;
+    if (!settings) return true;
+    if (!videoPost) {
+        MessageDialog("The render settings have no Lumora video post. Choose Lumora as the renderer first.");
+        return true;
+    }
     const Int32 aovs = getPrmInt(videoPost, videoPostParam::aovCount, 0); // the settings count something else there
     copyContainerRange(settings, videoPost->GetDataInstance(), kFirst, kLast);
     setPrmInt(videoPost, videoPostParam::aovCount, aovs);
@@ -333,6 +338,7 @@ void endLiveRender(lumoraLive& live) {
     Lumora::ApiProjectManager::resetProject();
     matMngr->clear();
     live.setRenderState(stateClosed);
+    live.expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
     live.deviceManager->disableAllDevices();
 }
 

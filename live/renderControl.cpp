@@ -112,6 +112,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     prepareNetRendering(*this);
     if (!pvRendering) {
         firstImagePending = true;
+        expectedLevel = 0;
         if (renderDlg && renderDlg->IsOpen()) processRegions(renderDlg->GetPixelRatio());
     }
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);

@@ -99,6 +99,13 @@ Bool readSettings() {
     return true;
 }
 
+// The viewer tells when it does not start.
+Bool startEngine() {
+    if (!liveController || liveController->engineStarted) return true;
+    liveController->initLumoraLive();
+    return liveController->engineStarted || liveController->Execute(nullptr, nullptr);
+}
+
 Bool updateEngine() {
     ApiUpdate(true, "");
     return true;
@@ -145,7 +152,7 @@ constexpr Command kCommands[] = {
     {commandId::standardSurface, "Lumora Standard Surface", nullptr, "glsmat.png", material("std")},
     {commandId::fogVolume, "Lumora Fog Volume", nullptr, "vdb.png", object("fogvolume")},
     {commandId::vdbVolume, "Lumora Vdb Volume", nullptr, "vdb.png", object("vdbvolume")},
-    {commandId::startRender, "Start Lumora X", nullptr, "sendCmd.png", post(privateMessage::startRender)},
+    {commandId::startRender, "Start Lumora X", nullptr, "sendCmd.png", post(privateMessage::startRender, startEngine)},
     {commandId::removeUnusedMaterials, "Remove Unused Materials", nullptr, "remMats1.png", call(removeUnused)},
     {commandId::exportAnimatedPackage, "Export Animated Ivex", nullptr, "remMats1.png", call(exportAnimated)},
     {commandId::help, "Lumora Help", "Opens Interactive Help Window", "helpWCmd.png", call(openHelp)},

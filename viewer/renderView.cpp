@@ -183,6 +183,12 @@ String RenderView::SendProgress::getLine() const {
 void RenderView::drawStatus() {
     constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40, kDetails = 2;
     lumoraLive& live = *liveController;
+    if (!live.engineStarted) {
+        SetTextColor(kFailure);
+        DrawText("The render engine does not start. See the console.", 0, kFailureLine);
+        DrawText("\"Send Scene\" tries again.", 0, kFailureLine + GetFontHeight());
+        return;
+    }
     const Int32 nodes = itemArraySize(live.rootItems), status = live.exportStatus;
     if (renderFailureFlag) {
         String advice;

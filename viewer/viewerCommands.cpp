@@ -67,7 +67,8 @@ Bool post(Int32 message, UInt64 first = 0, UInt64 second = 0) {
 
 // ---- Render control
 
-Bool sendScene(const Call&) {
+Bool sendScene(const Call& call) {
+    if (!call.live.engineStarted) call.live.initLumoraLive();
     return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
 Bool restartRender(const Call&) {

@@ -1,4 +1,5 @@
 // The live render from its start to its end, as messages of windows and other plug-ins drive it.
+#include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/flags.h"
@@ -62,6 +63,33 @@ protected:
 };
 
 } // namespace
+
+TEST_F(LiveControlTest, TheCommandStartsTheEngineToo) {
+    const auto hasWarning = [&] { // in red
+        const std::string file = home.path + "/view.png";
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        EXPECT_TRUE(bench::savePicture(renderDlg->view, file));
+        EXPECT_EQ(picture->Init(Filename(file)), imageResult::IMAGERESULT_OK);
+        Int32 count = 0, red = 0, green = 0, blue = 0;
+        for (Int32 y = 0; y < picture->GetBh(); ++y)
+            for (Int32 x = 0; x < picture->GetBw(); ++x) {
+                picture->GetPixel(x, y, red, green, blue);
+                count += red > 150 && green < 60 && blue < 30;
+            }
+        return count > 100;
+    };
+    live().activityEnded = true; // so it does not start
+    CallCommand(commandId::startRender);
+    bench::settle();
+    ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+    EXPECT_TRUE(hasWarning());
+
+    live().activityEnded = false;
+    CallCommand(commandId::startRender);
+    bench::settle();
+    EXPECT_EQ(live().renderState, stateRendering);
+    EXPECT_FALSE(hasWarning());
+}
 
 TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     send(privateMessage::startEngine);

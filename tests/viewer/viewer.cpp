@@ -50,6 +50,11 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     ASSERT_TRUE(liveController->openRenderDialog()); // again, and nothing renders
     EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] ");
     EXPECT_EQ(renderDlg->displayArea.selected, liveSettings->colorSpace);
+    bench::resizeWindow(*renderDlg, 300, 200);
+    bench::runFor(1000);
+    EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), 0);
+    sendScene();
+    EXPECT_TRUE(waitForLevel());
 }
 
 // Each edit names what was sent again, and the engine's nodes hold it.
