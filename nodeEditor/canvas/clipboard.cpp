@@ -5,6 +5,7 @@
 #include "plugins/materials/materialFactory.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace boxLayoutEntry;
 
@@ -31,14 +32,21 @@ void NodeGraphArea::copySelBoxes() {
 }
 
 void NodeGraphArea::pasteTempBoxes() {
-    constexpr Float kBeside = 10; // a copy does not hide what lies at the same place
     if (clipboardBoxes.empty() || !getOpenDocument()) return;
     const UndoStep step(getOpenDocument());
-    const BLPoint pointer = view.toCanvas(pointerPos);
+    BLPoint start = view.toCanvas(pointerPos);
+    const auto hidesBox = [&](const auto& box) {
+        const auto& copy = clipboardBoxes.front().rect;
+        return std::abs(box->x - copy.x - start.x) < 1 && std::abs(box->y - copy.y - start.y) < 1;
+    };
+    do {
+        constexpr Float kBeside = 10;
+        start = {start.x + kBeside, start.y + kBeside};
+    } while (std::ranges::any_of(boxes, hidesBox));
     std::unordered_map<Int32, Int32> newIds;
     selectAllBoxes(false);
     for (const ClipboardBox& copy : clipboardBoxes) {
-        const BLPoint place{copy.rect.x + pointer.x + kBeside, copy.rect.y + pointer.y + kBeside};
+        const BLPoint place{copy.rect.x + start.x, copy.rect.y + start.y};
         GuiBox* box = createGuiBox(nullptr, copy.hostPluginId, place);
         if (!box) continue;
         BaseList2D* node = box->getObject();

@@ -110,7 +110,10 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     bench::click(*canvas, {500, 850}, {.button = mouseChannel::mouseRight});
     bench::settle();
     EXPECT_EQ(canvas->boxes.size(), before + 1);
-    undo();
+    canvas->pasteTempBoxes(); // the pointer has not moved, but nothing is hidden
+    ASSERT_EQ(canvas->boxes.size(), before + 2);
+    EXPECT_GT(canvas->boxes[before + 1]->x, canvas->boxes[before]->x);
+    for (Int32 i = 0; i < 2; ++i) undo();
     EXPECT_EQ(canvas->boxes.size(), before);
     choose(noise, kSolo);
     EXPECT_EQ(matMngr->getSoloObject(), noise);
