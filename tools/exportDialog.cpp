@@ -190,12 +190,10 @@ Bool ExportDialog::Command(Int32 id, const BaseContainer& message) {
     const auto store = [] { liveSettings->writeToDoc(noPart); };
     switch (id) {
     case startButton:
-        if (job.isRunning()) {
-            job.finish();
-            showState(kStart);
-        } else {
+        if (job.isRunning())
+            callOff();
+        else
             startExport(-1, -1);
-        }
         return true;
     case showNodeGraph:
         if (auto* root = Lumora::ApiProjectManager::rootNodeGraph()) root->showWindow(true, nullptr, false);
@@ -275,6 +273,20 @@ void ExportDialog::startExport(Int32 from, Int32 to) {
     else
         showState(kStart);
     fillColorSpaces();
+}
+
+void ExportDialog::callOff() {
+    job.finish();
+    showState(kStart);
+}
+
+Int32 ExportDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    const Bool isEscape = message.GetId() == windowMessage::input &&
+                          message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::keyboard &&
+                          message.GetInt32(inputEntry::BFM_INPUT_CHANNEL) == key::keyEscape;
+    if (!isEscape || !job.isRunning()) return GeDialog::Message(message, result);
+    callOff();
+    return true;
 }
 
 void ExportDialog::Timer(const BaseContainer&) {

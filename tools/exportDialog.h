@@ -11,6 +11,7 @@ public:
     Bool CreateLayout() override;
     Bool Command(Int32 id, const BaseContainer& message) override;
     void Timer(const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override;
     Bool AskClose() override;
     void DestroyWindow() override { job.finish(); }
 
@@ -18,6 +19,7 @@ private:
     void addPackageOptions();
     void addImageOptions();
     void addChoice(Int32 id, const char* title, const std::vector<std::pair<Int32, String>>& choices, Int32 group = 0);
+    void callOff();
     void fillColorSpaces(); // shows all that is set
     void takeColorSpace(Int32 space);
 

@@ -87,8 +87,17 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
     EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
 
-    for (Int32 i = 0; i < 2; ++i) ASSERT_TRUE(bench::press(*saver, startButton)); // begun, and called off
-    EXPECT_FALSE(liveController->isExporting());
+    liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
+    const std::function<void()> ways[] = {[&] { bench::press(*saver, startButton); },
+                                          [&] { bench::pressKey(*saver, key::keyEscape); }};
+    for (const auto& callOff : ways) {
+        ASSERT_TRUE(bench::press(*saver, startButton));
+        EXPECT_TRUE(liveController->exportJobRunning);
+        ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
+        callOff();
+        EXPECT_FALSE(liveController->isExporting());
+        EXPECT_FALSE(liveController->exportJobRunning);
+    }
 }
 
 TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
