@@ -13,6 +13,9 @@
 #include <string_view>
 #include <vector>
 
+// The reader of films, whose frames are subimages.
+constexpr std::string_view kFilmReader = "FFmpeg movie";
+
 // The suffix names the reader, or else the first bytes do. The library alone would try each of its thirty readers.
 inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, const OIIO::ImageSpec& wishes = {}) {
     [[maybe_unused]] static const bool bySuffix = OIIO::attribute("try_all_readers", 0);
@@ -46,7 +49,7 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
     const std::string_view named = input ? input->format_name() : "";
     // Readers of rarer kinds end the program when a file is damaged.
     const bool isKnown =
-        named == "ffmpeg" || std::ranges::any_of(kKinds, [&](const auto& k) { return k.reader == named; });
+        named == kFilmReader || std::ranges::any_of(kKinds, [&](const auto& k) { return k.reader == named; });
     if (!isKnown || !input->open(path, spec, wishes)) {
         input = named == reader ? nullptr : OIIO::ImageInput::create(reader);
         if (input && !input->open(path, spec, wishes)) input.reset();
@@ -75,6 +78,7 @@ bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, s
     const bool asStored = spec.format == type && spec.channelformats.empty(); // saves a copy of 64 MB
     constexpr std::size_t kBand = std::size_t(16) << 20;
     const std::size_t row = std::size_t(spec.width) * std::size_t(channels);
+    const int part = in.current_subimage();
     const int rows = std::max(1, int(kBand / (row * sizeof(T)))), tile = std::max(1, spec.tile_height);
     const int band = std::max(1, rows / tile) * tile;
     for (int y = 0; y < spec.height; y += band) {
@@ -82,10 +86,10 @@ bool readRows(OIIO::ImageInput& in, const OIIO::ImageSpec& spec, int channels, s
         to.resize(row * std::size_t(end));
         T* const out = to.data() + row * std::size_t(y);
         const int first = spec.y + y, last = spec.y + end;
-        const bool done = spec.tile_width > 0 ? in.read_tiles(0, 0, spec.x, spec.x + spec.width, first, last, spec.z,
+        const bool done = spec.tile_width > 0 ? in.read_tiles(part, 0, spec.x, spec.x + spec.width, first, last, spec.z,
                                                               spec.z + 1, 0, channels, type, out)
-                          : asStored          ? in.read_native_scanlines(0, 0, first, last, spec.z, 0, channels, out)
-                                              : in.read_scanlines(0, 0, first, last, spec.z, 0, channels, type, out);
+                          : asStored          ? in.read_native_scanlines(part, 0, first, last, spec.z, 0, channels, out)
+                                              : in.read_scanlines(part, 0, first, last, spec.z, 0, channels, type, out);
         if (!done) return false;
     }
     return true;

@@ -23,11 +23,12 @@ BaseList2D* getShader(const BaseMaterial* material) {
                                     : Int32(nodes::universalMaterial::albedoLink));
 }
 
-Filename getImageFile(const BaseDocument* document, const BaseList2D* shader) {
+Bool loadFile(const BaseDocument* document, const BaseList2D* shader, BaseBitmap& image) {
     const Filename name = shader->GetType() == shaderType::bitmapShader
                               ? getPrmFilename(shader, bitmapShaderParam::file, {})
                               : Filename(getPrmString(shader, nodes::imageTexture::fileText));
-    return getSequenceFrameFile(document, shader, resolveTexturePath(document, name, {}, true));
+    const String path = getSequenceFrameFile(document, shader, resolveTexturePath(document, name, {}, true));
+    return image.Init(path, getMovieFrame(document, shader, path)) == imageResult::IMAGERESULT_OK;
 }
 
 // What is no picture file is drawn point by point; the host's own material as the host samples its colour.
@@ -79,7 +80,7 @@ void ImageObject::reload(const BaseDocument* document) {
     const Bool showsFile =
         shader->GetType() == shaderType::bitmapShader || shader->GetType() == shaderType::ImageTexture;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    if (showsFile && image->Init(getImageFile(document, shader)) != imageResult::IMAGERESULT_OK) return;
+    if (showsFile && !loadFile(document, shader, *image)) return;
     if (bitmap->Init(targetWidth, targetHeight, 32) != imageResult::IMAGERESULT_OK) {
         logPrint("Image scaling error for size:" + String::IntToString(targetWidth) + "*" +
                  String::IntToString(targetHeight));

@@ -90,6 +90,11 @@ String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shad
     return file.Left(position) + String(missing, '0') + frame + file.SubStr(position + digits.GetLength());
 }
 
+Int32 getMovieFrame(const BaseDocument* document, const BaseList2D* shader, const String& file) {
+    if (!document || !isBitmapSequence(shader) || !isMovieFile(file)) return -1;
+    return getSequenceFrame(document->GetFps(), shader, document->GetTime());
+}
+
 std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file) {
     const String name = file.GetFileString();
     std::vector<String> files{name};

@@ -11,6 +11,9 @@ Int32 getSequenceFrame(Int32 documentFrameRate, const BaseList2D* shader, const 
 // The file with that frame; a movie holds all of them.
 String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shader, const String& file);
 
+// The frame to load from the file at the document's time; -1 where it holds one picture.
+Int32 getMovieFrame(const BaseDocument* document, const BaseList2D* shader, const String& file);
+
 // The names of all files beside this one that the shader can show, the given one first.
 std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file);
 

@@ -50,7 +50,7 @@ template void sendPixels(ApiNode& node, const std::vector<Float32>& pixels, Int3
 namespace {
 
 template <class T>
-void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {
+void sendColors(ApiNode& node, const BaseBitmap& bitmap) {
     constexpr T kDivisor = std::is_same_v<T, UInt8> ? 1 : 256;
     const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
     const BaseBitmap* alpha = bitmap.GetInternalChannel();
@@ -67,6 +67,10 @@ void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {
     sendPixels(node, pixels, width, height);
 }
 
+void sendBitmap(ApiNode& node, const BaseBitmap& bitmap) {
+    bitmap.GetDepth() <= 32 ? sendColors<UInt8>(node, bitmap) : sendColors<Float32>(node, bitmap);
+}
+
 } // namespace
 
 ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, BaseShader* shader, ApiNode* node) {
@@ -79,10 +83,7 @@ ApiNode* uploadShaderBitmap(const MatManager& manager, const MatRecord& record, 
     render.name = record.name;
     render.flags = 0x1000000;
     const BaseBitmap* bitmap = shader->InitRender(render) == renderResult::ok ? shader->GetBitmap() : nullptr;
-    if (bitmap && bitmap->GetDepth() <= 32)
-        sendBitmap<UInt8>(*node, *bitmap);
-    else if (bitmap)
-        sendBitmap<Float32>(*node, *bitmap);
+    if (bitmap) sendBitmap(*node, *bitmap);
     shader->FreeRender();
     return bitmap ? node : nullptr;
 }
@@ -168,6 +169,13 @@ Bool setImageFile(ApiNode& node, const String& path, const String& wanted) {
     return true;
 }
 
+static Bool uploadMovieFrame(const MatManager& manager, const BaseShader* shader, const String& path, ApiNode& node) {
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    if (picture->Init(path, getMovieFrame(manager.document, shader, path)) != imageResult::IMAGERESULT_OK) return false;
+    sendBitmap(node, *picture);
+    return true;
+}
+
 static ApiNode* translateImageTexture(const ShaderCall& call) {
     using namespace nodes::imageTexture;
     auto& [manager, record, shader, owner, pin] = call;
@@ -188,8 +196,8 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
         copy && copy->getInt(Attribute::channelFormat) != format)
         copy->destroy();
 
-    Bool evaluate = isMovie ? !uploadShaderBitmap(manager, record, shader, node)
-                            : setImageFile(*node, path, getPrmString(shader, fileText));
+    const Bool isUploaded = isMovie && uploadMovieFrame(manager, shader, path, *node);
+    Bool evaluate = !isUploaded && setImageFile(*node, path, getPrmString(shader, fileText));
     if (!manager.isPreviewManager && setAttribute(*node, Attribute::channelFormat, format)) evaluate = false;
     setColorSpace(*node, shader);
     if (takeReload(manager, shader)) {

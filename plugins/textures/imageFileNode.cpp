@@ -143,10 +143,12 @@ Int32 ImageFileNode::InitRender(BaseShader* shader, const InitRenderStruct&) {
 
     BaseDocument* document = shader->GetDocument();
     const String path = getSequenceFrameFile(document, shader, getImageTexturePath(document, shader));
-    if (path != bitmapPath || bitmap->GetBw() == 0 || values->GetBool(reload)) {
+    const Int32 frame = getMovieFrame(document, shader, path);
+    if (path != bitmapPath || frame != bitmapFrame || bitmap->GetBw() == 0 || values->GetBool(reload)) {
         bitmap->Flush();
-        bitmap->Init(path);
+        bitmap->Init(path, frame);
         bitmapPath = path;
+        bitmapFrame = frame;
     }
     return renderResult::ok;
 }

@@ -33,6 +33,7 @@ private:
     // The host's preview, read for one render.
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
     String bitmapPath;
+    Int32 bitmapFrame = -1; // of a movie
     Bool invert = false;
     Int32 imageType = 0;
     Float power = 0;

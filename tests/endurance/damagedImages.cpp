@@ -4,6 +4,7 @@
 #include "platform/engine/store/store.h"
 #include "platform/imageHeads.h"
 #include "tests/endurance/damagedFiles.h"
+#include "tests/support/film.h"
 
 #include <zlib.h>
 
@@ -12,12 +13,6 @@ namespace {
 using namespace Lumora;
 
 constexpr int kWidth = 9, kHeight = 7;
-
-std::string number(std::uint32_t value, bool lowestFirst) {
-    std::string bytes;
-    for (int i = 0; i < 4; ++i) bytes += char(value >> 8 * (lowestFirst ? i : 3 - i));
-    return bytes;
-}
 
 void writeImage(const std::string& path) {
     ImageFile image;
@@ -72,47 +67,8 @@ std::string packPng(const std::string& content) {
     return file;
 }
 
-// Two frames, not compressed.
-void writeFilm(const std::string& path) {
-    const auto chunk = [](const char* name, const std::string& content) {
-        return name + number(std::uint32_t(content.size()), true) + content + std::string(content.size() % 2, '\0');
-    };
-    const auto numbers = [](auto... values) { return (number(std::uint32_t(values), true) + ...); };
-    constexpr std::uint32_t kSide = 8, kFrame = kSide * kSide * 3, kFrames = 2;
-    const std::string stream =
-        chunk("strh", "vidsDIB " + numbers(0, 0, 0, 1, 25, 0, kFrames, kFrame, 0, 0, 0, kSide << 16 | kSide)) +
-        chunk("strf", numbers(40, kSide, kSide, 24 << 16 | 1, 0, kFrame, 0, 0, 0, 0));
-    const std::string head = "hdrl" +
-                             chunk("avih", numbers(40000, 0, 0, 16, kFrames, 0, 1, kFrame, kSide, kSide, 0, 0, 0, 0)) +
-                             chunk("LIST", "strl" + stream);
-    const std::string frame = chunk("00db", std::string(kFrame, 'x'));
-    writeBytes(path, chunk("RIFF", "AVI " + chunk("LIST", head) + chunk("LIST", "movi" + frame + frame)));
-}
-
-// The same for films whose parts say how long they are before they say what they are.
-void writeMovie(const std::string& path) {
-    constexpr std::uint32_t kSide = 8, kFrame = kSide * kSide * 3, kOne = 0x10000;
-    const auto part = [](const std::string& name, const std::string& content) {
-        return number(std::uint32_t(content.size() + name.size() + 4), false) + name + content;
-    };
-    const auto numbers = [](auto... values) { return (number(std::uint32_t(values), false) + ...); };
-    const std::string kind = part("ftyp", "qt  " + numbers(0) + "qt  ");
-    const std::string data = part("mdat", std::string(std::size_t(2) * kFrame, 'x'));
-    const std::string raw =
-        part("raw ", numbers(0, 1, 0, 0, 0, 0, kSide << 16 | kSide, 72 * kOne, 72 * kOne, 0) +
-                         number(kOne, false).substr(0, 2) + std::string(32, '\0') + number(24 << 16 | 0xffff, false));
-    const std::string table = part("stsd", numbers(0, 1) + raw) + part("stts", numbers(0, 1, 2, 1)) +
-                              part("stsc", numbers(0, 1, 1, 2, 1)) + part("stsz", numbers(0, kFrame, 2)) +
-                              part("stco", numbers(0, 1, std::uint32_t(kind.size() + 8)));
-    const std::string media = part("mdhd", numbers(0, 0, 0, 25, 2, 0)) +
-                              part("hdlr", numbers(0) + "mhlrvide" + numbers(0, 0, 0, 0)) +
-                              part("minf", part("vmhd", numbers(1, 0, 0)) + part("stbl", table));
-    const std::string head =
-        numbers(0, 0, 0, 25, 2, kOne, 0x1000000, 0, 0, kOne, 0, 0, 0, kOne, 0, 0, 0, 0x40000000, 0, 0, 0, 0, 0, 0, 2);
-    const std::string track =
-        numbers(1, 0, 0, 1, 0, 2, 0, 0, 0, 0, kOne, 0, 0, 0, kOne, 0, 0, 0, 0x40000000, kSide * kOne, kSide * kOne);
-    writeBytes(path, kind + data +
-                         part("moov", part("mvhd", head) + part("trak", part("tkhd", track) + part("mdia", media))));
+void writeShortFilm(const std::string& path) {
+    writeFilm(path, "rg");
 }
 
 // Of a kind that nobody paints textures in, but that the library knows: it claims thousands of channels.
@@ -136,6 +92,7 @@ void writeLamp(const std::string& path) {
 void readImage(const std::string& path) {
     const AutoFree<BaseBitmap> host(BaseBitmap::Alloc());
     host->Init(Filename(path));
+    host->Init(Filename(path), 1); // of films another frame
     ImageInfo info;
     info.initFromFile(path.c_str());
     ApiNode* texture = makeFileNode(NodeType::imageTexture, path);
@@ -163,8 +120,8 @@ constexpr FileKind kImages[] = {
     {"a.tga", writeImage, readImage},
     {"a.webp", writeImage, readImage},
     {"a.psd", writeLayers, readImage},
-    {"a.avi", writeFilm, readImage},
-    {"a.mov", writeMovie, readImage},
+    {"a.avi", writeShortFilm, readImage},
+    {"a.mov", writeShortFilm, readImage},
     {"rare.sgi", writeRare, readImage},
     {"lamp.ies", writeLamp, readImage},
     {"a.ppm", writeValues<kByteHead, 1>, readImage},

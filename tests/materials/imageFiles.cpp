@@ -1,5 +1,6 @@
 // Image files: grids and sequences of them.
 #include "tests/materials/drawn.h"
+#include "tests/support/film.h"
 
 #include "core/nodes/parameter.h"
 
@@ -23,6 +24,11 @@ protected:
         set(tiles, 1114, columns);
         set(tiles, 1115, rows);
         return tiles;
+    }
+    Float3 show(BaseShader* shader, Int32 frame) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        manager.setDocument(document);
+        return draw(translate(shader)).at(kEdge / 2);
     }
     std::vector<std::string> namesOf(BaseShader* tiles) {
         const ApiNode* node = translate(tiles);
@@ -77,11 +83,6 @@ TEST_F(ImageFiles, OfTilesAreNamedByTheirNumbers) {
 TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
     const std::string first = save("shot_1.png", {1, 0, 0});
     save("shot_2.png", {0, 1, 0});
-    const auto show = [&](BaseShader* shader, Int32 frame) {
-        document->SetTime(BaseTime(frame, document->GetFps()));
-        manager.setDocument(document);
-        return draw(translate(shader)).at(kEdge / 2);
-    };
     for (const Int32 type :
          {shaderType::ImageTexture, shaderType::ImageTiles, shaderType::InstanceColor, shaderType::bitmapShader}) {
         SCOPED_TRACE(type);
@@ -92,6 +93,42 @@ TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
         set(shader, 2001, 2);
         expectColor(show(shader, 0), {1, 0, 0});
         expectColor(show(shader, 1), {0, 1, 0});
+    }
+}
+
+// In the engine's own textures, and where the host draws what its shaders are made of.
+TEST_F(ImageFiles, OfMoviesAndBakedSequencesPlayAlong) {
+    for (const char* name : {"clip2.avi", "clip2.mov"}) writeFilm(home.path + "/" + name, "rgb");
+    const Vector colors[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    for (Int32 i = 0; i < 3; ++i) save("shot_0" + std::to_string(i) + ".png", colors[i]);
+    enum Mode : Int32 { once, loop, pingPong };
+    constexpr Int32 kTiming = 2004, kMode = 2005;
+    for (const char* name : {"clip2.avi", "clip2.mov", "shot_00.png"}) {
+        for (const Int32 type : {shaderType::ImageTexture, shaderType::bitmapShader}) {
+            for (const Bool baked : {false, true}) {
+                SCOPED_TRACE(std::string(name) + " in " + std::to_string(type) + (baked ? " baked" : ""));
+                BaseShader* image = addShader(type);
+                set(image, 1000, Filename(home.path + "/" + name)); // of the host's
+                set(image, 1100, String(home.path + "/" + name));
+                set(image, 2001, 2);
+                BaseShader* shown = image;
+                if (baked) {
+                    shown = addShader(shaderType::layerShader);
+                    auto* layers = static_cast<LayerShader*>(shown);
+                    const Int32 layer = layers->AddLayer(layerShaderParam::shaderLayer, "film");
+                    layers->SetLayerParameter(layer, layerShaderParam::layerShaderLink, GeData(BaseLink(image)));
+                }
+                for (const Int32 frame : {0, 1, 2, 1}) expectColor(show(shown, frame), colors[frame]);
+                expectColor(show(shown, 9), colors[2]);
+                set(image, kMode, Int32(loop));
+                expectColor(show(shown, 4), colors[1]);
+                set(image, kMode, Int32(pingPong));
+                expectColor(show(shown, 4), colors[0]);
+                set(image, kTiming, 1);
+                set(image, 2002, document->GetFps() / 2.0);
+                expectColor(show(shown, 5), colors[2]);
+            }
+        }
     }
 }
 

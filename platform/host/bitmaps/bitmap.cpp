@@ -61,9 +61,11 @@ Int32 BaseBitmap::Init(Int32 width, Int32 height, Int32 depth) {
     return data->allocate(width, height, depth, 3) ? imageResult::IMAGERESULT_OK : imageResult::outOfMemory;
 }
 
-Int32 BaseBitmap::Init(const Filename& file, Int32, Bool* isMovie) {
-    if (isMovie) *isMovie = false;
-    return readImageFile(*this, file.GetString().ToUtf8());
+Int32 BaseBitmap::Init(const Filename& file, Int32 frame, Bool* isMovie) {
+    Bool film = false;
+    const Int32 result = readImageFile(*this, file.GetString().ToUtf8(), frame, film);
+    if (isMovie) *isMovie = film;
+    return result;
 }
 
 void BaseBitmap::Flush() {

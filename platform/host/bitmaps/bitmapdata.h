@@ -47,8 +47,8 @@ inline void BitmapData::setComponent(std::size_t index, Float32 value) {
         bytes[index] = toByte(value);
 }
 
-// Image files. A failure leaves the target empty.
-Int32 readImageFile(BaseBitmap& target, const std::string& path);
+// Image files, and single frames of films. A failure leaves the target empty.
+Int32 readImageFile(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm);
 // The layers of a multi-layer file with their names, or one image.
 struct NamedImage {
     const BaseBitmap* image;

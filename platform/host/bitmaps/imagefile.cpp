@@ -51,11 +51,11 @@ Int32 guarded(Work work) {
 
 } // namespace
 
-Int32 readImageFile(BaseBitmap& target, const std::string& path) {
+Int32 readImageFile(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm) {
     target.Flush();
     const Int32 result = guarded([&]() -> Int32 {
         if (readPlainPng(target, path)) return imageResult::IMAGERESULT_OK;
-        return formats() ? formats()->read(target, path) : Int32(imageResult::failed);
+        return formats() ? formats()->read(target, path, frame, isFilm) : Int32(imageResult::failed);
     });
     if (result != imageResult::IMAGERESULT_OK) target.Flush();
     return result;

@@ -42,11 +42,20 @@ Bool readPixels(ImageInput& input, const ImageSpec& spec, BaseBitmap& target, st
     return true;
 }
 
-Int32 read(BaseBitmap& target, const std::string& path) {
+// Films stay on their last frame.
+Bool seekFrame(ImageInput& film, Int32 frame) {
+    const Int32 last = film.spec().get_int_attribute("oiio:subimages", 1) - 1;
+    return film.seek_subimage(std::clamp(frame, 0, std::max(last, 0)), 0);
+}
+
+Int32 read(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm) {
     ImageSpec asStored; // colours as the file has them, not multiplied by alpha
     asStored.attribute("oiio:UnassociatedAlpha", 1);
     const auto input = openImage(path, asStored);
     if (!input) return imageResult::failed;
+    const std::string format = input->format_name();
+    isFilm = format == kFilmReader;
+    if (isFilm && !seekFrame(*input, frame)) return imageResult::failed;
     ImageSpec spec = input->spec();
     if (spec.alpha_channel >= spec.nchannels) spec.alpha_channel = -1; // GIF files may name one that they lack
     if (!isPicture(spec)) return imageResult::failed;
@@ -57,7 +66,6 @@ Int32 read(BaseBitmap& target, const std::string& path) {
         input->geterror();
         return imageResult::failed;
     }
-    const std::string format = input->format_name();
     if (format == "openexr" || format == "hdr" || spec.get_string_attribute("oiio:ColorSpace") == "Linear")
         target.SetColorProfile(ColorProfile::GetDefaultLinearRGB());
     return imageResult::IMAGERESULT_OK;

@@ -4,7 +4,7 @@
 #include "platform/host/bitmaps/bitmapdata.h"
 
 struct ImageFormats {
-    Int32 (*read)(BaseBitmap& target, const std::string& path);
+    Int32 (*read)(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm);
     Int32 (*write)(std::span<const NamedImage> images, const std::string& path, Int32 format,
                    const BaseContainer* settings, Int32 flags);
 };

@@ -7,6 +7,7 @@
 #include "c4d/files.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/rendering/patterns.h"
+#include "platform/host/rendering/sequences.h"
 
 #include <algorithm>
 #include <array>
@@ -74,9 +75,7 @@ class BitmapLook : public Look {
 public:
     BitmapLook(const BaseContainer& data, const InitRenderStruct& record) : image(BaseBitmap::Alloc()) {
         for (std::size_t i = 0; i < values.size(); ++i) values[i] = toWorkingColor(Vector(Float(i) / 255), record).x;
-        Filename file = data.GetFilename(bitmapShaderParam::file), found;
-        if (!GeFExist(file) && SearchTexture(record.documentPath, file, Filename(), found)) file = found;
-        image->Init(file);
+        readShownPicture(*image, data, record);
     }
     Vector sample(const ChannelData& data) const override {
         Int32 rgb[3];
