@@ -11,13 +11,14 @@
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
+#include "tests/support/film.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
 namespace {
 
 constexpr Vector kRed{1, 0, 0}, kGreen{0, 1, 0}, kBlue{0, 0, 1};
-constexpr Int32 kAlbedo = 2515, kOpacityLink = 2517;
+constexpr Int32 kAlbedo = 2515;
 
 class EditsTest : public LiveScene {
 protected:
@@ -78,6 +79,19 @@ TEST_F(EditsTest, EditsMadeInAPauseShowWhenItEnds) {
         move({});
         paint(kRed);
         EXPECT_TRUE(shows('r'));
+    }
+}
+
+TEST_F(EditsTest, AMoviePlaysWithTheTimeLine) {
+    const std::string file = home.path + "/film.avi";
+    writeFilm(file, "rgb");
+    BaseShader* film = addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file);
+    film->SetParameter(nodes::imageTexture::lastFrame, 2);
+    startInViewer();
+    for (const Int32 frame : {0, 2, 1}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        edited();
+        EXPECT_TRUE(shows("rgb"[frame])) << frame;
     }
 }
 
