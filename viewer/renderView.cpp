@@ -254,8 +254,11 @@ void RenderView::drawPan() {
 void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (!liveController || !liveSettings || !pluginPrefs || liveController->pvRendering) return;
     if (pluginPrefs->viewportRenderRefresh != 0) { // the image shows in the host's view
+        constexpr Int32 kMargin = 8;
         SetPen(Vector());
-        return FillRect(x1, y1, x2, y2);
+        FillRect(x1, y1, x2, y2);
+        SetTextColor(Vector(0.6));
+        return DrawText("\"Viewport rendering\" is on (menu Options): the image shows there.", kMargin, kMargin);
     }
     if (message.GetInt32(drawEntry::reason) != 0) return;
     OffScreenOn();
