@@ -282,13 +282,9 @@ Bool pasteSettings(lumoraLive&, Value, Value) {
 
 Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     constexpr Int32 kFirst = 3000, kLast = 4000;
-    BaseVideoPost* videoPost = findRenderVideoPost(GetActiveDocument());
+    BaseVideoPost* videoPost = needRenderVideoPost(GetActiveDocument());
     const BaseContainer* settings = liveSettings->getContainer();
-    if (!settings) return true;
-    if (!videoPost) {
-        MessageDialog("The render settings have no Lumora video post. Choose Lumora as the renderer first.");
-        return true;
-    }
+    if (!videoPost || !settings) return true;
     const Int32 aovs = getPrmInt(videoPost, videoPostParam::aovCount, 0); // the settings count something else there
     copyContainerRange(settings, videoPost->GetDataInstance(), kFirst, kLast);
     setPrmInt(videoPost, videoPostParam::aovCount, aovs);

@@ -34,3 +34,11 @@ BaseVideoPost* findRenderVideoPost(const BaseDocument* document) {
     while (videoPost && !videoPost->IsInstanceOf(videoPostType::VPrenderer)) videoPost = videoPost->GetNext();
     return videoPost;
 }
+
+BaseVideoPost* needRenderVideoPost(const BaseDocument* document) {
+    BaseVideoPost* videoPost = findRenderVideoPost(document);
+    if (!videoPost)
+        MessageDialog("The render settings have no Lumora video post, which holds passes and settings. Choose Lumora "
+                      "as the renderer first.");
+    return videoPost;
+}

@@ -11,3 +11,4 @@ Float getDocUnitScale(const BaseDocument* document); // from the document's unit
 
 // The module's render video post in the active render data.
 BaseVideoPost* findRenderVideoPost(const BaseDocument* document);
+BaseVideoPost* needRenderVideoPost(const BaseDocument* document); // null: the user was told that there is none

@@ -210,7 +210,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         if (document) showObjectGraph(document->GetActiveObject(), true);
         break;
     case showRenderAovs:
-        if (BaseVideoPost* render = findRenderVideoPost(document)) showObjectGraph(render, true);
+        if (BaseVideoPost* render = needRenderVideoPost(document)) showObjectGraph(render, true);
         break;
     case selectSubNodes:
         selectTrees(*canvas);

@@ -77,11 +77,8 @@ BaseVideoPost* getVideoPost() {
 // One undo step for all that happens to the AOVs of the active document.
 template <class Change>
 void change(const Change& change) {
-    BaseVideoPost* videoPost = getVideoPost();
-    if (!videoPost)
-        return MessageDialog(
-            "The render settings have no Lumora video post, which holds the render passes. Choose Lumora "
-            "as the renderer first.");
+    BaseVideoPost* videoPost = needRenderVideoPost(GetActiveDocument());
+    if (!videoPost) return;
     {
         const UndoStep step(videoPost->GetDocument());
         change(videoPost);

@@ -157,6 +157,13 @@ TEST_F(AovTest, StayWhenTheVideoPostTakesOverTheSettings) {
     EXPECT_EQ(names(), "Diffuse,Normal (shading)");
     EXPECT_TRUE(getPrmBool(videoPost, videoPostParam::passesOn, false));
     EXPECT_EQ(getPrmInt(videoPost, kPathTracingSamples, 0), 77);
+
+    videoPost->Remove();
+    SpecialEventAdd(kToVideoPost);
+    bench::settle();
+    ASSERT_FALSE(askedQuestions().empty());
+    EXPECT_TRUE(askedQuestions().back().text.Contains("no Lumora video post"));
+    document->GetActiveRenderData()->InsertVideoPost(videoPost);
 }
 
 // ---- The buttons of the video post
