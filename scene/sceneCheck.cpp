@@ -24,14 +24,15 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     if (all) checkAll(document, named);
     if (isCancelled()) return 0; // what was known stays
     Bool copiesOthers = all || edits.instancesRead;
-    for (const ObjectSettings& source : records.particles) copiesOthers |= particleManager.addObject(source, passId);
+    particleManager.beginLook();
+    for (const ObjectSettings& source : records.particles) copiesOthers |= particleManager.addObject(source);
     if (copiesOthers || instanceCollector->haveChanged())
         pendingChanges |= compareInstances(all ? former.instances : records.instances, fullCheck);
     if (all) { // the clones are counted now, copied ones too
         moGraphCache->updateCloneTextures(docLinearWorkflow);
         pendingChanges |= compareObjects();
     }
-    if (particleManager.checkChanges(passId)) pendingChanges |= particlesChanged;
+    if (particleManager.hasChanged()) pendingChanges |= particlesChanged;
     if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();

@@ -21,7 +21,11 @@ ParticleRecord::Origin ParticleRecord::readOrigin() const {
 
 // ---- Looks at the scene
 
-Bool ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
+void ParticleManager::beginLook() {
+    for (const auto& record : records) record->isMet = false;
+}
+
+Bool ParticleManager::addObject(const ObjectSettings& source) {
     auto known = std::ranges::find_if(
         records, [&](const auto& record) { return record->link.GetLink(nullptr) == source.object; });
     if (known == records.end()) {
@@ -30,7 +34,7 @@ Bool ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
     }
     ParticleRecord& record = **known;
     record.settings = source;
-    record.passId = pass;
+    record.isMet = true;
     ParticleRecord::Origin origin = record.readOrigin();
     if (record.origin == origin) return false;
     ParticleCopies copies;
@@ -45,6 +49,7 @@ Bool ParticleManager::addObject(const ObjectSettings& source, Int64 pass) {
 void ParticleManager::findObjects(CopiedObjects& objects) {
     for (const auto& record : records) {
         record->shown.clear();
+        if (!record->isMet) continue; // its objects may have gone too
         for (BaseObject* object : record->copies.objects)
             record->shown.push_back(objects.find(object, record->settings));
         if (record->shown.empty()) record->shown.push_back(objects.find(nullptr, record->settings));
@@ -52,9 +57,8 @@ void ParticleManager::findObjects(CopiedObjects& objects) {
     }
 }
 
-Bool ParticleManager::checkChanges(Int64 pass) {
-    lastPass = pass;
-    return std::ranges::any_of(records, [&](const auto& record) { return record->changed || record->passId != pass; });
+Bool ParticleManager::hasChanged() const {
+    return std::ranges::any_of(records, [](const auto& record) { return record->changed || !record->isMet; });
 }
 
 // ---- Into the engine
@@ -104,7 +108,7 @@ void ParticleManager::build(ParticleRecord& record, const ShutterSamples& shutte
 
 void ParticleManager::generate(ApiNode* parent, Int32 input, const ShutterSamples& shutter) {
     std::erase_if(records, [&](const auto& record) {
-        if (record->passId == lastPass) return false;
+        if (record->isMet) return false;
         destroyNodes(*record, 0);
         if (record->outputNode) record->outputNode->destroy();
         return true;

@@ -24,7 +24,7 @@ struct ParticleRecord {
     ObjectSettings settings;
     Origin origin;
     ParticleCopies copies;
-    Int64 passId = 0;                                 // of the last look that met it
+    Bool isMet = false;                               // by the last look
     Bool changed = true;                              // the places
     std::vector<std::shared_ptr<CopiedObject>> shown; // each object, or the placeholder
     std::vector<Lumora::ApiNode*> nodes;              // a placement for each
@@ -35,11 +35,12 @@ class ParticleManager {
 public:
     void clear(); // when the engine's project was reset
 
-    // A look at the scene: every source, then whether anything changed; `pass` is the number of the look. In between
-    // the objects have to be found again when one of the sources says so.
-    Bool addObject(const ObjectSettings& source, Int64 pass);
+    // A look at the scene: every source, then whether anything changed. In between the objects have to be found again
+    // when one of the sources says so.
+    void beginLook();
+    Bool addObject(const ObjectSettings& source);
     void findObjects(CopiedObjects& objects);
-    Bool checkChanges(Int64 pass);
+    Bool hasChanged() const;
     void generate(Lumora::ApiNode* parent, Int32 input, const ShutterSamples& shutter);
 
     const ParticleRecord* findByObject(const BaseObject* object) const;
@@ -49,5 +50,4 @@ private:
     static void build(ParticleRecord& record, const ShutterSamples& shutter);
 
     std::vector<std::unique_ptr<ParticleRecord>> records;
-    Int64 lastPass = -1;
 };

@@ -131,6 +131,15 @@ TEST_F(Particles, ShowInCopiesOfTheirGroup) {
     EXPECT_TRUE(isShownTwice(24));
 }
 
+TEST_F(Particles, GoWithTheirSource) {
+    const PolygonObject* quad = addQuad();
+    send();
+    emitter->Remove();
+    BaseObject::Free(emitter);
+    update();
+    EXPECT_EQ(shownPoints(), pointsOf({quad}));
+}
+
 TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     send();
     EXPECT_EQ(range(0), (std::array{-200, 1200}));
