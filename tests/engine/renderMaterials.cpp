@@ -210,6 +210,21 @@ TEST(Materials, PatternsAreDrawn) {
     }
 }
 
+TEST(Materials, NumbersEndAtTheGreatestThatIsShown) {
+    const auto drawn = [](float number) {
+        constexpr std::uint32_t kSize = 64;
+        std::vector<float> pixels(std::size_t(kSize) * kSize * 4);
+        const Node look = Node(NodeType::digits)
+                              .set(Pin::number, number)
+                              .set(Pin::decimals, 7.F)
+                              .set(Pin::onColor, Node::color(Vec3{1}));
+        EXPECT_TRUE(renderPreview(look, kSize, kSize, 1, 1, previewType::texture, pixels.data()));
+        return pixels;
+    };
+    EXPECT_EQ(drawn(1e24F), drawn(1e8F));
+    EXPECT_NE(drawn(1e24F), drawn(1));
+}
+
 TEST(Materials, StandardSurfacesGlowByThemselves) {
     Scene scene;
     scene.objects = {wall(9, 9,

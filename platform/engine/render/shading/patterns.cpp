@@ -310,10 +310,10 @@ Texture digits(Compiler& c, Node node) {
     constexpr int kLit[] = {0x3F, 0x06, 0x5B, 0x4F, 0x66, 0x6D, 0x7D, 0x07, 0x7F, 0x6F}, kMinus = 0x40;
     const int count = std::clamp(integer(node, Pin::digits), 1, 8),
               decimals = std::clamp(integer(node, Pin::decimals), 0, 7);
-    const double value = std::clamp<double>(number(node, Pin::number), -1e15, 1e15);
-    const auto whole = std::int64_t(std::llround(std::abs(value) * std::pow(10.0, decimals)));
+    constexpr double kMost = 1e15;
+    const double value = number(node, Pin::number);
+    std::int64_t left = std::llround(std::min(kMost, std::abs(value) * std::pow(10.0, decimals)));
     std::vector<int> lit;
-    std::int64_t left = whole;
     for (int i = 0; i < std::max(count, decimals + 1) || left > 0; ++i, left /= 10)
         lit.insert(lit.begin(), kLit[left % 10]);
     if (value < 0) lit.insert(lit.begin(), kMinus);
