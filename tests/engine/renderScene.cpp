@@ -69,7 +69,6 @@ TEST(Cameras, ShowAPointOnItsPixel) {
     }
 }
 
-// Looking up, the edges of a house lean towards each other, unless the perspective is corrected.
 TEST(Cameras, SeeNoSpecksFromAfar) {
     Scene scene;
     scene.eye = {100, 200, 900};
@@ -82,6 +81,7 @@ TEST(Cameras, SeeNoSpecksFromAfar) {
         for (int x = 0; x < picture->width; ++x) EXPECT_GT(pixel(*picture, x, y).x, 0.9);
 }
 
+// Looking up, the edges of a house lean towards each other, unless the perspective is corrected.
 TEST(Cameras, KeepVerticalsUprightWhenAsked) {
     const auto column = [](float height, float corrected) {
         Scene scene;
