@@ -161,7 +161,7 @@ ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world,
 
     Bool blurredByMaps = false;
     addVelocities(record, blurredByMaps);
-    if (vertexMotion && !blurredByMaps) addVertexMotion(record);
+    if (vertexMotion && !blurredByMaps) addVertexMotion(record, *mesh);
     return meshNode;
 }
 
@@ -282,9 +282,15 @@ void MeshCollector::addVelocities(const ObjectSettings& record, Bool& blurredByM
         velocities[i] = {maps[0]->GetData()[i], maps[1]->GetData()[i], -maps[2]->GetData()[i]};
 }
 
-void MeshCollector::addVertexMotion(const ObjectSettings& record) {
+void MeshCollector::addVertexMotion(const ObjectSettings& record, const PolygonObject& mesh) {
     if (!timeSampling) return;
     const MotionData* motion = liveController->motionProcessor->find(record);
+    MotionData followed; // of its own: duplicates share their samples, and are built side by side
+    if (motion && editedFrame && motion->getVertexSampleAt(*editedFrame)) {
+        followed = *motion;
+        followed.followPoints({mesh.GetPoints(), mesh.GetPoints() + mesh.GetPointCount()}, *editedFrame);
+        motion = &followed;
+    }
     if (!motion || !motion->getVertexCache(*timeSampling, pointSamples, frameRate, scale)) pointSamples.clear();
 }
 

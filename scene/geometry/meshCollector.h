@@ -15,6 +15,7 @@ public:
 
     // The sample times of vertex motion blur. Each mesh keeps a copy, which loses the times at which nothing moved.
     void setMotionSampling(const Lumora::ApiTimeSampling& times, Float64 fps);
+    std::optional<Float64> editedFrame; // where the object may have another shape by now than when it was sampled
 
     // One object: null when it has no mesh. The second call hands the arrays over and connects the materials.
     Lumora::ApiNode* createMeshNode(const ObjectSettings& record, Bool toWorld, Bool vertexMotion, Float32 scale);
@@ -53,7 +54,7 @@ private:
     void findAttributes(const ObjectSettings& record);
     void uploadAttributes(const PolygonObject& mesh, Int32 corners);
     void addVelocities(const ObjectSettings& record, Bool& blurredByMaps);
-    void addVertexMotion(const ObjectSettings& record);
+    void addVertexMotion(const ObjectSettings& record, const PolygonObject& mesh);
     void upload(Int32 objectCount);
     void connectSlots();
 

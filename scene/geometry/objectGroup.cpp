@@ -190,13 +190,6 @@ Bool ObjectGroup::takeSharedMesh(ObjectLink& link) const {
     return true;
 }
 
-void ObjectGroup::followShape(const ObjectSettings& record) const {
-    MotionData* motion = liveController->motionProcessor->find(record);
-    if (!motion || !motion->getVertexSampleAt(shutter.present)) return;
-    const auto& mesh = static_cast<const PolygonObject&>(*record.object);
-    motion->followPoints({mesh.GetPoints(), mesh.GetPoints() + mesh.GetPointCount()}, shutter.present);
-}
-
 // An existing mesh node takes the new arrays, so that all that knows it stays right.
 void ObjectGroup::buildMesh(ObjectLink& link) const {
     if (!link.geometryNode) return;
@@ -205,8 +198,8 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     MeshCollector collector;
     collector.meshNode = link.geometryNode;
     link.moving = shutter.isOn() && isMoving(record);
-    if (link.moving && live) followShape(record);
     if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
+    if (live) collector.editedFrame = shutter.present;
     link.geometryNode = collector.createMeshNode(record, false, link.moving, sceneScale);
     if (!link.geometryNode) return;
     link.geometryNode->set(Attribute::meshInt161, record.subdivisionLevels, false);

@@ -28,7 +28,6 @@ private:
     Bool isDue(ObjectLink& link) const;
     Bool buildGeometry(const std::vector<ObjectLink*>& links);
     void buildMesh(ObjectLink& link) const; // any number at once
-    void followShape(const ObjectSettings& record) const;
     Bool takeSharedMesh(ObjectLink& link) const;
     static void finishGeometry(ObjectLink& link);
     Bool connect(ObjectLink& link);

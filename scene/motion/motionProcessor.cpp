@@ -147,7 +147,7 @@ void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& rec
         break;
     default:
         motion.addSample(record.globalMatrix, frame, withVertices ? record.object : nullptr);
-        if (withVertices && (type == objectType::hairObject || record.renderLines))
+        if (withVertices && (type == objectType::hairObject || (type == objectType::line && record.renderLines)))
             motion.addHairSample(record.object, evalDocument, Float32(sceneScale), frame);
     }
 }

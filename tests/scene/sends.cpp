@@ -495,7 +495,8 @@ TEST_F(Sends, WhatIsReshapedByHandKeepsItsMotion) {
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     openShutter(*camera);
     BaseObject* box = add(BaseObject::Alloc(objectType::cube));
-    addObjectTag(box, objectTagParam::motionBlurMode, Int32(objectTagParam::blurByVertices));
+    BaseTag* tag = addObjectTag(box, objectTagParam::motionBlurMode, Int32(objectTagParam::blurByVertices));
+    tag->SetParameter(objectTagParam::renderLines, true); // it has none
     const auto growAt = [&](Float height) {
         for (const Int32 frame : {0, 20})
             animationTrack(box, primitiveParam::cubeSize).SetKey(BaseTime(frame, 30), Vector(100 + frame, height, 100));
@@ -511,6 +512,31 @@ TEST_F(Sends, WhatIsReshapedByHandKeepsItsMotion) {
     EXPECT_NE(update(), 0);
     const Points updated[] = {shownAt(9), shownAt(10), shownAt(11)};
     EXPECT_EQ(updated[1].back()[1], 25000);
+    send();
+    for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
+}
+
+// They share the samples of their original until the next send.
+TEST_F(Sends, NewDuplicatesThatAreReshapedKeepTheirShapes) {
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    BaseObject* box = add(BaseObject::Alloc(objectType::cube));
+    addObjectTag(box, objectTagParam::motionBlurMode, Int32(objectTagParam::blurByVertices));
+    const auto growAt = [](BaseObject* object, Float height) {
+        for (const Int32 frame : {0, 20})
+            animationTrack(object, primitiveParam::cubeSize)
+                .SetKey(BaseTime(frame, 30), Vector(100 + frame, height, 100));
+    };
+    growAt(box, 100);
+    send();
+    for (Int32 i = 1; i <= 16; ++i) growAt(add(static_cast<BaseObject*>(box->GetClone())), 100 + 20 * i);
+    update();
+    const auto shownAt = [](Int32 frame) {
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / 30);
+        return shownPoints();
+    };
+    const Points updated[] = {shownAt(9), shownAt(10), shownAt(11)};
     send();
     for (const Int32 frame : {9, 10, 11}) EXPECT_EQ(updated[frame - 9], shownAt(frame)) << frame;
 }
