@@ -95,26 +95,6 @@ Int32 getMovieFrame(const BaseDocument* document, const BaseList2D* shader, cons
     return getSequenceFrame(document->GetFps(), shader, document->GetTime());
 }
 
-std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file) {
-    const String name = file.GetFileString();
-    std::vector<String> files{name};
-    Int32 position = 0;
-    const Int32 width = isBitmapSequence(shader) ? getTrailingDigits(name, position).GetLength() : 0;
-    if (width == 0) return files;
-
-    const Int32 first = getPrmInt(shader, firstFrame, 0), last = getPrmInt(shader, lastFrame, 0);
-    const String start = name.Left(position), rest = name.SubStr(position + width);
-    for (const Filename& entry : listFolderMatching(file.GetDirectory().GetString(), start, false)) {
-        const String& other = entry.GetString();
-        const String digits = getTrailingDigits(other, position);
-        const Int32 frame = digits.ToInt32();
-        if (!digits.IsEmpty() && frame >= first && frame <= last && other != name && other == start + digits + rest) {
-            files.push_back(other);
-        }
-    }
-    return files;
-}
-
 String getTrailingDigits(const String& text, Int32& position) {
     // Not those of a suffix such as "jp2"; but a number behind the last dot is a frame.
     const String suffix = Filename(text).GetSuffix();

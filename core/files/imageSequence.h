@@ -14,9 +14,6 @@ String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shad
 // The frame to load from the file at the document's time; -1 where it holds one picture.
 Int32 getMovieFrame(const BaseDocument* document, const BaseList2D* shader, const String& file);
 
-// The names of all files beside this one that the shader can show, the given one first.
-std::vector<String> getSequenceFiles(const BaseList2D* shader, const Filename& file);
-
 // The last run of digits before the suffix. Without one the position is not written.
 String getTrailingDigits(const String& text, Int32& position);
 // Widens the caller's range by the frames on the disk. `digits` is their common width, 0 when it varies.

@@ -36,15 +36,14 @@ String copyBesideScene(const BaseDocument* document, const Filename& name, const
     return copy.GetString();
 }
 
-// The first of the folders that has the file; empty: none does.
-template <class Folders>
-String findInFolders(const Folders& folders, const String& file) {
-    for (const auto& folder : folders)
+std::vector<String> searchFolders;
+
+// In the first of them that has it; empty: none does.
+String findInSearchFolders(const String& file) {
+    for (const String& folder : searchFolders)
         if (const Filename path = Filename(folder) + file; GeFExist(path)) return path.GetString();
     return {};
 }
-
-std::vector<String> searchFolders;
 
 } // namespace
 
@@ -72,7 +71,7 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     Filename found;
     if (!search && suggestedFolder.IsEmpty()) return {};
     if (SearchTexture(getDocumentFolder(scene), file, suggestedFolder, found)) return found.GetString();
-    return search ? findInFolders(searchFolders, file.GetFileString()) : String();
+    return search ? findInSearchFolders(file.GetFileString()) : String();
 }
 
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
@@ -96,24 +95,6 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
     if (path != kept) data->SetString(nodes::imageTexture::cachedPath, path);
     if (file != resolvedFor) data->SetString(nodes::imageTexture::cachedName, file);
     return path;
-}
-
-String findTextureFile(const BaseDocument* document, const Filename& name) {
-    if (!document) document = GetActiveDocument();
-    const String file = name.GetFileString();
-    if (!document) return name.GetString();
-    if (file.IsEmpty()) return {};
-
-    const String folder = name.GetDirectory().GetString();
-    if (folder.StartsWith("preset") || folder.StartsWith("assetdb") || GeFExist(name)) return name.GetString();
-
-    Filename home = getDocumentFolder(document);
-    if (home.IsEmpty()) home = GetApplicationPath();
-    const Filename places[] = {home, home + kTextureFolder,
-                               GeGetC4DPath(hostFolder::startupWriteFolder) + kTextureFolder};
-    String found = findInFolders(places, file);
-    if (found.IsEmpty()) found = findInFolders(searchFolders, file);
-    return found.IsEmpty() ? name.GetString() : found;
 }
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name) {

@@ -14,8 +14,6 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture);
 // The user's texture folders, at the start: names are searched there last, and in all folders below them.
 void setTextureFolders(std::span<const String> chosen);
-// An existing file, also from these folders; the name itself when there is none.
-String findTextureFile(const BaseDocument* document, const Filename& name);
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"
 String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame = 1);

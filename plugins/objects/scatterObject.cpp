@@ -295,14 +295,14 @@ Bool ScatterObject::AddToExecution(BaseObject* object, PriorityList* list) {
 BaseObject* ScatterObject::GetVirtualObjects(BaseObject* object, HierarchyHelp* help) {
     const UInt64 before = generation;
     if (!generateSamples(*object) || getPrmInt(object, display, 1) != makeInstances) return nullptr;
-    const Matrix toWorld = object->GetMg().GetInverse(); // the clones stay where they are when the object moves
+    const Matrix toObject = object->GetMg().GetInverse(); // the clones stay where they are when the object moves
     if (BaseObject* cache = object->GetCache(help); cache && generation == before) {
-        cache->SetMl(toWorld);
+        cache->SetMl(toObject);
         return cache;
     }
     AutoFree<BaseObject> root(BaseObject::Alloc(objectType::null));
     if (!root) return nullptr;
-    root->SetMl(toWorld);
+    root->SetMl(toObject);
     const std::vector<BaseObject*> sources = collectClones(*object);
     for (std::size_t i = 0; i < clones.size(); ++i)
         for (const Matrix& place : clones[i].matrices) {

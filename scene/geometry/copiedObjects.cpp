@@ -221,12 +221,12 @@ void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, 
     source.settings = settings;
     readParticles(settings, source.copies);
     const std::size_t number = above.sources.size();
-    const std::vector<BaseObject*> objects = source.copies.objects;
+    const std::vector<BaseObject*>& listed = source.copies.objects;
     const std::vector<ParticlePlaces>& places = placesOf(*settings.object, source.copies);
     const Matrix toObject = object.GetMg().GetInverse();
     for (std::size_t i = 0; i < places.size(); ++i) {
         if (places[i].matrices.empty()) continue;
-        CopiedObject* inner = find(objects.empty() ? nullptr : objects[i], settings).get();
+        CopiedObject* inner = find(listed.empty() ? nullptr : listed[i], settings).get();
         if (inner->isOpen) continue;
         CopiedObject::Nested& nested = above.nested.emplace_back(
             CopiedObject::Nested{.object = inner, .ids = places[i].sampleIds, .source = number, .copied = i});

@@ -113,11 +113,6 @@ TEST_F(TexturePathTest, MissingFilesAreLookedForInTheTextureFolders) {
     setTextureFolders(chosen);
     EXPECT_EQ(resolveTexturePath(document.get(), "wood.png", {}, true), inLibrary);
     EXPECT_EQ(resolveTexturePath(document.get(), "wood.png", {}, false), "");
-    EXPECT_EQ(findTextureFile(document.get(), "/gone/wood.png"), inLibrary);
-    const std::string beside = put("proj/scenes/tex/wood.png");
-    EXPECT_EQ(findTextureFile(document.get(), "/gone/wood.png"), beside);
-    EXPECT_EQ(findTextureFile(document.get(), Filename(inLibrary)), inLibrary);
-    EXPECT_EQ(findTextureFile(document.get(), "/gone/stone.png"), "/gone/stone.png");
     setTextureFolders({});
 }
 
