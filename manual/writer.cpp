@@ -5,6 +5,7 @@
 #include "platform/host/testing.h"
 #include "settings/tables/tables.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -35,8 +36,10 @@ std::string escape(std::string_view text) {
 
 std::string number(Float value) {
     if (std::abs(value) >= 1e9) return "";
-    const String text = String::FloatToString(value);
-    return text.ToUtf8();
+    std::string text = String::FloatToString(value, std::abs(value) < 0.01 ? 6 : 3).ToUtf8();
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    return text;
 }
 
 std::string numbers(const Vector& value) {
@@ -151,26 +154,25 @@ private:
 
 // ---- Settings
 
-std::string textOf(const table::Val& value, const setting::Look& look) {
-    using enum table::Val::Type;
-    for (const table::Choice& choice : look.choices)
-        if (choice.id == value.toInt()) return std::string(choice.text);
-    switch (value.type) {
-    case boolean:
-        return value.toBool() ? "on" : "off";
-    case vector:
-        return numbers(value.number);
-    case integer:
-    case real:
-        return number(value.toFloat());
-    default:
-        return std::string(value.text);
+std::string textOf(const setting::Look& look, const setting::Field& field) {
+    BaseContainer stored;
+    setting::store(stored, 1, field, setting::Stored::asField);
+    if (std::holds_alternative<Vector*>(field)) return numbers(stored.GetVector(1));
+    if (std::holds_alternative<String*>(field)) return stored.GetString(1).ToUtf8();
+    if (std::holds_alternative<Filename*>(field)) return stored.GetFilename(1).GetString().ToUtf8();
+    if (std::holds_alternative<UInt32*>(field)) return ""; // ten switches, all off
+    if (!look.choices.empty()) {                           // what the list does not know looks like its first entry
+        const auto found = std::ranges::find(look.choices, stored.GetInt32(1), &table::Choice::id);
+        return std::string((found == look.choices.end() ? look.choices.front() : *found).text);
     }
+    if (std::holds_alternative<Bool*>(field) || std::holds_alternative<std::atomic<Bool>*>(field))
+        return stored.GetBool(1) ? "on" : "off";
+    return number(stored.GetFloat(1));
 }
 
 template <class Record>
-Entry entryOf(const setting::Row<Record>& row) {
-    Entry entry{std::string(row.look.label), textOf(row.reset, row.look), {}};
+Entry entryOf(const setting::Row<Record>& row, Record& record) {
+    Entry entry{std::string(row.look.label), textOf(row.look, row.field(record)), {}};
     for (const table::Choice& choice : row.look.choices)
         entry.range += (entry.range.empty() ? "" : ", ") + std::string(choice.text);
     const table::Range& range = row.look.range;
@@ -179,16 +181,21 @@ Entry entryOf(const setting::Row<Record>& row) {
 }
 
 void writeSettings(Writer& writer, const Page& page) {
+    const AutoFree<BaseDocument> document(BaseDocument::Alloc());
+    Settings settings;
+    settings.setDoc(document.get(), false);
+    settings.reset();
+    PluginPrefs prefs;
     for (const Int32 id : page.settings)
         for (const setting::Page& each : setting::pages()) {
             if (each.id != id) continue;
             if (each.title != page.title) writer.heading(each.title);
             for (const auto& item : setting::itemsOf(each, setting::findSection(String(each.section))->rows))
-                if (item.row) writer.add(entryOf(*item.row));
+                if (item.row) writer.add(entryOf(*item.row, settings));
         }
     if (!page.options) return;
     for (const setting::Row<PluginPrefs>& row : optionRows())
-        if (row.gadget) writer.add(entryOf(row));
+        if (row.gadget) writer.add(entryOf(row, prefs));
 }
 
 // ---- Pages
