@@ -62,6 +62,10 @@ Int32 wholeNumber(const std::string& option, const std::string& text, Int32 leas
 }
 
 Options readOptions(int count, char** texts) {
+    if (count == 1 || std::string(texts[1]) == "--help") {
+        std::cout << kUsage;
+        std::exit(0);
+    }
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string option = texts[i];
@@ -72,10 +76,6 @@ Options readOptions(int count, char** texts) {
         if (option == "--") {
             options.moduleArguments.assign(texts + i + 1, texts + count);
             break;
-        }
-        if (option == "--help") {
-            std::cout << kUsage;
-            std::exit(0);
         }
         if (option == "--plugin")
             options.plugin = value();
