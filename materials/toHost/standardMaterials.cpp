@@ -124,6 +124,9 @@ private:
         data.SetFilename(file, path);
         data.SetFloat(nodes::imageTexture::gamma, kGamma);
         data.SetInt32(type, asAlpha ? kAlpha : kColor);
+        // Sequences and movies play on as before; both keep their timing alike.
+        for (Int32 id = bitmapShaderParam::firstFrame; id <= bitmapShaderParam::rangeEnd; ++id)
+            if (const GeData* value = source.GetDataInstance()->GetDataPointer(id)) data.SetData(id, *value);
         return image;
     }
 

@@ -17,6 +17,7 @@ namespace {
 constexpr ColorSpaceIds kColorSpace{colorSpace, ocioName, ocioLabel, colorSpaceGroup, imageGroup, ocioButton};
 
 void detectSequence(BaseList2D* node, const String& file) {
+    if (isMovieFile(file)) return; // a number in its name is no frame
     Int32 first = INT32_MAX, last = INT32_MIN, digits = 0;
     getSequenceRange(file, first, last, digits);
     if (first > last) return;

@@ -86,6 +86,8 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     set(plain, colorBrightness, 1.0);
     BaseShader* picture = addShader(shaderType::bitmapShader, plain);
     picture->SetParameter(bitmapShaderParam::file, Filename("wood.png"));
+    picture->SetParameter(bitmapShaderParam::lastFrame, 30);
+    picture->SetParameter(bitmapShaderParam::rangeEnd, BaseTime(2, 25));
     set(plain, bumpLink, picture);
     set(plain, bumpStrength, 0.2);
     plain->SetChannelState(materialChannel::bump, true);
@@ -102,6 +104,8 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     const BaseShader *weaker = getShader(made, 2539), *bump = getShader(weaker, 1140);
     ASSERT_TRUE(bump && bump->GetType() == shaderType::ImageTexture);
     EXPECT_EQ(getPrmString(bump, 1100), "wood.png");
+    EXPECT_EQ(getPrmInt(bump, 2001, 0), 30);
+    EXPECT_EQ(bump->GetDataInstance()->GetTime(2007), BaseTime(2, 25));
     EXPECT_EQ(getPrmFloat(getShader(weaker, 1141), 1080, 0), 0.2);
     EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75)); // a quarter shows through
     const BaseShader* emission = getShader(made, 2557);

@@ -131,6 +131,9 @@ TEST_F(ImageTextures, ListTheFilesOfASequence) {
 
     choose(folder + "clip02.mp4"); // its frames lie in the one file
     EXPECT_EQ(listAssets(false), std::vector<std::string>{"clip02.mp4"});
+    std::ofstream(folder + "clip02.mp4") << "film";
+    press(image, 1134);
+    EXPECT_EQ(getPrmInt(image, 2001, 0), 12);
 }
 
 TEST_F(ImageTextures, FollowARenamedFile) {
