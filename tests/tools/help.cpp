@@ -1,6 +1,7 @@
 // The help window: which page it shows.
 #include "platform/host/nodes/registry.h"
 #include "tests/support/host.h"
+#include "tests/support/module.h"
 
 namespace {
 
@@ -71,4 +72,13 @@ TEST_F(HelpTest, WhateverCanAskForHelpHasAPage) {
         SpecialEventAdd(18010, UInt64(page));
         EXPECT_TRUE(hasPage()) << page;
     }
+}
+
+TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
+    SpecialEventAdd(18010, UInt64("pt.html"));
+    const std::string page = readFile(shownPage().ToUtf8());
+    for (const char* row :
+         {"Max. samples</td><td>16000<", "Ray epsilon</td><td>0.0001<", "Keep environment</td><td>on<",
+          "White light spectrum</td><td>D65<", "Compatibility mode</td><td>2022.1-RC1-[r2]<"})
+        EXPECT_NE(page.find(row), page.npos) << row;
 }
