@@ -502,7 +502,7 @@ void run(const Options& options) {
 
     if (options.scene.empty())
         InsertDocument(BaseDocument::Alloc());
-    else if (!LoadFile(Filename(options.scene), &error))
+    else if (!LoadFile(Filename(std::filesystem::absolute(options.scene).string()), &error))
         throw Failure{error.ToUtf8()};
     BaseDocument& document = *GetActiveDocument();
     prepare(document, options);

@@ -4,6 +4,7 @@
 #include "core/pluginPrefs.h"
 #include "scene/imageObject.h"
 #include "tests/materials/drawn.h"
+#include "tests/support/film.h"
 
 using Lumora::ApiNode, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
 
@@ -160,6 +161,18 @@ TEST_F(HostLooks, BackgroundsShowAnyShader) {
     EXPECT_GT(colorAt(0).x, 200);
     EXPECT_GT(colorAt(6).y, 200);
     EXPECT_GT(colorAt(19).z, 200);
+
+    BaseShader* movie = addShader(shaderType::bitmapShader, host);
+    writeFilm(home.path + "/film.mov", "rgb");
+    set(movie, bitmapShaderParam::file, Filename(home.path + "/film.mov"));
+    set(movie, bitmapShaderParam::lastFrame, 2);
+    set(host, standardParam::colorLink, movie);
+    for (const Int32 frame : {0, 1, 2}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        EXPECT_TRUE(picture.isUpdated(document));
+        picture.reload(document);
+        EXPECT_EQ(colorAt(10), Vector(frame == 0, frame == 1, frame == 2) * 255);
+    }
 }
 
 // Textures that only the engine can compute show in the host's shaders too.
