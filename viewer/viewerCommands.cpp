@@ -71,7 +71,8 @@ Bool sendScene(const Call& call) {
     if (!call.live.engineStarted) call.live.initLumoraLive();
     return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
-Bool restartRender(const Call&) {
+Bool restartRender(const Call& call) {
+    if (!call.live.renderTarget) return sendScene(call); // before the first send, and after a reset
     return post(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
 }
 Bool pauseRender(const Call& call) {

@@ -57,6 +57,16 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     EXPECT_TRUE(waitForLevel());
 }
 
+TEST_F(LiveViewerTest, RestartBeginsAnewAfterAReset) {
+    liveSettings->setByName("DL", "maxsamples", false, 4);
+    for (const Bool reset : {false, true}) { // or nothing was sent before
+        ASSERT_TRUE(!reset || bench::press(*renderDlg, viewerCommand::stopReset));
+        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::restart));
+        bench::settle();
+        EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; })) << reset;
+    }
+}
+
 // Each edit names what was sent again, and the engine's nodes hold it.
 TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
     BaseObject* light = BaseObject::Alloc(objectType::light);
