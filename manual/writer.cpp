@@ -165,8 +165,7 @@ std::string textOf(const setting::Look& look, const setting::Field& field) {
         const auto found = std::ranges::find(look.choices, stored.GetInt32(1), &table::Choice::id);
         return std::string((found == look.choices.end() ? look.choices.front() : *found).text);
     }
-    if (std::holds_alternative<Bool*>(field) || std::holds_alternative<std::atomic<Bool>*>(field))
-        return stored.GetBool(1) ? "on" : "off";
+    if (!look.range) return stored.GetBool(1) ? "on" : "off";
     return number(stored.GetFloat(1));
 }
 
@@ -176,7 +175,7 @@ Entry entryOf(const setting::Row<Record>& row, Record& record) {
     for (const table::Choice& choice : row.look.choices)
         entry.range += (entry.range.empty() ? "" : ", ") + std::string(choice.text);
     const table::Range& range = row.look.range;
-    if (range) entry.range = join(number(range.min), number(range.max));
+    if (range.min < range.max) entry.range = join(number(range.min), number(range.max));
     return entry;
 }
 
