@@ -82,7 +82,7 @@ ObjectLink* ObjectLinker::findByNode(const Lumora::ApiItem* node) {
 
 BaseObject* ObjectLinker::findObjectOfNode(const Lumora::ApiItem* node) {
     const ObjectLink* link = findByNode(node);
-    return link ? link->object : nullptr;
+    return link ? static_cast<BaseObject*>(link->link.ForceGetLink()) : nullptr;
 }
 
 Bool ObjectLinker::updateLinks(Int32 clones) {

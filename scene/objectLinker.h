@@ -76,8 +76,8 @@ public:
     Int32 count() const { return Int32(links.size()); }
 
     ObjectLink* findByObject(const BaseObject* object);
-    ObjectLink* findByNode(const Lumora::ApiItem* node); // any of the link's nodes, or in their graph
-    BaseObject* findObjectOfNode(const Lumora::ApiItem* node);
+    ObjectLink* findByNode(const Lumora::ApiItem* node);       // any of the link's nodes, or in their graph
+    BaseObject* findObjectOfNode(const Lumora::ApiItem* node); // null too when it was deleted since
 
     // Compares every object with what its nodes were made from; true when something is to follow.
     Bool updateLinks(Int32 clones);

@@ -139,6 +139,6 @@ const ParticleRecord* ParticleManager::findByObject(const BaseObject* object) co
 BaseObject* ParticleManager::findObjectOfNode(const Lumora::ApiItem* node) {
     for (const auto& record : records)
         if (std::ranges::any_of(record->shown, [&](const auto& each) { return each->shows(node); }))
-            return record->settings.object;
+            return static_cast<BaseObject*>(record->link.ForceGetLink());
     return nullptr;
 }
