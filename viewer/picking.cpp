@@ -104,7 +104,8 @@ void showInNodeEditor(BaseList2D* node) {
 } // namespace
 
 BaseObject* findPickedObject(const ApiNode* node) {
-    return getOwnObject(findSceneObject(node));
+    BaseObject* object = getOwnObject(findSceneObject(node));
+    return object && isDocumentOpen(object->GetDocument()) ? object : nullptr; // an undo may hold what was deleted
 }
 
 // ---- Hits
@@ -192,7 +193,7 @@ void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float6
     const ApiNode* node = items.front().hit.node;
     if (node->type() != NodeType::mesh) return;
     const BaseMaterial* present = pickMaterial(pickOne, x, y);
-    BaseObject* object = findSceneObject(node);
+    BaseObject* object = findPickedObject(node);
     const Bool inView = !object;
     if (inView) {
         const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickDrop);

@@ -36,6 +36,11 @@ TEST_F(Picking, TheImageLeadsToObjectAndMaterial) {
     EXPECT_EQ(items[0].label, String("[Geo]"));
     EXPECT_EQ(items[0].material, material);
 
+    cube->Remove(); // a paused picture still shows it
+    Vector position;
+    EXPECT_EQ(live().pickObject(true, position, kMiddleX, kMiddleY, 0, 0), nullptr);
+    document->InsertObject(cube);
+
     Lumora::ApiProjectManager::rootNodeGraph()->clear();
     EXPECT_EQ(live().getPickIntersection(hit, kMiddleX, kMiddleY), 0);
     EXPECT_EQ(live().pickMaterial(2, kMiddleX, kMiddleY), nullptr);
