@@ -122,6 +122,24 @@ TEST(Lamps, LightAFloorByTheirFormula) {
     }
 }
 
+// Ambient occlusion ends its bounces near the surface; a lamp further away shines as in path tracing.
+TEST(Lamps, ShineFromBeyondTheReachOfAmbientOcclusion) {
+    const auto brightness = [](Node kernel) {
+        Scene scene;
+        scene.kernel = kernel.set(Pin::diffuseDepth, 1.F);
+        scene.fieldOfView = 10;
+        scene.samples = 256;
+        scene.objects = {wall(2, 2, material(NodeType::diffuseMaterial, Vec3{0.5F})),
+                         placed(ball(1.4F, glowing(1)), at({2, 0, 1.5F})),
+                         placed(ball(1.4F, glowing(1)), at({-2, 0, 1.5F}))};
+        return mean(*scene.picture()).x;
+    };
+    const float traced = brightness(Node(NodeType::pathTracingKernel));
+    EXPECT_GT(traced, 0.01F);
+    EXPECT_NEAR(brightness(Node(NodeType::directLightingKernel).set(Pin::giMode, 3.F).set(Pin::aoDistance, 0.1F)),
+                traced, 0.02F * traced);
+}
+
 TEST(Lamps, AddNoNoiseWhereTheyDoNotReach) {
     const std::vector<float> flat{1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0};
     const NodeRef grey = material(NodeType::diffuseMaterial, Vec3{0.5F});

@@ -346,7 +346,13 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
         return;
     float pdf;
     Vec3 value = bsdf.evaluate(light.direction, pdf);
-    if (aims(bsdf)) pdf = world.fires.pdf(i.point.position, light.direction, pdf);
+    if (!light.surroundings && light.distance > kernel.reach) { // where no diffuse bounce arrives
+        float diffuse;
+        bsdf.evaluate(light.direction, diffuse, Lobe::diffuse);
+        pdf = std::max(0.F, pdf - diffuse);
+    } else if (aims(bsdf)) {
+        pdf = world.fires.pdf(i.point.position, light.direction, pdf);
+    }
     // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
     const bool smooth = !light.surroundings && i.point.lift != Vec3{};
     const auto scattered = [&](Lobe lobe) {
