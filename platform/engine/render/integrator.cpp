@@ -106,7 +106,7 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
             factPasses.push_back(i);
     }
     splitLobes = !lightPasses.empty();
-    showsMeanLight = shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0;
+    showsMeanLight = shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0 || irradiance >= 0;
 }
 
 int Integrator::indexOf(int pass) const {
@@ -249,7 +249,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
         // What the camera sees has most of its noise from the choice of a lamp.
-        const int lamps = path.first() && !showsMeanLight && world.lights.size() > 1 ? 2 : 1;
+        const int lamps = path.first() && !showsMeanLight && world.lampChoice.count() > 1 ? 2 : 1;
         for (int k = 0; k < lamps; ++k) addLight(path, i, bsdf, 1 / float(lamps));
         if (!bounce(path, i, bsdf)) break;
     }

@@ -5,7 +5,7 @@
 namespace Lumora::Render {
 
 const LightChoice& LightGuide::at(Vec3 position, Vec3 normal) const {
-    return choices.empty() ? world.lightChoice : choices[choiceOf[cellOf(position, normal)]];
+    return choices.empty() ? world.lampChoice : choices[choiceOf[cellOf(position, normal)]];
 }
 
 void LightGuide::learn(const std::vector<Notes>& notes) {
@@ -70,7 +70,7 @@ LightChoice LightGuide::choiceFor(const Heard* own) const {
         sum += weights.back();
     }
     for (std::size_t i = 0; i < weights.size(); ++i) {
-        const float byPower = world.lightChoice.probability(int(i));
+        const float byPower = world.lampChoice.probability(int(i));
         weights[i] = sum > 0 ? lerp(weights[i] / sum, byPower, kByPower) : byPower;
     }
     LightChoice choice;

@@ -151,7 +151,8 @@ Sky compileEnvironment(TextureCompiler& textures, const NodeState& n) {
 // Cells of equal size on the sphere: turns around the axis by equal heights.
 Environment::Environment(Function radiance, bool evenly) : function(std::move(radiance)) {
     if (evenly) {
-        average = luminance(function({0, 1, 0}));
+        color = function({0, 1, 0});
+        average = luminance(color);
         return;
     }
     std::vector<float> cells;
@@ -174,7 +175,7 @@ Environment::Environment(Function radiance, bool evenly) : function(std::move(ra
 }
 
 Vec3 Environment::sample(Vec2 u, float& pdf) const {
-    if (rowSums.empty()) {
+    if (even()) {
         pdf = 1 / (4 * kPi);
         return sampleSphere(u);
     }
@@ -194,7 +195,7 @@ Vec3 Environment::sample(Vec2 u, float& pdf) const {
 }
 
 float Environment::pdf(Vec3 d) const {
-    if (rowSums.empty()) return 1 / (4 * kPi);
+    if (even()) return 1 / (4 * kPi);
     const int row = std::clamp(int((d.y * 0.5F + 0.5F) * kRows), 0, kRows - 1);
     const float turn = std::atan2(d.z, d.x) / (2 * kPi);
     const int column = std::clamp(int((turn < 0 ? turn + 1 : turn) * kColumns), 0, kColumns - 1);
@@ -219,6 +220,7 @@ void LightChoice::build(std::vector<float> probabilities) {
     sums.clear();
     float sum = 0;
     for (const float weight : weights) sums.push_back(sum += weight);
+    candidates = int(std::count_if(weights.begin(), weights.end(), [](float weight) { return weight > 0; }));
 }
 
 int LightChoice::pick(float& random) const {

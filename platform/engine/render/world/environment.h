@@ -47,10 +47,12 @@ public:
     void build(const std::vector<Light>& lights);
     void build(std::vector<float> probabilities); // sum up to one, or none shines
     int pick(float& random) const;                // -1 without lights; what is left of the number is random again
+    int count() const { return candidates; } // lights that are ever chosen
     float probability(int light) const { return light >= 0 && light < int(weights.size()) ? weights[light] : 0; }
 
 private:
     std::vector<float> weights, sums;
+    int candidates = 0;
 };
 
 // Light from infinitely far away, by direction.
@@ -59,18 +61,20 @@ public:
     using Function = std::function<Vec3(Vec3)>;
     Environment(Function radiance, bool evenly);
 
-    Vec3 radiance(Vec3 direction) const { return function(direction); }
+    Vec3 radiance(Vec3 direction) const { return even() ? color : function(direction); }
     Vec3 sample(Vec2 u, float& pdf) const;
     float pdf(Vec3 direction) const;
     float mean() const { return average; }
+    bool even() const { return rowSums.empty(); } // alike in all directions
 
     bool toCamera = true, toReflections = true, toRefractions = true; // of a visible environment
 
 private:
     static constexpr int kColumns = 256, kRows = 128;
     Function function;
+    Vec3 color; // of even light
     float average = 0;
-    std::vector<float> columnSums, rowSums; // running sums of brightness; empty: all directions alike
+    std::vector<float> columnSums, rowSums; // running sums of brightness; of even light empty
 };
 
 struct Sky {

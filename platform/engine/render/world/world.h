@@ -109,7 +109,8 @@ public:
     std::vector<Light> lights;
     std::vector<int> suns;     // lights that rays can hit at infinity
     int environmentLight = -1; // the same for the environment
-    LightChoice lightChoice;
+    LightChoice lightChoice; // among all of them
+    LightChoice lampChoice;  // without even surroundings, which bounces find as well
     std::shared_ptr<const Environment> environment, visibleEnvironment;
     std::shared_ptr<const Medium> air; // around everything
     float airDepth = 1;                // how far it reaches in front of the environment
@@ -170,6 +171,7 @@ private:
     void place(const Leaves& leaves);
     void addLight(const Leaf& leaf, Instance& instance);
     void addEnvironment(const NodeState& target);
+    void chooseLights();
     void count();
 
     std::map<std::pair<std::vector<AttributeRef>, std::pair<float, float>>, std::shared_ptr<const Shape>> shapes;

@@ -66,7 +66,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     if (giveUp()) return nullptr;
     place(leaves);
     addEnvironment(*target);
-    world->lightChoice.build(world->lights);
+    chooseLights();
     world->commit();
     count();
 
@@ -465,6 +465,13 @@ void WorldBuilder::addEnvironment(const NodeState& target) {
         }
         world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness));
     }
+}
+
+void WorldBuilder::chooseLights() {
+    world->lightChoice.build(world->lights);
+    std::vector<Light> lamps = world->lights;
+    if (world->environmentLight >= 0 && world->environment->even()) lamps[world->environmentLight].power = 0;
+    world->lampChoice.build(lamps);
 }
 
 void WorldBuilder::count() {
