@@ -477,7 +477,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     }
     path.throughput *= next.weight;
     if (path.route.bounces >= kSureBounces) {
-        const float stay = std::clamp(maximum(path.throughput), 0.05F, 1.F);
+        const float stay = std::clamp(std::sqrt(maximum(path.throughput)), 0.05F, 1.F);
         if (path.sampler.next() >= stay) return false;
         path.throughput *= 1 / stay;
     }
