@@ -379,7 +379,7 @@ void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
     for (int i = 0; i < 3; ++i) result[i] = at(points, pointIndices[slots[i]]);
 }
 
-const std::vector<float>& Shape::areas() const {
+float Shape::area() const {
     std::call_once(areasMade, [this] {
         float sum = 0;
         for (std::uint32_t i = 0; i < triangles.size(); ++i) {
@@ -388,22 +388,17 @@ const std::vector<float>& Shape::areas() const {
             areaSums.push_back(sum += length(cross(c[1] - c[0], c[2] - c[0])) / 2);
         }
     });
-    return areaSums;
-}
-
-float Shape::area() const {
-    return areas().empty() ? 0 : areas().back();
+    return areaSums.empty() ? 0 : areaSums.back();
 }
 
 float Shape::triangleProbability(std::uint32_t index) const {
-    const auto& sums = areas();
-    return sums.back() > 0 ? (sums[index] - (index ? sums[index - 1] : 0)) / sums.back() : 0;
+    const float sum = areaSums.back();
+    return sum > 0 ? (areaSums[index] - (index ? areaSums[index - 1] : 0)) / sum : 0;
 }
 
 std::uint32_t Shape::sampleTriangle(float u) const {
-    const auto& sums = areas();
-    const auto found = std::upper_bound(sums.begin(), sums.end(), u * sums.back());
-    return std::uint32_t(std::min<std::ptrdiff_t>(found - sums.begin(), std::ptrdiff_t(sums.size()) - 1));
+    const auto found = std::upper_bound(areaSums.begin(), areaSums.end(), u * areaSums.back());
+    return std::uint32_t(std::min<std::ptrdiff_t>(found - areaSums.begin(), std::ptrdiff_t(areaSums.size()) - 1));
 }
 
 RTCHit Shape::hitOn(std::uint32_t index, float u, float v) const {

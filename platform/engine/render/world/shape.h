@@ -37,7 +37,7 @@ public:
     int complete(const RTCHit& hit, Point& point) const;
     Vec3 attribute(std::size_t nameHash, const Point& point) const; // of a vertex attribute, 0 when there is none
 
-    // Triangles picked by their area, for light.
+    // Triangles picked by their area, for light. Only after area(), which prepares it.
     std::uint32_t sampleTriangle(float u) const;
     float triangleProbability(std::uint32_t index) const;
     void triangleCorners(std::uint32_t index, Vec3 corners[3]) const;
@@ -62,7 +62,6 @@ private:
     void attach(RTCGeometry geometry, unsigned id);
     void commit();
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
-    const std::vector<float>& areas() const;
 
     std::vector<AttributeRef> held; // keeps the spans alive
     std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths, hairColors, hairTimes;
@@ -80,7 +79,7 @@ private:
     RTCScene rayScene = nullptr;
     Bounds box_;
     mutable std::once_flag areasMade;
-    mutable std::vector<float> areaSums;
+    mutable std::vector<float> areaSums; // running sums by triangle
 };
 
 } // namespace Lumora::Render
