@@ -22,17 +22,18 @@ public:
 
     Vec2 next2() {
         const std::uint32_t seed = mixBits(pixel, ++dimension), index = reverse(shuffled(sample, seed));
-        return {value(index, mixBits(seed, 1)), value(second(index), mixBits(seed, 2))};
+        return {value(index, seed * kFirst), value(second(index), seed * kSecond)};
     }
     // The steps of a path begin with the same dimensions, however many the earlier ones took: so they too are spread
     // evenly over the samples.
     void turnTo(std::uint32_t step) { dimension = step << 16; }
     float next() {
         const std::uint32_t seed = mixBits(pixel, ++dimension);
-        return value(reverse(shuffled(sample, seed)), mixBits(seed, 1));
+        return value(reverse(shuffled(sample, seed)), seed * kFirst);
     }
 
 private:
+    static constexpr std::uint32_t kFirst = 0x85ebca6bU, kSecond = 0xc2b2ae35U; // make other seeds of one
     static constexpr std::uint32_t reverse(std::uint32_t v) {
         v = ((v & 0x55555555U) << 1) | ((v >> 1) & 0x55555555U);
         v = ((v & 0x33333333U) << 2) | ((v >> 2) & 0x33333333U);
