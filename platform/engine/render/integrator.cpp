@@ -221,8 +221,8 @@ void Integrator::follow(Path& path, int x, int y) const {
             addSurroundings(path);
             break;
         }
-        Interaction i =
-            world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last), path.sampler.next());
+        Interaction i = world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
+                                          world.mixes ? path.sampler.next() : 0);
         i.point.screen = camera.onScreen(x, y);
         i.point.film = camera.size();
 
@@ -344,8 +344,13 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
-    float pdf;
-    Vec3 value = bsdf.evaluate(light.direction, pdf);
+    // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
+    const bool smooth = !light.surroundings && i.point.lift != Vec3{};
+    const auto scattered = [&](Lobe lobe, float& pdf) {
+        return smooth ? bsdf.lit(light.direction, pdf, lobe) : bsdf.evaluate(light.direction, pdf, lobe);
+    };
+    float pdf, unused;
+    Vec3 value = scattered(Lobe::none, pdf);
     if (!light.surroundings && light.distance > kernel.reach) { // where no diffuse bounce arrives
         float diffuse;
         bsdf.evaluate(light.direction, diffuse, Lobe::diffuse);
@@ -353,17 +358,11 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
     } else if (aims(bsdf)) {
         pdf = world.fires.pdf(i.point.position, light.direction, pdf);
     }
-    // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
-    const bool smooth = !light.surroundings && i.point.lift != Vec3{};
-    const auto scattered = [&](Lobe lobe) {
-        float unused;
-        return smooth ? bsdf.lit(light.direction, lobe) : bsdf.evaluate(light.direction, unused, lobe);
-    };
-    if (!light.toDiffuse || !light.toSpecular)
-        value = (light.toDiffuse ? scattered(Lobe::diffuse) + scattered(Lobe::transmission) : Vec3{}) +
-                (light.toSpecular ? scattered(Lobe::reflection) + scattered(Lobe::refraction) : Vec3{});
-    else if (smooth)
-        value = scattered(Lobe::none);
+    if (!light.toDiffuse || !light.toSpecular) {
+        value = {};
+        for (const Lobe lobe : {Lobe::diffuse, Lobe::transmission, Lobe::reflection, Lobe::refraction})
+            if (isSharp(lobe) ? light.toSpecular : light.toDiffuse) value += scattered(lobe, unused);
+    }
     const bool first = path.first();
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
     const Vec3 from = smooth ? i.point.lift + lifted(i.point, i.point.smoothNormal, light.direction)
@@ -392,7 +391,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, fl
     // At the first surface each lobe's share goes to its own passes.
     for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission}) {
         route.lobe = lobe;
-        add(path, scattered(lobe) * arriving * passed * share, route);
+        add(path, scattered(lobe, unused) * arriving * passed * share, route);
     }
 }
 

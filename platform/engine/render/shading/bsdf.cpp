@@ -31,21 +31,30 @@ Vec3 sampleFacet(Vec3 eye, float alpha, Vec2 u) {
     return normalize({alpha * n.x, alpha * n.y, std::max(1e-7F, n.z)});
 }
 
-// Density with which sampleFacet finds a facet.
-float facetDensity(Vec3 eye, Vec3 h, float alpha) {
-    const float cosine = dot(eye, h);
-    if (h.z <= 0 || cosine <= 0) return 0;
-    const float a2 = alpha * alpha, s = (h.x * h.x + h.y * h.y) / a2 + h.z * h.z;
-    const float d = 1 / (kPi * a2 * s * s);
+// The part of their density that does not depend on the facet.
+float facetShare(Vec3 eye, float alpha) {
+    const float a2 = alpha * alpha;
     const float shadowed = 2 / (eye.z + std::sqrt(eye.z * eye.z + a2 * (1 - eye.z * eye.z))); // G1 / o.z
-    return shadowed * d * cosine;
+    return shadowed / (kPi * a2);
 }
 
-// Density of directions mirrored by those facets, and the cosine at the facet that does it.
-float reflectionDensity(Vec3 eye, Vec3 to, float alpha, float& cosine) {
-    const Vec3 sum = eye + to, h = normalize(sum);
-    cosine = dot(eye, h);
-    return cosine > 1e-6F ? facetDensity(eye, h, alpha) / (4 * cosine) : 0;
+// Density with which sampleFacet finds a facet.
+float facetDensity(Vec3 eye, Vec3 h, float alpha, float share) {
+    const float cosine = dot(eye, h);
+    if (h.z <= 0 || cosine <= 0) return 0;
+    const float s = (h.x * h.x + h.y * h.y) / (alpha * alpha) + h.z * h.z;
+    return share * cosine / (s * s);
+}
+
+// Density of directions mirrored by those facets, and the cosine at the facet that does it. The facet's normal lies
+// halfway between the two directions, so their sum tells both.
+float reflectionDensity(Vec3 eye, Vec3 to, float alpha, float share, float& cosine) {
+    const Vec3 sum = eye + to;
+    const float square = dot(sum, sum);
+    cosine = std::sqrt(square) / 2;
+    if (sum.z <= 0 || cosine <= 1e-6F) return 0;
+    const float s = ((sum.x * sum.x + sum.y * sum.y) / (alpha * alpha) + sum.z * sum.z) / square;
+    return share / (4 * s * s);
 }
 
 // Mean of (1 - cosine to the facet)^5: what the facets reflect beyond their normal reflectance.
@@ -147,7 +156,11 @@ void Bsdf::cover(const Cover& c, Vec3& rest) {
 }
 
 void Bsdf::add(const Layer& layer) {
-    if (maximum(layer.albedo) > 0) layers[count++] = layer;
+    if (maximum(layer.albedo) <= 0) return;
+    layers[count] = layer;
+    if (layer.lobe == Lobe::reflection || layer.lobe == Lobe::refraction)
+        layers[count].facets = facetShare(eye, layer.alpha);
+    ++count;
 }
 
 // Towards a direction in the frame, before the real surface sorts it: reflected or let through.
@@ -167,28 +180,29 @@ void Bsdf::density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) 
             break;
         case Lobe::reflection:
             if (!reflected) continue;
-            p = reflectionDensity(eye, to, l.alpha, cosine);
+            p = reflectionDensity(eye, to, l.alpha, l.facets, cosine);
             weight *= lerp(l.f0, l.f90, fifth(1 - saturate(cosine)));
             break;
         case Lobe::refraction:
             weight *= reflected ? l.f0 : l.f90;
             if (reflected) {
                 lobe = Lobe::reflection;
-                p = reflectionDensity(eye, to, l.alpha, cosine) * fresnel(cosine, eta);
+                p = reflectionDensity(eye, to, l.alpha, l.facets, cosine) * fresnel(cosine, eta);
             } else if (bends()) {
                 Vec3 h = normalize(eye + to * eta);
                 if (h.z < 0) h = -h;
                 const float in = dot(eye, h), out = -dot(to, h), d = in - eta * out;
                 if (in > 0 && out > 0)
-                    p = facetDensity(eye, h, l.alpha) * (1 - fresnel(in, eta)) * eta * eta * out / (d * d);
+                    p = facetDensity(eye, h, l.alpha, l.facets) * (1 - fresnel(in, eta)) * eta * eta * out / (d * d);
             } else {
-                p = reflectionDensity(eye, {to.x, to.y, -to.z}, l.alpha, cosine) * (1 - fresnel(cosine, eta));
+                p = reflectionDensity(eye, {to.x, to.y, -to.z}, l.alpha, l.facets, cosine) * (1 - fresnel(cosine, eta));
             }
             break;
         case Lobe::none:
             break;
         }
-        if (only == Lobe::none || only == lobe) value += weight * p;
+        if (only != Lobe::none && only != lobe) continue;
+        value += weight * p;
         pdf += l.probability * p;
     }
 }
@@ -204,11 +218,14 @@ Vec3 Bsdf::evaluate(Vec3 direction, float& pdf, Lobe only) const {
     return value;
 }
 
-Vec3 Bsdf::lit(Vec3 direction, Lobe only) const {
+Vec3 Bsdf::lit(Vec3 direction, float& pdf, Lobe only) const {
     const Vec3 to = frame.toLocal(direction);
-    Vec3 value;
-    float pdf = 0;
-    density(to, to.z > 0, value, pdf, only);
+    const bool reflected = dot(direction, normal) > 0, smooth = to.z > 0;
+    Vec3 value, unused;
+    pdf = 0;
+    density(to, smooth, value, pdf, only);
+    if (smooth != reflected) density(to, reflected, unused, pdf = 0, only);
+    density(frame.toLocal(mirrored(direction, normal)), reflected, unused, pdf, only);
     return value;
 }
 

@@ -53,9 +53,10 @@ public:
         Lobe lobe = Lobe::none;
     };
     Sample sample(float pick, Vec2 u) const;                                 // no lobe: the light is absorbed
-    Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const; // with the cosine; none: all lobes
-    // The same as if the surface were as smooth as its normals say.
-    Vec3 lit(Vec3 direction, Lobe only = Lobe::none) const;
+    // With the cosine, and the density of sample(); of one lobe, or of all for none.
+    Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
+    // As if the surface were as smooth as its normals say; the density is that of the real one.
+    Vec3 lit(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
     Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
 
 private:
@@ -65,7 +66,7 @@ private:
         Vec3 weight;
         Vec3 f0, f90;  // reflectance along and across the facets' normal; of glass: colours of reflection, refraction
         Vec3 albedo{}; // expected from here
-        float probability = 0;
+        float probability = 0, facets = 0; // facets: see facetShare()
     };
     void add(const Layer& layer);
     void cover(const Cover& cover, Vec3& rest);

@@ -116,6 +116,7 @@ public:
     float airDepth = 1;                // how far it reaches in front of the environment
     bool clips = false;                // something is cut away
     bool seeThrough = false;           // something lets a part of the light pass
+    bool mixes = false;                // a material has parts, which are chosen at random
     Bounds bounds;
     GeometryStatistics statistics;
     std::size_t bytes = 0;

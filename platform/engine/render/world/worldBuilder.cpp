@@ -271,6 +271,7 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     if (look.isLamp && !(layer.visibility & kToCamera)) look.layer.visibility &= std::uint8_t(~kToShadows);
     look.shape = shapeOf(node);
     world->seeThrough = world->seeThrough || !look.opaque || look.clips;
+    for (const auto& material : look.materials) world->mixes = world->mixes || !material->parts.empty();
     world->looks.push_back(std::move(look));
 }
 
