@@ -65,7 +65,7 @@ private:
 // The point moved off its surface, towards where a ray goes. The longer the way to it, the less exact is its place.
 inline Vec3 lifted(const Point& point, Vec3 normal, Vec3 direction) {
     const auto [x, y, z] = point.position;
-    const float size = std::max({std::abs(x), std::abs(y), std::abs(z), point.distance, 0.1F});
+    const float size = std::max(maximum({std::abs(x), std::abs(y), std::abs(z)}), std::max(point.distance, 0.1F));
     return point.position + normal * std::copysign(size * 2e-5F, dot(normal, direction));
 }
 

@@ -60,7 +60,7 @@ constexpr Vec3 lerp(Vec3 a, Vec3 b, Vec3 t) {
     return a + (b - a) * t;
 }
 constexpr float saturate(float v) {
-    return v < 0 ? 0 : v > 1 ? 1 : v;
+    return std::max(0.F, std::min(v, 1.F)); // without a branch
 }
 constexpr Vec3 saturate(Vec3 v) {
     return {saturate(v.x), saturate(v.y), saturate(v.z)};
@@ -70,7 +70,7 @@ constexpr float smoothStep(float a, float b, float v) {
     return t * t * (3 - 2 * t);
 }
 constexpr float maximum(Vec3 v) {
-    return std::max({v.x, v.y, v.z});
+    return std::max(std::max(v.x, v.y), v.z);
 }
 constexpr float luminance(Vec3 v) {
     return 0.2126F * v.x + 0.7152F * v.y + 0.0722F * v.z;

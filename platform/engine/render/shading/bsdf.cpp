@@ -136,7 +136,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
     // Faint reflections may show bright lamps: they get more than their share.
     float sum = 0;
     for (int i = 0; i < count; ++i) sum += layers[i].probability = std::sqrt(maximum(layers[i].albedo));
-    for (int i = 0; i < count; ++i) layers[i].probability /= sum;
+    for (int i = 0; i < count; ++i) layers[i].probability *= 1 / sum;
 }
 
 void Bsdf::cover(const Cover& c, Vec3& rest) {

@@ -317,7 +317,8 @@ LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from
     case Light::Kind::mesh: {
         const Shape& shape = *world.looks[light.look].shape;
         const std::uint32_t triangle = shape.sampleTriangle(pick);
-        const Affine toWorld = world.toWorld(world.instances[light.instance], time);
+        const Instance& instance = world.instances[light.instance];
+        const Affine toWorld = instance.motion < 0 ? light.toWorld : world.toWorld(instance, time);
         Vec3 c[3];
         shape.triangleCorners(triangle, c);
         const Vec3 e1 = toWorld.vector(c[1] - c[0]), e2 = toWorld.vector(c[2] - c[0]);

@@ -423,6 +423,7 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
         light.area = 4 * kPi * light.radius * light.radius;
     } else {
         light.kind = Light::Kind::mesh;
+        light.toWorld = leaf.open;
         light.area = look.shape->area() * scale * scale;
         if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even())
             light.radiance = emission->radiance({}, light.area);
