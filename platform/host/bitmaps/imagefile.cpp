@@ -37,6 +37,34 @@ Bool readPlainPng(BaseBitmap& target, const std::string& path) {
     return true;
 }
 
+// Whether such a file is asked for.
+Bool isPlainPng(const BaseBitmap& image, Int32 format, Int32 flags) {
+    return format == fileFormat::FILTER_PNG &&
+           !(flags & (saveFlag::SAVEBIT_16BITCHANNELS | saveFlag::SAVEBIT_32BITCHANNELS)) &&
+           image.GetColorProfile() != ColorProfile::GetDefaultLinearRGB();
+}
+
+Int32 writePlainPng(const BaseBitmap& image, const std::string& path, Int32 flags) {
+    const BitmapData& data = BitmapAccess::data(image);
+    const BaseBitmap* alpha = flags & saveFlag::SAVEBIT_ALPHA ? image.GetFirstAlpha() : nullptr;
+    const std::size_t count = std::size_t(data.width) * data.height, channels = alpha ? 4 : 3,
+                      step = data.components == 3; // else grey
+    std::vector<UInt8> pixels(count * channels);
+    for (std::size_t i = 0; i < count; ++i) {
+        for (std::size_t c = 0; c < 3; ++c)
+            pixels[i * channels + c] = toByte(data.component(i * data.components + c * step));
+        if (alpha) pixels[i * 4 + 3] = toByte(BitmapAccess::data(*alpha).component(i));
+    }
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    png.width = png_uint_32(data.width);
+    png.height = png_uint_32(data.height);
+    png.format = alpha ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB;
+    return png_image_write_to_file(&png, path.c_str(), 0, pixels.data(), 0, nullptr)
+               ? Int32(imageResult::IMAGERESULT_OK)
+               : Int32(imageResult::failed);
+}
+
 // Damaged files may claim a size beyond all bounds.
 template <class Work>
 Int32 guarded(Work work) {
@@ -69,6 +97,8 @@ Int32 writeImageFile(std::span<const NamedImage> images, const std::string& path
     const Int32 result = guarded([&]() -> Int32 {
         if (format == fileFormat::FILTER_PSD || format == fileFormat::FILTER_PSB)
             return writePsdFile(images, part, format == fileFormat::FILTER_PSB, flags);
+        if (isPlainPng(*images[0].image, format, flags))
+            return writePlainPng(*images[0].image, part, flags);
         return formats() ? formats()->write(images, part, format, settings, flags) : Int32(imageResult::failed);
     });
     std::error_code error;
