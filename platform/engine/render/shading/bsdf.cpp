@@ -163,8 +163,14 @@ void Bsdf::add(const Layer& layer) {
     ++count;
 }
 
+Vec3 Bsdf::matte(const Layer& layer, float cosine) const {
+    if (cosine <= 0) return {};
+    const bool stepped = steps && layer.lobe == Lobe::diffuse;
+    return layer.weight * (stepped ? (*steps)(cosine) * (cosine / std::max(cosine, kMinCosine)) : Vec3{cosine}) / kPi;
+}
+
 // Towards a direction in the frame, before the real surface sorts it: reflected or let through.
-void Bsdf::density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) const {
+void Bsdf::density(Vec3 to, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const {
     for (int i = 0; i < count; ++i) {
         const Layer& l = layers[i];
         float p = 0, cosine = 0;
@@ -172,12 +178,12 @@ void Bsdf::density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) 
         Lobe lobe = l.lobe;
         switch (l.lobe) {
         case Lobe::diffuse:
-            p = reflected ? std::max(0.F, to.z) / kPi : 0;
-            if (steps && p > 0) weight *= (*steps)(to.z) / std::max(to.z, kMinCosine);
-            break;
         case Lobe::transmission:
-            p = reflected ? 0 : std::max(0.F, -to.z) / kPi;
-            break;
+            if (reflected != (l.lobe == Lobe::diffuse) || (only != Lobe::none && only != lobe)) continue;
+            cosine = reflected ? to.z : -to.z;
+            if (withMatte) value += matte(l, cosine);
+            pdf += l.probability * std::max(0.F, cosine) / kPi;
+            continue;
         case Lobe::reflection:
             if (!reflected) continue;
             p = reflectionDensity(eye, to, l.alpha, l.facets, cosine);
@@ -209,23 +215,28 @@ void Bsdf::density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) 
 
 // Smooth normals and rough facets may send light through the real surface. Such light is mirrored at its plane, so each
 // direction also stands for its mirror image, and none is lost.
-Vec3 Bsdf::evaluate(Vec3 direction, float& pdf, Lobe only) const {
+Vec3 Bsdf::evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const {
     const bool reflected = dot(direction, normal) > 0;
     Vec3 value;
     pdf = 0;
-    density(frame.toLocal(direction), reflected, value, pdf, only);
-    density(frame.toLocal(mirrored(direction, normal)), reflected, value, pdf, only);
+    density(frame.toLocal(direction), reflected, withMatte, value, pdf, only);
+    density(frame.toLocal(mirrored(direction, normal)), reflected, withMatte, value, pdf, only);
     return value;
 }
 
+Vec3 Bsdf::evaluate(Vec3 direction, float& pdf, Lobe only) const {
+    return evaluate(direction, true, pdf, only);
+}
+
+// Highlights stay with the real surface: where its own rays cannot go, they would be sparks.
 Vec3 Bsdf::lit(Vec3 direction, float& pdf, Lobe only) const {
-    const Vec3 to = frame.toLocal(direction);
-    const bool reflected = dot(direction, normal) > 0, smooth = to.z > 0;
-    Vec3 value, unused;
-    pdf = 0;
-    density(to, smooth, value, pdf, only);
-    if (smooth != reflected) density(to, reflected, unused, pdf = 0, only);
-    density(frame.toLocal(mirrored(direction, normal)), reflected, unused, pdf, only);
+    Vec3 value = evaluate(direction, false, pdf, only);
+    const float cosine = dot(direction, frame.z);
+    for (int i = 0; i < count; ++i)
+        if (const Lobe lobe = layers[i].lobe; only == Lobe::none || only == lobe) {
+            if (lobe == Lobe::diffuse) value += matte(layers[i], cosine);
+            if (lobe == Lobe::transmission) value += matte(layers[i], -cosine);
+        }
     return value;
 }
 

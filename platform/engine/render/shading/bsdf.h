@@ -55,7 +55,7 @@ public:
     Sample sample(float pick, Vec2 u) const;                                 // no lobe: the light is absorbed
     // With the cosine, and the density of sample(); of one lobe, or of all for none.
     Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
-    // As if the surface were as smooth as its normals say; the density is that of the real one.
+    // The same, but matte lobes are lit as if the surface were as smooth as its normals say.
     Vec3 lit(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
     Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
 
@@ -70,7 +70,9 @@ private:
     };
     void add(const Layer& layer);
     void cover(const Cover& cover, Vec3& rest);
-    void density(Vec3 to, bool reflected, Vec3& value, float& pdf, Lobe only) const;
+    Vec3 matte(const Layer& layer, float cosine) const; // what it sends back into a direction
+    void density(Vec3 to, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
+    Vec3 evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const;
     bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
 
     Vec3 normal; // of the real surface
