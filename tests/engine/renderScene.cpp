@@ -104,6 +104,7 @@ TEST(Cameras, BakeTheLightOnASurface) {
         const Vec3 place{5, 6, 7};
         Scene scene;
         scene.width = scene.height = 16;
+        scene.samples = 1024;
         scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, group).set(Pin::bakingInt272, 0.F);
         scene.objects = {placed(Node(NodeType::objectLayerMap)
                                     .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
