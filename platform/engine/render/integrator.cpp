@@ -250,7 +250,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
         // What the camera sees has most of its noise from the choice of a lamp.
         const int lamps = path.first() && !showsMeanLight && world.lampChoice.count() > 1 ? 2 : 1;
-        for (int k = 0; k < lamps; ++k) addLight(path, i, bsdf, 1 / float(lamps));
+        for (int k = 0; k < lamps; ++k) addLight(path, i, bsdf, k, lamps);
         if (!bounce(path, i, bsdf)) break;
     }
 }
@@ -336,9 +336,10 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
     return passed;
 }
 
-void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, float share) const {
+void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const {
+    const float share = 1 / float(parts);
     path.lights = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
-    const float pick = path.sampler.next();
+    const float pick = (float(part) + path.sampler.next()) * share;
     const LightSample light =
         sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, path.sampler.next2());
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});

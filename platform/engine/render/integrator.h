@@ -40,8 +40,8 @@ private:
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
-    // From a lamp that is chosen for the place; `share`: one in so many samples of it.
-    void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, float share) const;
+    // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
+    void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
     Vec3 visible(Path& path, Vec3 from, const LightSample& light) const;
     bool catchShadow(Path& path, const Interaction& i) const;
