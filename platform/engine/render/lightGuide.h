@@ -19,7 +19,9 @@ public:
     explicit LightGuide(const World& world) : world(world) {}
 
     const LightChoice& at(Vec3 position, Vec3 normal) const;
-    bool learns() const { return lessons < kLessons && world.lampChoice.count() > 1 && world.lights.size() <= kMostLights; }
+    bool learns() const {
+        return lessons < kLessons && world.lampChoice.count() > 1 && world.lights.size() <= kMostLights;
+    }
     void learn(const std::vector<Notes>& notes); // of one more sample; nobody may read meanwhile
 
 private:

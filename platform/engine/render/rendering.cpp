@@ -3,6 +3,7 @@
 #include "render/colorMath.h"
 #include "render/film/outputs.h"
 
+#include <chrono>
 #include <stdexcept>
 
 namespace Lumora::Render {
@@ -102,8 +103,19 @@ void Rendering::setImager(const NodeState& target) {
                     saturate(number(*node, Pin::denoiserBlend))};
 }
 
+// Several samples of one tile after the other take less time than one of all tiles, but viewers want news each moment.
+std::uint32_t Rendering::samplesAtOnce(std::uint32_t left) const {
+    constexpr double kMoment = 0.1; // seconds
+    constexpr std::uint32_t kMost = 4;
+    if (pace <= 0 || guide.learns()) return 1;
+    return std::clamp(std::uint32_t(std::min(kMoment / pace, double(kMost))), 1U, std::max(1U, left));
+}
+
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
-    const bool beauty = samples < maxSamples, info = infoSamples < maxInfoSamples;
+    using Clock = std::chrono::steady_clock;
+    const std::uint32_t most = maxSamples;
+    const bool beauty = samples < most, info = infoSamples < maxInfoSamples;
+    const std::uint32_t count = beauty && !info ? samplesAtOnce(most - samples) : 1;
     const std::uint32_t index = std::max(samples.load(), infoSamples.load());
     const bool young = blockSize > 1 && index == 0;
     const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
@@ -116,7 +128,7 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     constexpr std::size_t kTeachers = 1 << 14;
     const auto one = std::uint32_t(std::size_t(film.width()) * film.height() / kTeachers + 1); // in so many
     std::vector<LightGuide::Notes> notes(guide.learns() ? film.tileCount() : 0);
-    workers.run(film.tileCount(), [&](int t) {
+    const auto sampleTile = [&](int t, std::uint32_t index) {
         thread_local std::vector<float> values;
         thread_local std::vector<std::uint8_t> taken;
         const Film::Area tile = film.tile(t);
@@ -136,11 +148,16 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
                 taken[i] = 1;
             }
         film.add(t, values, taken, beauty, info);
+    };
+    const auto start = Clock::now();
+    workers.run(film.tileCount(), [&](int t) {
+        for (std::uint32_t i = 0; i < count && !stopped; ++i) sampleTile(t, index + i);
     });
     if (stopped) return false;
+    pace = young ? 0 : std::chrono::duration<double>(Clock::now() - start).count() / count;
     if (!notes.empty()) guide.learn(notes);
     if (young && ++blockStep < blockSize * blockSize) return true;
-    if (beauty) ++samples;
+    if (beauty) samples += count;
     if (info) ++infoSamples;
     return true;
 }

@@ -20,7 +20,7 @@ public:
     static std::shared_ptr<Rendering> begin(WorldBuilder& builder, const NodeRef& target, const Options& options,
                                             const Rendering* previous, const Cancelled& cancelled);
 
-    // One more sample for each pixel (or for one pixel of each block, while the image is young). False when given up.
+    // More samples for each pixel (or one for one pixel of each block, while the image is young). False when given up.
     bool step(Workers& workers, const Cancelled& cancelled);
     void refine(Workers& workers, double seconds); // denoises when it is time; `seconds`: that the image renders
 
@@ -42,6 +42,7 @@ public:
 private:
     Rendering(std::shared_ptr<const World> world, const Kernel& kernel, Camera camera, int width, int height,
               std::vector<Pass> passes);
+    std::uint32_t samplesAtOnce(std::uint32_t left) const;
     void denoisePasses(Workers& workers);
     std::vector<float> pixels(int index) const;
     std::vector<float> pixelsOf(int pass) const;
@@ -51,6 +52,7 @@ private:
     Integrator integrator;
     Film::Area area; // where pixels are rendered
     int blockSize = 1, blockStep = 0;
+    double pace = 0;                         // seconds that the last sample took
     std::atomic<std::int64_t> completed{-1}; // samples at that time
     double lastDenoised = 0;                 // seconds
     struct Denoiser {

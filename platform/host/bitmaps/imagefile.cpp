@@ -97,8 +97,7 @@ Int32 writeImageFile(std::span<const NamedImage> images, const std::string& path
     const Int32 result = guarded([&]() -> Int32 {
         if (format == fileFormat::FILTER_PSD || format == fileFormat::FILTER_PSB)
             return writePsdFile(images, part, format == fileFormat::FILTER_PSB, flags);
-        if (isPlainPng(*images[0].image, format, flags))
-            return writePlainPng(*images[0].image, part, flags);
+        if (isPlainPng(*images[0].image, format, flags)) return writePlainPng(*images[0].image, part, flags);
         return formats() ? formats()->write(images, part, format, settings, flags) : Int32(imageResult::failed);
     });
     std::error_code error;

@@ -52,7 +52,7 @@ public:
         float pdf = 0;
         Lobe lobe = Lobe::none;
     };
-    Sample sample(float pick, Vec2 u) const;                                 // no lobe: the light is absorbed
+    Sample sample(float pick, Vec2 u) const; // no lobe: the light is absorbed
     // With the cosine, and the density of sample(); of one lobe, or of all for none.
     Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
     // The same, but matte lobes are lit as if the surface were as smooth as its normals say.

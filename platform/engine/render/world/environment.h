@@ -48,7 +48,7 @@ public:
     void build(const std::vector<Light>& lights);
     void build(std::vector<float> probabilities); // sum up to one, or none shines
     int pick(float& random) const;                // -1 without lights; what is left of the number is random again
-    int count() const { return candidates; } // lights that are ever chosen
+    int count() const { return candidates; }      // lights that are ever chosen
     float probability(int light) const { return light >= 0 && light < int(weights.size()) ? weights[light] : 0; }
 
 private:

@@ -109,8 +109,8 @@ public:
     std::vector<Light> lights;
     std::vector<int> suns;     // lights that rays can hit at infinity
     int environmentLight = -1; // the same for the environment
-    LightChoice lightChoice; // among all of them
-    LightChoice lampChoice;  // without even surroundings, which bounces find as well
+    LightChoice lightChoice;   // among all of them
+    LightChoice lampChoice;    // without even surroundings, which bounces find as well
     std::shared_ptr<const Environment> environment, visibleEnvironment;
     std::shared_ptr<const Medium> air; // around everything
     float airDepth = 1;                // how far it reaches in front of the environment
