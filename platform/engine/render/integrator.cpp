@@ -156,10 +156,10 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
     path.notes = notes;
     path.beauty = beauty && kernel.infoChannel < 0;
     path.info = info;
-    const Vec2 u = path.sampler.next2();
+    const auto [right, down, lensX, lensY] = path.sampler.next4();
     const Camera::Shot shot =
-        camera.shoot({float(x) + filtered(u.x, kernel.filterSize), float(y) + filtered(u.y, kernel.filterSize)},
-                     path.sampler.next2(), path.sampler.next());
+        camera.shoot({float(x) + filtered(right, kernel.filterSize), float(y) + filtered(down, kernel.filterSize)},
+                     {lensX, lensY}, path.sampler.next());
     if (!shot.valid) return;
     path.ray = shot.ray;
     path.throughput = shot.weight;
@@ -339,9 +339,10 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const {
     const float share = 1 / float(parts);
     path.lights = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
-    const float pick = (float(part) + path.sampler.next()) * share;
+    const auto [choice, x, y, unused4] = path.sampler.next4();
+    const float pick = (float(part) + choice) * share;
     const LightSample light =
-        sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, path.sampler.next2());
+        sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, {x, y});
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
@@ -459,8 +460,9 @@ bool Integrator::aims(const Bsdf& bsdf) const {
 
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces) + 1);
-    float pick = path.sampler.next();
-    const Vec2 u = path.sampler.next2();
+    const auto [choice, x, y, end] = path.sampler.next4();
+    float pick = choice;
+    const Vec2 u{x, y};
     Bsdf::Sample next;
     if (aims(bsdf) && world.fires.aim(i.point.position, pick, u, next.direction)) {
         const Vec3 value = bsdf.evaluate(next.direction, next.pdf);
@@ -478,7 +480,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     path.throughput *= next.weight;
     if (path.route.bounces >= kSureBounces) {
         const float stay = std::clamp(std::sqrt(maximum(path.throughput)), 0.05F, 1.F);
-        if (path.sampler.next() >= stay) return false;
+        if (end >= stay) return false;
         path.throughput *= 1 / stay;
     }
     if (!(maximum(path.throughput) > 0)) return false;

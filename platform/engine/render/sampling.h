@@ -5,6 +5,7 @@
 #include "vector.h"
 
 #include <array>
+#include <bit>
 
 namespace Lumora::Render {
 
@@ -14,52 +15,74 @@ struct Vec2 {
     float x = 0, y = 0;
 };
 
-// Each call takes the next pair of dimensions: within a pair, and over the samples of a pixel, points are spread
-// evenly.
+using Four = std::uint32_t __attribute__((vector_size(16)));
+
+// The first four dimensions of the Sobol sequence. All numbers have their bits reversed, the index too.
+class SobolSequence {
+public:
+    constexpr SobolSequence() {
+        std::array<std::uint32_t, 4> v[32] = {{1, 1, 1, 1}, {2, 3, 3, 3}, {4, 5, 6, 4}}; // what each bit adds
+        for (int i = 3; i < 32; ++i) {
+            const auto &a = v[i - 1], &b = v[i - 2], &c = v[i - 3];
+            v[i] = {a[0] << 1, a[1] ^ (a[1] << 1), a[2] ^ b[2] ^ (b[2] << 2), b[3] ^ c[3] ^ (c[3] << 3)};
+        }
+        for (int bit = 0; bit < 32; ++bit)
+            for (int some = 0; some < 16; ++some)
+                if (some >> (bit % 4) & 1)
+                    for (int d = 0; d < 4; ++d) sums[bit / 4][some][d] ^= v[31 - bit][d];
+    }
+    Four operator[](std::uint32_t index) const {
+        Four point{};
+        for (int i = 0; i < 8; ++i) point ^= std::bit_cast<Four>(sums[i][index >> (4 * i) & 15]);
+        return point;
+    }
+
+private:
+    alignas(16) std::array<std::uint32_t, 4> sums[8][16] = {}; // for four bits of the index at a time
+};
+inline constexpr SobolSequence kSobol;
+
+// Each call takes the next dimensions: over the samples of a pixel, its points are spread evenly.
 class Sampler {
 public:
     Sampler(std::uint32_t pixel, std::uint32_t sample) : pixel(pixel), sample(reverse(sample)) {}
 
+    std::array<float, 4> next4() {
+        const std::uint32_t seed = mixBits(pixel, ++dimension);
+        const Four v = reverse(shuffled(kSobol[shuffled(sample, seed)], seed * kSeeds));
+        return {toUnit(v[0]), toUnit(v[1]), toUnit(v[2]), toUnit(v[3])};
+    }
     Vec2 next2() {
-        const std::uint32_t seed = mixBits(pixel, ++dimension), index = reverse(shuffled(sample, seed));
-        return {value(index, seed * kFirst), value(second(index), seed * kSecond)};
+        const auto v = next4();
+        return {v[0], v[1]};
+    }
+    float next() {
+        const std::uint32_t seed = mixBits(pixel, ++dimension);
+        return toUnit(reverse(shuffled(reverse(shuffled(sample, seed)), seed * kSeeds[0])));
     }
     // The steps of a path begin with the same dimensions, however many the earlier ones took: so they too are spread
     // evenly over the samples.
     void turnTo(std::uint32_t step) { dimension = step << 16; }
-    float next() {
-        const std::uint32_t seed = mixBits(pixel, ++dimension);
-        return value(reverse(shuffled(sample, seed)), seed * kFirst);
-    }
 
 private:
-    static constexpr std::uint32_t kFirst = 0x85ebca6bU, kSecond = 0xc2b2ae35U; // make other seeds of one
-    static constexpr std::uint32_t reverse(std::uint32_t v) {
+    static constexpr Four kSeeds = {0x85ebca6bU, 0xc2b2ae35U, 0x27d4eb2fU, 0x165667b1U}; // make others of one
+
+    template <class T>
+    static constexpr T reverse(T v) {
         v = ((v & 0x55555555U) << 1) | ((v >> 1) & 0x55555555U);
         v = ((v & 0x33333333U) << 2) | ((v >> 2) & 0x33333333U);
         v = ((v & 0x0f0f0f0fU) << 4) | ((v >> 4) & 0x0f0f0f0fU);
-        return __builtin_bswap32(v);
-    }
-    // The second dimension of the sequence: the index times Pascal's triangle modulo two.
-    static constexpr std::uint32_t second(std::uint32_t v) {
-        v ^= (v >> 1) & 0x55555555U;
-        v ^= (v >> 2) & 0x33333333U;
-        v ^= (v >> 4) & 0x0f0f0f0fU;
-        v ^= (v >> 8) & 0x00ff00ffU;
-        return v ^ (v >> 16);
+        v = ((v & 0x00ff00ffU) << 8) | ((v >> 8) & 0x00ff00ffU);
+        return (v << 16) | (v >> 16);
     }
     // Of a number with its bits reversed: swaps the halves of every binary interval at random, which keeps the even
     // spread and removes the pattern.
-    static constexpr std::uint32_t shuffled(std::uint32_t v, std::uint32_t seed) {
+    template <class T>
+    static constexpr T shuffled(T v, T seed) {
         v += seed;
         v ^= v * 0x6c50b47cU;
         v ^= v * 0xb82f1e52U;
-        v ^= v * 0xc7afe638U;
-        v ^= v * 0x8d22f6e6U;
         return v;
-    }
-    static constexpr float value(std::uint32_t reversed, std::uint32_t seed) {
-        return toUnit(reverse(shuffled(reversed, seed)));
     }
 
     std::uint32_t pixel, sample, dimension = 0; // the sample with its bits reversed
