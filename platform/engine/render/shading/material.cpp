@@ -146,7 +146,7 @@ void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
     m.layers.push_back(std::move(layer));
 }
 
-std::shared_ptr<const Material> compile(Compiler& c, const NodeState* node, int depth) {
+std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth) {
     auto m = std::make_shared<Material>();
     if (!node || depth > kMaxMaterialDepth) {
         m->diffuse = 0.7F;
@@ -270,7 +270,9 @@ std::function<Vec3(float)> ramp(const NodeState* node) {
 } // namespace
 
 std::shared_ptr<const Material> compileMaterial(Compiler& textures, const NodeState* node) {
-    return compile(textures, node, 0);
+    const auto material = compile(textures, node, 0);
+    if (material->even()) material->everywhere = std::make_shared<const Surface>(material->surface({}));
+    return material;
 }
 
 std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* node) {
@@ -360,6 +362,7 @@ Vec3 Material::mainColor(const Point& p) const {
 }
 
 Surface Material::surface(const Point& p) const {
+    if (everywhere) return *everywhere;
     Surface s;
     for (const Layer& layer : layers) {
         if (s.covers.size() == kMostCovers) break;
@@ -400,6 +403,13 @@ Surface Material::surface(const Point& p) const {
     s.thin = thin;
     s.steps = steps ? &steps : nullptr;
     return s;
+}
+
+bool Material::even() const {
+    if (!parts.empty() || !layers.empty() || hasBump || hasNormalMap || (emission && !emission->even())) return false;
+    const Texture* textures[] = {&diffuse, &transmitted, &specular, &metalColor, &edgeTint,      &glassColor, &roughness,
+                                 &metal,   &glass,       &coat,     &coatColor,  &coatRoughness, &sheen,      &opacity};
+    return std::all_of(std::begin(textures), std::end(textures), [](const Texture* t) { return t->constant(); });
 }
 
 bool Material::opaque() const {

@@ -61,11 +61,13 @@ struct Material {
     Steps steps;        // may be empty
     std::shared_ptr<const Emission> emission;
     std::shared_ptr<const Medium> medium;
+    std::shared_ptr<const Surface> everywhere; // of an even material
 
     // The part that holds at a point.
     const Material& at(const Point& point, float random) const;
     Surface surface(const Point& point) const;
     Vec3 mainColor(const Point& point) const;            // without light
+    bool even() const;                                   // the same everywhere
     bool opaque() const;                                 // no light goes straight through, anywhere
     std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
 };

@@ -23,7 +23,7 @@ BakingMap::Piece BakingMap::pieceOf(const Shape& shape, std::uint32_t triangle) 
     Vec2 at[3];
     for (int i = 0; i < 3; ++i) {
         Point p;
-        shape.complete(shape.hitOn(triangle, i == 1, i == 2), p);
+        shape.complete(shape.hitOn(triangle, i == 1, i == 2), true, p);
         at[i] = {p.uvw.x * float(width), (1 - p.uvw.y) * float(height)};
     }
     return {at[0], {at[1].x - at[0].x, at[1].y - at[0].y}, {at[2].x - at[0].x, at[2].y - at[0].y}};

@@ -317,8 +317,7 @@ LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from
     case Light::Kind::mesh: {
         const Shape& shape = *world.looks[light.look].shape;
         const std::uint32_t triangle = shape.sampleTriangle(pick);
-        const Instance& instance = world.instances[light.instance];
-        const Affine toWorld = instance.motion < 0 ? light.toWorld : world.toWorld(instance, time);
+        const Affine toWorld = world.toWorld(world.instances[light.instance], time);
         Vec3 c[3];
         shape.triangleCorners(triangle, c);
         const Vec3 e1 = toWorld.vector(c[1] - c[0]), e2 = toWorld.vector(c[2] - c[0]);
@@ -360,7 +359,8 @@ float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 fr
     const Look& look = world.looks[light.look];
     Vec3 c[3];
     look.shape->triangleCorners(hit.primitive, c);
-    const Affine toWorld = hit.toObject.inverse();
+    const Instance& instance = world.instances[light.instance];
+    const Affine toWorld = instance.motion < 0 ? instance.toWorld : hit.toObject.inverse();
     const float area = length(cross(toWorld.vector(c[1] - c[0]), toWorld.vector(c[2] - c[0]))) / 2,
                 cosine = std::abs(dot(hit.geometricNormal, hit.direction));
     const Vec3 way = hit.position - from;

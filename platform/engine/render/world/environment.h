@@ -18,7 +18,6 @@ struct Light {
     float area = 0;
     std::int32_t instance = -1;
     std::uint32_t look = 0;
-    Affine toWorld; // of a mesh that stands still
     std::shared_ptr<const Emission> emission;
     Vec3 radiance; // of the sun, and of a mesh that glows alike everywhere; else 0
     int group = kAmbientGroup;

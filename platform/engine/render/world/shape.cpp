@@ -177,6 +177,7 @@ void Shape::addTriangles(Vec2 shutter) {
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
     auto* indices = static_cast<std::uint32_t*>(rtcSetNewGeometryBuffer(
         geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(std::uint32_t), triangles.size()));
+    trianglePoints = indices;
     for (const Triangle& t : triangles)
         for (const std::size_t corner : {0, int(t.k), t.k + 1})
             *indices++ = std::uint32_t(pointIndices[t.slot + corner]);
@@ -307,13 +308,14 @@ void Shape::corners(const Triangle& t, std::uint32_t slots[3], bool reversed) co
     for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - order[i] : order[i]);
 }
 
-int Shape::complete(const RTCHit& hit, Point& p) const {
+int Shape::complete(const RTCHit& hit, bool mapped, Point& p) const {
     p.shape = this;
     p.onHair = hit.geomID == kHair;
     p.primitive = hit.primID;
     p.barycentric = {hit.u, hit.v};
     p.geometricNormal = p.smoothNormal = normalize({hit.Ng_x, hit.Ng_y, hit.Ng_z});
     if (hit.geomID == kSphere) {
+        if (!mapped) return 0;
         const Vec3 n = p.geometricNormal;
         p.uvw = {std::atan2(n.x, n.z) / (2 * kPi) + 0.5F, std::asin(std::clamp(n.y, -1.F, 1.F)) / kPi + 0.5F, 0};
         p.tangentU = Vec3{n.z, 0, -n.x} * (2 * kPi);
@@ -328,20 +330,27 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
     const Triangle& t = triangles[hit.primID];
     std::uint32_t slots[3];
     corners(t, slots, true);
-    Vec3 c[3], normal[3], uv[3], clone[3];
-    triangleCorners(hit.primID, c);
-    const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
-    if (cornerValues(normals, normalIndices, slots, normal)) {
+    Vec3 c[3], normal[3];
+    const bool smooth = cornerValues(normals, normalIndices, slots, normal);
+    if (smooth || mapped) triangleCorners(hit.primID, c);
+    if (smooth) {
         const Vec3 mean = between(normal, p.barycentric);
         if (dot(mean, mean) > 1e-12F) p.smoothNormal = normalize(mean);
         if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = liftOf(c, normal, p.barycentric);
     }
-    const bool mapped = cornerValues(uvws, uvwIndices, slots, uv);
-    p.uvw = mapped ? between(uv, p.barycentric) : p.object;
+    if (mapped) map(c, slots, p);
+    return t.polygon < materialSlots.size() ? materialSlots[t.polygon] : 0;
+}
+
+void Shape::map(const Vec3 c[3], const std::uint32_t slots[3], Point& p) const {
+    Vec3 uv[3], clone[3];
+    const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
+    const bool hasOwn = cornerValues(uvws, uvwIndices, slots, uv);
+    p.uvw = hasOwn ? between(uv, p.barycentric) : p.object;
     if (cornerValues(cloneUvs, cloneUvIndices, slots, clone)) p.cloneUv = between(clone, p.barycentric);
     // How the position changes with the texture coordinates.
     const Vec3 du = uv[1] - uv[0], dv = uv[2] - uv[0];
-    if (const float d = du.x * dv.y - du.y * dv.x; mapped && std::abs(d) > 1e-12F) {
+    if (const float d = du.x * dv.y - du.y * dv.x; hasOwn && std::abs(d) > 1e-12F) {
         p.tangentU = (e1 * dv.y - e2 * du.y) / d;
         p.tangentV = (e2 * du.x - e1 * dv.x) / d;
     } else {
@@ -349,7 +358,6 @@ int Shape::complete(const RTCHit& hit, Point& p) const {
         p.tangentU = frame.x;
         p.tangentV = frame.y;
     }
-    return t.polygon < materialSlots.size() ? materialSlots[t.polygon] : 0;
 }
 
 Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
@@ -374,9 +382,10 @@ Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
 }
 
 void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
-    std::uint32_t slots[3];
-    corners(triangles[index], slots, false);
-    for (int i = 0; i < 3; ++i) result[i] = at(points, pointIndices[slots[i]]);
+    for (int i = 0; i < 3; ++i) {
+        const float* p = &points[3 * std::size_t(trianglePoints[3 * std::size_t(index) + i])];
+        result[i] = {p[0], p[1], p[2]};
+    }
 }
 
 float Shape::area() const {

@@ -33,8 +33,9 @@ public:
     bool isRound() const { return round; }
     bool isHair(const RTCHit& hit) const { return hit.geomID == kHair; }
 
-    // Completes a point that was hit, in object space: coordinates, smooth normal, tangents. Gives the material slot.
-    int complete(const RTCHit& hit, Point& point) const;
+    // Completes a point that was hit, in object space: smooth normal, and when it is `mapped` the texture coordinates
+    // and tangents. Gives the material slot.
+    int complete(const RTCHit& hit, bool mapped, Point& point) const;
     Vec3 attribute(std::size_t nameHash, const Point& point) const; // of a vertex attribute, 0 when there is none
 
     // Triangles picked by their area, for light. Only after area(), which prepares it.
@@ -62,6 +63,7 @@ private:
     void attach(RTCGeometry geometry, unsigned id);
     void commit();
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
+    void map(const Vec3 corners[3], const std::uint32_t slots[3], Point& point) const;
 
     std::vector<AttributeRef> held; // keeps the spans alive
     std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths, hairColors, hairTimes;
@@ -70,6 +72,7 @@ private:
     std::span<const std::int32_t> polygonSizes, strandSizes;
     std::size_t pointSamples = 1;
     std::vector<Triangle> triangles;
+    const std::uint32_t* trianglePoints = nullptr; // three indices each, in the ray library's memory
     std::vector<std::uint32_t> strandOf; // by curve segment
     std::vector<std::uint32_t> colorOf;  // of the point where it begins; empty: hair has no colours
     std::vector<VertexAttribute> attributes;

@@ -12,7 +12,7 @@ Affine objectSpace(const World& world, const Instance& instance, float time) {
     return lerp(m.open, m.close, time).inverse();
 }
 
-// The instances are one geometry of the ray library: a hundred bytes each, and a scene with a moved object needs no
+// The instances are one geometry of the ray library: some 150 bytes each, and a scene with a moved object needs no
 // more than a new tree over them.
 void boundsOf(const RTCBoundsFunctionArguments* args) {
     const World& world = *static_cast<const World*>(args->geometryUserPtr);
@@ -20,7 +20,7 @@ void boundsOf(const RTCBoundsFunctionArguments* args) {
     const Bounds& box = world.looks[instance.look].shape->bounds();
     Bounds b;
     if (instance.motion < 0) {
-        b = box.transformed(instance.toObject.inverse());
+        b = box.transformed(instance.toWorld);
     } else {
         b.add(box.transformed(world.motions[instance.motion].open));
         b.add(box.transformed(world.motions[instance.motion].close));
@@ -114,7 +114,7 @@ void World::commit() {
 }
 
 Affine World::toWorld(const Instance& instance, float time) const {
-    return instance.motion < 0 ? instance.toObject.inverse()
+    return instance.motion < 0 ? instance.toWorld
                                : lerp(motions[instance.motion].open, motions[instance.motion].close, time);
 }
 
@@ -204,9 +204,9 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.ray = kind;
     p.instanceId = instance.id;
     p.layerColor = i.look->layer.color;
-    i.slot = i.look->shape->complete(hit.hit, p);
+    i.slot = i.look->shape->complete(hit.hit, kind == RayKind::camera || !i.look->even, p);
     i.hair = i.look->shape->isHair(hit.hit);
-    const Affine toWorld = p.toObject.inverse();
+    const Affine toWorld = this->toWorld(instance, ray.time);
     p.instancePosition = toWorld.offset;
     p.geometricNormal = normalize(p.toObject.transposed(p.geometricNormal));
     p.smoothNormal = normalize(p.toObject.transposed(p.smoothNormal));

@@ -41,11 +41,12 @@ struct Look {
     std::vector<std::string> slotNames;
     ObjectLayer layer;
     bool opaque = true, isLamp = false, clips = false;
+    bool even = true; // no material needs texture coordinates
     std::shared_ptr<const Shape> shape;
 };
 
 struct Instance {
-    Affine toObject;
+    Affine toObject, toWorld; // of what stands still
     std::uint32_t look = 0;
     std::int32_t id = 0;     // given by the scatter node
     std::int32_t light = -1; // index of the light that it is

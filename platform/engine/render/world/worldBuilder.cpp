@@ -264,6 +264,7 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     for (const auto& material : look.materials) {
         look.opaque = look.opaque && material->opaque();
         look.clips = look.clips || material->clips;
+        look.even = look.even && material->even();
     }
     world->clips = world->clips || look.clips;
     look.opaque = look.opaque && layer.opacity >= 1;
@@ -387,8 +388,8 @@ void WorldBuilder::place(const Leaves& leaves) {
             thin(volumes.back());
         } else {
             Instance instance;
-            const Affine matrix = world->looks[leaf.index].shape->isRound() ? rounded(leaf.open) : leaf.open;
-            instance.toObject = matrix.inverse();
+            instance.toWorld = world->looks[leaf.index].shape->isRound() ? rounded(leaf.open) : leaf.open;
+            instance.toObject = instance.toWorld.inverse();
             instance.look = leaf.index;
             instance.id = leaf.id;
             if (leaf.moves) {
@@ -423,7 +424,6 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
         light.area = 4 * kPi * light.radius * light.radius;
     } else {
         light.kind = Light::Kind::mesh;
-        light.toWorld = leaf.open;
         light.area = look.shape->area() * scale * scale;
         if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even())
             light.radiance = emission->radiance({}, light.area);
