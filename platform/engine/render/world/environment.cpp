@@ -314,6 +314,17 @@ LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from
             s.radiance = light.emission->radiance(lampPoint(at, s.direction, normal), light.area);
         break;
     }
+    case Light::Kind::parallelogram: {
+        const Vec3 way = light.position + light.across * u.x + light.up * u.y - from;
+        const float square = dot(way, way);
+        s.distance = std::sqrt(square);
+        s.direction = way / s.distance;
+        const float shown = -dot(light.direction, s.direction); // area that the point sees; from behind negative
+        if (std::abs(shown) <= 1e-6F * length(light.direction)) return {};
+        s.pdf = probability * square / std::abs(shown);
+        if (shown > 0 || light.emission->doubleSided) s.radiance = light.radiance;
+        break;
+    }
     case Light::Kind::mesh: {
         const Shape& shape = *world.looks[light.look].shape;
         const std::uint32_t triangle = shape.sampleTriangle(pick);
@@ -356,6 +367,11 @@ float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 fr
     const float probability = choice.probability(index);
     if (light.kind == Light::Kind::sphere)
         return probability * conePdf(sphereCosine(from, light.position, light.radius));
+    const Vec3 way = hit.position - from;
+    if (light.kind == Light::Kind::parallelogram) {
+        const float shown = std::abs(dot(light.direction, hit.direction));
+        return shown > 0 ? probability * dot(way, way) / shown : 0;
+    }
     const Look& look = world.looks[light.look];
     Vec3 c[3];
     look.shape->triangleCorners(hit.primitive, c);
@@ -363,7 +379,6 @@ float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 fr
     const Affine toWorld = instance.motion < 0 ? instance.toWorld : hit.toObject.inverse();
     const float area = length(cross(toWorld.vector(c[1] - c[0]), toWorld.vector(c[2] - c[0]))) / 2,
                 cosine = std::abs(dot(hit.geometricNormal, hit.direction));
-    const Vec3 way = hit.position - from;
     return area > 0 && cosine > 0
                ? probability * look.shape->triangleProbability(hit.primitive) / area * dot(way, way) / cosine
                : 0;

@@ -10,16 +10,17 @@ class World;
 enum LightGroup { kSunGroup = 0, kAmbientGroup = 1 }; // then the light passes 1 to 8, from 2
 
 struct Light {
-    enum class Kind { point, spot, directional, sun, sphere, mesh, environment };
+    enum class Kind { point, spot, directional, sun, sphere, parallelogram, mesh, environment };
     Kind kind = Kind::point;
-    Vec3 position, direction{0, 0, -1}; // directional and sun: towards the light; spot: away from it
+    Vec3 position, direction{0, 0, -1}; // directional and sun: towards the light; others: away from it
+    Vec3 across, up; // edges of a parallelogram, from the corner at `position`; its direction is as long as its area
     float radius = 0;
     float cosOuter = -1, cosInner = -1; // of a spot's cone or the sun's disk
     float area = 0;
     std::int32_t instance = -1;
     std::uint32_t look = 0;
     std::shared_ptr<const Emission> emission;
-    Vec3 radiance; // of the sun, and of a mesh that glows alike everywhere; else 0
+    Vec3 radiance; // of the sun, and of a surface that glows alike everywhere; else 0
     int group = kAmbientGroup;
     float power = 0; // estimated
 

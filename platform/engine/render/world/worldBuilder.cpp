@@ -404,6 +404,20 @@ void WorldBuilder::place(const Leaves& leaves) {
     for (const Volume& volume : world->volumes) world->fires.add(volume);
 }
 
+// Whether a mesh is nothing but a parallelogram, as most lamps are, and where.
+static bool isParallelogram(const Shape& shape, const Affine& toWorld, Light& light) {
+    if (shape.triangleCount() != 2) return false;
+    Vec3 a[3], b[3];
+    shape.triangleCorners(0, a);
+    shape.triangleCorners(1, b);
+    light.position = toWorld.point(a[0]);
+    light.across = toWorld.vector(a[1] - a[0]);
+    light.up = toWorld.vector(b[2] - b[0]);
+    light.direction = cross(light.across, light.up) * std::copysign(1.F, toWorld.determinant());
+    const Vec3 diagonal = toWorld.vector(a[2] - a[0]), error = light.across + light.up - diagonal;
+    return a[0] == b[0] && a[2] == b[1] && dot(error, error) < 1e-8F * dot(diagonal, diagonal);
+}
+
 // Surfaces that glow are lights too.
 void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     const Look& look = world->looks[leaf.index];
@@ -425,8 +439,10 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     } else {
         light.kind = Light::Kind::mesh;
         light.area = look.shape->area() * scale * scale;
-        if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even())
+        if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even()) {
             light.radiance = emission->radiance({}, light.area);
+            if (!leaf.moves && isParallelogram(*look.shape, leaf.open, light)) light.kind = Light::Kind::parallelogram;
+        }
     }
     light.power = emission->estimate(light.area);
     if (light.area <= 0 || light.power <= 0) return;
