@@ -81,6 +81,7 @@ private:
     float eta;   // index of refraction behind the surface over that in front
     bool thin;
     const Steps* steps;
+    bool flat = false; // nothing is sent through the real surface
     int count = 0;
     union { // none is made before it is needed: this happens at each hit
         std::array<Layer, 6 + kMostCovers> layers;
