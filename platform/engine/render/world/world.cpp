@@ -12,7 +12,7 @@ Affine objectSpace(const World& world, const Instance& instance, float time) {
     return lerp(m.open, m.close, time).inverse();
 }
 
-// The instances are one geometry of the ray library: some 150 bytes each, and a scene with a moved object needs no
+// The instances are one geometry of the ray library: some 200 bytes each, and a scene with a moved object needs no
 // more than a new tree over them.
 void boundsOf(const RTCBoundsFunctionArguments* args) {
     const World& world = *static_cast<const World*>(args->geometryUserPtr);
@@ -31,7 +31,7 @@ void boundsOf(const RTCBoundsFunctionArguments* args) {
 // Both callbacks: the ray in object space. False when the instance cannot be seen by it.
 bool enter(const World& world, unsigned primitive, const RTCRay& ray, RTCRay& local) {
     const Instance& instance = world.instances[primitive];
-    if (!(world.looks[instance.look].layer.visibility & ray.mask)) return false;
+    if (!(instance.visibility & ray.mask)) return false;
     const Affine toObject = objectSpace(world, instance, ray.time);
     const Vec3 origin = toObject.point({ray.org_x, ray.org_y, ray.org_z}),
                direction = toObject.vector({ray.dir_x, ray.dir_y, ray.dir_z});
@@ -56,7 +56,7 @@ void intersectInstance(const RTCIntersectFunctionNArguments* args) {
     local.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
-    rtcIntersect1(world.looks[world.instances[args->primID].look].shape->scene(), &context, &local);
+    rtcIntersect1(world.instances[args->primID].scene, &context, &local);
     if (local.hit.geomID == RTC_INVALID_GEOMETRY_ID) return;
     rayHit.ray.tfar = local.ray.tfar;
     rayHit.hit = local.hit;
@@ -71,7 +71,7 @@ void occludedInstance(const RTCOccludedFunctionNArguments* args) {
     if (!enter(world, args->primID, ray, local)) return;
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
-    rtcOccluded1(world.looks[world.instances[args->primID].look].shape->scene(), &context, &local);
+    rtcOccluded1(world.instances[args->primID].scene, &context, &local);
     if (local.tfar < 0) ray.tfar = -kFar;
 }
 
@@ -97,6 +97,10 @@ World::~World() {
 }
 
 void World::commit() {
+    for (Instance& instance : instances) {
+        instance.scene = looks[instance.look].shape->scene();
+        instance.visibility = looks[instance.look].layer.visibility;
+    }
     scene = rtcNewScene(rayDevice());
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_USER);
     rtcSetGeometryUserPrimitiveCount(geometry, unsigned(instances.size()));

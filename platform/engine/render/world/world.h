@@ -45,12 +45,17 @@ struct Look {
     std::shared_ptr<const Shape> shape;
 };
 
-struct Instance {
-    Affine toObject, toWorld; // of what stands still
+struct alignas(64) Instance {
+    // Rays read only this much of those that they pass: one line of the cache.
+    Affine toObject; // of what stands still
+    RTCScene scene = nullptr;
+    std::int32_t motion = -1;
+    std::uint8_t visibility = kToAll;
+
+    Affine toWorld;
     std::uint32_t look = 0;
     std::int32_t id = 0;     // given by the scatter node
     std::int32_t light = -1; // index of the light that it is
-    std::int32_t motion = -1;
 };
 struct Motion {
     Affine open, close; // to the world, when the shutter opens and closes
