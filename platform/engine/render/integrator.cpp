@@ -222,7 +222,7 @@ void Integrator::follow(Path& path, int x, int y) const {
             break;
         }
         Interaction i = world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
-                                          world.mixes ? path.sampler.next() : 0);
+                                          world.mixes ? path.sampler.next() : 0, !path.factsDone);
         i.point.screen = camera.onScreen(x, y);
         i.point.film = camera.size();
 
@@ -339,10 +339,9 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const {
     const float share = 1 / float(parts);
     path.lights = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
-    const auto [choice, x, y, unused4] = path.sampler.next4();
+    const auto [choice, x, y, spare] = path.sampler.next4();
     const float pick = (float(part) + choice) * share;
-    const LightSample light =
-        sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, {x, y});
+    const LightSample light = sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, {x, y});
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;

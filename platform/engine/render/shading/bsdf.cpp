@@ -137,8 +137,8 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
     float sum = 0;
     for (int i = 0; i < count; ++i) sum += layers[i].probability = std::sqrt(maximum(layers[i].albedo));
     for (int i = 0; i < count; ++i) layers[i].probability *= 1 / sum;
-    flat = dot(frame.z, normal) > 0.999999F && std::all_of(layers.data(), layers.data() + count,
-                                                           [](const Layer& layer) { return layer.facets == 0; });
+    flat = dot(frame.z, normal) > 0.999999F &&
+           std::all_of(layers.data(), layers.data() + count, [](const Layer& layer) { return layer.facets == 0; });
 }
 
 void Bsdf::cover(const Cover& c, Vec3& rest) {

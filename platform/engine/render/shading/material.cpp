@@ -407,8 +407,9 @@ Surface Material::surface(const Point& p) const {
 
 bool Material::even() const {
     if (!parts.empty() || !layers.empty() || hasBump || hasNormalMap || (emission && !emission->even())) return false;
-    const Texture* textures[] = {&diffuse, &transmitted, &specular, &metalColor, &edgeTint,      &glassColor, &roughness,
-                                 &metal,   &glass,       &coat,     &coatColor,  &coatRoughness, &sheen,      &opacity};
+    const Texture* textures[] = {&diffuse,    &transmitted,   &specular, &metalColor, &edgeTint,
+                                 &glassColor, &roughness,     &metal,    &glass,      &coat,
+                                 &coatColor,  &coatRoughness, &sheen,    &opacity};
     return std::all_of(std::begin(textures), std::end(textures), [](const Texture* t) { return t->constant(); });
 }
 

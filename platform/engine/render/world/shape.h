@@ -73,8 +73,8 @@ private:
     std::size_t pointSamples = 1;
     std::vector<Triangle> triangles;
     const std::uint32_t* trianglePoints = nullptr; // three indices each, in the ray library's memory
-    std::vector<std::uint32_t> strandOf; // by curve segment
-    std::vector<std::uint32_t> colorOf;  // of the point where it begins; empty: hair has no colours
+    std::vector<std::uint32_t> strandOf;           // by curve segment
+    std::vector<std::uint32_t> colorOf;            // of the point where it begins; empty: hair has no colours
     std::vector<VertexAttribute> attributes;
     std::vector<float> ownPoints;
     std::size_t strands = 0;

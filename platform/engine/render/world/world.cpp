@@ -194,7 +194,7 @@ void bend(const Material& material, Point& p) {
 
 } // namespace
 
-Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random) const {
+Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped) const {
     Interaction i;
     i.instance = hit.hit.instID[0];
     const Instance& instance = instances[i.instance];
@@ -208,7 +208,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.ray = kind;
     p.instanceId = instance.id;
     p.layerColor = i.look->layer.color;
-    i.slot = i.look->shape->complete(hit.hit, kind == RayKind::camera || !i.look->even, p);
+    i.slot = i.look->shape->complete(hit.hit, mapped || !i.look->even, p);
     i.hair = i.look->shape->isHair(hit.hit);
     const Affine toWorld = this->toWorld(instance, ray.time);
     p.instancePosition = toWorld.offset;

@@ -101,8 +101,10 @@ public:
     World& operator=(const World&) = delete;
 
     bool intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
-    // Textures are evaluated: `random` picks the part of a mixed material.
-    Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random) const;
+    // Textures are evaluated: `random` picks the part of a mixed material. Texture coordinates and tangents are there
+    // when a material needs them, or when they are asked for.
+    Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random,
+                            bool mapped = false) const;
     // How much light passes between two points.
     Vec3 transmittance(Ray ray, Sampler& sampler) const;
     Affine toWorld(const Instance& instance, float time) const;
