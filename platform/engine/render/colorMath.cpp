@@ -146,4 +146,9 @@ Vec3 randomColor(std::uint32_t seed) {
     return {toUnit(mixBits(seed, 1)), toUnit(mixBits(seed, 2)), toUnit(mixBits(seed, 3))};
 }
 
+Vec3 spectralColor(float wavelength) {
+    const auto near = [&](float middle) { return std::max(0.F, 1 - std::abs(wavelength - middle) / 0.1F) * 3; };
+    return {near(0.6F), near(0.55F), near(0.5F)};
+}
+
 } // namespace Lumora::Render

@@ -13,4 +13,7 @@ Vec3 unaryMath(int operation, Vec3 a);
 Vec3 shiftHue(Vec3 color, float turns);
 Vec3 randomColor(std::uint32_t seed);
 
+// Of light of one wavelength, in micrometres from 0.4 to 0.7. Their mean is white.
+Vec3 spectralColor(float wavelength);
+
 } // namespace Lumora::Render

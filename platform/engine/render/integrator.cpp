@@ -1,5 +1,7 @@
 #include "render/integrator.h"
 
+#include "render/colorMath.h"
+
 #include <cstring>
 
 namespace Lumora::Render {
@@ -82,6 +84,7 @@ struct Integrator::Path {
     Lobe last = Lobe::none; // that sent the ray
     const Medium* inside = nullptr;
     int diffuse = 0, glossy = 0, scattered = 0;
+    float wavelength = 0; // micrometres; 0: it carries all
     float clear = 1; // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
@@ -244,6 +247,15 @@ void Integrator::follow(Path& path, int x, int y) const {
 
         Surface surface = i.material->surface(i.point);
         if (path.diffuse > 0) surface.roughness = std::max(surface.roughness, std::sqrt(kernel.causticBlur));
+        if (surface.glass > 0 && i.material->dispersion > 0) {
+            if (path.wavelength == 0) {
+                path.wavelength = lerp(0.4F, 0.7F, path.sampler.next());
+                path.throughput *= spectralColor(path.wavelength);
+            }
+            constexpr float kYellow = 0.589F; // for which the index is given
+            surface.ior += i.material->dispersion *
+                           (1 / (path.wavelength * path.wavelength) - 1 / (kYellow * kYellow));
+        }
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
         if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);

@@ -41,6 +41,13 @@ void common(Compiler& c, Node n, Material& m) {
     m.emission = compileEmission(c, n.input(Pin::emission));
     m.medium = compileMedium(c, n.input(Pin::medium));
     m.ior = std::max(1.F, number(n, Pin::indexOfRefraction));
+    m.dispersion = number(n, Pin::dispersion);
+    m.filmWidth = c.on(n, Pin::filmWidth);
+    m.filmIor = std::max(1.F, number(n, Pin::filmIor));
+    if (const NodeState* e = n.input(Pin::roundEdges); e && integer(*e, Pin::roundEdgesMode) != Material::Edges::off)
+        m.edges = {number(*e, Pin::roundRadius), saturate(number(*e, Pin::roundness)),
+                   integer(*e, Pin::roundEdgesMode), std::clamp(integer(*e, Pin::samples), 4, 16),
+                   flag(*e, Pin::considerOthers)};
 }
 
 void metallic(Compiler& c, Node n, Material& m) {
@@ -389,6 +396,14 @@ Surface Material::surface(const Point& p) const {
     if (s.metal > 0) {
         s.metalColor = saturate(metalColor(p));
         s.edgeTint = saturate(edgeTint(p));
+    }
+    if (const float width = filmWidth(p).x; width > 0) { // light from its two sides meets, and some colours are lost
+        const float across = dot(p.normal, p.direction),
+                    inside = std::sqrt(1 - (1 - across * across) / (filmIor * filmIor));
+        const Vec3 left = each(Vec3{0.61F, 0.55F, 0.465F}, [&](float wavelength) {
+            return 0.5F - 0.5F * std::cos(4 * kPi * filmIor * width * inside / wavelength);
+        });
+        for (Vec3* color : {&s.specular, &s.metalColor, &s.edgeTint}) *color *= left;
     }
     s.glass = saturate(glass(p).x);
     if (s.glass > 0) s.glassColor = saturate(glassColor(p));

@@ -56,12 +56,20 @@ struct Material {
     bool hasBump = false, hasNormalMap = false, smooth = true, thin = false;
     bool shadowCatcher = false, portal = false;
     bool clips = false; // what lies within such a body is cut away; the rest of the material is that of the cuts
-    float ior = 1.5F, coatIor = 1.5F;
+    float ior = 1.5F, coatIor = 1.5F, dispersion = 0, filmIor = 1.5F;
+    Texture filmWidth{0.F}; // micrometres
     int customAov = -1; // 0 to 19
     Steps steps;        // may be empty
     std::shared_ptr<const Emission> emission;
     std::shared_ptr<const Medium> medium;
     std::shared_ptr<const Surface> everywhere; // of an even material
+
+    struct Edges {
+        enum { off, fast, accurate, convex, concave };
+        float radius = 0, roundness = 1;
+        int mode = fast, samples = 8;
+        bool withOthers = false;
+    } edges; // that look rounded
 
     // The part that holds at a point.
     const Material& at(const Point& point, float random) const;

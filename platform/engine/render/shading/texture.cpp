@@ -4,6 +4,7 @@
 #include "render/shading/noise.h"
 #include "render/shading/patterns.h"
 #include "render/shading/script.h"
+#include "render/shading/surroundings.h"
 #include "render/world/shape.h"
 
 #include <map>
@@ -635,9 +636,8 @@ const std::map<NodeType, Make>& makers() {
                                                        Point& p) { p.uvw = inverse.point(p.uvw); });
          }},
         {NodeType::oslTexture, scriptTexture},
-        // what shows its surroundings only in a full product
-        {NodeType::dirtTexture, [](Compiler&, Node) { return Texture(1.F); }},
-        {NodeType::curvatureTexture, [](Compiler&, Node) { return Texture(0.F); }},
+        {NodeType::dirtTexture, dirt},
+        {NodeType::curvatureTexture, curvature},
     };
     return table;
 }

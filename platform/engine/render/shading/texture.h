@@ -10,6 +10,7 @@
 namespace Lumora::Render {
 
 class Shape;
+class World;
 
 enum class RayKind : std::uint8_t { camera, shadow, diffuse, reflection, refraction, occlusion };
 
@@ -33,6 +34,10 @@ struct Point {
     std::uint32_t primitive = 0;
     bool onHair = false;
     Vec2 barycentric;
+    // For textures that look around; null in previews of a texture alone.
+    const World* world = nullptr;
+    std::uint32_t instance = 0;
+    float random = 0.5F;
 };
 
 class Texture {

@@ -1,5 +1,7 @@
 #include "render/world/world.h"
 
+#include <bit>
+
 namespace Lumora::Render {
 
 namespace {
@@ -194,6 +196,35 @@ void bend(const Material& material, Point& p) {
 
 } // namespace
 
+// The mean normal of what lies around a point. Short rays along all three axes find it, also beyond an edge.
+Vec3 World::rounded(const Ray& ray, const Interaction& i) const {
+    const Point& p = i.point;
+    const Material::Edges& e = i.material->edges;
+    const Frame frame(p.geometricNormal);
+    const Vec3 axes[] = {frame.x, frame.y, frame.z};
+    Vec3 sum = p.smoothNormal * 1e-3F; // in case that none is found
+    for (int k = 0; k < e.samples; ++k) {
+        const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(k));
+        const Vec2 d = sampleDisk({toUnit(bits), toUnit(mixBits(bits))});
+        const Vec3 way = axes[k % 3], from = (axes[(k + 1) % 3] * d.x + axes[(k + 2) % 3] * d.y - way) * e.radius;
+        Ray probe{p.position + from, way, 0, 2 * e.radius, ray.time};
+        for (RTCRayHit hit; intersect(probe, kToOthers, hit); probe.near = hit.ray.tfar * (1 + 1e-5F) + 1e-6F) {
+            if (hit.hit.instID[0] != i.instance && !e.withOthers) continue;
+            const Affine toObject = objectSpace(*this, instances[hit.hit.instID[0]], ray.time);
+            const Vec3 n = normalize(toObject.transposed({hit.hit.Ng_x, hit.hit.Ng_y, hit.hit.Ng_z})),
+                       beside = from + way * hit.ray.tfar;
+            const float bent = dot(beside, n - p.geometricNormal), // above 0: convex
+                near = 1 - dot(beside, beside) / (e.radius * e.radius);
+            if (near <= 0 || (e.mode == Material::Edges::convex && bent < -1e-6F) ||
+                (e.mode == Material::Edges::concave && bent > 1e-6F))
+                continue;
+            // An axis finds a surface as often as it faces that axis.
+            sum += n * near / (std::abs(dot(n, axes[0])) + std::abs(dot(n, axes[1])) + std::abs(dot(n, axes[2])));
+        }
+    }
+    return normalize(lerp(p.smoothNormal, normalize(sum), e.roundness));
+}
+
 Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped) const {
     Interaction i;
     i.instance = hit.hit.instID[0];
@@ -208,6 +239,9 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.ray = kind;
     p.instanceId = instance.id;
     p.layerColor = i.look->layer.color;
+    p.world = this;
+    p.instance = i.instance;
+    p.random = random;
     i.slot = i.look->shape->complete(hit.hit, mapped || !i.look->even, p);
     i.hair = i.look->shape->isHair(hit.hit);
     const Affine toWorld = this->toWorld(instance, ray.time);
@@ -221,6 +255,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
     if (!i.material->smooth) p.smoothNormal = p.geometricNormal;
     p.lift = p.backSide || !i.material->smooth ? Vec3{} : toWorld.vector(p.lift);
+    if (i.material->edges.radius > 0 && !i.hair && kind != RayKind::shadow) p.smoothNormal = rounded(ray, i);
     p.normal = p.smoothNormal;
     bend(*i.material, p);
     return i;

@@ -14,8 +14,10 @@ enum Visibility : std::uint8_t {
     kToCamera = 1,
     kToShadows = 2,
     kToOthers = 4,
-    kToAll = 7,
     kOtherLayer = 8, // the camera would see it, were its render layer the active one
+    kToDirt = 16,
+    kToCurvature = 32,
+    kToAll = kToCamera | kToShadows | kToOthers | kToDirt | kToCurvature,
 };
 
 // What an object layer says.
@@ -134,6 +136,7 @@ public:
 private:
     bool nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
     bool leaves(const Ray& ray, const RTCHit& hit) const; // the ray comes from inside
+    Vec3 rounded(const Ray& ray, const Interaction& i) const;
 
     RTCScene scene = nullptr;
 };

@@ -1,3 +1,4 @@
+#include "render/world/displacement.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/solids.h"
 #include "render/world/world.h"
@@ -160,7 +161,9 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
-                                                (flag(node, Pin::shadowVisibility) ? kToShadows : 0);
+                                                (flag(node, Pin::shadowVisibility) ? kToShadows : 0) |
+                                                (flag(node, Pin::layerFlag513) ? kToDirt : 0) |
+                                                (flag(node, Pin::curvatureVisibility) ? kToCurvature : 0);
     hideOtherLayers(layer);
     return layer;
 }
@@ -213,10 +216,10 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
     default:
         break;
     }
-    if (isSolid(node.type)) {
+    if (const bool solid = isSolid(node.type); solid || isDisplaced(node)) {
         NodeRef& mesh = fields[&node];
         if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
-        if (!mesh) mesh = solidMesh(*textures, node);
+        if (!mesh) mesh = solid ? solidMesh(*textures, node) : displacedMesh(*textures, node);
         return shapeOf(*mesh);
     }
     const auto isAnimated = [&](Attribute id) {

@@ -1,0 +1,81 @@
+#include "render/shading/surroundings.h"
+
+#include "render/world/world.h"
+
+#include <bit>
+
+namespace Lumora::Render {
+
+namespace {
+
+enum Objects { all, self, others };
+enum Space { worldSpace = 1, objectSpace = 3 }; // else that of the normal
+constexpr int kRays = 4; // for each look at the texture
+
+Vec2 randomPair(const Point& p, int i) {
+    const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(i));
+    return {toUnit(bits), toUnit(mixBits(bits))};
+}
+
+// How far a ray gets, as a share of its reach.
+float wayOf(const Point& p, Ray ray, std::uint8_t visibility, int objects) {
+    const float reach = ray.far;
+    for (RTCRayHit hit; p.world->intersect(ray, visibility, hit); ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F)
+        if (objects == all || (hit.hit.instID[0] == p.instance) == (objects == self)) return hit.ray.tfar / reach;
+    return 1;
+}
+
+} // namespace
+
+// White where nothing is near.
+Texture dirt(TextureCompiler& c, const NodeState& n) {
+    const Texture map = c.on(n, Pin::radiusMap);
+    const Vec3 bias = triple(n, Pin::offset);
+    const float radius = number(n, Pin::radius), strength = number(n, Pin::strength),
+                gather = 1 / std::max(0.01F, number(n, Pin::distribution)), tolerance = number(n, Pin::tolerance);
+    const float spread = saturate(number(n, Pin::spread));
+    const bool inside = flag(n, Pin::invertNormal);
+    return Texture::Function([=, objects = integer(n, Pin::includeObjectMode),
+                              space = integer(n, Pin::biasSpace)](const Point& p) {
+        const float reach = radius * map(p).x;
+        if (!p.world || reach <= 0) return Vec3{1};
+        const Vec3 normal = p.backSide != inside ? -p.geometricNormal : p.geometricNormal;
+        const Frame frame(normal);
+        const Vec3 aside = space == worldSpace    ? bias
+                           : space == objectSpace ? p.toObject.inverse().vector(bias)
+                                                  : frame.toWorld(bias);
+        float open = 0;
+        for (int i = 0; i < kRays; ++i) {
+            const Vec2 u = randomPair(p, i);
+            const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
+                       way = normalize(frame.toWorld(local) + aside);
+            open += wayOf(p, {p.position + normal * (reach * 1e-3F), way, 0, reach}, kToDirt, objects) / kRays;
+        }
+        return Vec3{saturate(1 - strength * std::max(0.F, 1 - open - tolerance))};
+    });
+}
+
+// The surface around is felt from above: lower than the point's own plane is convex, higher is concave.
+Texture curvature(TextureCompiler& c, const NodeState& n) {
+    enum { concave = 1, convex };
+    const Texture map = c.on(n, Pin::radiusMap);
+    const float radius = number(n, Pin::radius), strength = number(n, Pin::strength), offset = number(n, Pin::offset),
+                tolerance = number(n, Pin::tolerance);
+    const int mode = integer(n, Pin::curvatureMode), objects = integer(n, Pin::includeObjectMode);
+    return Texture::Function([=, inside = flag(n, Pin::invertNormal)](const Point& p) {
+        const float reach = radius * map(p).x;
+        if (!p.world || reach <= 0) return Vec3{};
+        const Vec3 normal = p.backSide != inside ? -p.geometricNormal : p.geometricNormal;
+        const Frame frame(normal);
+        float height = 0;
+        for (int i = 0; i < kRays; ++i) {
+            const Vec2 d = sampleDisk(randomPair(p, i));
+            const Vec3 above = p.position + (frame.x * d.x + frame.y * d.y + normal) * reach;
+            height += (1 - 2 * wayOf(p, {above, -normal, 0, 2 * reach}, kToCurvature, objects)) / kRays;
+        }
+        const float bent = mode == concave ? height : mode == convex ? -height : std::abs(height);
+        return Vec3{saturate(strength * std::max(0.F, bent - tolerance) + offset)};
+    });
+}
+
+} // namespace Lumora::Render
