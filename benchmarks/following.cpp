@@ -1,6 +1,7 @@
 // What moves or grows in a scene must not slow down the edits of everything else in it.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
+#include "catalogues/pluginIds.h"
 #include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 
@@ -22,7 +23,7 @@ void addParticles(SentDocument& sent) {
     ParticleTag* particles = ParticleTag::Alloc(kCount);
     for (Int32 i = 0; i < kCount; ++i) particles->GetDataW()[i] = {3, Vector(i % 300, 50, i / 300)};
     emitter->InsertTag(particles);
-    emitter->MakeTag(tagType::LumoraObjectTag)->SetParameter(objectTagParam::particleMode, 1);
+    emitter->MakeTag(pluginId::LumoraObjectTag)->SetParameter(objectTagParam::particleMode, 1);
     sent.document->InsertObject(emitter);
 }
 
@@ -46,7 +47,7 @@ void blurMotion(SentDocument& sent) {
     BaseObject* camera = BaseObject::Alloc(objectType::camera);
     sent.document->InsertObject(camera);
     sent.document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
-    BaseContainer& blur = *camera->MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+    BaseContainer& blur = *camera->MakeTag(pluginId::LumoraCameraTag)->GetDataInstance();
     blur.SetBool(kOn, true);
     blur.SetFloat(kShutter, 1.0 / sent.document->GetFps());
 }

@@ -1,6 +1,7 @@
 // What a frame of a sequence takes besides rendering: the pictures are tiny, and one object of many moves.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
+#include "catalogues/pluginIds.h"
 #include "platform/host/nodes/animation.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -21,7 +22,7 @@ BaseVideoPost* prepareRender(BaseDocument& document) {
     document.SetFps(kFps);
     document.InsertRenderData(renderData);
     document.SetActiveRenderData(renderData);
-    auto* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    auto* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     renderData->InsertVideoPost(videoPost);
     BaseContainer own = document.GetDataInstance()->GetContainer(documentParam::renderSettings);
     own.SetInt32(kKernel, kernelInfoChannels);

@@ -1,6 +1,7 @@
 // The node editor on a large material: 500 boxes and 700 wires.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/nodes/shaderOwner.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -24,11 +25,11 @@ void placeBox(BaseList2D& node, const Vector& position) {
 // Each texture is fed by the one to its left, some by the one below that as well. Some 60 boxes fill the canvas.
 BaseMaterial* makeMaterial(BaseDocument& document) {
     constexpr Int32 kAlbedoLink = 2517, kTexture1 = 1131, kTexture2 = 1132, kColumns = 25;
-    auto* material = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    auto* material = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
     document.InsertMaterial(material);
     std::vector<BaseShader*> mixes;
     for (Int32 i = 0; i < kBoxes - 1; ++i) {
-        mixes.push_back(static_cast<BaseShader*>(BaseList2D::Alloc(shaderType::MixTexture)));
+        mixes.push_back(static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MixTexture)));
         insertShader(material, mixes.back());
         placeBox(*mixes.back(), Vector((kColumns - i % kColumns) * 160, i / kColumns * 166, 0));
     }

@@ -1,6 +1,7 @@
 // Clones by the million, and volume files.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
+#include "catalogues/pluginIds.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VolumeObject.h"
 
@@ -30,7 +31,7 @@ void measureScattering() {
     SentDocument& sent = sentScene();
     BaseObject* ground = makeGrid(316); // 100 000 polygons
     sent.document->InsertObject(ground);
-    BaseObject* scatter = BaseObject::Alloc(objectType::ScatterObject);
+    BaseObject* scatter = BaseObject::Alloc(pluginId::ScatterObject);
     sent.document->InsertObject(scatter);
     sent.document->InsertObject(makeGrid(1), scatter);
     scatter->SetParameter(scatterParam::surface, BaseLink(ground));
@@ -68,7 +69,7 @@ void measureVolumes() {
     const auto list = [&] { return Lumora::VdbInfo(path.c_str()).gridCount(); };
     print("A volume of 256 x 256 x 256 voxels: listing its grids, next to reading it", 100 * timeOf(list) / reading,
           "%");
-    BaseObject* volume = BaseObject::Alloc(objectType::VolumeObject);
+    BaseObject* volume = BaseObject::Alloc(pluginId::VolumeObject);
     sent.document->InsertObject(volume);
     volume->SetParameter(volumeObjectParam::kind, Int32(volumeObjectParam::vdbFile));
     volume->SetParameter(volumeObjectParam::file, Filename(path));

@@ -1,7 +1,7 @@
 // What kind of node it is, in bits: catalogue entries, boxes and the inputs that let them in share them.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 enum NodeCategory : UInt32 {
     NODECAT_GENERATOR = 1 << 0,

@@ -1,6 +1,6 @@
 #include "catalogues/choices.h"
 
-#include "c4d/container.h"
+#include "c4d.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 
 #include "catalogues/value.h"
 
-#include "lumora/ids.h"
+#include "lumora.h"
 
 class BaseContainer;
 

@@ -2,6 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/pluginIds.h"
 
 using namespace nodes;
 
@@ -11,10 +12,8 @@ namespace {
 
 // The nodes of each section, in the order of the menus. What a node is called and looks like stands in its table.
 namespace section {
+using namespace pluginId;
 using namespace shaderType;
-using materialType::LumoraMaterial, materialType::StandardSurface, materialType::LumoraMixMaterial,
-    materialType::LumoraBlendMaterial, materialType::LumoraLayeredMaterial, materialType::HairMaterial,
-    materialType::ClippingMaterial, materialType::ShadowCatcherMaterial;
 
 constexpr Int32 materials[] = {
     LumoraMaterial, StandardSurface, LumoraMixMaterial, LumoraBlendMaterial, LumoraLayeredMaterial, HairMaterial,
@@ -125,28 +124,28 @@ private:
     void addNode(Int32 type) {
         const NodeCatalogEntry entry = makeEntry(*findForBox(type));
         switch (type) {
-        case shaderType::CustomTexture:
+        case pluginId::CustomTexture:
             addGroup(entry);
             for (const auto& [kind, textId] : kCustomTextureTexts)
                 addVariant(choices::kCustomTextures[kind].name, kind, textId);
             return;
-        case shaderType::CustomPattern:
+        case pluginId::CustomPattern:
             addGroup(entry);
             for (const auto& [kind, text] : choices::kPatternMenu) addVariant(text, kind, 0);
             return;
-        case shaderType::CustomValue:
+        case pluginId::CustomValue:
             addGroup(entry);
             for (const auto& name : choices::kValueNodes)
                 addVariant(name, Int32(&name - choices::kValueNodes), kValueText);
             return;
-        case shaderType::FieldTexture:
+        case pluginId::FieldTexture:
             addGroup(entry);
             for (const auto& name : kFields) addVariant(name, Int32(&name - kFields), 0);
             return;
-        case shaderType::OslTexture:
+        case pluginId::OslTexture:
             entries.push_back(entry);
             return addScripts(entry);
-        case shaderType::AOVNode:
+        case pluginId::AOVNode:
             for (const Int32 kind : kOutputKinds) {
                 entries.push_back(entry);
                 entries.back().name = kind < Int32(std::size(choices::kAovOutputs)) ? choices::kAovOutputs[kind]

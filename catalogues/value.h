@@ -1,7 +1,7 @@
 // What the tables of nodes and settings are made of: values with their type, ranges and lists of choices.
 #pragma once
 
-#include "c4d/vector.h"
+#include "c4d.h"
 
 #include <span>
 #include <string_view>

@@ -1,7 +1,7 @@
 // The module's commands, as the host's menus and scripts call them.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 // clang-format off
 namespace commandId { enum : Int32 {

@@ -1,7 +1,7 @@
 // The module's windows: each has one instance, and none while it was not opened.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 #include <memory>
 

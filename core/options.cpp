@@ -164,13 +164,14 @@ std::span<const setting::Page> optionPages() {
          .labelWidth = 170,
          .colorWidth = 112,
          .choiceFlags = 56,
-         .layout = "{*2 'Auto load materials' 'Update previews on drag' 'Node previews' 'New style' 'Side menu' "
-                   "'Auto hide menu' 'Embedded GUI' 'Open image selection' } 'Gesture' 'Button size' 'Button font size' "
-                   "'Grid visibility' "
-                   "{13014*3'Visual' 13196 'Node fill color' 'Node text color' 'Button fill color' 'Button text color' } "
-                   "{13015*3'Visual' 'Materials' 'Material layer' 'Textures' 'Trans/Proj.' 'Generators' 'Mappings' "
-                   "'Emissions' 'Mediums' 'Volume ramp' 'Displacements' 'C4D textures' 'Others' 'Tags' 'Objects' "
-                   "'Groups' 'AOV' 'Utility' 'Values' }"},
+         .layout =
+             "{*2 'Auto load materials' 'Update previews on drag' 'Node previews' 'New style' 'Side menu' "
+             "'Auto hide menu' 'Embedded GUI' 'Open image selection' } 'Gesture' 'Button size' 'Button font size' "
+             "'Grid visibility' "
+             "{13014*3'Visual' 13196 'Node fill color' 'Node text color' 'Button fill color' 'Button text color' } "
+             "{13015*3'Visual' 'Materials' 'Material layer' 'Textures' 'Trans/Proj.' 'Generators' 'Mappings' "
+             "'Emissions' 'Mediums' 'Volume ramp' 'Displacements' 'C4D textures' 'Others' 'Tags' 'Objects' "
+             "'Groups' 'AOV' 'Utility' 'Values' }"},
     };
     return pages;
 }

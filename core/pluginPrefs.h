@@ -40,8 +40,9 @@ struct PluginPrefs {
     Float ramLimitGb = 0, gpuHeadroomMb = 0;
 
     // ---- Controls
-    Int32 sliderType = 0, colorGuiType = 0; // sliders: bits, 2 as the host's, 9 the module's own; colours: 1 the module's own, 2 the host's
-    Int32 colorInputMode = 0;               // 0 RGB, 1 HSV
+    Int32 sliderType = 0;     // bits: 2 as the host's, 9 the module's own
+    Int32 colorGuiType = 0;   // 1 the module's own, 2 the host's
+    Int32 colorInputMode = 0; // 0 RGB, 1 HSV
 
     // ---- Node editor
     Bool sideMenu = false, autoHideMenu = false, nodePreviews = false, autoLoadMaterials = false, editControls = false;

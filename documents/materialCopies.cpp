@@ -1,6 +1,7 @@
 // Materials that are copied from one document to another bring all that they are made of: the parts of a mix, and
 // materials whose shaders they use.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/shaderOwner.h"

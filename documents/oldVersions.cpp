@@ -1,6 +1,7 @@
 // Documents of older versions: what their tags, materials and settings meant then.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
@@ -49,10 +50,10 @@ void convertDaylight(const BaseObject* light, BaseTag* tag, Int32 version) {
 
 void convertLight(BaseObject* light, Int32 version) {
     constexpr Int32 kLastOldEmitter = 2242001;
-    BaseTag* daylight = light->GetTag(tagType::LumoraDayLightTag);
+    BaseTag* daylight = light->GetTag(pluginId::LumoraDayLightTag);
     if (daylight && getPrmInt(light, lightParam::type, 0) == lightType::distant)
         return convertDaylight(light, daylight, version);
-    BaseTag* tag = light->GetTag(tagType::LumoraLightTag);
+    BaseTag* tag = light->GetTag(pluginId::LumoraLightTag);
     if (!tag || version > kLastOldEmitter) return;
     logPrint("Convert light tag parameters for " + light->GetName());
     setPrmInt(tag, lightTagParam::emitter, 0);
@@ -65,7 +66,7 @@ void convertObjects(BaseDocument* document, Int32 version) {
         BaseObject* object = entry.object;
         if (object->GetType() == objectType::light) convertLight(object, version);
         if (object->GetType() == objectType::camera)
-            if (BaseTag* tag = object->GetTag(tagType::LumoraCameraTag)) convertCamera(tag, version);
+            if (BaseTag* tag = object->GetTag(pluginId::LumoraCameraTag)) convertCamera(tag, version);
     }
 }
 
@@ -75,7 +76,7 @@ void convertDisplacement(BaseMaterial* material, Float unitScale) {
     std::vector<BaseList2D*> shaders;
     collectShaderTree(shaders, material, true);
     for (BaseList2D* shader : shaders) {
-        if (shader->GetType() != shaderType::LumoraDisplacement) continue;
+        if (shader->GetType() != pluginId::LumoraDisplacement) continue;
         String text = "Convert " + shader->GetName() + " / ";
         for (const Int32 id : {displacement::height, displacement::oldHeight}) {
             text += number(getPrmFloat(shader, id, 0)) + " -> ";
@@ -104,7 +105,7 @@ void giveSettingsToVideoPost(BaseDocument* document, const BaseContainer& settin
     logPrint("Transfer LV settings to Lumora VPost...");
     BaseVideoPost* videoPost = findRenderVideoPost(document);
     if (!videoPost) {
-        videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+        videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
         videoPost->SetName("Lumora LV_passes");
         data->InsertVideoPost(videoPost);
     }
@@ -121,7 +122,7 @@ void lumoraLive::doVersionConvertion(BaseDocument* document, Int32 version, cons
     for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
         if (version < kUnitDisplacement) convertDisplacement(material, getDocUnitScale(document));
         if (version >= kFirstOldComposite && version <= kLastOldComposite &&
-            material->GetType() == materialType::LumoraBlendMaterial)
+            material->GetType() == pluginId::LumoraBlendMaterial)
             convertComposite(material);
     }
     if (version <= kLastWithoutVideoPost) giveSettingsToVideoPost(document, settings);

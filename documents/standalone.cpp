@@ -1,5 +1,6 @@
 // The scene as the engine has it: saved as a scene file or package, opened in the engine's own program, or shown in its
 // node-graph window.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
@@ -93,10 +94,10 @@ void lumoraLive::showInNodeGraphWindow() {
     const BaseDocument* document = GetActiveDocument();
     const BaseTag* tag = document ? document->GetActiveTag() : nullptr;
     ApiNodeGraph* graph = ApiProjectManager::rootNodeGraph();
-    if (tag && tag->GetType() == tagType::LumoraCameraTag) {
+    if (tag && tag->GetType() == pluginId::LumoraCameraTag) {
         ApiNode* camera = renderTarget ? renderTarget->connectedNode(Pin::camera) : nullptr;
         if (camera) graph->selectItem(camera);
-    } else if (tag && tag->GetType() == tagType::LumoraLightTag) {
+    } else if (tag && tag->GetType() == pluginId::LumoraLightTag) {
         graph = lightCollector->findGraph(tag->GetObject());
     } else if (document) {
         graph = findGraphOf(document->GetActiveMaterial());

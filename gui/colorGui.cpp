@@ -1,4 +1,5 @@
 // A colour with its three channels, as red, green and blue or as hue, saturation and brightness.
+#include "catalogues/pluginIds.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
@@ -133,6 +134,6 @@ Bool LumoraColorGui::Command(Int32 id, const BaseContainer& message) {
 
 Bool RegisterLumoraColorGui() {
     static constexpr CustomProperty kProperties[] = {{}};
-    return registerGui<LumoraColorGui>({customGui::LumoraColorGui, "LumoraColorGui", "LUMORA_COLORGUI",
+    return registerGui<LumoraColorGui>({pluginId::LumoraColorGui, "LumoraColorGui", "LUMORA_COLORGUI",
                                         dataType::typeVector, kProperties, pluginFlag::hidden});
 }

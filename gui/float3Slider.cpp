@@ -1,4 +1,5 @@
 // A vector as three rows, each a number with its slider.
+#include "catalogues/pluginIds.h"
 #include "core/registrations.h"
 #include "gui/floatSlider.h"
 
@@ -17,7 +18,7 @@ public:
 private:
     enum Gadget : Int32 { firstRow = 1001, outerGroup = 1011, rowGroup };
     LumoraFloatSlider* row(Int32 axis) {
-        return FindCustomGui<LumoraFloatSlider>(firstRow + axis, customGui::LumoraFloatSlider);
+        return FindCustomGui<LumoraFloatSlider>(firstRow + axis, pluginId::LumoraFloatSlider);
     }
 
     Vector value;
@@ -29,7 +30,7 @@ Bool LumoraFloat3Slider::CreateLayout() {
     for (Int32 axis = 0; axis < 3; ++axis) {
         static constexpr const char* kNames[] = {"x", "y", "z"};
         AddStaticText(0, layoutFlag::alignLeft, 0, 0, kNames[axis]);
-        AddCustomGui(firstRow + axis, customGui::LumoraFloatSlider, kNames[axis], layoutFlag::fillBoth, 0, 0,
+        AddCustomGui(firstRow + axis, pluginId::LumoraFloatSlider, kNames[axis], layoutFlag::fillBoth, 0, 0,
                      GetSettings());
     }
     GroupEnd();
@@ -75,6 +76,6 @@ Bool RegisterLumoraFloat3Slider() {
         {dataType::typeInt32, descKey::logarithmic3, "LOGARITMIC"},
         {},
     };
-    return registerGui<LumoraFloat3Slider>({customGui::LumoraFloat3Slider, "LumoraFloat3Slider", "LUMORA_FLOAT3SLIDER",
+    return registerGui<LumoraFloat3Slider>({pluginId::LumoraFloat3Slider, "LumoraFloat3Slider", "LUMORA_FLOAT3SLIDER",
                                             dataType::typeVector, kProperties, pluginFlag::hidden});
 }

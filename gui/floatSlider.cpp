@@ -1,5 +1,6 @@
 #include "gui/floatSlider.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
@@ -332,5 +333,5 @@ Bool RegisterLumoraFloatSlider() {
         {},
     };
     return registerGui<LumoraFloatSlider>(
-        {customGui::LumoraFloatSlider, "LumoraFloatSlider", "LMRASLIDER", dataType::typeFloat, kProperties, 0});
+        {pluginId::LumoraFloatSlider, "LumoraFloatSlider", "LMRASLIDER", dataType::typeFloat, kProperties, 0});
 }

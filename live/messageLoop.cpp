@@ -1,5 +1,6 @@
 #include "live/messageLoop.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
@@ -298,7 +299,7 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
 Bool reloadPackage(lumoraLive& live, Value, Value) {
     for (Lumora::ApiRootNodeGraph* graph : std::exchange(live.ivexRootGraphs, {})) graph->destroy();
     std::vector<ObjectSettings> objects;
-    collectObjectSettings(GetActiveDocument(), objects, objectType::IvexLoader);
+    collectObjectSettings(GetActiveDocument(), objects, pluginId::IvexLoader);
     for (const ObjectSettings& record : objects)
         if (record.object) record.object->SetDirty(dirty::dirtyAll);
     RequestUpdate(updateOfObjects);

@@ -1,6 +1,7 @@
 #include "manual/pages.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 
 namespace manual {
 
@@ -8,6 +9,7 @@ std::span<const Page> pages() {
     using namespace nodes;
     using namespace materialType;
     using namespace shaderType;
+    using namespace pluginId;
     constexpr Int32 kKind = universalMaterial::kind;
     // clang-format off
     static const Page list[] = {
@@ -29,7 +31,7 @@ std::span<const Page> pages() {
         {.file = "set-c4d.html", .title = "C4D shaders", .text = "The host's own shaders that have no counterpart in the engine are baked to images. Here you choose how large these are; a shader can have a size of its own.", .settings = {13116}},
         {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents."},
         {.file = "set-oth.html", .title = "Options", .text = "These belong to the module and not to a document.", .options = true},
-        {.file = "LumoraRenderer.html", .title = "Lumora Renderer", .text = "The settings of final frames in the render settings of a document: how long a frame may take, which passes are made and where they are saved, motion blur, and what happens to the host's own post effects.", .type = videoPostType::VPrenderer},
+        {.file = "LumoraRenderer.html", .title = "Lumora Renderer", .text = "The settings of final frames in the render settings of a document: how long a frame may take, which passes are made and where they are saved, motion blur, and what happens to the host's own post effects.", .type = pluginId::VPrenderer},
 
         // ---- Materials
         {.file = "LumoraMaterial.html", .title = "Lumora material", .text = "One material for most surfaces. \"Material type\" decides which of its channels show.", .type = LumoraMaterial},
@@ -140,20 +142,20 @@ std::span<const Page> pages() {
         {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode},
 
         // ---- Tags and objects
-        {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own.", .type = tagType::LumoraCameraTag},
-        {.file = "LumoraLightTag.html", .title = "Light tag", .text = "Makes a lamp of the host shine in the engine: power, colour or temperature, texture, visibility and light pass.", .type = tagType::LumoraLightTag},
-        {.file = "ToonLight.html", .title = "Toon light", .text = "Lights only toon materials. An omni light shines from a point, a distant one from everywhere in one direction.", .type = tagType::LumoraLightTag},
-        {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = tagType::LumoraLightTag},
-        {.file = "LumoraDayLightTag.html", .title = "Daylight tag", .text = "Sun and sky by place, date and time, or by the direction of the light that bears the tag.", .type = tagType::LumoraDayLightTag},
-        {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = tagType::LumoraDayLightTag},
-        {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = tagType::LumoraEnvironmentTag},
-        {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = tagType::LumoraEnvironmentTag},
-        {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = tagType::LumoraObjectTag},
-        {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little.", .type = objectType::ScatterObject},
-        {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = objectType::VolumeObject},
-        {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = objectType::GeodexObject},
-        {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = objectType::GeodexOp},
-        {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation.", .type = objectType::IvexLoader},
+        {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own.", .type = pluginId::LumoraCameraTag},
+        {.file = "LumoraLightTag.html", .title = "Light tag", .text = "Makes a lamp of the host shine in the engine: power, colour or temperature, texture, visibility and light pass.", .type = pluginId::LumoraLightTag},
+        {.file = "ToonLight.html", .title = "Toon light", .text = "Lights only toon materials. An omni light shines from a point, a distant one from everywhere in one direction.", .type = pluginId::LumoraLightTag},
+        {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = pluginId::LumoraLightTag},
+        {.file = "LumoraDayLightTag.html", .title = "Daylight tag", .text = "Sun and sky by place, date and time, or by the direction of the light that bears the tag.", .type = pluginId::LumoraDayLightTag},
+        {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = pluginId::LumoraDayLightTag},
+        {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = pluginId::LumoraEnvironmentTag},
+        {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = pluginId::LumoraEnvironmentTag},
+        {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = pluginId::LumoraObjectTag},
+        {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little.", .type = pluginId::ScatterObject},
+        {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = pluginId::VolumeObject},
+        {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = pluginId::GeodexObject},
+        {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = pluginId::GeodexOp},
+        {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation.", .type = pluginId::IvexLoader},
     };
     // clang-format on
     return list;

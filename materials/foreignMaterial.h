@@ -1,7 +1,7 @@
 // The layered material of another renderer: its parameters, as its own plug-in numbers them.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 namespace foreignParam {
 enum : Int32 {

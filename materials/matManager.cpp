@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
@@ -84,6 +85,7 @@ NodeType getChannelType(const BaseMaterial* material) {
 
 NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     using namespace materialType;
+    using namespace pluginId;
     if (!material) return NodeType::anyType;
     const auto isOn = [&](Int32 id) { return getPrmBool(material, id, false); };
     const Int32 type = material->GetType();
@@ -125,7 +127,7 @@ ApiNode* MatManager::createMaterialNode(ApiNodeGraph* graph, BaseMaterial* mater
 }
 
 MatRecord* MatManager::addMaterial(BaseMaterial* material) {
-    using namespace materialType;
+    using namespace pluginId;
     if (!material) return nullptr;
     const Int32 type = material->GetType();
     ApiNodeGraph* graph = nullptr;
@@ -239,7 +241,7 @@ Bool MatManager::isMaterialInDoc(BaseDocument* document, const BaseMaterial* mat
 
 static void collectParts(BaseMaterial* material, std::vector<BaseMaterial*>& list, std::vector<BaseMaterial*>& mixes) {
     if (!material || contains(list, material) || contains(mixes, material)) return;
-    if (material->GetType() == materialType::LumoraMixMaterial) {
+    if (material->GetType() == pluginId::LumoraMixMaterial) {
         mixes.push_back(material);
         for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
             collectParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), list, mixes);
@@ -289,7 +291,7 @@ Bool MatManager::isRecentMaterial(const BaseMaterial* material) {
 }
 
 Bool MatManager::stampMaterialAddresses() {
-    using namespace materialType;
+    using namespace pluginId;
     BaseDocument* active = GetActiveDocument();
     if (!active) return false;
     for (BaseMaterial* material = active->GetFirstMaterial(); material; material = material->GetNext()) {

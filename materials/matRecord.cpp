@@ -1,5 +1,6 @@
 #include "materials/matRecord.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
 #include "core/log.h"
@@ -20,7 +21,7 @@ Words readWords(const BaseList2D* node) {
     Words words{};
     const Char* block = nullptr;
     Int64 length = 0;
-    if (node && node->FindUniqueID(uniqueId::uniqueIdApplication, block, length)) {
+    if (node && node->FindUniqueID(pluginId::uniqueIdApplication, block, length)) {
         const auto whole = std::size_t(std::clamp<Int64>(length, 0, sizeof(Words))) / sizeof(Int64) * sizeof(Int64);
         std::memcpy(words.data(), block, whole);
     }
@@ -37,7 +38,7 @@ void setUniqueIdWord(BaseList2D* node, Int32 word, Int64 value) {
     if (!node) return;
     Words words = readWords(node);
     words[std::size_t(word)] = value;
-    node->AddUniqueID(uniqueId::uniqueIdApplication, words.data(), sizeof words);
+    node->AddUniqueID(pluginId::uniqueIdApplication, words.data(), sizeof words);
 }
 
 // ---- Records

@@ -1,6 +1,7 @@
 #include "materials/materialMaintenance.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
@@ -54,7 +55,7 @@ void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& 
     // A mix may reach itself again.
     if (!material || contains(list, material)) return;
     list.push_back(material);
-    if (material->GetType() != materialType::LumoraMixMaterial) return;
+    if (material->GetType() != pluginId::LumoraMixMaterial) return;
     collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), list);
     collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), list);
 }

@@ -1,6 +1,7 @@
 #include "materials/materialPreview.h"
 
 #include "catalogues/icons.h"
+#include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/deviceManager.h"
 #include "core/log.h"
@@ -156,8 +157,8 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
                                      order.colorConversion, order.viewport);
         graph = nullptr; // the thread's now
     } else if (record) {
-        const Bool isMix = order.previewType == Lumora::previewType::material &&
-                           material->GetType() == materialType::LumoraMixMaterial;
+        const Bool isMix =
+            order.previewType == Lumora::previewType::material && material->GetType() == pluginId::LumoraMixMaterial;
         rendered = MakePreview(record->apiMat, bitmap, order.previewType, samples, order.colorConversion,
                                isMix ? PreviewBadge::Mix : PreviewBadge::None);
     }

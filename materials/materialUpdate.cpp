@@ -1,6 +1,7 @@
 // Keeps the engine's materials in step with the document: new ones, changed ones, and those that are gone.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/instanceColor.h"
+#include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/engineGraph.h"
 #include "core/flagGuard.h"
@@ -45,7 +46,7 @@ public:
         const BaseContainer* data = node->GetDataInstance();
         for (Int32 i = 0; i < data->GetCount(); ++i) {
             const Int32 id = data->GetIndexId(i);
-            if (id < nodeEntry::boxLayout || id > uniqueId::uniqueIdApplication) add(*data->GetIndexData(i), id);
+            if (id < nodeEntry::boxLayout || id > pluginId::uniqueIdApplication) add(*data->GetIndexData(i), id);
         }
     }
 
@@ -140,7 +141,7 @@ Bool MatManager::updateChecksum(const BaseMaterial& material, MatRecord& record)
 Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
     constexpr Int32 kInstanceObjects = 2009, kCounts = 906;
     std::vector<BaseList2D*> shaders;
-    collectLinkedNodes(shaders, const_cast<BaseMaterial*>(material), shaderType::InstanceColor);
+    collectLinkedNodes(shaders, const_cast<BaseMaterial*>(material), pluginId::InstanceColor);
     Int32 sum = 0;
     for (const BaseList2D* shader : shaders) {
         const BaseList2D* source = getPrmLink(shader, nodes::instanceColor::sourceLink);
@@ -193,7 +194,7 @@ void queueNewMaterials(MatManager& manager) {
 // Mixes hold the engine node of what they mix, and this is a new one.
 void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
     for (const auto& record : manager.records) {
-        const BaseList2D* mix = record->baseLink.GetLink(manager.document, materialType::LumoraMixMaterial);
+        const BaseList2D* mix = record->baseLink.GetLink(manager.document, pluginId::LumoraMixMaterial);
         if (!mix || (getPrmLink(mix, nodes::mixMaterial::first) != material &&
                      getPrmLink(mix, nodes::mixMaterial::second) != material))
             continue;

@@ -1,5 +1,6 @@
 #include "materials/moGraphCache.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
@@ -55,7 +56,7 @@ void addMaterialsOf(const BaseList2D* node, std::vector<BaseMaterial*>& material
 
 void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& materials) {
     addMaterialsOf(cloner, materials);
-    if (const BaseTag* tag = cloner->GetTag(tagType::LumoraObjectTag))
+    if (const BaseTag* tag = cloner->GetTag(pluginId::LumoraObjectTag))
         for (const BaseList2D* object :
              getInExcludeObjects(cloner->GetDocument(), tag, objectTagParam::particleObjects))
             addMaterialsOf(object, materials);

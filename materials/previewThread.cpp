@@ -1,5 +1,6 @@
 #include "materials/previewThread.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -60,7 +61,7 @@ void MatPreviewThread::addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* 
     request->node = node;
     request->nodeType = node->type();
     request->material.SetLink(material);
-    request->isMix = material->GetType() == materialType::LumoraMixMaterial;
+    request->isMix = material->GetType() == pluginId::LumoraMixMaterial;
     request->size = target.GetBw();
     request->previewType = previewType;
     request->samples = samples;

@@ -1,8 +1,9 @@
+#include "catalogues/pluginIds.h"
 #include "core/registrations.h"
 
 #include <algorithm>
 
-using namespace shaderType;
+using namespace pluginId;
 
 template <Int32 id>
 static Bool node() {
@@ -28,10 +29,10 @@ static constexpr Bool (*kRegistrations[])() = {
     node<LumoraDisplacement>, node<RandomColor>, node<PolygonSide>, installConnectLibrary, RegisterLumoraMaterial,
     RegisterNodeGraphTexture, node<AddTexture>, node<SubtractTexture>, node<CompareTexture>, node<TriplanarTexture>,
     node<InstanceRange>, node<InstanceColor>,
-    [] { return RegisterLumoraSubMaterial(shaderType::LumoraSubMaterial, "Sub material", "LumoraSubMaterial"); },
+    [] { return RegisterLumoraSubMaterial(pluginId::LumoraSubMaterial, "Sub material", "LumoraSubMaterial"); },
     node<MaterialLayer>, RegisterDisplacementMixer, node<RoundEdges>,
-    [] { return RegisterLumoraBlendMaterial(materialType::LumoraBlendMaterial, "Lumora Composite", "LumoraBlendMaterial"); },
-    [] { return RegisterLumoraBlendMaterial(materialType::LumoraLayeredMaterial, "Lumora Layered", "LumoraLayeredMaterial"); },
+    [] { return RegisterLumoraBlendMaterial(pluginId::LumoraBlendMaterial, "Lumora Composite", "LumoraBlendMaterial"); },
+    [] { return RegisterLumoraBlendMaterial(pluginId::LumoraLayeredMaterial, "Lumora Layered", "LumoraLayeredMaterial"); },
     RegisterOslTexture, RegisterToonRampTexture, RegisterVolumeObject, RegisterScatterObject, RegisterIvexLoader,
     node<AOVNode>, node<ChaosTexture>, node<ChannelMap>, node<ChannelPick>, node<ChannelMerge>, node<ChannelInvert>,
     node<RaySwitch>, RegisterGeodexObject, RegisterGeodexOp, node<AttributeTex>, node<SpotlightDistribution>,

@@ -1,4 +1,5 @@
 #include "catalogues/nodeCatalog.h"
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 
@@ -9,10 +10,10 @@ constexpr struct {
     Int32 id;
     const char* file;
 } kIcons[] = {
-    {iconId::icon1055061, "glsmat.png"}, {iconId::icon1055062, "script1.png"}, {iconId::icon1055064, "emis.png"},
-    {iconId::icon1055063, "medium.png"}, {iconId::icon1055065, "disp.png"}, {iconId::icon1055066, "texture.png"},
-    {iconId::icon1055071, "image.png"}, {iconId::icon1055075, "op.png"}, {iconId::icon1056201, "trans.png"},
-    {iconId::icon1056200, "util.png"}, {iconId::icon1057008, "rndaov.png"}, {iconId::icon1059760, "values.png"},
+    {iconId::material, "glsmat.png"}, {iconId::script, "script1.png"}, {iconId::emission, "emis.png"},
+    {iconId::medium, "medium.png"}, {iconId::displacement, "disp.png"}, {iconId::texture, "texture.png"},
+    {iconId::image, "image.png"}, {iconId::operation, "op.png"}, {iconId::transform, "trans.png"},
+    {iconId::utility, "util.png"}, {iconId::renderAov, "rndaov.png"}, {iconId::value, "values.png"},
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
 #include "nodeEditor/nodeEditorDialog.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -30,8 +31,8 @@ BaseList2D* findGraphNode(BaseList2D* node) {
                    ? node
                    : nullptr;
     auto* object = static_cast<BaseObject*>(node);
-    const Int32 ofLight[] = {tagType::LumoraLightTag, tagType::LumoraDayLightTag},
-                ofSky[] = {tagType::LumoraEnvironmentTag};
+    const Int32 ofLight[] = {pluginId::LumoraLightTag, pluginId::LumoraDayLightTag},
+                ofSky[] = {pluginId::LumoraEnvironmentTag};
     const auto find = [&](std::span<const Int32> types) -> BaseList2D* {
         for (const Int32 type : types)
             if (BaseTag* tag = object->GetTag(type)) return tag;
@@ -40,7 +41,7 @@ BaseList2D* findGraphNode(BaseList2D* node) {
     BaseList2D* tag = nullptr;
     if (object->GetType() == objectType::light) tag = find(ofLight);
     if (object->GetType() == objectType::sky) tag = find(ofSky);
-    if (!tag) tag = object->GetTag(tagType::LumoraObjectTag);
+    if (!tag) tag = object->GetTag(pluginId::LumoraObjectTag);
     return tag ? tag : node;
 }
 

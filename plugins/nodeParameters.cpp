@@ -3,6 +3,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/description.h"
@@ -241,12 +242,12 @@ private:
             return gui.addReal(row.value, group, label, range.min, range.max, range.step);
         gui.addRealSlider(row.value, group, label, range.logarithmic, row.unit, range.min, range.max, range.step,
                           range.hasSpan() ? range.from : range.min, range.hasSpan() ? range.to : range.max,
-                          slider ? customGui::LumoraFloatSlider : customGui::number);
+                          slider ? Int32(pluginId::LumoraFloatSlider) : Int32(customGui::number));
     }
 
-    static constexpr Choice kMedia[] = {{shaderType::ScatteringMedium, "Scattering medium"},
-                                        {shaderType::AbsorptionMedium, "Absorption medium"},
-                                        {shaderType::RandomWalkMedium, "Randomwalk medium"}};
+    static constexpr Choice kMedia[] = {{pluginId::ScatteringMedium, "Scattering medium"},
+                                        {pluginId::AbsorptionMedium, "Absorption medium"},
+                                        {pluginId::RandomWalkMedium, "Randomwalk medium"}};
     static constexpr Choice kMaterials[] = {{baseType::material, "Material"}};
 };
 
@@ -259,8 +260,8 @@ Press pickLayer(BaseList2D* node, Int32 link) {
     const Int32 kind = showAddLayerMenu();
     if (kind < 0) return Press::cancelled;
     const UndoStep step(node->GetDocument());
-    BaseList2D* layer = getPrmLinkOfType(node, link, shaderType::MaterialLayer);
-    if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
+    BaseList2D* layer = getPrmLinkOfType(node, link, pluginId::MaterialLayer);
+    if (!layer) layer = addShaderToLink(node, link, pluginId::MaterialLayer);
     recordChange(layer);
     setPrmInt(layer, materialLayer::kind, kind);
     return Press::done;

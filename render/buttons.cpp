@@ -1,4 +1,5 @@
 // The buttons of the video post in the render settings.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
@@ -209,7 +210,7 @@ Bool press(BaseVideoPost* videoPost, Int32 button) {
         openNetPreferences(videoPost);
         break;
     case helpButton:
-        SpecialEventAdd(privateMessage::helpById, videoPostType::VPrenderer);
+        SpecialEventAdd(privateMessage::helpById, pluginId::VPrenderer);
         break;
     case outputHelpButton:
         SpecialEventAdd(privateMessage::helpById, outputTopic);

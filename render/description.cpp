@@ -2,6 +2,7 @@
 // settings of its own kernel.
 #include "core/nodes/description.h"
 #include "catalogues/choices.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/objects/document.h"
@@ -148,9 +149,9 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
         for (Int32 i = 0; i < layerMaskCount; ++i)
             gui.addBool(firstLayerMask + i, maskGroup, String::IntToString(i + 1), 1);
     }
-    addLinks(gui, firstAov, options.GetInt32(aovCount), aovGroup, shaderType::RenderPassAOV);
+    addLinks(gui, firstAov, options.GetInt32(aovCount), aovGroup, pluginId::RenderPassAOV);
     addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)), aovOutputGroup,
-             shaderType::AOVNode);
+             pluginId::AOVNode);
     if (options.GetBool(useOwnKernel)) {
         addCycle(kernelType, kernelGroup, "Kernel type", kKernels);
         addKernel(gui, options.GetInt32(kernelType));

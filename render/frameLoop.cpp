@@ -1,5 +1,6 @@
 // The course of a picture-viewer render, as the host calls for it: the sequence, its frames, and the end.
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/renderStats.h"
 #include "core/files/texturePath.h"
@@ -53,7 +54,7 @@ Int32 breakOff(const VideoPostStruct& call, Int32 frame) {
 
 // A camera with an imager of its own denoises by its own switch.
 void denoiseCamera(const BaseDocument* document) {
-    BaseTag* tag = findTag(getRenderCamera(document), tagType::LumoraCameraTag);
+    BaseTag* tag = findTag(getRenderCamera(document), pluginId::LumoraCameraTag);
     if (getPrmBool(tag, nodes::cameraTagParam::imagerOn, false)) setPrmInt(tag, nodes::cameraTagParam::denoise, 1);
 }
 

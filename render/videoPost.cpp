@@ -1,5 +1,6 @@
 #include "render/videoPost.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/registrations.h"
 #include "render/packageExport.h"
 #include "res/description/VPrenderer.h"
@@ -54,6 +55,6 @@ Int32 LumoraVpRenderer::GetRenderInfo(BaseVideoPost*) {
 
 Bool RegisterVPrenderer() {
     return RegisterVideoPostPlugin(
-        videoPostType::VPrenderer, GeLoadString(10005), pluginFlag::renderEngine | pluginFlag::multipass,
+        pluginId::VPrenderer, GeLoadString(10005), pluginFlag::renderEngine | pluginFlag::multipass,
         []() -> NodeData* { return new LumoraVpRenderer; }, "VPrenderer", 0, 0);
 }

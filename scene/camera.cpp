@@ -2,6 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -34,7 +35,7 @@ CameraSource readSource(const BaseDocument& document, const BaseObject& camera) 
     CameraSource source{.camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime()};
     source.changes = camera.GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
     if (const BaseObject* target = getFocusObject(camera)) source.changes += target->GetDirty(dirty::dirtyMatrix);
-    if (const BaseTag* tag = camera.GetTag(tagType::LumoraCameraTag))
+    if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag))
         source.tagChanges = tag->GetHDirty(dirty::dirtyAll) + 1; // a new tag counts too
     source.withBlur = pluginPrefs->cameraMotionBlur;
     return source;
@@ -66,8 +67,8 @@ public:
     CameraUpdate(lumoraLive& live, const BaseDocument& document, const BaseObject& camera, Settings& settings,
                  Bool full)
         : live(live), state(*live.camera), document(document), camera(camera),
-          tag(camera.GetTag(tagType::LumoraCameraTag)),
-          plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraCameraTag)), settings(settings), full(full),
+          tag(camera.GetTag(pluginId::LumoraCameraTag)),
+          plainTag(tag ? nullptr : BaseTag::Alloc(pluginId::LumoraCameraTag)), settings(settings), full(full),
           isSampled(full) {}
 
     void run() {
@@ -317,7 +318,7 @@ void lumoraLive::readMotionBlurSettings(BaseObject* view) {
     if (!engineStarted || !activeDoc) return;
     if (!view) view = getRenderCamera(activeDoc);
     if (!view) return;
-    const BaseTag* tag = view->GetTag(tagType::LumoraCameraTag);
+    const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
     cameraMotionBlur = options.cameraBlur && getPrmBool(tag, blurOn, false);
     objectMotionBlur = cameraMotionBlur && options.objectBlur && !exportJobRunning;

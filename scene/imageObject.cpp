@@ -1,6 +1,7 @@
 #include "scene/imageObject.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -77,8 +78,7 @@ void ImageObject::reload(const BaseDocument* document) {
     if (!loaded.object || loaded.object->GetRenderMode() == BaseObject::renderOff) return;
     BaseList2D* shader = getShader(loaded.material);
     if (!shader || !shader->IsInstanceOf(baseType::shader)) return;
-    const Bool showsFile =
-        shader->GetType() == shaderType::bitmapShader || shader->GetType() == shaderType::ImageTexture;
+    const Bool showsFile = shader->GetType() == shaderType::bitmapShader || shader->GetType() == pluginId::ImageTexture;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     if (showsFile && !loadFile(document, shader, *image)) return;
     if (bitmap->Init(targetWidth, targetHeight, 32) != imageResult::IMAGERESULT_OK) {

@@ -1,4 +1,5 @@
 // The materials of a send.
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -10,8 +11,7 @@
 namespace {
 
 Bool tracksChecksum(Int32 type) {
-    return type == materialType::LumoraMaterial || type == materialType::StandardSurface ||
-           type == materialType::LumoraMixMaterial;
+    return type == pluginId::LumoraMaterial || type == pluginId::StandardSurface || type == pluginId::LumoraMixMaterial;
 }
 
 // One record for each material.

@@ -1,5 +1,6 @@
 #include "scene/objectRoles.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -58,10 +59,10 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::xParticles,    .role = particles},
     {.type = objectType::type1035500,   .role = particles, .particleMode = 1, .applies = hasParticles},
     {.type = objectType::type1023467,   .role = particles, .particleMode = 1},
-    {.type = objectType::VolumeObject,  .role = geometry, .usesChildren = true, .build = buildVolumeNode},
+    {.type = pluginId::VolumeObject,  .role = geometry, .usesChildren = true, .build = buildVolumeNode},
     {.type = objectType::type1055907,   .role = cloner},
     {.type = objectType::type1055907,   .role = particles, .particleMode = 1},
-    {.type = objectType::ScatterObject, .role = particles, .particleMode = 1},
+    {.type = pluginId::ScatterObject, .role = particles, .particleMode = 1},
     {.type = objectType::type1041085,   .role = particles, .particleMode = 1},
     {.type = objectType::type1055135,   .role = particles, .particleMode = 1},
     {.type = objectType::turbulenceFd,  .role = geometry, .applies = isFog, .build = buildVolumeNode},
@@ -71,9 +72,9 @@ constexpr ObjectRole kRoles[] = {
     {.type = objectType::volumeObject,  .role = geometry, .applies = isHostVolume<isFog>, .build = buildVolumeNode},
     {.type = objectType::volumeObject,  .role = particles, .applies = isHostVolume<showsVoxels>},
     {.type = objectType::ornatrix,      .role = hair, .build = buildHairNode},
-    {.type = objectType::GeodexObject,  .role = geometry, .build = buildGeodexNodes},
-    {.type = objectType::IvexLoader,    .role = geometry, .build = buildIvexLoaderNodes},
-    {.type = objectType::GeodexOp,      .role = geometry, .usesChildren = true, .build = buildGeodexNodes},
+    {.type = pluginId::GeodexObject,  .role = geometry, .build = buildGeodexNodes},
+    {.type = pluginId::IvexLoader,    .role = geometry, .build = buildIvexLoaderNodes},
+    {.type = pluginId::GeodexOp,      .role = geometry, .usesChildren = true, .build = buildGeodexNodes},
 };
 // clang-format on
 

@@ -1,6 +1,7 @@
 // The walk through a document that sorts its objects.
 #include "scene/sceneRecords.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
@@ -33,7 +34,7 @@ private:
 // What lies below a null object is looked at by itself. Other objects may be made of it.
 Int64 stateOf(const BaseObject* object) {
     State state;
-    if (object->GetType() == objectType::GeodexOp) state += object->GetHDirty(dirty::dirtyAll);
+    if (object->GetType() == pluginId::GeodexOp) state += object->GetHDirty(dirty::dirtyAll);
     if (object->GetType() == objectType::null) {
         state += object->GetDirty(dirty::dirtyMatrix | dirty::dirtyData | dirty::dirtyDescription);
         for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())

@@ -1,5 +1,6 @@
 #include "scene/sceneWalk.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
@@ -98,8 +99,8 @@ UInt64 countChangesBelow(BaseObject* object) {
 
 Bool usesOwnShaders(const BaseObject* object) {
     const Int32 type = object->GetType();
-    return type == objectType::VolumeObject || type == objectType::volumeObject || type == objectType::GeodexObject ||
-           type == objectType::GeodexOp || isFluid(object);
+    return type == pluginId::VolumeObject || type == objectType::volumeObject || type == pluginId::GeodexObject ||
+           type == pluginId::GeodexOp || isFluid(object);
 }
 
 Int32 countShaderChanges(const BaseObject* object) {

@@ -1,4 +1,5 @@
 // Geodex objects as the engine's solid shapes: all that an operator joins makes one.
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -19,8 +20,8 @@ public:
     explicit SolidBuilder(Lumora::ApiNodeGraph& graph) : graph(graph) {}
 
     ApiNode* build(BaseObject& object) {
-        if (object.GetType() == objectType::GeodexOp) return join(object);
-        return object.GetType() == objectType::GeodexObject ? makeShape(object) : nullptr;
+        if (object.GetType() == pluginId::GeodexOp) return join(object);
+        return object.GetType() == pluginId::GeodexObject ? makeShape(object) : nullptr;
     }
 
 private:
@@ -61,7 +62,7 @@ private:
             const EngineMatrix place = toEnginePlace(child->GetMl());
             placed->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
             placed->connectTo(Pin::geometry, part);
-            const Bool isShape = child->GetType() == objectType::GeodexObject;
+            const Bool isShape = child->GetType() == pluginId::GeodexObject;
             const Int32 own = isShape ? getPrmInt(child, geodexParam::operation, 0) : 0;
             if (const Float radius = isShape ? getPrmFloat(child, geodexParam::smoothing, 0) : 0; radius > 0)
                 smoothing = radius;
@@ -104,7 +105,7 @@ ApiNode* findShown(ApiNode* node) {
 } // namespace
 
 const BaseMaterial* materialOfSolid(const ObjectSettings& record) {
-    if (record.material || record.object->GetType() != objectType::GeodexOp) return record.material;
+    if (record.material || record.object->GetType() != pluginId::GeodexOp) return record.material;
     return findMaterial(*record.object);
 }
 

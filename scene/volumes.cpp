@@ -1,4 +1,5 @@
 // Fog and fluids: grids of voxels, each in a graph of its own with its medium.
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/nodes/parameter.h"
@@ -137,7 +138,7 @@ void fillFromFluid(ApiNode& volume, ApiNode& pivot, const ObjectSettings& record
 
 void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSettings& record) {
     if (ApiNode* former = volume.connectedNode(Pin::medium)) former->graphOwner()->destroy();
-    const Bool isOwn = record.object->GetType() == objectType::VolumeObject;
+    const Bool isOwn = record.object->GetType() == pluginId::VolumeObject;
     BaseList2D* owner = isOwn ? static_cast<BaseList2D*>(record.object) : record.objectTag;
     const Int32 link = isOwn ? Int32(volumeObjectParam::medium) : Int32(objectTagParam::volumeMedium);
     auto* medium = owner ? static_cast<BaseShader*>(getPrmLinkOfType(owner, link, baseType::shader)) : nullptr;
@@ -149,7 +150,7 @@ void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSet
 
 void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     BaseObject& object = *link.settings->object;
-    const Bool isOwn = object.GetType() == objectType::VolumeObject, hasFile = isOwn && showsVolumeFile(object);
+    const Bool isOwn = object.GetType() == pluginId::VolumeObject, hasFile = isOwn && showsVolumeFile(object);
     const Bool isField = isOwn ? getPrmInt(&object, volumeObjectParam::kind, 0) == volumeObjectParam::distanceField
                                : object.GetType() == objectType::volumeObject &&
                                      link.settings->particleMode == objectTagParam::particlesAsField;

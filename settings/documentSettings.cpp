@@ -1,6 +1,7 @@
 // The settings as they stand in the document's own container, and their way from older versions.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 #include "core/edition.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -188,7 +189,7 @@ void Settings::readPassShaders() {
     BaseVideoPost* videoPost = findRenderVideoPost(doc);
     const Int32 count = getPrmInt(videoPost, videoPostParam::aovCount, 0);
     for (Int32 i = 0; i < count; ++i) {
-        BaseList2D* shader = getPrmLinkOfType(videoPost, videoPostParam::firstAov + i, shaderType::RenderPassAOV);
+        BaseList2D* shader = getPrmLinkOfType(videoPost, videoPostParam::firstAov + i, pluginId::RenderPassAOV);
         if (!shader) continue;
         const Int32 type = getPrmInt(shader, nodes::renderAovParam::type, 0), subIndex = getAovSubIndex(shader, type);
         for (RenderPassEntry& entry : passes)

@@ -1,4 +1,5 @@
 // Render passes, AOV outputs and the render layer as nodes of the render target.
+#include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -93,7 +94,7 @@ void Settings::applyRenderAovs(Bool) {
     ApiNode* target = getRenderTarget();
     if (!renderData || !target) return;
     for (BaseVideoPost* post = renderData->GetFirstVideoPost(); post; post = post->GetNext()) {
-        if (post->GetType() != videoPostType::VPrenderer) continue;
+        if (post->GetType() != pluginId::VPrenderer) continue;
         const Int32 count =
             std::clamp(getPrmInt(post, videoPostParam::aovInputCount, 0), 0, Int32(aovInputRecords.size()));
         if (count == 0 && aovGroupCount == 0) return;

@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/node.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/objects/tag.h"
@@ -47,14 +48,14 @@ Settings settingsOf(BaseList2D& light) {
     if (light.IsInstanceOf(baseType::shader)) return {&light, nodes::findByHost(light.GetType())};
     const auto& object = static_cast<BaseObject&>(light);
     if (light.IsInstanceOf(objectType::sky))
-        return {findTag(&object, tagType::LumoraEnvironmentTag), &nodes::tags::environment};
+        return {findTag(&object, pluginId::LumoraEnvironmentTag), &nodes::tags::environment};
     const Int32 type = lightTypeOf(light);
-    if (BaseTag* tag = findTag(&object, tagType::LumoraLightTag)) {
+    if (BaseTag* tag = findTag(&object, pluginId::LumoraLightTag)) {
         const Bool hasSurface = type == lightType::area || type == lightType::spot;
         return {tag, hasSurface ? &nodes::tags::light : &nodes::tags::pointLight};
     }
     if (type != lightType::distant) return {};
-    return {findTag(&object, tagType::LumoraDayLightTag), &nodes::tags::daylight};
+    return {findTag(&object, pluginId::LumoraDayLightTag), &nodes::tags::daylight};
 }
 
 LightParameter findInSettings(BaseList2D& light, Pin pin, Int32 tagParameter) {
@@ -81,7 +82,7 @@ Int32 passOf(BaseList2D& light) {
 void collectLights(BaseObject* first, Bool isTopLevel, std::vector<BaseList2D*>& lights,
                    std::vector<LinkTo<BaseTag>>& objectTags) {
     for (BaseObject* object = first; object; object = object->GetNext()) {
-        if (BaseTag* tag = findTag(object, tagType::LumoraObjectTag)) objectTags.emplace_back(tag);
+        if (BaseTag* tag = findTag(object, pluginId::LumoraObjectTag)) objectTags.emplace_back(tag);
         if (object->IsInstanceOf(objectType::light) || (isTopLevel && object->IsInstanceOf(objectType::sky)))
             lights.push_back(object);
         collectLights(object->GetDown(), false, lights, objectTags);
@@ -94,7 +95,7 @@ void collectEmissions(BaseDocument& document, std::vector<BaseList2D*>& lights) 
         shaders.clear();
         collectShaderTree(shaders, material, true);
         for (BaseList2D* shader : shaders)
-            if (shader->GetType() == shaderType::BlackBodyEmission || shader->GetType() == shaderType::TextureEmission)
+            if (shader->GetType() == pluginId::BlackBodyEmission || shader->GetType() == pluginId::TextureEmission)
                 lights.push_back(shader);
     }
 }

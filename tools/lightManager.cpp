@@ -1,6 +1,7 @@
 #include "tools/lightManager.h"
 
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -223,7 +224,7 @@ std::vector<BaseList2D*> LightManagerDialog::getListed(Int32 gadget) {
 void LightManagerDialog::setTakesPart(const std::vector<BaseList2D*>& objects, Bool on) {
     for (BaseList2D* object : objects)
         if (BaseTag* tag = object->IsInstanceOf(baseType::object)
-                               ? findTag(static_cast<BaseObject*>(object), tagType::LumoraObjectTag)
+                               ? findTag(static_cast<BaseObject*>(object), pluginId::LumoraObjectTag)
                                : nullptr)
             ::setTakesPart(*tag, listedPass, on);
     EventAdd();

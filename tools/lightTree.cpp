@@ -1,5 +1,6 @@
 #include "tools/lightTree.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/flags.h"
 #include "core/log.h"
@@ -63,10 +64,10 @@ std::vector<ListTree::Column> treeColumns() {
 LightTreeView::LightTreeView()
     : ListTree(treeColumns()), okIcon(LoadIcon("ok.png")), cancelIcon(LoadIcon("cancel.png")),
       onIcon(LoadIcon("check-on.png")), offIcon(LoadIcon("check-off.png")) {
-    kindIcons[tagType::LumoraLightTag].reset(LoadIcon("lmrLightTag.png"));
-    kindIcons[tagType::LumoraDayLightTag].reset(LoadIcon("lmrDayLightTag.png"));
-    kindIcons[tagType::LumoraEnvironmentTag].reset(LoadIcon("lmrEnvTag.png"));
-    for (const Int32 shader : {shaderType::BlackBodyEmission, shaderType::TextureEmission})
+    kindIcons[pluginId::LumoraLightTag].reset(LoadIcon("lmrLightTag.png"));
+    kindIcons[pluginId::LumoraDayLightTag].reset(LoadIcon("lmrDayLightTag.png"));
+    kindIcons[pluginId::LumoraEnvironmentTag].reset(LoadIcon("lmrEnvTag.png"));
+    for (const Int32 shader : {pluginId::BlackBodyEmission, pluginId::TextureEmission})
         kindIcons[shader].reset(LoadIcon("32x/emis.png"));
 }
 

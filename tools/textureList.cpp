@@ -1,6 +1,7 @@
 #include "tools/textureList.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -20,7 +21,7 @@ namespace {
 constexpr char kBakedPath[] = "[Shd->Tex]";
 
 Bool showsFile(const BaseList2D* shader) {
-    return shader->GetType() == shaderType::ImageTexture || shader->GetType() == shaderType::bitmapShader;
+    return shader->GetType() == pluginId::ImageTexture || shader->GetType() == shaderType::bitmapShader;
 }
 
 String getFileName(const BaseList2D* shader) {
@@ -36,7 +37,7 @@ Int64 TextureRow::getMemory() const {
     constexpr Int32 kPlainDepth = 40, kPlain = 4, kDeep = 8, kDeepSky = 12;
     const Int32 bytes = depth < kPlainDepth ? kPlain : depth / 8;
     const BaseList2D* user = owner;
-    const Bool isSky = user && user->GetType() == tagType::LumoraEnvironmentTag;
+    const Bool isSky = user && user->GetType() == pluginId::LumoraEnvironmentTag;
     const Int32 perPixel = isSky ? (bytes > kPlain ? kDeepSky : kDeep) : bytes > kPlain ? kDeep : bytes;
     return Int64(width) * height * perPixel;
 }
@@ -71,7 +72,7 @@ Bool TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used
         if (std::exchange(row.realPath, path.IsEmpty() ? row.storedPath : path) != row.realPath)
             row.width = row.height = row.depth = 0, row.measured = false;
         row.fileExists = !path.IsEmpty() && GeFExist(Filename(path));
-        if (shader->GetType() == shaderType::ImageTexture)
+        if (shader->GetType() == pluginId::ImageTexture)
             row.importType = getPrmInt(shader, nodes::imageTexture::compression, -1);
     }
     return bakes;
@@ -97,7 +98,7 @@ void TextureList::scan(BaseDocument* document) {
     if (!document) return;
 
     if (const BaseObject* sky = findObjectOfType(objectType::sky))
-        if (BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag)) scanOwner(document, tag, true);
+        if (BaseTag* tag = sky->GetTag(pluginId::LumoraEnvironmentTag)) scanOwner(document, tag, true);
     std::vector<BaseMaterial*> unusedList;
     collectUnusedMaterials(document, unusedList, false, false);
     const std::unordered_set<const BaseMaterial*> unused(unusedList.begin(), unusedList.end());

@@ -1,4 +1,5 @@
 // What the right mouse button offers in the live image.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/lumoraLive.h"
@@ -68,11 +69,11 @@ void switchObjectTag(BaseObject& object) {
     BaseDocument* document = object.GetDocument();
     {
         const UndoStep step(document);
-        if (BaseTag* present = object.GetTag(tagType::LumoraObjectTag)) {
+        if (BaseTag* present = object.GetTag(pluginId::LumoraObjectTag)) {
             document->AddUndo(undo::UNDOTYPE_DELETE, present);
             present->Remove();
             BaseTag::Free(present);
-        } else if (BaseTag* made = object.MakeTag(tagType::LumoraObjectTag)) {
+        } else if (BaseTag* made = object.MakeTag(pluginId::LumoraObjectTag)) {
             document->AddUndo(undo::UNDOTYPE_NEW, made);
         }
     }
@@ -132,8 +133,8 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
             menu.SetString(pickDepth, "Pick Dof...........Ctrl+MMB");
         }
         if (target.object)
-            target.object->GetTag(tagType::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
-                                                            : menu.SetString(createObjectTag, "Create ObjectTag");
+            target.object->GetTag(pluginId::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
+                                                             : menu.SetString(createObjectTag, "Create ObjectTag");
     }
     menu.SetString(colorPicker, readoutShown ? "Hide color picker.......'P'" : "Show color picker.......'P'");
     menu.SetString(toggleInfo, "Toggle Info");

@@ -2,6 +2,7 @@
 #include "viewer/picking.h"
 
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -93,7 +94,7 @@ const PickedItem* chooseItem(const std::vector<PickedItem>& items) {
 void selectLight(BaseObject& light) {
     BaseDocument* document = light.GetDocument();
     document->SetActiveObject(&light);
-    if (BaseTag* tag = light.GetTag(tagType::LumoraLightTag)) document->SetActiveTag(tag);
+    if (BaseTag* tag = light.GetTag(pluginId::LumoraLightTag)) document->SetActiveTag(tag);
     EventAdd();
 }
 
@@ -163,7 +164,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
     if (type == NodeType::mesh || type == NodeType::oslGeometry || item.hit.kind == Lumora::hitKind::hair) {
         if (lightCollector->findObjectOfNode(node)) {
             if (BaseObject* light = findLight(node)) {
-                if (BaseTag* tag = light->GetTag(tagType::LumoraLightTag)) showInNodeEditor(tag);
+                if (BaseTag* tag = light->GetTag(pluginId::LumoraLightTag)) showInNodeEditor(tag);
                 selectLight(*light);
             }
             return nullptr;
@@ -260,7 +261,7 @@ ApiNode* findCameraValue(const ApiNode& camera, Pin pin, const char* inputName) 
 
 void focusHostCamera(BaseObject& camera, Float distance) {
     BaseDocument* document = camera.GetDocument();
-    BaseTag* tag = camera.GetTag(tagType::LumoraCameraTag);
+    BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag);
     if (!tag || !document) return;
     const UndoStep step(document);
     document->AddUndo(undo::UNDOTYPE_CHANGE, tag);

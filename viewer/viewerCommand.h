@@ -1,7 +1,7 @@
 // Gadgets and menu entries of the viewer windows.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 // clang-format off
 namespace viewerCommand { enum : Int32 {

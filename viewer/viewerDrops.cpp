@@ -1,6 +1,7 @@
 // Files that are dropped on the viewer's image.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -15,7 +16,7 @@
 #include <limits>
 
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
-    if (BaseList2D* texture = getPrmLinkOfType(owner, link, shaderType::ImageTexture)) {
+    if (BaseList2D* texture = getPrmLinkOfType(owner, link, pluginId::ImageTexture)) {
         texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
         EventAdd();
     } else {
@@ -40,7 +41,7 @@ static void createVolume(const Filename& file) {
 void createPackageLoader(const Filename& file) {
     createObjectByType("ivex");
     BaseObject* loader = GetActiveDocument()->GetActiveObject();
-    if (!loader || loader->GetType() != objectType::IvexLoader) return;
+    if (!loader || loader->GetType() != pluginId::IvexLoader) return;
     loader->SetParameter(ivexParam::file, GeData(file), 0);
     loader->SetName(file.GetFileString());
 }
@@ -49,8 +50,8 @@ void RenderView::createHdrEnvironment(const Filename& file) {
     if (!findObjectOfType(objectType::sky)) createObjectByType("env2");
     BaseObject* sky = findObjectOfType(objectType::sky);
     if (!sky) return;
-    BaseTag* tag = sky->GetTag(tagType::LumoraEnvironmentTag);
-    if (!tag) tag = sky->MakeTag(tagType::LumoraEnvironmentTag);
+    BaseTag* tag = sky->GetTag(pluginId::LumoraEnvironmentTag);
+    if (!tag) tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
     if (tag) setImageTexture(tag, nodes::environmentTagParam::texture, file);
 }
 

@@ -1,4 +1,5 @@
 // The menu bar of the viewer's windows, and what its entries show.
+#include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
@@ -47,7 +48,7 @@ constexpr MenuLine kMenus[] = {
         {1, title, "Toon lights"},
             {2, toonPointLight, "Toon point light"},
             {2, toonDirectionalLight, "Toon directional light"},
-        {1, objectType::ScatterObject},
+        {1, pluginId::ScatterObject},
         {1, commandId::fogVolume},
         {1, commandId::vdbVolume},
         {1, packageLoader, "Ivex object"},

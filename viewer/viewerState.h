@@ -1,7 +1,7 @@
 // Switches of the live viewer that last while the module is loaded. Both of its windows share them.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 struct ViewerState {
     enum PickMode : Int32 { pickNothing, pickFocus, pickMaterial };

@@ -141,17 +141,17 @@ constexpr auto kLensRows = rows({
     {.kind = group, .hostLabel = "Baking", .open = true, .element = bakingGroup, .when = kBaking},
     {.kind = value, .label = "Baking group ID", .value = 1461, .pin = Pin::bakingGroupId, .init = 1, .range = {1, 65535, 1}},
     {.kind = value, .label = "UV set", .value = 1462, .pin = Pin::uvSet, .init = 1, .range = {1, 3, 1}},
-    {.kind = value, .label = "Padding size", .value = 1464, .pin = Pin::bakingInt272, .init = 4, .range = {0, 16, 1}},
+    {.kind = value, .label = "Padding size", .value = 1464, .pin = Pin::paddingSize, .init = 4, .range = {0, 16, 1}},
     {.kind = value, .label = "Edge noise tolerance", .value = 1465, .pin = Pin::tolerance, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001}},
-    {.kind = value, .label = "Revert baking", .value = 1463, .pin = Pin::bakingFlag261, .init = false, .when = {baking}},
-    {.kind = value, .label = "Revert baking", .value = 1491, .pin = Pin::bakingFlag261, .init = false, .when = {oslBaking}},
+    {.kind = value, .label = "Revert baking", .value = 1463, .pin = Pin::revertBaking, .init = false, .when = {baking}},
+    {.kind = value, .label = "Revert baking", .value = 1491, .pin = Pin::revertBaking, .init = false, .when = {oslBaking}},
     {.kind = group, .hostLabel = "Baking position", .open = true, .element = bakingCubeGroup, .group = bakingGroup, .when = {baking}},
-    {.kind = value, .label = "Use baking position", .value = 1466, .pin = Pin::bakingFlag260, .init = false, .missing = true},
+    {.kind = value, .label = "Use baking position", .value = 1466, .pin = Pin::useBakingPosition, .init = false, .missing = true},
     {.kind = special, .label = "Position", .value = bakingPosition, .init = kBlack, .range = {0, 0, 0.01}, .unit = unit::unitLength},
-    {.kind = value, .label = "Backface culling", .value = 1468, .pin = Pin::bakingFlag259, .init = true},
+    {.kind = value, .label = "Backface culling", .value = 1468, .pin = Pin::backfaceCulling, .init = true},
     {.kind = group, .hostLabel = "UV box", .element = bakingSpaceGroup, .group = bakingGroup, .when = {baking}},
-    {.kind = value, .label = "Lowest corner", .value = 1531, .pin = Pin::bakingVector288, .init = kBlack, .conversion = negateZ, .range = {0, 0, 0.001}},
-    {.kind = value, .label = "Size", .value = 1532, .pin = Pin::bakingVector289, .init = Vector(1, 1, 0), .missing = kWhite, .conversion = negateZ, .range = {0, 0, 0.001}},
+    {.kind = value, .label = "Lowest corner", .value = 1531, .pin = Pin::lowestCorner, .init = kBlack, .conversion = negateZ, .range = {0, 0, 0.001}},
+    {.kind = value, .label = "Size", .value = 1532, .pin = Pin::regionSize, .init = Vector(1, 1, 0), .missing = kWhite, .conversion = negateZ, .range = {0, 0, 0.001}},
 
     {.kind = group, .hostLabel = "OSL camera", .open = true, .element = oslGroup, .when = {osl, oslBaking}},
     {.kind = group, .hostLabel = "Scripts", .open = true, .element = scriptGroup, .group = oslGroup, .when = {osl, oslBaking}},
@@ -238,14 +238,15 @@ constexpr auto kPostRows = rows({
 
 } // namespace
 
-const Node tags::camera = {.host = tagType::LumoraCameraTag,
+const Node tags::camera = {.host = pluginId::LumoraCameraTag,
                            .className = "lumoracameraexp",
                            .nameString = 10002,
                            .helpButton = help,
                            .variants = kCameraTypes,
                            .rows = kLensRows};
-const Node tags::cameraImager = {.host = tagType::LumoraCameraTag, .type = NodeType::cameraImager, .rows = kImagerRows};
+const Node tags::cameraImager = {
+    .host = pluginId::LumoraCameraTag, .type = NodeType::cameraImager, .rows = kImagerRows};
 const Node tags::cameraPostProcessing = {
-    .host = tagType::LumoraCameraTag, .type = NodeType::postProcessing, .rows = kPostRows};
+    .host = pluginId::LumoraCameraTag, .type = NodeType::postProcessing, .rows = kPostRows};
 
 } // namespace nodes

@@ -78,9 +78,9 @@ constexpr auto kCustomValue = rows({
 }, 2008);
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::CustomValue, .className = "CustomValue", .name = "CustomValue",
+    {.host = pluginId::CustomValue, .className = "CustomValue", .name = "CustomValue",
      .catalogueName = "Custom value", .helpButton = 2012, .preview = kWhite, .boxWidth = 100, .boxHeight = 40,
-     .boxFlags = changingRows, .boxType = NodeType::floatValue, .category = NODECAT_VALUE, .icon = iconId::icon1059760,
+     .boxFlags = changingRows, .boxType = NodeType::floatValue, .category = NODECAT_VALUE, .icon = iconId::value,
      .textId = 10323, .rows = kCustomValue},
 };
 

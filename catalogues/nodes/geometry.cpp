@@ -10,42 +10,42 @@ constexpr Choice kIncludedObjects[] = {{0, "All"}, {1, "Self"}, {2, "Others"}};
 constexpr Mapping kBiasSpaceTypes[] = {{0, 1}, {1, 4}, {2, 3}};
 constexpr Int32 kDirtTextureOrder[] = {1240, 1241, 1242, 1246, 1244, 1247, 1248, 1249, 1250, 1251, 1243};
 constexpr auto kDirtTexture = rows({
-    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 3},
-    {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces, .back = 9},
-    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .box = 4, .back = 4},
-    {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .box = 6, .back = 5},
-    {.kind = value, .label = "Distribution", .value = 1248, .pin = Pin::distribution, .init = 1.0, .missing = 0.0, .range = {1, 100, 0.01}, .box = 7, .back = 6},
-    {.kind = value, .label = "Bias", .value = 1249, .pin = Pin::offset, .init = Vector(0, 0, 1), .missing = Vector(0, 1, 0), .range = {0, 0, 0.01}, .back = 11},
-    {.kind = choice, .label = "Include object mode", .value = 1251, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .back = 10},
-    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .box = 1, .back = 1},
-    {.kind = value, .label = "Details", .value = 1241, .pin = Pin::details, .init = 0.0, .missing = 1.0, .range = {0, 100, 0.01, 0, 1}, .box = 2, .back = 2},
-    {.kind = value, .label = "Tolerance", .value = 1244, .pin = Pin::tolerance, .init = 0.0, .range = {0, 0.3, 0.01}, .box = 5, .back = 7},
-    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1243, .pin = Pin::invertNormal, .init = false, .box = 8, .back = 8},
+    {.kind = floatPair, .label = "Dirt map", .hostLabel = "Radius map", .value = 1246, .link = 1245, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {0, 1e24, 0.01, 0, 1}, .element = 1254, .add = {1255, Fill::What::shaderMenu, "Tex"}, .box = 3},
+    {.kind = choice, .label = "Bias coordinate space", .value = 1250, .pin = Pin::biasSpace, .init = 1, .missing = 0, .conversion = mapped, .mapping = kBiasSpaceTypes, .choices = kBiasSpaces},
+    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.00001, 100000, 0.01, 0.00001, 1000, true}, .unit = unit::unitLength, .box = 4},
+    {.kind = value, .label = "Spread", .value = 1247, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0, 1, 0.01}, .box = 6},
+    {.kind = value, .label = "Distribution", .value = 1248, .pin = Pin::distribution, .init = 1.0, .missing = 0.0, .range = {1, 100, 0.01}, .box = 7},
+    {.kind = value, .label = "Bias", .value = 1249, .pin = Pin::offset, .init = Vector(0, 0, 1), .missing = Vector(0, 1, 0), .range = {0, 0, 0.01}},
+    {.kind = choice, .label = "Include object mode", .value = 1251, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects},
+    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 10, 0.01, 0.1, 10, true}, .box = 1},
+    {.kind = value, .label = "Details", .value = 1241, .pin = Pin::details, .init = 0.0, .missing = 1.0, .range = {0, 100, 0.01, 0, 1}, .box = 2},
+    {.kind = value, .label = "Tolerance", .value = 1244, .pin = Pin::tolerance, .init = 0.0, .range = {0, 0.3, 0.01}, .box = 5},
+    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1243, .pin = Pin::invertNormal, .init = false, .box = 8},
 }, 1252);
 
 constexpr Choice kCurvatures[] = {{3, "All"}, {1, "Concavity"}, {2, "Convexity"}};
 constexpr Mapping kCurvatureModes[] = {{0, 3}};
 constexpr Int32 kCurvatureTextureOrder[] = {1241, 1240, 1242, 1245, 1247, 1243, 1246, 1250, 1248};
 constexpr auto kCurvatureTexture = rows({
-    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .box = 3, .back = 1},
-    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .box = 2, .back = 2},
-    {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .box = 6, .back = 3},
-    {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures, .back = 7},
-    {.kind = choice, .label = "Include object mode", .value = 1250, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects, .back = 8},
-    {.kind = value, .label = "Offset", .value = 1247, .pin = Pin::offset, .init = 0.0, .range = {0.001, 0.1, 0.001}, .box = 4, .back = 4},
-    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 5, 0.001, 0.1, 5, true}, .box = 1, .back = 5},
-    {.kind = value, .label = "Tolerance", .value = 1243, .pin = Pin::tolerance, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001}, .box = 5, .back = 6},
-    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1248, .pin = Pin::invertNormal, .init = false, .box = 7, .back = 9},
+    {.kind = floatPair, .label = "Radius map", .value = 1245, .link = 1244, .pin = Pin::radiusMap, .init = 1.0, .flags = namedElement, .failed = Failed::clears, .range = {-1e24, 1e24, 0.001, 0, 1}, .element = 1253, .add = {1254, Fill::What::shaderMenu, "Tex"}, .box = 3},
+    {.kind = value, .label = "Radius", .value = 1242, .pin = Pin::radius, .init = 1.0, .missing = 0.0, .conversion = length, .range = {0.001, 100000, 0.001, 0.001, 1000, true}, .unit = unit::unitLength, .box = 2},
+    {.kind = value, .label = "Spread", .value = 1246, .pin = Pin::spread, .init = 1.0, .missing = 0.0, .range = {0.001, 1, 0.001}, .box = 6},
+    {.kind = choice, .label = "Mode", .value = 1241, .pin = Pin::curvatureMode, .init = 3, .conversion = mapped, .mapping = kCurvatureModes, .choices = kCurvatures},
+    {.kind = choice, .label = "Include object mode", .value = 1250, .pin = Pin::includeObjectMode, .init = 0, .choices = kIncludedObjects},
+    {.kind = value, .label = "Offset", .value = 1247, .pin = Pin::offset, .init = 0.0, .range = {0.001, 0.1, 0.001}, .box = 4},
+    {.kind = value, .label = "Strength", .value = 1240, .pin = Pin::strength, .init = 1.0, .range = {0.1, 5, 0.001, 0.1, 5, true}, .box = 1},
+    {.kind = value, .label = "Tolerance", .value = 1243, .pin = Pin::tolerance, .init = 0.5, .missing = 0.0, .range = {0, 1, 0.001}, .box = 5},
+    {.kind = value, .label = "Invert", .hostLabel = "Invert normal", .value = 1248, .pin = Pin::invertNormal, .init = false, .box = 7},
     {.kind = stored, .value = 1249, .init = 1},
 }, 1251);
 
 constexpr Choice kRoundings[] = {{0, "Off"}, {1, "Fast"}, {2, "Accurate"}, {3, "Convex"}, {4, "Concave"}};
 constexpr auto kRoundEdges = rows({
-    {.kind = choice, .label = "Mode", .value = 2603, .pin = Pin::roundEdgesMode, .init = 1, .missing = 0, .choices = kRoundings, .box = 1, .back = 1},
-    {.kind = value, .label = "Radius", .value = roundEdges::radius, .pin = Pin::roundRadius, .init = 0.0, .conversion = length, .range = {0, 100, 0.001}, .unit = unit::unitLength, .box = 2, .back = 3},
-    {.kind = value, .label = "Roundness", .value = 2604, .pin = Pin::roundness, .init = 1.0, .range = {0, 1, 0.001}, .box = 3, .back = 2},
-    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}, .back = 5},
-    {.kind = value, .label = "Consider others", .value = 2605, .pin = Pin::considerOthers, .init = false, .box = 4, .back = 4},
+    {.kind = choice, .label = "Mode", .value = 2603, .pin = Pin::roundEdgesMode, .init = 1, .missing = 0, .choices = kRoundings, .box = 1},
+    {.kind = value, .label = "Radius", .value = roundEdges::radius, .pin = Pin::roundRadius, .init = 0.0, .conversion = length, .range = {0, 100, 0.001}, .unit = unit::unitLength, .box = 2},
+    {.kind = value, .label = "Roundness", .value = 2604, .pin = Pin::roundness, .init = 1.0, .range = {0, 1, 0.001}, .box = 3},
+    {.kind = value, .label = "Samples", .value = 2606, .pin = Pin::samples, .init = 4.0, .missing = 0.0, .conversion = truncate, .range = {4, 16, 1}},
+    {.kind = value, .label = "Consider others", .value = 2605, .pin = Pin::considerOthers, .init = false, .box = 4},
 }, 2607);
 
 constexpr Choice kFields[] = {{0, "Angular"}, {1, "Planar"}, {2, "Shape"}, {3, "Spherical"}};
@@ -56,15 +56,15 @@ constexpr Variant kFieldTextureTypes[] = {
 };
 constexpr auto kFieldTexture = rows({
     {.kind = selector, .label = "Type", .value = 1200, .init = 0, .choices = kFields},
-    {.kind = component, .label = "Angle X", .value = 1201, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = x, .when = {angular}, .back = 1},
-    {.kind = component, .label = "Angle Y", .value = 1202, .pin = Pin::fieldValues792, .init = 45.0, .missing = 0.0, .conversion = y, .when = {angular}, .back = 2},
-    {.kind = value, .label = "Falloff angle", .value = 1207, .pin = Pin::fieldValue793, .init = 45.0, .missing = 0.0, .when = {angular}, .back = 3},
-    {.kind = value, .label = "Falloff", .value = 1206, .pin = Pin::fieldValue794, .init = 1.0, .missing = 0.0, .when = {planar, shape}, .back = 4},
-    {.kind = value, .label = "Offset", .value = 1204, .pin = Pin::offset, .missing = 0.0, .when = sentFor({shape}), .back = 5},
-    {.kind = value, .label = "Radius 1", .value = 1205, .pin = Pin::radius1, .init = 1.0, .missing = 0.0, .when = {spherical}, .back = 6},
-    {.kind = value, .label = "Radius 2", .value = 1203, .pin = Pin::radius2, .init = 0.0, .when = {spherical}, .back = 7},
-    {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .failed = Failed::keeps, .element = 1214, .add = {1214}, .box = 1, .back = 8},
-    {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = plainProjection, .failed = Failed::keeps, .element = 1215, .add = {1215}, .box = 2, .back = 9},
+    {.kind = component, .label = "Angle X", .value = 1201, .pin = Pin::angles, .init = 45.0, .missing = 0.0, .conversion = x, .when = {angular}},
+    {.kind = component, .label = "Angle Y", .value = 1202, .pin = Pin::angles, .init = 45.0, .missing = 0.0, .conversion = y, .when = {angular}},
+    {.kind = value, .label = "Falloff angle", .value = 1207, .pin = Pin::falloffAngle, .init = 45.0, .missing = 0.0, .when = {angular}},
+    {.kind = value, .label = "Falloff", .value = 1206, .pin = Pin::fieldFalloff, .init = 1.0, .missing = 0.0, .when = {planar, shape}},
+    {.kind = value, .label = "Offset", .value = 1204, .pin = Pin::offset, .missing = 0.0, .when = sentFor({shape})},
+    {.kind = value, .label = "Radius 1", .value = 1205, .pin = Pin::radius1, .init = 1.0, .missing = 0.0, .when = {spherical}},
+    {.kind = value, .label = "Radius 2", .value = 1203, .pin = Pin::radius2, .init = 0.0, .when = {spherical}},
+    {.kind = transform, .label = "Transform", .link = 1210, .pin = Pin::transform, .failed = Failed::keeps, .element = 1214, .add = {1214}, .box = 1},
+    {.kind = projection, .label = "Projection", .link = 1211, .pin = Pin::projection, .flags = plainProjection, .failed = Failed::keeps, .element = 1215, .add = {1215}, .box = 2},
     {.kind = group, .label = "Shape", .open = true, .element = 1209, .when = {shape}},
     {.kind = stored, .label = "Size", .value = 1208, .init = 0.0},
 });
@@ -73,31 +73,31 @@ constexpr Choice kFalloffModes[] = {
     {0, "Normal vs. eye ray"}, {1, "Normal vs. vector 90deg"}, {2, "Normal vs. vector 180deg"},
 };
 constexpr auto kLumoraFalloffMap = rows({
-    {.kind = value, .label = "Minimum", .value = 1160, .pin = Pin::normal, .init = 0.0, .box = 2, .back = 2},
-    {.kind = value, .label = "Maximum", .value = 1161, .pin = Pin::falloffMaximum, .init = 1.0, .box = 3, .back = 3},
-    {.kind = value, .label = "Skew factor", .value = falloffMap::skew, .pin = Pin::skewFactor, .init = 6.0, .box = 4, .back = 4},
-    {.kind = choice, .label = "Mode", .value = 1163, .pin = Pin::mode, .init = 0, .choices = kFalloffModes, .box = 1, .back = 1},
-    {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .range = {0, 0, 0.01}, .back = 5},
+    {.kind = value, .label = "Minimum", .value = 1160, .pin = Pin::normal, .init = 0.0, .box = 2},
+    {.kind = value, .label = "Maximum", .value = 1161, .pin = Pin::falloffMaximum, .init = 1.0, .box = 3},
+    {.kind = value, .label = "Skew factor", .value = falloffMap::skew, .pin = Pin::skewFactor, .init = 6.0, .box = 4},
+    {.kind = choice, .label = "Mode", .value = 1163, .pin = Pin::mode, .init = 0, .choices = kFalloffModes, .box = 1},
+    {.kind = value, .label = "Falloff vector", .value = 1164, .pin = Pin::falloffVector, .init = Vector(0, 1, 0), .conversion = negateZ, .range = {0, 0, 0.01}},
 });
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::DirtTexture, .className = "DirtTexture", .nameString = 10044, .catalogueName = "Dirt",
+    {.host = pluginId::DirtTexture, .className = "DirtTexture", .nameString = 10044, .catalogueName = "Dirt",
      .helpButton = 1256, .type = NodeType::dirtTexture, .place = Place::byPin, .trace = " DIRT ", .preview = kRed,
-     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10286,
+     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10286,
      .rows = kDirtTexture},
-    {.host = shaderType::CurvatureTexture, .className = "CurvatureTexture", .nameString = 10093,
+    {.host = pluginId::CurvatureTexture, .className = "CurvatureTexture", .nameString = 10093,
      .catalogueName = "Curvature", .helpButton = 1255, .type = NodeType::curvatureTexture, .place = Place::byPin,
      .trace = " CURVATURE ", .preview = kRed, .order = kCurvatureTextureOrder, .category = NODECAT_GENERATOR,
-     .icon = iconId::icon1055066, .textId = 10286, .rows = kCurvatureTexture},
-    {.host = shaderType::RoundEdges, .className = "RoundEdges", .nameString = 10073, .catalogueName = "Round edges",
+     .icon = iconId::texture, .textId = 10286, .rows = kCurvatureTexture},
+    {.host = pluginId::RoundEdges, .className = "RoundEdges", .nameString = 10073, .catalogueName = "Round edges",
      .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = NODECAT_ROUNDEDGES,
      .rows = kRoundEdges},
-    {.host = shaderType::FieldTexture, .className = "FieldTexture", .name = "Field texture", .helpButton = 1213,
+    {.host = pluginId::FieldTexture, .className = "FieldTexture", .name = "Field texture", .helpButton = 1213,
      .variants = kFieldTextureTypes, .place = Place::byPin, .preview = kWhite, .boxHeight = 120, .boxFlags = preview,
-     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .rows = kFieldTexture},
-    {.host = shaderType::LumoraFalloffMap, .className = "lumoraFalloffMap", .nameString = 10012,
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .rows = kFieldTexture},
+    {.host = pluginId::LumoraFalloffMap, .className = "lumoraFalloffMap", .nameString = 10012,
      .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey,
-     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10276, .rows = kLumoraFalloffMap},
+     .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10276, .rows = kLumoraFalloffMap},
 };
 
 // clang-format on

@@ -35,18 +35,18 @@ constexpr auto kVolumeGradient = rows({
 });
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::GradientTexture, .className = "GradientTexture", .nameString = 10022,
+    {.host = pluginId::GradientTexture, .className = "GradientTexture", .nameString = 10022,
      .catalogueName = "Lumora gradient", .helpButton = 3006, .help = Help::page, .helpPage = "Gradient.html",
      .type = NodeType::gradientTexture, .preview = kWhite, .channelLink = inputLink, .boxHeight = 240,
-     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kGradientTexture},
-    {.host = shaderType::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
+     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::operation, .rows = kGradientTexture},
+    {.host = pluginId::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
      .catalogueName = "Toon ramp", .type = NodeType::toonRampTexture, .preview = kWhite, .needsData = true,
-     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::icon1055066, .textId = 10307,
+     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::texture, .textId = 10307,
      .rows = kToonRampTexture},
-    {.host = shaderType::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
+    {.host = pluginId::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
      .catalogueName = "Volume ramp", .helpButton = 3007, .help = Help::page, .helpPage = "VolumeGradient.html",
      .type = NodeType::volumeGradient, .preview = kWhite, .needsData = true, .category = NODECAT_VOLUMERAMP,
-     .icon = iconId::icon1055063, .rows = kVolumeGradient},
+     .icon = iconId::medium, .rows = kVolumeGradient},
 };
 
 // clang-format on

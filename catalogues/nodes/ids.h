@@ -1,7 +1,7 @@
 // Parameters, elements and choices that code names beside the tables.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 namespace nodes {
 

@@ -1,7 +1,7 @@
 // Parameters of the instance colour node. Those of its file are the ones of the image texture.
 #pragma once
 
-#include "c4d/ids.h"
+#include "c4d.h"
 
 namespace nodes::instanceColor {
 // clang-format off

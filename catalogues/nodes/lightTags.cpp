@@ -29,10 +29,10 @@ constexpr auto kEmissionRows = rows({
     {.kind = stored, .label = "Use light color", .value = useHostColor, .init = false, .group = emissionGroup},
     {.kind = link, .label = "Texture", .link = texture, .pin = Pin::emissionTexture, .missing = 0.7, .group = emissionGroup},
     {.kind = link, .label = "Distribution", .link = distribution, .pin = Pin::distribution, .missing = 0.7, .group = emissionGroup},
-    {.kind = value, .label = "Surface brightness", .value = emitter, .pin = Pin::emissionFlag234, .init = true, .missing = false, .group = emissionGroup},
-    {.kind = value, .label = "Keep instance power", .value = 1169, .pin = Pin::emissionFlag314, .init = true, .group = emissionGroup},
+    {.kind = value, .label = "Surface brightness", .value = emitter, .pin = Pin::surfaceBrightness, .init = true, .missing = false, .group = emissionGroup},
+    {.kind = value, .label = "Keep instance power", .value = 1169, .pin = Pin::keepInstancePower, .init = true, .group = emissionGroup},
     {.kind = value, .label = "Double sided", .value = 1172, .pin = Pin::doubleSided, .init = false, .group = emissionGroup},
-    {.kind = value, .label = "Transparent emission", .value = 1175, .pin = Pin::emissionFlag436, .init = false, .group = emissionGroup},
+    {.kind = value, .label = "Transparent emission", .value = 1175, .pin = Pin::transparentEmission, .init = false, .group = emissionGroup},
     {.kind = value, .label = "Sampling rate", .value = 1157, .pin = Pin::samplingRate, .init = 1.0, .missing = 0.0, .range = {0, 10000, 0.001, 0, 100}, .group = emissionGroup},
     {.kind = value, .label = "Light pass ID", .value = 1165, .pin = Pin::lightPassId, .init = 1, .range = {1, 8, 1}, .group = emissionGroup},
     {.kind = group, .open = true, .element = primitiveGroup, .group = emissionGroup},
@@ -60,12 +60,12 @@ constexpr auto kPointRows = rows({
 constexpr auto kSpotRows = rows({
     {.kind = group, .hostLabel = "Spotlight", .open = true, .element = spotGroup},
     {.kind = special, .label = "Medium", .link = medium},
-    {.kind = value, .label = "Barn doors", .value = 1177, .pin = Pin::spotFlag520, .init = true},
-    {.kind = value, .label = "Door hardness", .value = 1178, .pin = Pin::spotValue521, .init = 0.08, .missing = 0.0, .range = {0, 1, 0.001}},
-    {.kind = value, .label = "Upper door", .value = 1179, .pin = Pin::spotValue522, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
-    {.kind = value, .label = "Lower door", .value = 1180, .pin = Pin::spotValue523, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
-    {.kind = value, .label = "Left door", .value = 1181, .pin = Pin::spotValue524, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
-    {.kind = value, .label = "Right door", .value = 1182, .pin = Pin::spotValue525, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Barn doors", .value = 1177, .pin = Pin::barnDoors, .init = true},
+    {.kind = value, .label = "Door hardness", .value = 1178, .pin = Pin::doorHardness, .init = 0.08, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Upper door", .value = 1179, .pin = Pin::upperDoor, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Lower door", .value = 1180, .pin = Pin::lowerDoor, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Left door", .value = 1181, .pin = Pin::leftDoor, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
+    {.kind = value, .label = "Right door", .value = 1182, .pin = Pin::rightDoor, .init = 0.75, .missing = 0.0, .range = {0, 1, 0.001}},
 });
 } // namespace lamp
 
@@ -94,27 +94,27 @@ constexpr auto kDaylightRows = rows({
     {.kind = choice, .label = "Daylight model", .value = model, .pin = Pin::daylightModel, .init = ownModel, .choices = kModels, .when = kDay},
 
     {.kind = group, .hostLabel = "Sky", .open = true, .element = 1263},
-    {.kind = value, .label = "Sky turbidity", .value = 1230, .pin = Pin::daylightValue246, .init = 2.2, .range = {2, 15, 0.001}},
+    {.kind = value, .label = "Sky turbidity", .value = 1230, .pin = Pin::skyTurbidity, .init = 2.2, .range = {2, 15, 0.001}},
     {.kind = value, .label = "Power", .value = power, .pin = Pin::power, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
-    {.kind = value, .label = "North offset", .value = 1232, .pin = Pin::daylightValue120, .init = 0.0, .range = {-1, 1, 0.001}},
-    {.kind = value, .label = "Sun size", .value = 1236, .pin = Pin::daylightValue233, .init = 1.0, .range = {0.1, 30, 0.001}},
-    {.kind = value, .label = "Sun intensity", .value = 1261, .pin = Pin::daylightValue514, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
+    {.kind = value, .label = "North offset", .value = 1232, .pin = Pin::northOffset, .init = 0.0, .range = {-1, 1, 0.001}},
+    {.kind = value, .label = "Sun size", .value = 1236, .pin = Pin::sunSize, .init = 1.0, .range = {0.1, 30, 0.001}},
+    {.kind = value, .label = "Sun intensity", .value = 1261, .pin = Pin::sunIntensity, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
     {.kind = value, .label = "Importance sampling", .value = 1238, .pin = Pin::importanceSampling, .missing = false},
     {.kind = stored, .label = "Mix sky texture", .value = mixTexture, .missing = false, .when = kDay},
 
     {.kind = group, .hostLabel = "Colors", .open = true, .element = 1268, .when = kDay},
-    {.kind = value, .label = "Sky color", .value = 1234, .pin = Pin::daylightColor217, .init = Vector(0.05, 0.3, 1)},
-    {.kind = value, .label = "Sunset color", .value = 1235, .pin = Pin::daylightColor232, .init = Vector(0.6, 0.12, 0.02)},
-    {.kind = value, .label = "Ground color", .value = groundColor, .pin = Pin::daylightVector331, .init = kBlack},
-    {.kind = value, .label = "Ground start angle", .value = 1247, .pin = Pin::daylightValue332, .init = 90.0, .range = {0, 90, 0.001}},
-    {.kind = value, .label = "Ground blend angle", .value = groundBlend, .pin = Pin::daylightValue330, .init = 5.0, .missing = 1.0, .range = {1, 90, 0.001}},
+    {.kind = value, .label = "Sky color", .value = 1234, .pin = Pin::skyColor, .init = Vector(0.05, 0.3, 1)},
+    {.kind = value, .label = "Sunset color", .value = 1235, .pin = Pin::sunsetColor, .init = Vector(0.6, 0.12, 0.02)},
+    {.kind = value, .label = "Ground color", .value = groundColor, .pin = Pin::groundColor, .init = kBlack},
+    {.kind = value, .label = "Ground start angle", .value = 1247, .pin = Pin::groundStartAngle, .init = 90.0, .range = {0, 90, 0.001}},
+    {.kind = value, .label = "Ground blend angle", .value = groundBlend, .pin = Pin::groundBlendAngle, .init = 5.0, .missing = 1.0, .range = {1, 90, 0.001}},
 
     {.kind = group, .hostLabel = "Planet", .open = true, .element = 1269, .when = kPlanet},
-    {.kind = value, .label = "Altitude", .value = 1250, .pin = Pin::planetaryLength401, .init = 1.0, .conversion = length, .range = {0.01, 1e8, 0.001, 0.01, 1e5, true}},
-    {.kind = value, .label = "Latitude", .value = 1251, .pin = Pin::planetaryValue91, .init = 0.0, .range = {-90, 90, 0.001}},
-    {.kind = value, .label = "Longitude", .value = 1252, .pin = Pin::planetaryValue99, .init = 0.0, .range = {0, 360, 0.001}},
+    {.kind = value, .label = "Altitude", .value = 1250, .pin = Pin::altitude, .init = 1.0, .conversion = length, .range = {0.01, 1e8, 0.001, 0.01, 1e5, true}},
+    {.kind = value, .label = "Latitude", .value = 1251, .pin = Pin::latitude, .init = 0.0, .range = {-90, 90, 0.001}},
+    {.kind = value, .label = "Longitude", .value = 1252, .pin = Pin::longitude, .init = 0.0, .range = {0, 360, 0.001}},
     {.kind = link, .label = "Starfield", .link = 1253, .pin = Pin::starfield, .box = 1},
-    {.kind = link, .label = "Ground albedo", .link = 1254, .pin = Pin::planetaryTexture402},
+    {.kind = link, .label = "Ground albedo", .link = 1254, .pin = Pin::groundAlbedo},
     {.kind = link, .label = "Reflection", .link = 1255, .pin = Pin::planetaryReflection, .box = 2},
     {.kind = link, .label = "Glossiness", .link = 1256, .pin = Pin::planetaryGlossiness, .box = 3},
     {.kind = link, .label = "Emission", .link = 1257, .pin = Pin::planetaryEmission, .box = 4},
@@ -128,9 +128,9 @@ constexpr auto kDaylightRows = rows({
     {.kind = button, .label = "Make atmosphere", .add = {makeMedium}},
 
     {.kind = group, .hostLabel = "Visible environment", .open = true, .element = placeGroup},
-    {.kind = value, .label = "Backplate", .value = 1242, .pin = Pin::visibleEnvironmentFlag317, .missing = false},
-    {.kind = value, .label = "Reflections", .value = 1243, .pin = Pin::visibleEnvironmentFlag318, .missing = false},
-    {.kind = value, .label = "Refractions", .value = 1244, .pin = Pin::visibleEnvironmentFlag319, .missing = false},
+    {.kind = value, .label = "Backplate", .value = 1242, .pin = Pin::backplate, .missing = false},
+    {.kind = value, .label = "Reflections", .value = 1243, .pin = Pin::reflections, .missing = false},
+    {.kind = value, .label = "Refractions", .value = 1244, .pin = Pin::refractions, .missing = false},
 });
 } // namespace sky
 
@@ -157,9 +157,9 @@ constexpr auto kRows = rows({
     {.kind = button, .label = "Make medium", .add = {makeMedium}},
 
     {.kind = group, .hostLabel = "Visible environment", .open = true, .element = placeGroup},
-    {.kind = value, .label = "Backplate", .value = 1159, .pin = Pin::visibleEnvironmentFlag317, .init = true},
-    {.kind = value, .label = "Reflections", .value = 1160, .pin = Pin::visibleEnvironmentFlag318, .init = false},
-    {.kind = value, .label = "Refractions", .value = 1161, .pin = Pin::visibleEnvironmentFlag319, .init = false},
+    {.kind = value, .label = "Backplate", .value = 1159, .pin = Pin::backplate, .init = true},
+    {.kind = value, .label = "Reflections", .value = 1160, .pin = Pin::reflections, .init = false},
+    {.kind = value, .label = "Refractions", .value = 1161, .pin = Pin::refractions, .init = false},
 
     {.kind = group, .hostLabel = "Ambient occlusion", .open = true, .element = occlusionGroup},
     {.kind = special, .label = "AO texture", .link = occlusion},
@@ -170,20 +170,20 @@ constexpr auto kRows = rows({
 
 } // namespace
 
-const Node tags::light = {.host = tagType::LumoraLightTag,
+const Node tags::light = {.host = pluginId::LumoraLightTag,
                           .className = "LumoraLightTag",
                           .nameString = 10045,
                           .variants = lamp::kEmissionTypes,
                           .rows = lamp::kEmissionRows};
-const Node tags::pointLight = {.host = tagType::LumoraLightTag, .rows = lamp::kPointRows};
-const Node tags::spotLight = {.host = tagType::LumoraLightTag, .type = NodeType::spotLight, .rows = lamp::kSpotRows};
-const Node tags::daylight = {.host = tagType::LumoraDayLightTag,
+const Node tags::pointLight = {.host = pluginId::LumoraLightTag, .rows = lamp::kPointRows};
+const Node tags::spotLight = {.host = pluginId::LumoraLightTag, .type = NodeType::spotLight, .rows = lamp::kSpotRows};
+const Node tags::daylight = {.host = pluginId::LumoraDayLightTag,
                              .className = "LumoraDayLightTag",
                              .nameString = 10043,
                              .variants = sky::kTypes,
                              .boxCategory = NODECAT_TAG,
                              .rows = sky::kDaylightRows};
-const Node tags::environment = {.host = tagType::LumoraEnvironmentTag,
+const Node tags::environment = {.host = pluginId::LumoraEnvironmentTag,
                                 .className = "LumoraEnvironmentTag",
                                 .nameString = 10040,
                                 .type = NodeType::textureEnvironment,

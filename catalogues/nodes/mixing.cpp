@@ -6,145 +6,145 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kMixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture1", .link = textureMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = textureMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1},
+    {.kind = link, .label = "Texture1", .link = textureMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Texture2", .link = textureMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3},
 });
 
 constexpr auto kCosinemixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture1", .link = cosineMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Texture2", .link = cosineMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1},
+    {.kind = link, .label = "Texture1", .link = cosineMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Texture2", .link = cosineMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3},
 });
 
 constexpr auto kMultiplyTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
 });
 
 constexpr auto kAddTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
 });
 
 constexpr auto kSubtractTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
 });
 
 constexpr auto kCompareTexture = rows({
-    {.kind = link, .label = "Input A", .link = 1130, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Input B", .link = 1131, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "If A<B", .link = 1132, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
-    {.kind = link, .label = "If A>=B", .link = 1133, .pin = Pin::texture4, .failed = Failed::keeps, .box = 4, .back = 4},
+    {.kind = link, .label = "Input A", .link = 1130, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Input B", .link = 1131, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "If A<B", .link = 1132, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3},
+    {.kind = link, .label = "If A>=B", .link = 1133, .pin = Pin::texture4, .failed = Failed::keeps, .box = 4},
 });
 
 constexpr auto kClampTexture = rows({
-    {.kind = floatPair, .label = "Texture", .value = clampTexture::input, .link = clampTexture::inputLink, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Min", .value = clampTexture::minimum, .link = clampTexture::minimumLink, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2, .back = 2},
-    {.kind = floatPair, .label = "Max", .value = clampTexture::maximum, .link = clampTexture::maximumLink, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Texture", .value = clampTexture::input, .link = clampTexture::inputLink, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1},
+    {.kind = floatPair, .label = "Min", .value = clampTexture::minimum, .link = clampTexture::minimumLink, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2},
+    {.kind = floatPair, .label = "Max", .value = clampTexture::maximum, .link = clampTexture::maximumLink, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3},
 });
 
 constexpr auto kInvertTexture = rows({
-    {.kind = link, .label = "Texture", .link = invertTexture::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
+    {.kind = link, .label = "Texture", .link = invertTexture::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
 });
 
 constexpr auto kChannelMap = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::mapped, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors, .back = 2},
-    {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors, .back = 3},
-    {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors, .back = 4},
+    {.kind = link, .label = "Input", .link = channelNodes::mapped, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
+    {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors},
+    {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors},
+    {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors},
 });
 
 constexpr auto kChannelMerge = rows({
-    {.kind = link, .label = "Red", .link = channelNodes::red, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2, .back = 2},
-    {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3, .back = 3},
-    {.kind = choice, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 4},
+    {.kind = link, .label = "Red", .link = channelNodes::red, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3},
+    {.kind = choice, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces},
 });
 
 constexpr auto kChannelPick = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::picked, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors, .back = 2},
-    {.kind = choice, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces, .back = 3},
+    {.kind = link, .label = "Input", .link = channelNodes::picked, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
+    {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors},
+    {.kind = choice, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces},
 });
 
 constexpr auto kChannelInvert = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::inverted, .pin = Pin::texture, .failed = Failed::keeps, .box = 1, .back = 1},
-    {.kind = value, .label = "Invert red", .value = 1221, .pin = Pin::invert, .init = false, .back = 2},
-    {.kind = value, .label = "Invert green", .value = 1222, .pin = Pin::invertSecondChannel, .init = false, .back = 3},
-    {.kind = value, .label = "Invert blue", .value = 1223, .pin = Pin::invertThirdChannel, .init = false, .back = 4},
+    {.kind = link, .label = "Input", .link = channelNodes::inverted, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
+    {.kind = value, .label = "Invert red", .value = 1221, .pin = Pin::invert, .init = false},
+    {.kind = value, .label = "Invert green", .value = 1222, .pin = Pin::invertSecondChannel, .init = false},
+    {.kind = value, .label = "Invert blue", .value = 1223, .pin = Pin::invertThirdChannel, .init = false},
 });
 
 constexpr auto kRaySwitch = rows({
-    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2, .back = 2},
-    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3, .back = 3},
-    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .pin = Pin::texture3, .init = 1.0, .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4, .back = 4},
-    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5, .back = 5},
-    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6, .back = 6},
-    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7, .back = 7},
+    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1},
+    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2},
+    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3},
+    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .pin = Pin::texture3, .init = 1.0, .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4},
+    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5},
+    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6},
+    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7},
 });
 
 constexpr auto kCompositeTextureLayer = rows({
-    {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .range = kShare, .box = 2, .back = 2},
-    {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes, .back = 3},
-    {.kind = value, .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0, .back = 4},
-    {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes, .back = 5},
+    {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1},
+    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .range = kShare, .box = 2},
+    {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes},
+    {.kind = value, .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0},
+    {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes},
 });
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::MixTexture, .className = "MixTexture", .nameString = 10013, .catalogueName = "Mix",
+    {.host = pluginId::MixTexture, .className = "MixTexture", .nameString = 10013, .catalogueName = "Mix",
      .type = NodeType::mixTexture, .passLink = 1131, .passPin = Pin::texture1, .channelLink = 1131, .needsData = true,
-     .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kMixTexture},
-    {.host = shaderType::CosinemixTexture, .className = "CosinemixTexture", .nameString = 10018,
+     .category = NODECAT_MAPPING, .icon = iconId::operation, .rows = kMixTexture},
+    {.host = pluginId::CosinemixTexture, .className = "CosinemixTexture", .nameString = 10018,
      .catalogueName = "Cosine mix", .type = NodeType::cosineMixTexture, .passLink = 1060, .passPin = Pin::texture1,
      .trace = " TEXTURE_MIX ", .channelLink = 1061, .needsData = true, .category = NODECAT_MAPPING,
-     .icon = iconId::icon1055075, .rows = kCosinemixTexture},
-    {.host = shaderType::MultiplyTexture, .className = "MultiplyTexture", .nameString = 10028,
+     .icon = iconId::operation, .rows = kCosinemixTexture},
+    {.host = pluginId::MultiplyTexture, .className = "MultiplyTexture", .nameString = 10028,
      .catalogueName = "Multiply", .type = NodeType::multiplyTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " MULTIPLY_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
-     .icon = iconId::icon1055075, .rows = kMultiplyTexture},
-    {.host = shaderType::AddTexture, .className = "AddTexture", .nameString = 10072, .catalogueName = "Add",
+     .icon = iconId::operation, .rows = kMultiplyTexture},
+    {.host = pluginId::AddTexture, .className = "AddTexture", .nameString = 10072, .catalogueName = "Add",
      .type = NodeType::addTexture, .passLink = 1140, .passPin = Pin::texture1, .trace = " ADD_TEXTURE ",
-     .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::icon1055075,
+     .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::operation,
      .rows = kAddTexture},
-    {.host = shaderType::SubtractTexture, .className = "SubtractTexture", .nameString = 10075,
+    {.host = pluginId::SubtractTexture, .className = "SubtractTexture", .nameString = 10075,
      .catalogueName = "Subtract", .type = NodeType::subtractTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " SUBTRACT_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
-     .icon = iconId::icon1055075, .rows = kSubtractTexture},
-    {.host = shaderType::CompareTexture, .className = "CompareTexture", .nameString = 10076, .catalogueName = "Compare",
+     .icon = iconId::operation, .rows = kSubtractTexture},
+    {.host = pluginId::CompareTexture, .className = "CompareTexture", .nameString = 10076, .catalogueName = "Compare",
      .helpButton = 1135, .type = NodeType::compareTexture, .passLink = 1130, .passPin = Pin::texture1,
      .trace = " COMPARE_TEXTURE ", .preview = kWhite, .channelLink = 1130, .needsData = true, .boxFlags = preview,
-     .category = NODECAT_MAPPING, .icon = iconId::icon1055075, .rows = kCompareTexture},
-    {.host = shaderType::ClampTexture, .className = "ClampTexture", .nameString = 10016,
+     .category = NODECAT_MAPPING, .icon = iconId::operation, .rows = kCompareTexture},
+    {.host = pluginId::ClampTexture, .className = "ClampTexture", .nameString = 10016,
      .catalogueName = "Clamp texture", .type = NodeType::clampTexture, .passLink = 1040, .passPin = Pin::input,
      .channelLink = 1040, .needsData = true, .boxFlags = preview, .category = NODECAT_MAPPING,
-     .icon = iconId::icon1055075, .rows = kClampTexture},
-    {.host = shaderType::InvertTexture, .className = "InvertTexture", .nameString = 10026, .catalogueName = "Invert",
+     .icon = iconId::operation, .rows = kClampTexture},
+    {.host = pluginId::InvertTexture, .className = "InvertTexture", .nameString = 10026, .catalogueName = "Invert",
      .type = NodeType::invertTexture, .place = Place::byPin, .passLink = 1110, .passPin = Pin::texture,
      .trace = " INVERT_TEXTURE ", .channelLink = 1110, .needsData = true, .category = NODECAT_MAPPING,
-     .icon = iconId::icon1055075, .rows = kInvertTexture},
-    {.host = shaderType::ChannelMap, .className = "ChannelMap", .nameString = 10084, .helpButton = 1205,
+     .icon = iconId::operation, .rows = kInvertTexture},
+    {.host = pluginId::ChannelMap, .className = "ChannelMap", .nameString = 10084, .helpButton = 1205,
      .type = NodeType::channelMap, .passLink = 1200, .passPin = Pin::texture, .trace = " ChnMap_tex ",
-     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelMap},
-    {.host = shaderType::ChannelMerge, .className = "ChannelMerge", .nameString = 10085, .helpButton = 1235,
+     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kChannelMap},
+    {.host = pluginId::ChannelMerge, .className = "ChannelMerge", .nameString = 10085, .helpButton = 1235,
      .type = NodeType::channelMerge, .passLink = 1230, .passPin = Pin::texture1, .trace = " ChnMerge_tex",
-     .channelLink = 1230, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelMerge},
-    {.host = shaderType::ChannelPick, .className = "ChannelPick", .nameString = 10086, .helpButton = 1204,
+     .channelLink = 1230, .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kChannelMerge},
+    {.host = pluginId::ChannelPick, .className = "ChannelPick", .nameString = 10086, .helpButton = 1204,
      .type = NodeType::channelPick, .passLink = 1200, .passPin = Pin::texture, .trace = " ChnPick_tex ",
-     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelPick},
-    {.host = shaderType::ChannelInvert, .className = "ChannelInvert", .nameString = 10087, .helpButton = 1225,
+     .channelLink = 1200, .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kChannelPick},
+    {.host = pluginId::ChannelInvert, .className = "ChannelInvert", .nameString = 10087, .helpButton = 1225,
      .type = NodeType::channelInvert, .passLink = 1220, .passPin = Pin::texture, .trace = " ChnInv_tex ",
-     .channelLink = 1220, .category = NODECAT_UTILITY, .icon = iconId::icon1056200, .rows = kChannelInvert},
-    {.host = shaderType::RaySwitch, .className = "RaySwitch", .nameString = 10090, .type = NodeType::raySwitch,
+     .channelLink = 1220, .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kChannelInvert},
+    {.host = pluginId::RaySwitch, .className = "RaySwitch", .nameString = 10090, .type = NodeType::raySwitch,
      .trace = " RaySwitch_tex ", .preview = kBlack, .needsData = true, .wholeOnly = true, .category = NODECAT_UTILITY,
-     .icon = iconId::icon1056200, .rows = kRaySwitch},
-    {.host = shaderType::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
+     .icon = iconId::utility, .rows = kRaySwitch},
+    {.host = pluginId::CompositeTextureLayer, .className = "CompositeTextureLayer", .nameString = 10089,
      .helpButton = 4005, .type = NodeType::compositeTextureLayer, .preview = kBlack,
      .needsData = true, .wholeOnly = true, .boxWidth = 130, .boxHeight = 60, .boxFlags = changingRows | wireRecheck,
-     .category = NODECAT_COMPOSITELAYER, .icon = iconId::icon1056200, .rows = kCompositeTextureLayer},
+     .category = NODECAT_COMPOSITELAYER, .icon = iconId::utility, .rows = kCompositeTextureLayer},
 };
 
 // clang-format on

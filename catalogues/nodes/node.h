@@ -4,10 +4,10 @@
 #pragma once
 
 #include "catalogues/category.h"
+#include "catalogues/pluginIds.h"
 #include "catalogues/value.h"
 
-#include "c4d/ids.h"
-#include "lumora/ids.h"
+#include "lumora.h"
 
 #include <array>
 #include <initializer_list>
@@ -87,7 +87,6 @@ enum Flag : UInt32 {
     insideWhenInside = 1 << 4, // when this node lies inside a pin itself
     anyNode = 1 << 5,          // the value goes into whatever node is on the pin
     plainProjection = 1 << 6,  // an empty projection gives no node
-    always = 1 << 7,           // sent without a look at what the pin holds
     ifPin = 1 << 8,            // only when the node has the pin
     makeValue = 1 << 9,        // a missing inner node is made
     linkUnread = 1 << 10,      // only the value is sent
@@ -104,10 +103,6 @@ enum Flag : UInt32 {
     freeRange = 1 << 17,    // ... or one whose range does not come from the pin
     boxOpen = 1 << 18,      // the group starts unfolded
     boxAlways = 1 << 19,    // shown whatever the toggle says
-
-    // On the way back.
-    keepLink = 1 << 20, // an empty result leaves the link
-    ifNode = 1 << 21,   // an empty pin leaves the row alone
 };
 
 // What a shader that gives no node does to its pin. By kind: a float pair and a channel keep it, others clear it.
@@ -242,8 +237,8 @@ struct Row {
     Adds add;
     Int32 group = kFromAbove, toggle = kFromAbove;
     When when;
-    UInt8 box = 0, back = 0; // places in the node editor's box and on the way back, from 1; 0: none
-    UInt8 repeat = 1;        // so many rows in the box: "Layer1", "Layer2" ..., each with the next parameters
+    UInt8 box = 0;    // place in the node editor's box, from 1; 0: none
+    UInt8 repeat = 1; // so many rows in the box: "Layer1", "Layer2" ..., each with the next parameters
 };
 Val fallback(const Row& row);
 

@@ -105,8 +105,11 @@ constexpr auto kObjectRows = rows({
 
 } // namespace
 
-const Node tags::object = {
-    .host = tagType::LumoraObjectTag, .className = "LumoraObjectTag", .nameString = 10049,
-    .boxHeight = 120, .boxFlags = preview, .rows = kObjectRows};
+const Node tags::object = {.host = pluginId::LumoraObjectTag,
+                           .className = "LumoraObjectTag",
+                           .nameString = 10049,
+                           .boxHeight = 120,
+                           .boxFlags = preview,
+                           .rows = kObjectRows};
 
 } // namespace nodes

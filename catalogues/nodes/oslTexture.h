@@ -1,7 +1,7 @@
 // The parameters of the OSL texture beside those of every node with a script.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 // clang-format off
 namespace nodes::oslTexture { enum : Int32 {

@@ -1,5 +1,5 @@
-// How a texture is laid on a surface: fourteen engine nodes behind one class, with a transform of their own. One of them,
-// and the OSL texture, run a script.
+// How a texture is laid on a surface: fourteen engine nodes behind one class, with a transform of their own. One of
+// them, and the OSL texture, run a script.
 #include "catalogues/nodes/families.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/oslTexture.h"
@@ -63,12 +63,12 @@ constexpr auto kTextureProjection = rows({
     {.kind = floatPair, .label = "Rotation", .value = distorted, .link = distortedRotation, .pin = Pin::rotation, .init = 0.0, .flags = linkOnly, .range = {-360, 360, 0.01}, .element = 1940, .add = {1941, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 2},
     {.kind = floatPair, .label = "Scale", .value = 1912, .link = distortedScale, .pin = Pin::scale, .init = 0.0, .flags = linkOnly, .range = {0, 1000, 0.001, 0, 10}, .element = 1943, .add = {1944, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 3},
     {.kind = floatPair, .label = "Translation", .value = 1915, .link = distortedTranslation, .pin = Pin::translation, .init = 0.0, .flags = linkOnly, .range = {-1000, 1000, 0.001, -1, 1}, .element = 1946, .add = {1947, Fill::What::shaderMenu}, .when = {distortedUv}, .box = 4},
-    {.kind = component, .label = "Rotation range X", .value = 1910, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = x},
-    {.kind = component, .label = "Rotation range Y", .value = 1911, .pin = Pin::distortedRotation641, .init = 0.0, .conversion = y},
-    {.kind = component, .label = "Scale range X", .value = distortedScaleX, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = x},
-    {.kind = component, .label = "Scale range Y", .value = distortedScaleY, .pin = Pin::distortedScale642, .init = 1.0, .missing = 0.0, .conversion = y},
-    {.kind = component, .label = "Translation range X", .value = 1916, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = x},
-    {.kind = component, .label = "Translation range Y", .value = distortedEnd, .pin = Pin::distortedTranslation643, .init = 0.0, .conversion = y},
+    {.kind = component, .label = "Rotation range X", .value = 1910, .pin = Pin::rotationRange, .init = 0.0, .conversion = x},
+    {.kind = component, .label = "Rotation range Y", .value = 1911, .pin = Pin::rotationRange, .init = 0.0, .conversion = y},
+    {.kind = component, .label = "Scale range X", .value = distortedScaleX, .pin = Pin::scaleRange, .init = 1.0, .missing = 0.0, .conversion = x},
+    {.kind = component, .label = "Scale range Y", .value = distortedScaleY, .pin = Pin::scaleRange, .init = 1.0, .missing = 0.0, .conversion = y},
+    {.kind = component, .label = "Translation range X", .value = 1916, .pin = Pin::translationRange, .init = 0.0, .conversion = x},
+    {.kind = component, .label = "Translation range Y", .value = distortedEnd, .pin = Pin::translationRange, .init = 0.0, .conversion = y},
 
     {.kind = group, .label = "Script", .open = true, .element = scriptGroup, .when = {oslProjection}},
     {.kind = button, .label = "Edit code", .add = {editCode}},
@@ -105,13 +105,13 @@ constexpr auto kOslTexture = rows({
 });
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::TextureProjection, .className = "TextureProjection", .nameString = 10056,
+    {.host = pluginId::TextureProjection, .className = "TextureProjection", .nameString = 10056,
      .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .boxWidth = 100,
-     .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::icon1056201,
+     .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::transform,
      .textId = 10318, .rows = kTextureProjection},
-    {.host = shaderType::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
+    {.host = pluginId::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
      .helpButton = oslTexture::help, .type = NodeType::oslTexture, .preview = kGrey, .boxWidth = 90, .boxHeight = 120,
-     .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::icon1055062, .textId = 10274,
+     .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::script, .textId = 10274,
      .rows = kOslTexture},
 };
 

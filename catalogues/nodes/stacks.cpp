@@ -23,14 +23,14 @@ constexpr auto kDisplacementMixer = rows({
 });
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::CompositeTexture, .className = "CompositeTexture", .nameString = 10088, .helpButton = 3006,
+    {.host = pluginId::CompositeTexture, .className = "CompositeTexture", .nameString = 10088, .helpButton = 3006,
      .type = NodeType::compositeTexture, .preview = kBlack, .needsData = true, .wholeOnly = true, .boxWidth = 130,
      .boxHeight = 120, .boxFlags = changingRows | wireRecheck | keepHeight, .category = NODECAT_UTILITY,
-     .icon = iconId::icon1056200, .rows = kCompositeTexture},
-    {.host = shaderType::DisplacementMixer, .className = "DisplacementMixer", .nameString = 10081,
+     .icon = iconId::utility, .rows = kCompositeTexture},
+    {.host = pluginId::DisplacementMixer, .className = "DisplacementMixer", .nameString = 10081,
      .catalogueName = "Vertex displacement mixer", .type = NodeType::displacementMixer, .preview = kBlack,
      .needsData = true, .boxWidth = 130, .boxHeight = 120, .boxFlags = changingRows | keepHeight,
-     .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT, .icon = iconId::icon1055065,
+     .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT, .icon = iconId::displacement,
      .rows = kDisplacementMixer},
 };
 

@@ -6,27 +6,27 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kRgbSpectrum = rows({
-    {.kind = value, .label = "Color", .value = rgbSpectrum::color, .pin = Attribute::value, .init = Vector(0.9), .missing = kBlack, .box = 1, .back = 1},
+    {.kind = value, .label = "Color", .value = rgbSpectrum::color, .pin = Attribute::value, .init = Vector(0.9), .missing = kBlack, .box = 1},
     {.kind = stored, .value = 999, .init = false},
 });
 
 constexpr auto kFloatTexture = rows({
-    {.kind = value, .label = "Value", .value = floatTexture::value, .pin = Attribute::value, .init = 0.5, .missing = 0.0, .flags = freeRange, .box = 1, .back = 1},
+    {.kind = value, .label = "Value", .value = floatTexture::value, .pin = Attribute::value, .init = 0.5, .missing = 0.0, .flags = freeRange, .box = 1},
     {.kind = stored, .value = 999, .init = false},
 });
 
 constexpr auto kGaussianSpectrum = rows({
-    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .pin = Pin::wavelength, .init = 1.0, .element = 1099, .add = {1096, 1.0}, .box = 1, .back = 1},
-    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .pin = Pin::width, .init = 0.255, .element = 1100, .add = {1097, 0.0}, .box = 2, .back = 2},
-    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .pin = Pin::power, .init = 0.9, .element = 1101, .add = {1098, 0.5}, .box = 3, .back = 3},
+    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .pin = Pin::wavelength, .init = 1.0, .element = 1099, .add = {1096, 1.0}, .box = 1},
+    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .pin = Pin::width, .init = 0.255, .element = 1100, .add = {1097, 0.0}, .box = 2},
+    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .pin = Pin::power, .init = 0.9, .element = 1101, .add = {1098, 0.5}, .box = 3},
 });
 
 constexpr auto kPolygonSide = rows({
-    {.kind = value, .label = "Invert", .value = 3020, .pin = Pin::invert, .init = false, .box = 1, .back = 1},
+    {.kind = value, .label = "Invert", .value = 3020, .pin = Pin::invert, .init = false, .box = 1},
 });
 
 constexpr auto kRandomColor = rows({
-    {.kind = value, .label = "Seed", .value = randomColor::seed, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1, .back = 1},
+    {.kind = value, .label = "Seed", .value = randomColor::seed, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1},
 });
 
 constexpr Choice kAttributeTypes[] = {{0, "Float"}, {1, "Color"}};
@@ -35,12 +35,12 @@ constexpr Variant kAttributeTexTypes[] = {
 };
 constexpr auto kAttributeTex = rows({
     {.kind = selector, .label = "Type", .value = 2001, .init = 1, .missing = 0, .choices = kAttributeTypes},
-    {.kind = value, .label = "Attribute name", .value = 2002, .pin = Pin::attributeName, .init = "colorAttrib1", .missing = "", .flags = always, .back = 1},
+    {.kind = value, .label = "Attribute name", .value = 2002, .pin = Pin::attributeName, .init = "colorAttrib1", .missing = ""},
 });
 
 constexpr auto kInstanceRange = rows({
-    {.kind = value, .label = "Maximum ID", .value = 1160, .pin = Pin::maximum, .init = 0, .box = 1, .back = 1},
-    {.kind = value, .label = "Invert", .value = 1161, .pin = Pin::invert, .init = false, .flags = always, .box = 2, .back = 2},
+    {.kind = value, .label = "Maximum ID", .value = 1160, .pin = Pin::maximum, .init = 0, .box = 1},
+    {.kind = value, .label = "Invert", .value = 1161, .pin = Pin::invert, .init = false, .box = 2},
 });
 
 constexpr Int32 kInstanceHighlightOrder[] = {1200, 1202, 1204, 1205};
@@ -56,44 +56,44 @@ constexpr auto kRefShader = rows({{.kind = special, .label = "Link", .hostLabel 
 constexpr auto kNodeGraphTexture = rows({{.kind = special, .label = "Shader", .link = nodeGraphTexture::texture}});
 
 constexpr Node kNodes[] = {
-    {.host = shaderType::RgbSpectrum, .className = "RgbSpectrum", .nameString = 10011, .catalogueName = "Rgb spectrum",
+    {.host = pluginId::RgbSpectrum, .className = "RgbSpectrum", .nameString = 10011, .catalogueName = "Rgb spectrum",
      .type = NodeType::rgbSpectrum, .place = Place::byPin, .slot = 1200, .boxWidth = 100, .boxHeight = 24,
-     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10268, .rows = kRgbSpectrum},
-    {.host = shaderType::FloatTexture, .className = "FloatTexture", .nameString = 10020,
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10268, .rows = kRgbSpectrum},
+    {.host = pluginId::FloatTexture, .className = "FloatTexture", .nameString = 10020,
      .catalogueName = "Float texture", .type = NodeType::floatTexture, .place = Place::byPin, .slot = 1080,
-     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10271, .rows = kFloatTexture},
-    {.host = shaderType::GaussianSpectrum, .className = "GaussianSpectrum", .nameString = 10021,
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10271, .rows = kFloatTexture},
+    {.host = pluginId::GaussianSpectrum, .className = "GaussianSpectrum", .nameString = 10021,
      .catalogueName = "Gaussian spectrum", .helpButton = 1103, .help = Help::page, .helpPage = "GaussianSpectrum.html",
      .type = NodeType::gaussianSpectrum, .place = Place::byPin, .trace = " GAUSSIANSPECTRUM val=", .preview = kWhite,
-     .needsData = true, .boxCategory = NODECAT_GENERATOR, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066,
+     .needsData = true, .boxCategory = NODECAT_GENERATOR, .category = NODECAT_TEXTURE, .icon = iconId::texture,
      .textId = 10269, .rows = kGaussianSpectrum},
-    {.host = shaderType::WCoordinate, .className = "WCoordinate", .nameString = 10063, .catalogueName = "W Coordinate",
+    {.host = pluginId::WCoordinate, .className = "WCoordinate", .nameString = 10063, .catalogueName = "W Coordinate",
      .helpButton = 1001, .type = NodeType::wCoordinate, .place = Place::byPin, .trace = " WCOORDINATE ",
-     .preview = kWhite, .boxWidth = 0, .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10275},
-    {.host = shaderType::ObjectLayerColor, .className = "ObjectLayerColor", .name = "Object layer color",
+     .preview = kWhite, .boxWidth = 0, .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10275},
+    {.host = pluginId::ObjectLayerColor, .className = "ObjectLayerColor", .name = "Object layer color",
      .helpButton = 1001, .type = NodeType::objectLayerColor, .place = Place::byPin, .preview = kWhite, .boxWidth = 0,
-     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066},
-    {.host = shaderType::PolygonSide, .className = "PolygonSide", .nameString = 10062, .catalogueName = "Side",
+     .category = NODECAT_GENERATOR, .icon = iconId::texture},
+    {.host = pluginId::PolygonSide, .className = "PolygonSide", .nameString = 10062, .catalogueName = "Side",
      .helpButton = 3022, .help = Help::page, .helpPage = "Side.html", .type = NodeType::polygonSide,
-     .trace = " POLYGON_SIDE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
+     .trace = " POLYGON_SIDE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::texture,
      .rows = kPolygonSide},
-    {.host = shaderType::RandomColor, .className = "RandomColor", .nameString = 10061, .catalogueName = "Random color",
+    {.host = pluginId::RandomColor, .className = "RandomColor", .nameString = 10061, .catalogueName = "Random color",
      .type = NodeType::randomColor, .place = Place::byPin, .slot = 1500, .trace = " RANDOM_COLOR ", .boxHeight = 40,
-     .category = NODECAT_GENERATOR, .icon = iconId::icon1055066, .textId = 10285, .rows = kRandomColor},
-    {.host = shaderType::AttributeTex, .className = "AttributeTex", .nameString = 10124, .catalogueName = "Attribute",
+     .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10285, .rows = kRandomColor},
+    {.host = pluginId::AttributeTex, .className = "AttributeTex", .nameString = 10124, .catalogueName = "Attribute",
      .helpButton = 2003, .variants = kAttributeTexTypes, .place = Place::byPin, .preview = kWhite, .boxWidth = 0,
-     .category = NODECAT_TEXTURE, .icon = iconId::icon1055066, .textId = 10323, .rows = kAttributeTex},
-    {.host = shaderType::InstanceRange, .className = "InstanceRange", .nameString = 10074,
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10323, .rows = kAttributeTex},
+    {.host = pluginId::InstanceRange, .className = "InstanceRange", .nameString = 10074,
      .catalogueName = "Instance range", .helpButton = 1162, .type = NodeType::instanceRange, .place = Place::byPin,
-     .trace = " INSTANCE_RANGE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
+     .trace = " INSTANCE_RANGE ", .preview = kWhite, .category = NODECAT_GENERATOR, .icon = iconId::texture,
      .textId = 10306, .rows = kInstanceRange},
-    {.host = shaderType::InstanceHighlight, .className = "InstanceHighlight", .name = "Instance highlight",
+    {.host = pluginId::InstanceHighlight, .className = "InstanceHighlight", .name = "Instance highlight",
      .helpButton = 1207, .type = NodeType::instanceHighlight, .place = Place::byPin, .preview = kRed,
-     .order = kInstanceHighlightOrder, .boxWidth = 0, .category = NODECAT_GENERATOR, .icon = iconId::icon1055066,
+     .order = kInstanceHighlightOrder, .boxWidth = 0, .category = NODECAT_GENERATOR, .icon = iconId::texture,
      .rows = kInstanceHighlight},
-    {.host = shaderType::RefShader, .className = "RefShader", .nameString = 10060, .catalogueName = "RefShader",
+    {.host = pluginId::RefShader, .className = "RefShader", .nameString = 10060, .catalogueName = "RefShader",
      .preview = kBlack, .boxCategory = kAnyCategory, .category = NODECAT_HOSTSHADER, .rows = kRefShader},
-    {.host = shaderType::NodeGraphTexture, .className = "NodeGraphTexture", .nameString = 10071, .hidden = true,
+    {.host = pluginId::NodeGraphTexture, .className = "NodeGraphTexture", .nameString = 10071, .hidden = true,
      .needsData = true, .category = NODECAT_NODEGRAPH, .rows = kNodeGraphTexture},
 };
 

@@ -1,5 +1,7 @@
 #include "core/engine/boxLayout.h"
 
+#include "catalogues/pluginIds.h"
+
 #include <sstream>
 
 using namespace boxLayoutEntry;

@@ -1,6 +1,7 @@
 #include "core/files/texturePath.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -168,7 +169,7 @@ void syncSameFileTextures(const BaseList2D* imageTexture, const String& file, In
         collectShaderTree(shaders, material, true);
     }
     for (BaseList2D* shader : shaders) {
-        if (shader->GetType() == shaderType::ImageTexture &&
+        if (shader->GetType() == pluginId::ImageTexture &&
             getPrmString(shader, nodes::imageTexture::fileText) == file &&
             getPrmInt(shader, nodes::imageTexture::compression, 0) != imageType) {
             recordChange(shader);

@@ -1,5 +1,7 @@
 #include "core/nodes/container.h"
 
+#include "catalogues/pluginIds.h"
+
 #include <algorithm>
 
 GeData toData(const table::Val& value) {

@@ -1,5 +1,7 @@
 #include "core/nodes/dynamicGui.h"
 
+#include "catalogues/pluginIds.h"
+
 using namespace dataType;
 
 template <class Fill>
@@ -131,7 +133,7 @@ void DynamicGui::addInputLink(Int32 id, Int32 group, const String& name, const B
 
 void DynamicGui::addReal(Int32 id, Int32 group, const String& name, Float minimum, Float maximum, Float step) {
     add(id, typeFloat, group, [&](BaseContainer& settings) {
-        setReal(settings, name, unit::unitPlain, minimum, maximum, step, customGui::LumoraFloatSlider);
+        setReal(settings, name, unit::unitPlain, minimum, maximum, step, pluginId::LumoraFloatSlider);
     });
 }
 
@@ -190,7 +192,7 @@ void DynamicGui::addBool(Int32 id, Int32 group, const String& name, Int32 animat
 void DynamicGui::addColor(Int32 id, Int32 group, const String& name) {
     add(id, typeColor, group, [&](BaseContainer& settings) {
         setColor(settings, name);
-        settings.SetInt32(descKey::customGui, customGui::LumoraColorGui);
+        settings.SetInt32(descKey::customGui, pluginId::LumoraColorGui);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "core/nodes/shaderLink.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 
@@ -29,26 +30,26 @@ BaseShader* addShaderToLink(BaseList2D* owner, Int32 linkId, Int32 shaderType) {
 }
 
 void addFloatTextureToLink(BaseList2D* owner, Int32 linkId, Float value) {
-    if (owner) putIntoLink(owner, linkId, makeShader(shaderType::FloatTexture, nodes::floatTexture::value, value));
+    if (owner) putIntoLink(owner, linkId, makeShader(pluginId::FloatTexture, nodes::floatTexture::value, value));
 }
 
 void addRgbSpectrumToLink(BaseList2D* owner, Int32 linkId, const Vector& color) {
-    if (owner) putIntoLink(owner, linkId, makeShader(shaderType::RgbSpectrum, nodes::rgbSpectrum::color, color));
+    if (owner) putIntoLink(owner, linkId, makeShader(pluginId::RgbSpectrum, nodes::rgbSpectrum::color, color));
 }
 
 BaseShader* addImageTextureToLink(BaseList2D* owner, Int32 linkId, const String& file) {
     if (!owner) return nullptr;
-    return putIntoLink(owner, linkId, makeShader(shaderType::ImageTexture, nodes::imageTexture::fileText, file));
+    return putIntoLink(owner, linkId, makeShader(pluginId::ImageTexture, nodes::imageTexture::fileText, file));
 }
 
 BaseShader* addTransformToLink(BaseList2D* owner, Int32 linkId, Bool withUndo) {
     if (!owner) return nullptr;
     const UndoStep step(withUndo ? owner->GetDocument() : nullptr);
-    return putIntoLink(owner, linkId, BaseShader::Alloc(shaderType::Transform));
+    return putIntoLink(owner, linkId, BaseShader::Alloc(pluginId::Transform));
 }
 
 BaseShader* addProjectionToLink(BaseList2D* owner, Int32 linkId) {
-    return owner ? putIntoLink(owner, linkId, BaseShader::Alloc(shaderType::TextureProjection)) : nullptr;
+    return owner ? putIntoLink(owner, linkId, BaseShader::Alloc(pluginId::TextureProjection)) : nullptr;
 }
 
 void addIesLightTexture(BaseList2D* owner, Int32 linkId) {

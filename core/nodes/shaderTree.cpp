@@ -1,6 +1,7 @@
 #include "core/nodes/shaderTree.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 
@@ -30,7 +31,7 @@ std::vector<BaseList2D*> getOwnedShaders(BaseList2D* owner) {
 } // namespace
 
 Bool isLumoraMaterialType(Int32 type) {
-    using namespace materialType;
+    using namespace pluginId;
     constexpr Int32 types[] = {LumoraMaterial, LumoraMixMaterial, LumoraBlendMaterial,   LumoraLayeredMaterial,
                                HairMaterial,   ClippingMaterial,  ShadowCatcherMaterial, StandardSurface};
     return std::find(std::begin(types), std::end(types), type) != std::end(types);
@@ -45,7 +46,7 @@ Bool canOwnShaders(const BaseList2D* node) {
 
 Bool materialHasDisplacement(const BaseMaterial* material) {
     if (!material) return false;
-    if (material->GetType() == materialType::LumoraMaterial) {
+    if (material->GetType() == pluginId::LumoraMaterial) {
         return getPrmBool(material, nodes::universalMaterial::opacityOn, true) &&
                getPrmLink(material, nodes::universalMaterial::opacityLink);
     }

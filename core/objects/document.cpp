@@ -1,5 +1,6 @@
 #include "core/objects/document.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 
 Bool isDocumentOpen(const BaseDocument* document) {
@@ -31,7 +32,7 @@ Float getDocUnitScale(const BaseDocument* document) {
 BaseVideoPost* findRenderVideoPost(const BaseDocument* document) {
     const RenderData* settings = document ? document->GetActiveRenderData() : nullptr;
     BaseVideoPost* videoPost = settings ? settings->GetFirstVideoPost() : nullptr;
-    while (videoPost && !videoPost->IsInstanceOf(videoPostType::VPrenderer)) videoPost = videoPost->GetNext();
+    while (videoPost && !videoPost->IsInstanceOf(pluginId::VPrenderer)) videoPost = videoPost->GetNext();
     return videoPost;
 }
 

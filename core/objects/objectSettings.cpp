@@ -1,5 +1,6 @@
 #include "core/objects/objectSettings.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/sceneOptions.h"
@@ -157,7 +158,7 @@ void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& re
         case tagType::vertexColor:
             record.vertexMapTag = tag;
             break;
-        case tagType::LumoraObjectTag:
+        case pluginId::LumoraObjectTag:
             readObjectTag(tag, record);
             break;
         }

@@ -1,6 +1,5 @@
 #include "core/objects/tag.h"
 
-
 BaseTag* findTag(const BaseObject* object, Int32 type) {
     BaseTag* tag = object ? object->GetFirstTag() : nullptr;
     while (tag && tag->GetType() != type) tag = tag->GetNext();

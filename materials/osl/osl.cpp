@@ -1,5 +1,6 @@
 #include "materials/osl/osl.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
@@ -307,10 +308,10 @@ void sendOslScript(MatManager& manager, MatRecord& record, BaseList2D& source, A
 }
 
 static NodeType getScriptType(const BaseList2D& node) {
-    if (node.IsInstanceOf(shaderType::OslTexture)) return NodeType::oslTexture;
-    if (node.IsInstanceOf(shaderType::TextureProjection)) return NodeType::oslProjection;
-    if (node.IsInstanceOf(objectType::GeodexObject)) return NodeType::oslGeometry;
-    return node.IsInstanceOf(tagType::LumoraCameraTag) ? NodeType::oslCamera : NodeType::anyType;
+    if (node.IsInstanceOf(pluginId::OslTexture)) return NodeType::oslTexture;
+    if (node.IsInstanceOf(pluginId::TextureProjection)) return NodeType::oslProjection;
+    if (node.IsInstanceOf(pluginId::GeodexObject)) return NodeType::oslGeometry;
+    return node.IsInstanceOf(pluginId::LumoraCameraTag) ? NodeType::oslCamera : NodeType::anyType;
 }
 
 Bool hasOslScript(const BaseList2D& node) {
@@ -394,5 +395,5 @@ static ApiNode* translateOslTexture(const ShaderCall& call) {
     return node;
 }
 
-static constexpr ShaderCase kCases[] = {{shaderType::OslTexture, translateOslTexture}};
+static constexpr ShaderCase kCases[] = {{pluginId::OslTexture, translateOslTexture}};
 constinit const std::span<const ShaderCase> oslCases = kCases;

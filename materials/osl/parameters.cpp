@@ -1,4 +1,5 @@
 // Scripts in the description of their node: the inputs as parameters, and the lists of scripts to begin with.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "materials/osl/osl.h"
 
@@ -15,7 +16,7 @@ constexpr Element kElements[] = {
     {"ShaderLink", dataType::typeLink, customGui::shaderLink, true},
     {"Projection", dataType::typeLink, customGui::shaderLink, true},
     {"Geometry", dataType::typeLink, customGui::guiLinkBox, true},
-    {"Float", dataType::typeFloat, customGui::LumoraFloatSlider, false, true},
+    {"Float", dataType::typeFloat, pluginId::LumoraFloatSlider, false, true},
     {"Float3", dataType::typeVector, customGui::vector},
     {"Int", dataType::typeInt32, customGui::intSlider, false, true},
     {"Bool", dataType::typeBool, customGui::checkBox},

@@ -1,5 +1,6 @@
 // Colour ramps. Their engine nodes have two inputs for each knot behind the fixed ones: its position and its colour.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
 #include "materials/toEngine/colorNodes.h"
@@ -100,9 +101,9 @@ ApiNode* translateVolumeGradient(const ShaderCall& call) {
 }
 
 constexpr ShaderCase kCases[] = {
-    {shaderType::GradientTexture, translateGradient},
-    {shaderType::ToonRampTexture, translateToonRamp},
-    {shaderType::VolumeGradient, translateVolumeGradient},
+    {pluginId::GradientTexture, translateGradient},
+    {pluginId::ToonRampTexture, translateToonRamp},
+    {pluginId::VolumeGradient, translateVolumeGradient},
 };
 
 } // namespace

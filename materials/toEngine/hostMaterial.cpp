@@ -93,7 +93,7 @@ private:
             shader ? mixColorTexture(manager, record, luminance, translate(luminanceLink), read(luminanceMix, 1), light)
                    : getRgbNode(manager, record, luminance, light));
         setPin(*emission, Pin::power, read(luminanceBrightness, 1));
-        setPin(*emission, Pin::emissionFlag234, true); // as bright on large objects as on small ones
+        setPin(*emission, Pin::surfaceBrightness, true); // as bright on large objects as on small ones
         setInnerValue(*emission, Pin::distribution, NodeType::floatTexture, pluginPrefs->luminanceMultiplier);
         if (is(NodeType::diffuseMaterial)) connect(Pin::emission, emission);
     }

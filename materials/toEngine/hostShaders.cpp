@@ -1,5 +1,6 @@
 // The host's own shaders, rebuilt from engine nodes. Those that have no case here are baked.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
@@ -232,7 +233,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
     sendGradientInputs(call, *script);
     if (const Gradient* ramp = getGradient(call.shader, gradient)) {
         setPin(*node, Pin::rampInterpolation,
-               toEngineInterpolation(ramp->GetData(nodeEntry::gradientInterpolation).GetInt32()));
+               toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32()));
         setGradientKnots(*node, ramp, NodeType::rgbSpectrum);
     }
     return node;
@@ -336,7 +337,7 @@ ApiNode* translateNoiseByEngine(const ShaderCall& call, const Noise& noise) {
     }
     const Bool hasType = noise.type >= 0 && noise.type < std::ssize(kEngineNoises);
     setPin(*node, Pin::noiseType, hasType ? kEngineNoises[noise.type] : 0);
-    setPin(*node, Pin::noiseFlag570, true);
+    setPin(*node, Pin::animated, true);
     return node;
 }
 

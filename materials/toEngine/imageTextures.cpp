@@ -1,6 +1,7 @@
 #include "materials/toEngine/imageTextures.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
@@ -221,7 +222,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
 }
 
 static constexpr ShaderCase kCases[] = {
-    {shaderType::ImageTexture, translateImageTexture},
+    {pluginId::ImageTexture, translateImageTexture},
     {shaderType::bitmapShader, translateBitmapShader},
 };
 constinit const std::span<const ShaderCase> imageCases = kCases;

@@ -1,6 +1,7 @@
 #include "materials/toEngine/imageTiles.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
@@ -83,7 +84,7 @@ ApiNode* translateTiles(const ShaderCall& call) {
     return node;
 }
 
-constexpr ShaderCase kCases[] = {{shaderType::ImageTiles, translateTiles}};
+constexpr ShaderCase kCases[] = {{pluginId::ImageTiles, translateTiles}};
 
 } // namespace
 

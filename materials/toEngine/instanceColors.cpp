@@ -2,6 +2,7 @@
 // clones or particles.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/instanceColor.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -157,7 +158,7 @@ std::optional<std::vector<Vector>> readColors(const BaseShader* shader, BaseList
         return readEmitter(shader, static_cast<BaseObject*>(source));
     case objectType::cloner:
         return readCloner(static_cast<BaseObject*>(source));
-    case objectType::ScatterObject:
+    case pluginId::ScatterObject:
         return readScattered(static_cast<BaseObject*>(source));
     case objectType::xParticles:
         return readXParticles(shader, static_cast<BaseObject*>(source));
@@ -235,7 +236,7 @@ ApiNode* translateInstanceColor(const ShaderCall& call) {
     return node;
 }
 
-constexpr ShaderCase kCases[] = {{shaderType::InstanceColor, translateInstanceColor}};
+constexpr ShaderCase kCases[] = {{pluginId::InstanceColor, translateInstanceColor}};
 
 } // namespace
 
@@ -246,7 +247,7 @@ void updateInstanceColors(MatManager& manager) {
         if (!record->hasInstanceColor) continue;
         for (NodeCacheEntry& entry : record->nodes) {
             const auto* shader = static_cast<const BaseShader*>(entry.shader.get());
-            if (!shader || !entry.item || shader->GetType() != shaderType::InstanceColor) continue;
+            if (!shader || !entry.item || shader->GetType() != pluginId::InstanceColor) continue;
             ApiNode* image = entry.item->toNode();
             if (BaseList2D* source = image ? getSource(manager, shader) : nullptr)
                 showObject(shader, source, entry, *image);

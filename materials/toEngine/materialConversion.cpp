@@ -1,5 +1,6 @@
 // From a host material to the engine material of its record.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
@@ -12,6 +13,7 @@
 
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 using namespace materialType;
+using namespace pluginId;
 
 // ---- One shader of the material alone
 

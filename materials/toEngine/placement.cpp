@@ -1,5 +1,6 @@
 // Where textures lie: transforms, projections, and the objects that place them.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
@@ -163,9 +164,9 @@ Bool placeFaces(const NodeTranslation& t, const nodes::Row& row) {
 }
 
 constexpr ShaderCase kCases[] = {
-    {.type = shaderType::Transform, .row = placeTransform},
-    {.type = shaderType::TextureProjection, .row = placeProjectionRow},
-    {.type = shaderType::TriplanarTexture, .row = placeFaces},
+    {.type = pluginId::Transform, .row = placeTransform},
+    {.type = pluginId::TextureProjection, .row = placeProjectionRow},
+    {.type = pluginId::TriplanarTexture, .row = placeFaces},
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "materials/toEngine/shaderBaking.h"
 
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"

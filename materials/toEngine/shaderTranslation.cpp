@@ -1,6 +1,7 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
@@ -74,8 +75,8 @@ static ApiNode* translateWrapper(const ShaderCall& call) {
 }
 
 static constexpr ShaderCase kWrapperCases[] = {
-    {shaderType::RefShader, translateReference},
-    {shaderType::NodeGraphTexture, translateWrapper},
+    {pluginId::RefShader, translateReference},
+    {pluginId::NodeGraphTexture, translateWrapper},
 };
 
 // ---- The way in
@@ -96,7 +97,7 @@ static ApiNode* translate(const ShaderCall& call) {
     if (special && special->translate) return special->translate(call);
     const nodes::Node* table = nodes::findByHost(type);
     if (!table) return bakeUnknownShader(call);
-    if (type == shaderType::LumoraSubMaterial || type == shaderType::MaterialLayer) return nullptr; // no textures
+    if (type == pluginId::LumoraSubMaterial || type == pluginId::MaterialLayer) return nullptr; // no textures
     return translateByTable(call, *table, special ? special->row : nullptr);
 }
 

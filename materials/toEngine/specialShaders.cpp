@@ -1,5 +1,6 @@
 // Rows of node tables that a shader type sends in its own way.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
@@ -140,14 +141,14 @@ static ApiNode* translateRenderAov(const ShaderCall& call) {
 }
 
 static constexpr ShaderCase kCases[] = {
-    {.type = shaderType::ScatteringMedium, .row = sendPhase},
-    {.type = shaderType::VolumeMedium, .row = sendPhase},
-    {shaderType::LumoraDisplacement, translateDisplacement},
-    {.type = shaderType::C4DNoiseTexture, .row = sendNoiseScale},
-    {shaderType::ChaosTexture, translateChaos},
-    {shaderType::CustomTexture, translateCustomTexture},
-    {.type = shaderType::CustomPattern, .row = sendPatternProjection},
-    {.type = shaderType::AOVNode, .row = sendOutputInputs},
-    {shaderType::RenderPassAOV, translateRenderAov},
+    {.type = pluginId::ScatteringMedium, .row = sendPhase},
+    {.type = pluginId::VolumeMedium, .row = sendPhase},
+    {pluginId::LumoraDisplacement, translateDisplacement},
+    {.type = pluginId::C4DNoiseTexture, .row = sendNoiseScale},
+    {pluginId::ChaosTexture, translateChaos},
+    {pluginId::CustomTexture, translateCustomTexture},
+    {.type = pluginId::CustomPattern, .row = sendPatternProjection},
+    {.type = pluginId::AOVNode, .row = sendOutputInputs},
+    {pluginId::RenderPassAOV, translateRenderAov},
 };
 constinit const std::span<const ShaderCase> specialCases = kCases;

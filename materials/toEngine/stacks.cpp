@@ -1,5 +1,6 @@
 // Nodes with as many inputs as the user wants: composite textures, displacement mixers, and the layers of materials.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
@@ -52,9 +53,9 @@ static ApiNode* translateDisplacementMixer(const ShaderCall& call) {
 }
 
 static constexpr ShaderCase kCases[] = {
-    {shaderType::CompositeTexture, translateComposite},
-    {shaderType::CompositeTextureLayer, translateLayer},
-    {shaderType::DisplacementMixer, translateDisplacementMixer},
+    {pluginId::CompositeTexture, translateComposite},
+    {pluginId::CompositeTextureLayer, translateLayer},
+    {pluginId::DisplacementMixer, translateDisplacementMixer},
 };
 constinit const std::span<const ShaderCase> stackCases = kCases;
 
@@ -90,13 +91,13 @@ static ApiNode* translatePart(MatManager& manager, BaseShader* shader, MatRecord
 }
 
 static ApiNode* convertSubMaterial(MatManager& manager, BaseShader* shader, MatRecord& record) {
-    return shader && shader->GetType() == shaderType::LumoraSubMaterial
+    return shader && shader->GetType() == pluginId::LumoraSubMaterial
                ? translatePart(manager, shader, record, sendMaterialLayer)
                : nullptr;
 }
 
 ApiNode* convertMaterialLayer(MatManager& manager, BaseShader* shader, MatRecord& record) {
-    if (!shader || shader->GetType() != shaderType::MaterialLayer || getPrmBool(shader, nodeEntry::nodeDisabled, false))
+    if (!shader || shader->GetType() != pluginId::MaterialLayer || getPrmBool(shader, nodeEntry::nodeDisabled, false))
         return nullptr;
     // Groups may hold groups, but none may hold itself.
     auto& path = record.running.path;

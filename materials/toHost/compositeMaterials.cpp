@@ -1,6 +1,7 @@
 // Mix materials as composite materials: every universal material in the mix, at any depth, becomes a layer.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -88,7 +89,7 @@ constexpr std::pair<Int32, Int32> kSwitches[] = {
 // clang-format on
 
 const nodes::Row& findRow(const Channel& channel) {
-    const nodes::Node& table = *nodes::findByHost(materialType::LumoraMaterial);
+    const nodes::Node& table = *nodes::findByHost(pluginId::LumoraMaterial);
     return *std::ranges::find_if(table.rows, [&](const nodes::Row& row) {
         return channel.link ? row.link == channel.link : row.value == channel.number;
     });
@@ -119,7 +120,7 @@ void copyColor(BaseShader& target, const Channel& channel, const Vector& color) 
 BaseShader* mixWithColor(BaseShader& target, BaseShader* shader, const BaseMaterial& source, const Channel& channel) {
     namespace mix = nodes::textureMix;
     const Float share = channel.mix ? getPrmFloat(&source, channel.mix, 1) : 1;
-    BaseShader* mixed = share == 1 ? nullptr : BaseShader::Alloc(shaderType::MixTexture);
+    BaseShader* mixed = share == 1 ? nullptr : BaseShader::Alloc(pluginId::MixTexture);
     if (!mixed) return shader;
     insertShader(&target, mixed);
     mixed->GetDataInstance()->SetFloat(mix::amount, share);
@@ -198,9 +199,9 @@ void collectLayers(const BaseMaterial& mix, Float weight, const BaseMaterial* pa
             getPrmLinkOfType(&mix, isFirst ? mixParam::first : mixParam::second, baseType::material));
         const Float share = weight * (isFirst ? amount : 1 - amount);
         const BaseMaterial* divider = isFirst ? &mix : parted;
-        if (part && part->GetType() == materialType::LumoraMaterial)
+        if (part && part->GetType() == pluginId::LumoraMaterial)
             layers.push_back({part, share, divider});
-        else if (part && part->GetType() == materialType::LumoraMixMaterial)
+        else if (part && part->GetType() == pluginId::LumoraMixMaterial)
             collectLayers(*part, share, divider, path, layers);
     }
     path.pop_back();
@@ -249,7 +250,7 @@ BaseMaterial* MatConverter::mixToComposite(const BaseMaterial& mix) {
     std::vector<Layer> layers;
     std::vector<const BaseMaterial*> circle;
     collectLayers(mix, 1, nullptr, circle, layers);
-    BaseMaterial* composite = layers.empty() ? nullptr : addMaterial(materialType::LumoraBlendMaterial, mix);
+    BaseMaterial* composite = layers.empty() ? nullptr : addMaterial(pluginId::LumoraBlendMaterial, mix);
     if (!composite) return nullptr;
     BaseContainer& data = *composite->GetDataInstance();
     data.SetInt32(compositeParam::count, Int32(layers.size()));
@@ -257,8 +258,7 @@ BaseMaterial* MatConverter::mixToComposite(const BaseMaterial& mix) {
         data.SetContainer(nodeEntry::boxLayout, *boxes);
     Int32 place = Int32(layers.size());
     for (const Layer& layer : layers) {
-        BaseShader* sub =
-            addShaderToLink(composite, compositeParam::firstPart + --place, shaderType::LumoraSubMaterial);
+        BaseShader* sub = addShaderToLink(composite, compositeParam::firstPart + --place, pluginId::LumoraSubMaterial);
         if (!sub) continue;
         sub->SetName(layer.material->GetName());
         matToSubMaterial(layer.material, sub);

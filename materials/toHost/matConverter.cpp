@@ -1,6 +1,7 @@
 #include "materials/toHost/matConverter.h"
 
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/undo.h"
@@ -27,7 +28,7 @@ BaseMaterial* MatConverter::addMaterial(Int32 type, const BaseMaterial& source) 
 // a plain one.
 BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
     const Int32 type = material.GetType();
-    if (type == materialType::LumoraMixMaterial) return mixToComposite(material);
+    if (type == pluginId::LumoraMixMaterial) return mixToComposite(material);
     const Bool isOwn = type != materialType::standardMaterial && nodes::findForBox(type);
     return isOwn || type == materialType::type1017730 ? nullptr : standardToMain(material);
 }

@@ -1,4 +1,5 @@
 // Materials and shaders from engine nodes.
+#include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/log.h"
 #include "core/nodes/shaderOwner.h"
@@ -48,15 +49,15 @@ Int32 getMaterialClass(NodeType type) {
     case NodeType::metallicMaterial:
     case NodeType::toonMaterial:
     case NodeType::universalMaterial:
-        return materialType::LumoraMaterial;
+        return pluginId::LumoraMaterial;
     case NodeType::mixMaterial:
-        return materialType::LumoraMixMaterial;
+        return pluginId::LumoraMixMaterial;
     case NodeType::layeredMaterial:
-        return materialType::LumoraLayeredMaterial;
+        return pluginId::LumoraLayeredMaterial;
     case NodeType::hairMaterial:
-        return materialType::HairMaterial;
+        return pluginId::HairMaterial;
     case NodeType::standardSurface:
-        return materialType::StandardSurface;
+        return pluginId::StandardSurface;
     default:
         return 0;
     }
@@ -131,7 +132,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
         document->InsertMaterial(material);
         matMngr->addRecentMaterial(material);
     }
-    if (type != materialType::LumoraLayeredMaterial) nodeToMaterial(material, *node);
+    if (type != pluginId::LumoraLayeredMaterial) nodeToMaterial(material, *node);
     readBoxLayout(*node, *material);
     material->Message(nodeMessage::changed);
     return material;

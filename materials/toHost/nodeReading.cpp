@@ -210,11 +210,7 @@ void NodeReading::readSelector() {
 
 void NodeReading::readRows() {
     readSelector();
-    std::vector<const Row*> rows;
     for (const Row& row : table.rows)
-        if (row.when.sent.has(kind)) rows.push_back(&row);
-    std::ranges::stable_sort(rows, {}, [](const Row* row) { return row->back > 0 ? row->back : UINT8_MAX; });
-    for (const Row* row : rows)
-        if (!(hook && hook(*this, *row))) readRow(*row);
+        if (row.when.sent.has(kind) && !(hook && hook(*this, row))) readRow(row);
     target.SetDirty(dirty::dirtyData);
 }

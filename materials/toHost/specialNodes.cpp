@@ -1,6 +1,7 @@
 // What the tables do not tell of the way back: places, colour ramps, image files, scripts, and nodes with as many
 // inputs as the user wants.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
@@ -291,25 +292,25 @@ constexpr struct {
     Int32 type;
     NodeReading::RowHook read;
 } kHooks[] = {
-    {shaderType::Transform, readTransform},
-    {shaderType::TextureProjection, readProjection},
-    {shaderType::TriplanarTexture, readTriplanar},
-    {shaderType::ImageTexture, readImage},
-    {shaderType::ImageTiles, readTiles},
-    {shaderType::OslTexture, readOsl},
-    {shaderType::GradientTexture, readGradient},
-    {shaderType::ToonRampTexture, readRamp},
-    {shaderType::VolumeGradient, readRamp},
-    {shaderType::CompositeTexture, readComposite},
-    {shaderType::DisplacementMixer, readDisplacementMixer},
-    {shaderType::MaterialLayer, readMaterialLayer},
-    {shaderType::AOVNode, readOutput},
-    {shaderType::ScatteringMedium, readPhase},
-    {shaderType::VolumeMedium, readPhase},
-    {shaderType::C4DNoiseTexture, readHostNoise},
-    {shaderType::CustomTexture, readCustomTexture},
-    {materialType::LumoraMaterial, readMaterial},
-    {materialType::StandardSurface, readMaterial},
+    {pluginId::Transform, readTransform},
+    {pluginId::TextureProjection, readProjection},
+    {pluginId::TriplanarTexture, readTriplanar},
+    {pluginId::ImageTexture, readImage},
+    {pluginId::ImageTiles, readTiles},
+    {pluginId::OslTexture, readOsl},
+    {pluginId::GradientTexture, readGradient},
+    {pluginId::ToonRampTexture, readRamp},
+    {pluginId::VolumeGradient, readRamp},
+    {pluginId::CompositeTexture, readComposite},
+    {pluginId::DisplacementMixer, readDisplacementMixer},
+    {pluginId::MaterialLayer, readMaterialLayer},
+    {pluginId::AOVNode, readOutput},
+    {pluginId::ScatteringMedium, readPhase},
+    {pluginId::VolumeMedium, readPhase},
+    {pluginId::C4DNoiseTexture, readHostNoise},
+    {pluginId::CustomTexture, readCustomTexture},
+    {pluginId::LumoraMaterial, readMaterial},
+    {pluginId::StandardSurface, readMaterial},
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 // The host's standard material, and those of another renderer, as universal materials.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -44,9 +45,9 @@ public:
     BaseShader* combine(BaseShader* texture, const Vector& color, Int32 mode, Float strength) const {
         using namespace nodes::twoTextures;
         const Bool subtracts = mode == mixMode::subtract;
-        BaseShader* sum = make(subtracts              ? shaderType::SubtractTexture
-                               : mode == mixMode::add ? shaderType::AddTexture
-                                                      : shaderType::MultiplyTexture);
+        BaseShader* sum = make(subtracts              ? pluginId::SubtractTexture
+                               : mode == mixMode::add ? pluginId::AddTexture
+                                                      : pluginId::MultiplyTexture);
         if (!sum) return texture;
         addRgbSpectrumToLink(sum, subtracts ? second : first, subtracts ? color * strength : color);
         connectShader(sum, subtracts ? first : second, subtracts ? texture : weaken(texture, strength));
@@ -55,14 +56,14 @@ public:
 
     BaseShader* weaken(BaseShader* input, Float strength) const {
         using namespace nodes::twoTextures;
-        BaseShader* product = input && strength != 1 ? make(shaderType::MultiplyTexture) : nullptr;
+        BaseShader* product = input && strength != 1 ? make(pluginId::MultiplyTexture) : nullptr;
         if (!product) return input;
         connectShader(product, first, input);
         addFloatTextureToLink(product, second, strength);
         return product;
     }
     BaseShader* invert(BaseShader* input) const {
-        BaseShader* inverse = make(shaderType::InvertTexture);
+        BaseShader* inverse = make(pluginId::InvertTexture);
         if (inverse) connectShader(inverse, nodes::invertTexture::texture, input);
         return inverse;
     }
@@ -78,14 +79,14 @@ private:
         if (input) connectShader(target, link, input);
     }
     BaseShader* convertFresnel(const BaseShader& source) const {
-        BaseShader* falloff = make(shaderType::LumoraFalloffMap);
+        BaseShader* falloff = make(pluginId::LumoraFalloffMap);
         if (falloff) falloff->GetDataInstance()->SetFloat(nodes::falloffMap::skew, getFresnelSkew(&source));
         return falloff;
     }
     BaseShader* convertFusion(const BaseShader& source) const {
         using namespace fusionShaderParam;
         namespace to = nodes::textureMix;
-        BaseShader* mix = make(shaderType::MixTexture);
+        BaseShader* mix = make(pluginId::MixTexture);
         if (!mix) return nullptr;
         const Float strength = getPrmFloat(&source, amount, 1);
         if (getPrmBool(&source, useMask, false)) {
@@ -100,7 +101,7 @@ private:
     }
     BaseShader* convertFilter(const BaseShader& source) const {
         namespace to = nodes::colorCorrection;
-        BaseShader* correction = make(shaderType::ColorCorrectionTexture);
+        BaseShader* correction = make(pluginId::ColorCorrectionTexture);
         if (!correction) return nullptr;
         const HostFilter filter(source);
         BaseContainer& data = *correction->GetDataInstance();
@@ -116,7 +117,7 @@ private:
         using namespace nodes::imageTexture;
         constexpr Int32 kColor = 0, kAlpha = 2;
         constexpr Float kGamma = 2.2;
-        BaseShader* image = make(shaderType::ImageTexture);
+        BaseShader* image = make(pluginId::ImageTexture);
         if (!image) return nullptr;
         const Filename path = getPrmFilename(&source, bitmapShaderParam::file, {});
         BaseContainer& data = *image->GetDataInstance();
@@ -215,13 +216,13 @@ private:
 
     void convertLayers(const std::vector<ReflectionLayer>& layers) {
         using namespace nodes::materialLayer;
-        BaseShader* group = addShaderToLink(&target, to::layerLink, shaderType::MaterialLayer);
+        BaseShader* group = addShaderToLink(&target, to::layerLink, pluginId::MaterialLayer);
         if (!group) return;
         data.SetBool(to::layerOn, true);
         group->GetDataInstance()->SetInt32(kind, nodes::layerKind::layerGroup);
         group->GetDataInstance()->SetInt32(count, Int32(layers.size()));
         for (std::size_t i = 0; i < layers.size(); ++i) {
-            BaseShader* layer = addShaderToLink(group, firstLayer + Int32(i), shaderType::MaterialLayer);
+            BaseShader* layer = addShaderToLink(group, firstLayer + Int32(i), pluginId::MaterialLayer);
             if (!layer) continue;
             const Int32 from = layers[i].GetDataID();
             layer->SetName(layers[i].name);
@@ -263,7 +264,7 @@ private:
         using namespace nodes::textureEmission;
         const BaseShader* shader = getShader(&source, luminanceLink);
         if (shader && shader->GetType() == shaderType::subsurfaceShader) return convertSubsurface(*shader);
-        BaseShader* emission = addShaderToLink(&target, to::emissionLink, shaderType::TextureEmission);
+        BaseShader* emission = addShaderToLink(&target, to::emissionLink, pluginId::TextureEmission);
         if (!emission) return;
         emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
         emission->GetDataInstance()->SetBool(flag234, true); // as bright on large objects as on small ones
@@ -277,7 +278,7 @@ private:
         enum Param : Int32 { red = 9140, green, blue, scale };
         const Vector depth(getPrmFloat(&shader, red, 1), getPrmFloat(&shader, green, 1), getPrmFloat(&shader, blue, 1));
         data.SetVector(to::transmissionColor, Vector(1));
-        BaseShader* medium = addShaderToLink(&target, to::mediumLink, shaderType::RandomWalkMedium);
+        BaseShader* medium = addShaderToLink(&target, to::mediumLink, pluginId::RandomWalkMedium);
         if (!medium) return;
         addRgbSpectrumToLink(medium, nodes::randomWalk::radiusLink,
                              depth * (getPrmFloat(&shader, scale, 1) * converter.unitScale));
@@ -319,7 +320,7 @@ private:
         using namespace nodes::absorptionMedium;
         const Vector shade = getPrmVector(&source, absorptionColor, Vector(1));
         BaseShader* medium =
-            shade != Vector(1) ? addShaderToLink(&target, to::mediumLink, shaderType::AbsorptionMedium) : nullptr;
+            shade != Vector(1) ? addShaderToLink(&target, to::mediumLink, pluginId::AbsorptionMedium) : nullptr;
         if (!medium) return;
         const Float distance = read(absorptionDistance) * converter.unitScale;
         if (distance > 0) medium->GetDataInstance()->SetFloat(density, 1 / distance);
@@ -335,7 +336,7 @@ private:
 
     void convertNormal() {
         BaseShader* normal = link(to::normalLink, normalLink);
-        if (normal && normal->GetType() == shaderType::ImageTexture)
+        if (normal && normal->GetType() == pluginId::ImageTexture)
             normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength));
     }
 
@@ -343,7 +344,7 @@ private:
         using namespace nodes::displacement;
         constexpr Int32 kFromMiddle = 1;
         if (!getShader(&source, displacementLink)) return;
-        BaseShader* displacement = addShaderToLink(&target, to::displacementLink, shaderType::LumoraDisplacement);
+        BaseShader* displacement = addShaderToLink(&target, to::displacementLink, pluginId::LumoraDisplacement);
         if (!displacement) return;
         if (BaseShader* relief = ShaderConversion(*displacement).convert(getShader(&source, displacementLink)))
             connectShader(displacement, texture, relief);
@@ -401,7 +402,7 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
         const Float amount = read(from::bumpAmount, 1);
         const Bool isNormal = getPrmInt(&source, from::bumpKind, 0) != 0;
         BaseShader* relief = shaders.convert(getShader(&source, from::bumpLink));
-        if (relief && isNormal && relief->GetType() == shaderType::ImageTexture)
+        if (relief && isNormal && relief->GetType() == pluginId::ImageTexture)
             relief->GetDataInstance()->SetFloat(nodes::imageTexture::power, amount);
         if (relief)
             connectShader(&target, isNormal ? to::normalLink : to::bumpLink,
@@ -426,7 +427,7 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
 } // namespace
 
 BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
-    BaseMaterial* target = addMaterial(materialType::LumoraMaterial, source);
+    BaseMaterial* target = addMaterial(pluginId::LumoraMaterial, source);
     if (!target) return nullptr;
     const NodeType type = MatManager().getApiMatType(&source);
     using namespace nodes::materialKind;

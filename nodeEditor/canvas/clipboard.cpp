@@ -1,4 +1,5 @@
 // Copies of boxes: the parameters of their nodes and the wires among them. The nodes themselves may go.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"

@@ -1,5 +1,6 @@
 // Boxes inside a box: the canvas shows one group at a time. A group's node links to the members that its outputs stand
 // for and to what feeds its members; it also keeps the wires of each output.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"

@@ -1,5 +1,6 @@
 #include "nodeEditor/canvas/guiBox.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/pluginPrefs.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ Bool BoxPin::accepts(UInt32 category) const {
 
 GuiBox::GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place)
     : hostPluginId(hostPluginId), boxId(boxId), category(category),
-      boxKind(hostPluginId == shaderType::CustomNode ? commentFrame : node), x(place.x), y(place.y), w(place.w),
+      boxKind(hostPluginId == pluginId::CustomNode ? commentFrame : node), x(place.x), y(place.y), w(place.w),
       h(place.h), startWidth(place.w), showControls(pluginPrefs && pluginPrefs->embeddedGui) {
     if (boxKind == commentFrame)
         comment = std::make_unique<CommentBoxData>();

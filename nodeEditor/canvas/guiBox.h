@@ -3,6 +3,7 @@
 #pragma once
 
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/linkTo.h"
 #include "gui/canvas/canvas.h"
 
@@ -116,7 +117,7 @@ public:
     void setObject(BaseList2D* object);            // also reads its values; host/boxValues.cpp
     BaseMaterial* getMaterial() const;
     void showHelp() const; // the page of its kind of node
-    Bool isGroup() const { return hostPluginId == shaderType::NodeGraphTexture; }
+    Bool isGroup() const { return hostPluginId == pluginId::NodeGraphTexture; }
 
     // ---- Place, rows and state
     Float x, y, w, h;

@@ -1,4 +1,5 @@
 // One shader seen alone: the materials that use it show nothing else, in a kernel without lights.
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -30,7 +31,7 @@ void NodeGraphArea::enableSolo() {
     std::vector<BaseList2D*> owners;
     for (const GuiBox* each : fed) owners.push_back(each->getObject());
     refreshMaterials(owners);
-    if (node->GetType() == shaderType::LumoraSubMaterial) { // it needs its lights
+    if (node->GetType() == pluginId::LumoraSubMaterial) { // it needs its lights
         if (liveSettings->kernelType != kernelBeforeSolo)
             SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
         return;

@@ -1,6 +1,7 @@
 #include "nodeEditor/host/boxRowMaker.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
 #include "res/description/VPrenderer.h"
@@ -28,16 +29,16 @@ struct Numbered {
 
 // clang-format off
 constexpr Numbered kNumbered[] = {
-    {videoPostType::VPrenderer, videoPostParam::aovCount, 0, "Render AOV", "", videoPostParam::firstAov, 1, -1, NODECAT_RENDERAOV},
-    {videoPostType::VPrenderer, videoPostParam::aovInputCount, 0, "Composite AOV", "", videoPostParam::firstAovInput, 1, -1, NODECAT_AOV},
-    {shaderType::CompositeTexture, nodes::compositeTexture::count, 0, "Layer", "", nodes::compositeTexture::firstLayer, 1, -1, NODECAT_COMPOSITELAYER, 0, true},
-    {shaderType::DisplacementMixer, nodes::displacementMixer::count, 0, "Displacement", "", nodes::displacementMixer::firstLink, 1, -1, NODECAT_DISPLACEMENT},
-    {shaderType::DisplacementMixer, nodes::displacementMixer::count, 0, "Blend weight", "", nodes::displacementMixer::firstWeightLink, 1, nodes::displacementMixer::firstWeight, kAnyCategory},
-    {shaderType::AOVNode, nodes::aovNode::inputCount, 0, "Input", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, false, nodes::aovNode::outputKind, 2},
-    {shaderType::AOVNode, nodes::aovNode::inputCount, 0, "Layer", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, true, nodes::aovNode::outputKind, 3},
-    {materialType::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", " mask", nodes::blendMaterial::firstMask, 2, nodes::blendMaterial::firstMask + 1, kTextureCategories},
-    {materialType::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", "", nodes::blendMaterial::firstPart, 1, -1, NODECAT_SUBMATERIAL},
-    {materialType::LumoraLayeredMaterial, nodes::blendMaterial::count, 1, "Layer", "", nodes::blendMaterial::firstPart + 1, 1, -1, NODECAT_MATERIALLAYER, 1},
+    {pluginId::VPrenderer, videoPostParam::aovCount, 0, "Render AOV", "", videoPostParam::firstAov, 1, -1, NODECAT_RENDERAOV},
+    {pluginId::VPrenderer, videoPostParam::aovInputCount, 0, "Composite AOV", "", videoPostParam::firstAovInput, 1, -1, NODECAT_AOV},
+    {pluginId::CompositeTexture, nodes::compositeTexture::count, 0, "Layer", "", nodes::compositeTexture::firstLayer, 1, -1, NODECAT_COMPOSITELAYER, 0, true},
+    {pluginId::DisplacementMixer, nodes::displacementMixer::count, 0, "Displacement", "", nodes::displacementMixer::firstLink, 1, -1, NODECAT_DISPLACEMENT},
+    {pluginId::DisplacementMixer, nodes::displacementMixer::count, 0, "Blend weight", "", nodes::displacementMixer::firstWeightLink, 1, nodes::displacementMixer::firstWeight, kAnyCategory},
+    {pluginId::AOVNode, nodes::aovNode::inputCount, 0, "Input", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, false, nodes::aovNode::outputKind, 2},
+    {pluginId::AOVNode, nodes::aovNode::inputCount, 0, "Layer", "", nodes::aovNode::firstInput, 1, -1, NODECAT_AOV, 0, true, nodes::aovNode::outputKind, 3},
+    {pluginId::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", " mask", nodes::blendMaterial::firstMask, 2, nodes::blendMaterial::firstMask + 1, kTextureCategories},
+    {pluginId::LumoraBlendMaterial, nodes::blendMaterial::count, 1, "Material", "", nodes::blendMaterial::firstPart, 1, -1, NODECAT_SUBMATERIAL},
+    {pluginId::LumoraLayeredMaterial, nodes::blendMaterial::count, 1, "Layer", "", nodes::blendMaterial::firstPart + 1, 1, -1, NODECAT_MATERIALLAYER, 1},
 };
 // clang-format on
 
@@ -149,12 +150,11 @@ BoxPin toPin(const BoxRow& row) {
 
 // Some inputs are called differently in some kinds of material.
 void renameByKind(BoxPin& row, Int32 host, Int32 kind) {
-    const Bool isUniversal =
-        kind == (host == materialType::LumoraMaterial ? Int32(nodes::materialKind::universal)
-                                                      : Int32(nodes::subMaterialKind::subUniversal));
-    if (row.linkParamId == (host == materialType::LumoraMaterial ? 2517 : 1406))
+    const Bool isUniversal = kind == (host == pluginId::LumoraMaterial ? Int32(nodes::materialKind::universal)
+                                                                       : Int32(nodes::subMaterialKind::subUniversal));
+    if (row.linkParamId == (host == pluginId::LumoraMaterial ? 2517 : 1406))
         row.label = isUniversal ? "Albedo" : "Diffuse";
-    if (row.linkParamId == (host == materialType::LumoraMaterial ? 2587 : 1410))
+    if (row.linkParamId == (host == pluginId::LumoraMaterial ? 2587 : 1410))
         row.label = isUniversal ? "Metallic" : "Specular map";
 }
 
@@ -165,14 +165,14 @@ void chooseRows(std::vector<BoxPin>& rows, const nodes::Node& table, const BaseL
         if (!row.tableRow) continue;
         row.available = (!selector || row.tableRow->when.boxed.has(kind)) &&
                         (row.enableParamId == -1 || getPrmBool(node, row.enableParamId, true));
-        if (table.host == materialType::LumoraMaterial || table.host == shaderType::LumoraSubMaterial)
+        if (table.host == pluginId::LumoraMaterial || table.host == pluginId::LumoraSubMaterial)
             renameByKind(row, table.host, kind);
     }
-    if (table.host == shaderType::MaterialLayer && kind == nodes::layerKind::layerGroup)
+    if (table.host == pluginId::MaterialLayer && kind == nodes::layerKind::layerGroup)
         for (BoxPin& row : rows)
             if (const Int32 layer = row.linkParamId - nodes::materialLayer::firstLayer; layer >= 0)
                 row.available &= layer < getPrmInt(node, nodes::materialLayer::count, 0);
-    if (table.host == shaderType::TriplanarTexture && getPrmBool(node, nodes::triplanar::singleTexture, false))
+    if (table.host == pluginId::TriplanarTexture && getPrmBool(node, nodes::triplanar::singleTexture, false))
         for (std::size_t i = 1; i < rows.size() && i <= 5; ++i) rows[i].available = false;
 }
 
@@ -188,18 +188,16 @@ std::vector<BoxPin> makeBoxRows(const BaseList2D* node, Int32 host) {
     if (!node) return rows;
     if (table) chooseRows(rows, *table, node);
 
-    if (host == materialType::LumoraBlendMaterial)
-        rows.push_back(makeInput("Displacement", 1204, NODECAT_DISPLACEMENT));
-    if (host == materialType::LumoraLayeredMaterial)
-        rows.push_back(makeInput("Base material", 1300, NODECAT_SUBMATERIAL));
+    if (host == pluginId::LumoraBlendMaterial) rows.push_back(makeInput("Displacement", 1204, NODECAT_DISPLACEMENT));
+    if (host == pluginId::LumoraLayeredMaterial) rows.push_back(makeInput("Base material", 1300, NODECAT_SUBMATERIAL));
     addNumbered(rows, node, host);
 
-    const Bool isScript = host == shaderType::OslTexture || host == objectType::GeodexObject;
+    const Bool isScript = host == pluginId::OslTexture || host == pluginId::GeodexObject;
     const Bool isScriptedProjection =
-        host == shaderType::TextureProjection &&
+        host == pluginId::TextureProjection &&
         getPrmInt(node, nodes::projectionNode::kind, 0) == nodes::projectionKind::oslProjection;
     if (isScript || isScriptedProjection) addScriptRows(rows, node);
-    if (host == shaderType::GradientTexture) addGradientRows(rows, node);
+    if (host == pluginId::GradientTexture) addGradientRows(rows, node);
     if (host == shaderType::layerShader) {
         const auto* layers = static_cast<const LayerShader*>(node);
         for (Int32 i = 0; i < layers->GetLayerCount(); ++i)

@@ -1,4 +1,5 @@
 // The layout of a box, kept in the container of its node and so saved with the document.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "nodeEditor/canvas/guiBox.h"

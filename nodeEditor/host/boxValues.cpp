@@ -1,5 +1,6 @@
 // The controls in a box: made for the parameters of its node, filled from them and written back.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
@@ -124,7 +125,7 @@ BaseMaterial* GuiBox::getMaterial() const {
 }
 
 void GuiBox::showHelp() const {
-    const Bool hasPages = hostPluginId == materialType::LumoraMaterial && getObject();
+    const Bool hasPages = hostPluginId == pluginId::LumoraMaterial && getObject();
     if (hasPages)
         SpecialEventAdd(privateMessage::helpByName,
                         UInt64(getMaterialHelpPage(getPrmInt(getObject(), nodes::universalMaterial::kind, 0))));

@@ -1,6 +1,7 @@
 // Boxes from nodes, and nodes for new boxes.
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
@@ -20,7 +21,7 @@ BaseList2D* makeMaterial(BaseDocument& document, Int32 type) {
     material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
     document.InsertMaterial(material);
     document.AddUndo(undo::UNDOTYPE_NEW, material);
-    if (type == materialType::LumoraMixMaterial) removeShaderList(material);
+    if (type == pluginId::LumoraMixMaterial) removeShaderList(material);
     if (matMngr) matMngr->addNewMaterial(material, &document);
     EventAdd();
     return material;
@@ -73,7 +74,7 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
     box->previewShown = flags & nodes::preview;
     box->ownsShaders = !node->IsInstanceOf(baseType::shader);
-    box->deletable = !box->ownsShaders && hostPluginId != shaderType::LumoraSubMaterial;
+    box->deletable = !box->ownsShaders && hostPluginId != pluginId::LumoraSubMaterial;
     box->rows = makeBoxRows(node, hostPluginId);
     if (table) {
         const nodes::Row* selector = nodes::findSelector(*table);

@@ -1,4 +1,5 @@
 // Keeps the canvas in step with the document: which nodes have a box, what these show, and where they lie.
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"

@@ -1,5 +1,6 @@
 #include "nodeEditor/host/iconPreviewThread.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
@@ -78,7 +79,7 @@ Bool IconPreviewThread::order(const GuiBox& box) {
         node = translateMaterial(manager, graph, material);
     } else if (source->IsInstanceOf(baseType::shader)) {
         auto* shader = static_cast<BaseShader*>(source);
-        const Bool isMaterial = shader->GetType() == shaderType::LumoraSubMaterial;
+        const Bool isMaterial = shader->GetType() == pluginId::LumoraSubMaterial;
         previewType = isMaterial ? Lumora::previewType::material : Lumora::previewType::texture;
         MatRecord record;
         record.graph = graph;

@@ -1,4 +1,5 @@
 // A wire stands for a link of the document: the row's parameter leads to the node of the source box.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
@@ -35,8 +36,8 @@ static void linkNode(BaseList2D& target, const BoxPin& row, Int32 index, BaseLis
         target.SetParameter(row.linkParamId, GeData(BaseLink(source)));
     } else {
         connectShader(&target, row.linkParamId, shader);
-        const Bool isStack = target.GetType() == materialType::LumoraBlendMaterial ||
-                             target.GetType() == materialType::LumoraLayeredMaterial;
+        const Bool isStack =
+            target.GetType() == pluginId::LumoraBlendMaterial || target.GetType() == pluginId::LumoraLayeredMaterial;
         if (shader && isStack) insertShader(&target, shader);
     }
     target.SetDirty(dirty::dirtyData);

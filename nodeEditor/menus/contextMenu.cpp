@@ -1,5 +1,6 @@
 // The menu of a right click: nodes to add on the empty canvas, and what can be done to a box and the selected ones.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -39,7 +40,7 @@ void setBakeMode(const Target& target, Int32 mode) {
 }
 
 void setMaterialKind(const Target& target, Int32 kind) {
-    setValues(target, nodes::universalMaterial::kind, kind, materialType::LumoraMaterial);
+    setValues(target, nodes::universalMaterial::kind, kind, pluginId::LumoraMaterial);
 }
 
 void setPreviewMode(const Target& target, Int32 on) {
@@ -226,8 +227,8 @@ constexpr Entry kBoxMenu[] = {
     {10385, "UnGroup items", unGroup, 0, canUnGroup},
     {10384, "Group items", group, 0, canGroup},
     {kAdd, "Add to selected", nullptr},
-    {10407, "Transform", addWired, shaderType::Transform, always, kAdd},
-    {10408, "Projection", addWired, shaderType::TextureProjection, always, kAdd},
+    {10407, "Transform", addWired, pluginId::Transform, always, kAdd},
+    {10408, "Projection", addWired, pluginId::TextureProjection, always, kAdd},
     {10409, "Composite texture", addComposite, 0, always, kAdd},
     {kAlign, "Align nodes", nullptr},
     {10417, "Horizontal", align, false, always, kAlign},
@@ -301,7 +302,7 @@ UInt32 findFacts(const Target& target) {
     note(hasGroup ? canUnGroup : canGroup, !hasMaterial && target.canvas.currentGroup == 0);
     const BaseMaterial* material = box->getMaterial();
     note(onMaterial, material);
-    note(onMain, material && box->hostPluginId == materialType::LumoraMaterial);
+    note(onMain, material && box->hostPluginId == pluginId::LumoraMaterial);
     note(canPreview, material && material != previewed);
     note(previewing, previewed);
     note(canSolo, !box->ownsShaders && box->getObject() != soloNode);

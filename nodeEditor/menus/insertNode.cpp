@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -40,12 +41,12 @@ void chooseImage(BaseList2D& node) {
 void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
     const nodes::Node* table = nodes::findForBox(entry.pluginId);
     const nodes::Row* selector = table ? nodes::findSelector(*table) : nullptr;
-    const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == shaderType::AOVNode;
+    const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == pluginId::AOVNode;
     if (isVariant && !entry.hasVariants) node.SetName(entry.name);
     if (isVariant && selector) node.SetParameter(selector->value, entry.subType);
     if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(liveController->oslFolder) + entry.scriptPath))
         learnOslInputs(&node);
-    if (entry.pluginId == shaderType::ImageTexture && pluginPrefs->openImageSelection) chooseImage(node);
+    if (entry.pluginId == pluginId::ImageTexture && pluginPrefs->openImageSelection) chooseImage(node);
     node.Message(nodeMessage::changed);
 }
 
@@ -185,8 +186,8 @@ void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, con
         GuiBox* box = files.size() == 1 ? canvas.boxAtPoint(place.x, place.y) : nullptr;
         const Bool hasImage =
             box && box->getObject() &&
-            (box->hostPluginId == shaderType::ImageTexture || box->hostPluginId == shaderType::bitmapShader);
-        if (!hasImage && !(box = makeBox(canvas, shaderType::ImageTexture, next))) return;
+            (box->hostPluginId == pluginId::ImageTexture || box->hostPluginId == shaderType::bitmapShader);
+        if (!hasImage && !(box = makeBox(canvas, pluginId::ImageTexture, next))) return;
         BaseList2D& node = *box->getObject();
         if (hasImage) recordChange(&node);
         setImage(node, file);
@@ -227,14 +228,14 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
     const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
     if (selected.empty()) return;
     const UndoStep step(canvas.getOpenDocument());
-    GuiBox* composite = makeBox(canvas, shaderType::CompositeTexture, {0, 0});
+    GuiBox* composite = makeBox(canvas, pluginId::CompositeTexture, {0, 0});
     if (!composite) return;
     composite->getObject()->SetParameter(nodes::compositeTexture::count, Int32(selected.size()));
     canvas.updateRows(*composite);
     BLPoint sum;
     for (std::size_t i = 0; i < selected.size(); ++i) {
         const BLPoint output = selected[i]->pinPosition(0, true);
-        GuiBox* layer = makeBox(canvas, shaderType::CompositeTextureLayer, {output.x + kGap, output.y - 10});
+        GuiBox* layer = makeBox(canvas, pluginId::CompositeTextureLayer, {output.x + kGap, output.y - 10});
         if (!layer) return;
         for (Int32 row = 0; row < Int32(layer->rows.size()); ++row)
             if (canvas.connectPinTo(*layer, row, selected[i]->boxId, 0)) break;
@@ -247,7 +248,7 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
 
 void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
     const UndoStep step(canvas.getOpenDocument());
-    GuiBox* group = makeBox(canvas, shaderType::NodeGraphTexture, canvas.view.toCanvas(canvas.pointerPos));
+    GuiBox* group = makeBox(canvas, pluginId::NodeGraphTexture, canvas.view.toCanvas(canvas.pointerPos));
     if (!group) return;
     BaseList2D* owner = nullptr;
     for (const GuiBox* box : list)
@@ -262,12 +263,12 @@ void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
     constexpr Float kGap = 64;
     const UndoStep step(canvas.getOpenDocument());
     const auto present = std::find_if(canvas.boxes.rbegin(), canvas.boxes.rend(), [](const auto& each) {
-        return each->hostPluginId == materialType::LumoraBlendMaterial;
+        return each->hostPluginId == pluginId::LumoraBlendMaterial;
     });
     GuiBox* composite = present != canvas.boxes.rend()
                             ? present->get()
-                            : makeBox(canvas, materialType::LumoraBlendMaterial, {box.x + 2 * (box.w + kGap), box.y});
-    GuiBox* layer = composite ? makeBox(canvas, shaderType::LumoraSubMaterial, {}) : nullptr;
+                            : makeBox(canvas, pluginId::LumoraBlendMaterial, {box.x + 2 * (box.w + kGap), box.y});
+    GuiBox* layer = composite ? makeBox(canvas, pluginId::LumoraSubMaterial, {}) : nullptr;
     if (!layer) return;
     MatConverter().matToSubMaterial(box.getMaterial(), static_cast<BaseShader*>(layer->getObject()));
     std::vector<BaseList2D*> copies;

@@ -187,6 +187,7 @@ void listScene(const BaseDocument& document) {
 
 // ---- The scene as the options want it
 
+constexpr Int32 kRenderer = 1029525; // the module's video post
 // Where the module keeps the number of samples of each of its kernels.
 constexpr Int32 kMaxSamples[] = {3003, 3024, 3063, 3086, 3904};
 
@@ -211,9 +212,9 @@ RenderData& renderDataOf(BaseDocument& document) {
 
 BaseVideoPost& videoPostOf(RenderData& data) {
     for (BaseVideoPost* each = data.GetFirstVideoPost(); each; each = each->GetNext()) {
-        if (each->GetType() == videoPostType::VPrenderer) return *each;
+        if (each->GetType() == kRenderer) return *each;
     }
-    BaseVideoPost* made = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    BaseVideoPost* made = BaseVideoPost::Alloc(kRenderer);
     if (!made) throw Failure{"The module brings no renderer for the picture viewer.", kNoRenderer};
     data.InsertVideoPost(made);
     return *made;

@@ -1,6 +1,7 @@
 // The engine's composite and layered materials. Each of their parts is a shader that holds a material's parameters.
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -43,7 +44,7 @@ public:
     }
 
 protected:
-    static constexpr Bool kLayered = kType == materialType::LumoraLayeredMaterial;
+    static constexpr Bool kLayered = kType == pluginId::LumoraLayeredMaterial;
 
     void traceNew(const BaseList2D* node) const override {
         GePrint("---------------INIT UBER MATERIAL------------ " + String::PointerToString(node));
@@ -101,7 +102,7 @@ private:
         } else {
             gui.addGroup(maskGroup, inner, {}, 2, true);
             gui.addRealSlider(maskLink + 1, maskGroup, "mask", false, unit::unitPlain, 0, 1, 0.01, 0, 1,
-                              customGui::LumoraFloatSlider);
+                              pluginId::LumoraFloatSlider);
             gui.addButton(param::firstMaskButton + i, maskGroup, "Tex");
         }
         gui.addShaderLink(param::firstPart + i, inner, title);
@@ -115,8 +116,7 @@ private:
         const UndoStep step(node->GetDocument());
         const Int32 link = param::firstPart + i;
         BaseList2D* part = getPrmLinkOfType(node, link, baseType::shader);
-        if (!part)
-            part = addShaderToLink(node, link, isLayer ? shaderType::MaterialLayer : shaderType::LumoraSubMaterial);
+        if (!part) part = addShaderToLink(node, link, isLayer ? pluginId::MaterialLayer : pluginId::LumoraSubMaterial);
         if (!part) return;
         recordChange(part);
         part->SetName(numbered(isLayer ? "Material layer" : "Material", i + 1));
@@ -127,10 +127,10 @@ private:
 } // namespace
 
 Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char*) {
-    using namespace materialType;
+    using namespace pluginId;
     return registerMaterial(id, viewportTextureFlags(),
                             id == LumoraLayeredMaterial
                                 ? makeNode<::LumoraBlendMaterial<LumoraLayeredMaterial>>
-                                : makeNode<::LumoraBlendMaterial<materialType::LumoraBlendMaterial>>,
+                                : makeNode<::LumoraBlendMaterial<pluginId::LumoraBlendMaterial>>,
                             name);
 }

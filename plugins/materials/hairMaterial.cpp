@@ -1,5 +1,6 @@
 // The engine's hair material. The host draws no texture of it in its views.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
@@ -13,8 +14,8 @@ namespace {
 class HairMaterial : public PreviewedMaterial {
 public:
     HairMaterial()
-        : PreviewedMaterial(materialType::HairMaterial,
-                            {nodes::hairMaterial::preview, nodes::hairMaterial::editorButton}) {}
+        : PreviewedMaterial(pluginId::HairMaterial, {nodes::hairMaterial::preview, nodes::hairMaterial::editorButton}) {
+    }
 
     Bool Init(BaseList2D* node) override {
         if (!PreviewedMaterial::Init(node)) return false;
@@ -46,5 +47,5 @@ protected:
 } // namespace
 
 Bool RegisterHairMaterial() {
-    return registerMaterial(materialType::HairMaterial, 0, makeNode<HairMaterial>);
+    return registerMaterial(pluginId::HairMaterial, 0, makeNode<HairMaterial>);
 }

@@ -1,5 +1,6 @@
 // Materials without a surface of their own: shadow catcher, portal and clipping. The host's renderer draws their
 // thumbnails.
+#include "catalogues/pluginIds.h"
 #include "core/registrations.h"
 #include "plugins/materials/materialElements.h"
 #include "plugins/nodeParameters.h"
@@ -40,7 +41,7 @@ public:
     }
 
     Int32 GetRenderInfo(BaseMaterial*) override {
-        return kType == materialType::ClippingMaterial ? materialRenderInfo::fixedFlags : 0;
+        return kType == pluginId::ClippingMaterial ? materialRenderInfo::fixedFlags : 0;
     }
 
 private:
@@ -73,11 +74,11 @@ Bool registerHelper() {
 } // namespace
 
 Bool RegisterShadowCatcherMaterial() {
-    return registerHelper<materialType::ShadowCatcherMaterial>();
+    return registerHelper<pluginId::ShadowCatcherMaterial>();
 }
 Bool RegisterLumoraPortal() {
-    return registerHelper<materialType::LumoraPortal>();
+    return registerHelper<pluginId::LumoraPortal>();
 }
 Bool RegisterClippingMaterial() {
-    return registerHelper<materialType::ClippingMaterial>();
+    return registerHelper<pluginId::ClippingMaterial>();
 }

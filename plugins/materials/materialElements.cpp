@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -35,7 +36,7 @@ void removeChoice(Description* description, Int32 element, Int32 choice) {
 void addToonRamp(BaseList2D* node, Int32 link) {
     if (getPrmLink(node, link)) return;
     const UndoStep step(node->GetDocument());
-    BaseShader* ramp = addShaderToLink(node, link, shaderType::ToonRampTexture);
+    BaseShader* ramp = addShaderToLink(node, link, pluginId::ToonRampTexture);
     if (!ramp) return;
     BaseContainer& values = *ramp->GetDataInstance();
     if (auto* gradient = values.GetCustomData<Gradient>(nodes::gradientNode::knots)) gradient->RemoveKnot(0);

@@ -1,6 +1,7 @@
 #include "plugins/materials/materialFactory.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/shaderLink.h"
 
@@ -25,20 +26,20 @@ struct Preset {
 
 // clang-format off
 constexpr Preset kPresets[] = {
-    {"diffuse",   materialType::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(types::diffuse)}}}},
-    {"glossy",    materialType::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(types::glossy)}}}},
-    {"metal",     materialType::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(types::metallic)}, {metallic, 1.0}, {albedoColor, Vector()}}}},
-    {"univ",      materialType::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(types::universal)}}}},
-    {"std",       materialType::StandardSurface,       "LmrStdSurface"},
-    {"hair",      materialType::HairMaterial,          "LmrHair"},
-    {"toon",      materialType::LumoraMaterial,        "LmrToon",       {{{kind, Int32(types::toon)}}}},
-    {"composite", materialType::LumoraBlendMaterial,   "LmrComposite",  {{{nodes::blendMaterial::layered, Int32(0)}}}},
-    {"layered",   materialType::LumoraLayeredMaterial, "LmrLayered",    {{{nodes::blendMaterial::layered, Int32(1)}}}},
-    {"specular",  materialType::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(types::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
-    {"mix",       materialType::LumoraMixMaterial,     "LmrMix"},
-    {"clip",      materialType::ClippingMaterial,      "Clipping"},
-    {"portal",    materialType::LumoraPortal,          "LmrPortal"},
-    {"clipping",  materialType::ClippingMaterial,      "LmrClipping"},
+    {"diffuse",   pluginId::LumoraMaterial,        "LmrDiffuse",    {{{kind, Int32(types::diffuse)}}}},
+    {"glossy",    pluginId::LumoraMaterial,        "LmrGlossy",     {{{kind, Int32(types::glossy)}}}},
+    {"metal",     pluginId::LumoraMaterial,        "LmrMetal",      {{{kind, Int32(types::metallic)}, {metallic, 1.0}, {albedoColor, Vector()}}}},
+    {"univ",      pluginId::LumoraMaterial,        "LmrUniversal",  {{{kind, Int32(types::universal)}}}},
+    {"std",       pluginId::StandardSurface,       "LmrStdSurface"},
+    {"hair",      pluginId::HairMaterial,          "LmrHair"},
+    {"toon",      pluginId::LumoraMaterial,        "LmrToon",       {{{kind, Int32(types::toon)}}}},
+    {"composite", pluginId::LumoraBlendMaterial,   "LmrComposite",  {{{nodes::blendMaterial::layered, Int32(0)}}}},
+    {"layered",   pluginId::LumoraLayeredMaterial, "LmrLayered",    {{{nodes::blendMaterial::layered, Int32(1)}}}},
+    {"specular",  pluginId::LumoraMaterial,        "LmrSpecular",   {{{kind, Int32(types::specular)}, {reflection, 1.0}, {roughness, 0.0}, {transmissionColor, Vector(0.9)}}}},
+    {"mix",       pluginId::LumoraMixMaterial,     "LmrMix"},
+    {"clip",      pluginId::ClippingMaterial,      "Clipping"},
+    {"portal",    pluginId::LumoraPortal,          "LmrPortal"},
+    {"clipping",  pluginId::ClippingMaterial,      "LmrClipping"},
 };
 // clang-format on
 
@@ -57,7 +58,7 @@ BaseMaterial* createMaterialByType(const String& keyword) {
     for (const Preset::Parameter& parameter : preset->parameters) {
         if (parameter.value) data->SetData(parameter.id, toData(parameter.value));
     }
-    if (preset->type == materialType::LumoraMixMaterial) {
+    if (preset->type == pluginId::LumoraMixMaterial) {
         addFloatTextureToLink(material, nodes::mixMaterial::amountLink, 0.5);
     }
     material->SetName(uniqueMaterialName(preset->name));

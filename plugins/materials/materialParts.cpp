@@ -1,5 +1,6 @@
 // The material inside a composite material, and the layers on top of materials.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -102,7 +103,7 @@ void addLayer(BaseList2D* node) {
     recordChange(node);
     const Int32 link = materialLayer::firstLayer + count;
     BaseList2D* layer = getPrmLinkOfType(node, link, baseType::shader);
-    if (!layer) layer = addShaderToLink(node, link, shaderType::MaterialLayer);
+    if (!layer) layer = addShaderToLink(node, link, pluginId::MaterialLayer);
     if (!layer) return;
     layer->SetName(getLayerName(kind));
     setPrmInt(layer, materialLayer::kind, kind);
@@ -120,8 +121,8 @@ Bool pressInLayer(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::LumoraSubMaterial, .describe = describeSubMaterial, .press = pressInSubMaterial},
-    {.type = shaderType::MaterialLayer, .describe = describeLayer, .press = pressInLayer},
+    {.type = pluginId::LumoraSubMaterial, .describe = describeSubMaterial, .press = pressInSubMaterial},
+    {.type = pluginId::MaterialLayer, .describe = describeLayer, .press = pressInLayer},
 };
 
 } // namespace

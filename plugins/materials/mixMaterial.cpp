@@ -1,5 +1,6 @@
 // The engine's mix of two materials.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
@@ -14,7 +15,7 @@ namespace param = nodes::mixMaterial;
 class LumoraMixMaterial : public BlendedMaterial {
 public:
     LumoraMixMaterial()
-        : BlendedMaterial(materialType::LumoraMixMaterial, {param::preview, param::editorButton},
+        : BlendedMaterial(pluginId::LumoraMixMaterial, {param::preview, param::editorButton},
                           {param::amountLink, param::amount, param::first, param::second}) {}
 
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
@@ -42,7 +43,7 @@ private:
     static void touchMixesOf(BaseMaterial* material) {
         const BaseDocument* document = material->GetDocument();
         for (BaseMaterial* mix = document ? document->GetFirstMaterial() : nullptr; mix; mix = mix->GetNext()) {
-            if (mix == material || mix->GetType() != materialType::LumoraMixMaterial ||
+            if (mix == material || mix->GetType() != pluginId::LumoraMixMaterial ||
                 (getPrmLink(mix, param::first) != material && getPrmLink(mix, param::second) != material))
                 continue;
             mix->SetDirty(dirty::dirtyAll);
@@ -54,6 +55,6 @@ private:
 } // namespace
 
 Bool RegisterLumoraMixMaterial() {
-    AddUserPreviewScene(GeGetPluginPath() + "res" + "scene" + "Stairs.c4d", materialType::LumoraMixMaterial, nullptr);
-    return registerMaterial(materialType::LumoraMixMaterial, viewportTextureFlags(), makeNode<LumoraMixMaterial>);
+    AddUserPreviewScene(GeGetPluginPath() + "res" + "scene" + "Stairs.c4d", pluginId::LumoraMixMaterial, nullptr);
+    return registerMaterial(pluginId::LumoraMixMaterial, viewportTextureFlags(), makeNode<LumoraMixMaterial>);
 }

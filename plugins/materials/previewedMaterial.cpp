@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -48,8 +49,7 @@ void showStoredTexture(BaseMaterial* material, BaseBitmap* bitmap) {
 }
 
 Bool reaches(const BaseMaterial* mix, const BaseMaterial* material, std::vector<const BaseMaterial*>& path) {
-    if (mix == material || mix->GetType() != materialType::LumoraMixMaterial || std::ranges::count(path, mix))
-        return false;
+    if (mix == material || mix->GetType() != pluginId::LumoraMixMaterial || std::ranges::count(path, mix)) return false;
     path.push_back(mix);
     const auto linked = {getPrmLinkOfType(mix, nodes::mixMaterial::first, baseType::material),
                          getPrmLinkOfType(mix, nodes::mixMaterial::second, baseType::material)};
@@ -223,7 +223,8 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     if (logMask & LOG_MAT)
         logPrint(traceOf("Preview mat:", material, request.bitmap) +
                  " threaded:" + String::IntToString(Int32(threaded)));
-    if (pluginPrefs->fasterViewportTextures) fitImage(material->GetDataInstance()->GetInt32(nodeEntry::previewSize));
+    if (pluginPrefs->fasterViewportTextures)
+        fitImage(material->GetDataInstance()->GetInt32(materialEntry::previewSize));
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
                                              {.previewType = thumbnail,
                                               .samples = pluginPrefs->previewSamples,
@@ -278,7 +279,10 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
     }
 
     const String trace = traceOf("Opengl preview:", material, bitmap);
-    logMask& LOG_MAT ? logPrint(trace) : logStatus(trace);
+    if (logMask & LOG_MAT)
+        logPrint(trace);
+    else
+        logStatus(trace);
     Texture texture = Texture::fresh;
     if (plain || pluginPrefs->glPreviewMode == 0) {
         fillGrey(bitmap);

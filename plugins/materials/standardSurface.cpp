@@ -1,5 +1,6 @@
 // The engine's standard surface: one material of layers from base to film.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
@@ -15,7 +16,7 @@ namespace param = nodes::standardSurface;
 class StandardSurface : public ShadedMaterial {
 public:
     StandardSurface()
-        : ShadedMaterial(materialType::StandardSurface, {param::preview, param::editorButton, param::previewGroup}) {}
+        : ShadedMaterial(pluginId::StandardSurface, {param::preview, param::editorButton, param::previewGroup}) {}
 
     Bool GetDEnabling(BaseList2D*, const DescID&, const GeData&, Int32, const BaseContainer*) override { return true; }
 
@@ -43,6 +44,6 @@ protected:
 } // namespace
 
 Bool RegisterStandardSurface() {
-    return registerMaterial(materialType::StandardSurface, viewportTextureFlags() | pluginFlag::materialFlag32,
+    return registerMaterial(pluginId::StandardSurface, viewportTextureFlags() | pluginFlag::materialFlag32,
                             makeNode<StandardSurface>);
 }

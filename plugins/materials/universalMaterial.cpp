@@ -1,5 +1,6 @@
 // The engine's diffuse, glossy, specular, metallic, toon and universal materials, which one host material stands for.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
@@ -49,7 +50,7 @@ constexpr ElementName kNames[] = {
 
 class LumoraMaterial : public ShadedMaterial {
 public:
-    LumoraMaterial() : ShadedMaterial(materialType::LumoraMaterial, {preview, editorButton, previewGroup}) {}
+    LumoraMaterial() : ShadedMaterial(pluginId::LumoraMaterial, {preview, editorButton, previewGroup}) {}
 
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
         BaseContainer& values = *node->GetDataInstance();
@@ -113,6 +114,6 @@ private:
 } // namespace
 
 Bool RegisterLumoraMaterial() {
-    return registerMaterial(materialType::LumoraMaterial, viewportTextureFlags() | pluginFlag::materialFlag32,
+    return registerMaterial(pluginId::LumoraMaterial, viewportTextureFlags() | pluginFlag::materialFlag32,
                             makeNode<LumoraMaterial>);
 }

@@ -1,5 +1,6 @@
 #include "plugins/objects/geodex.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
@@ -106,7 +107,7 @@ public:
                 const Float step = isCount ? 1 : 0.001;
                 gui.addRealSlider(dimension.value, shapeGroup, dimension.label, false,
                                   dimension.isLength ? unit::unitLength : unit::unitPlain, isCount ? 1 : 0,
-                                  isCount ? 8 : 100000, step, step, isCount ? 8 : 100, customGui::LumoraFloatSlider);
+                                  isCount ? 8 : 100000, step, step, isCount ? 8 : 100, pluginId::LumoraFloatSlider);
             }
         }
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
@@ -299,8 +300,8 @@ Bool registerShape(Int32 id, const char* name, const char* description) {
 } // namespace
 
 Bool RegisterGeodexObject() {
-    return registerShape<GeodexObject>(objectType::GeodexObject, "Geodex®", "Geodex");
+    return registerShape<GeodexObject>(pluginId::GeodexObject, "Geodex®", "Geodex");
 }
 Bool RegisterGeodexOp() {
-    return registerShape<GeodexOp>(objectType::GeodexOp, "GeodexOp", "GeodexOp");
+    return registerShape<GeodexOp>(pluginId::GeodexOp, "GeodexOp", "GeodexOp");
 }

@@ -1,5 +1,6 @@
 // Shows a scene package where the object stands. The host's view gets boxes or points for it, and no geometry.
 #include "res/description/IvexLoader.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/transform.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
@@ -181,6 +182,6 @@ private:
 
 Bool RegisterIvexLoader() {
     return RegisterObjectPlugin(
-        objectType::IvexLoader, "IvexLoader", pluginFlag::generator, []() -> NodeData* { return new IvexLoader; },
+        pluginId::IvexLoader, "IvexLoader", pluginFlag::generator, []() -> NodeData* { return new IvexLoader; },
         "IvexLoader", AutoFree(LoadIcon("ivexload.png")).get(), 0);
 }

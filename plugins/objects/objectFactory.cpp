@@ -1,6 +1,7 @@
 #include "plugins/objects/objectFactory.h"
 
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/container.h"
 #include "core/nodes/shaderLink.h"
@@ -85,8 +86,8 @@ Bool finishSpotlight(BaseDocument*, NewObject& made, Int32) {
     if (!tag) return true;
     tag->SetParameter(nodes::lightTagParam::emitter, false);
     tag->SetParameter(nodes::lightTagParam::useHostColor, true);
-    linkShader(tag, nodes::lightTagParam::texture, shaderType::RgbSpectrum);
-    BaseShader* medium = linkShader(tag, nodes::lightTagParam::medium, shaderType::ScatteringMedium);
+    linkShader(tag, nodes::lightTagParam::texture, pluginId::RgbSpectrum);
+    BaseShader* medium = linkShader(tag, nodes::lightTagParam::medium, pluginId::ScatteringMedium);
     if (!medium) return true;
     addRgbSpectrumToLink(medium, nodes::scatteringMedium::absorption, Vector());
     addRgbSpectrumToLink(medium, nodes::scatteringMedium::scattering, Vector(0.025));
@@ -148,7 +149,7 @@ Bool finishOperator(BaseDocument* document, NewObject& made, Int32 subType) {
     std::vector<std::pair<BaseObject*, Matrix>> operands;
     for (BaseList2D* node : selection) {
         logPrint("op:" + node->GetName());
-        if (node->GetType() != objectType::GeodexObject) continue;
+        if (node->GetType() != pluginId::GeodexObject) continue;
         auto* operand = static_cast<BaseObject*>(node);
         operands.emplace_back(operand, operand->GetMg());
     }
@@ -176,7 +177,7 @@ Bool finishOperator(BaseDocument* document, NewObject& made, Int32 subType) {
 // clang-format off
 constexpr Preset::Parameter kDistant{lightParam::type, Int32(lightType::distant)}, kOmni{lightParam::type, Int32(lightType::omni)},
     kSpot{lightParam::type, Int32(lightType::spot)}, kArea{lightParam::type, Int32(lightType::area)}, kNewLight{lightParam::param90046, Int32(1)};
-constexpr Int32 kLightTag = tagType::LumoraLightTag, kSkyTag = tagType::LumoraEnvironmentTag, kDaylightTag = tagType::LumoraDayLightTag;
+constexpr Int32 kLightTag = pluginId::LumoraLightTag, kSkyTag = pluginId::LumoraEnvironmentTag, kDaylightTag = pluginId::LumoraDayLightTag;
 
 constexpr Preset kPresets[] = {
     {"env",        objectType::sky,           "LumoraSky",             {}, kSkyTag, {}, finishGreySky},
@@ -189,14 +190,14 @@ constexpr Preset kPresets[] = {
     {"tarealight", objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishTargetedLight},
     {"ToonDirect", objectType::light,         "ToonDirectional",       {kDistant}, kLightTag},
     {"ToonOmni",   objectType::light,         "ToonPointLight",        {kOmni}, kLightTag},
-    {"scatter",    objectType::ScatterObject, nullptr,                 {}, 0, {}, finishScatter},
-    {"geodex",     objectType::GeodexObject,  nullptr,                 {{{geodexParam::shape, Int32(geodexShape::script)}}}},
-    {"sdf prim",   objectType::GeodexObject,  nullptr,                 {}, 0, {}, finishPrimitive},
-    {"geodex op",  objectType::GeodexOp,      nullptr,                 {}, 0, {}, finishOperator},
-    {"fogvolume",  objectType::VolumeObject,  "Volume",                {{{volumeObjectParam::kind, Int32(volumeObjectParam::generator)}}}, 0, {}, finishVolume},
-    {"vdbvolume",  objectType::VolumeObject,  "Vdb volume",            {{{volumeObjectParam::kind, Int32(volumeObjectParam::vdbFile)}}}, 0, {}, finishVolume},
-    {"sdf",        objectType::VolumeObject,  "Sdf",                   {{{volumeObjectParam::kind, Int32(volumeObjectParam::distanceField)}, {volumeObjectParam::voxelDisplay, Int32(0)}}}},
-    {"ivex",       objectType::IvexLoader,    nullptr},
+    {"scatter",    pluginId::ScatterObject, nullptr,                 {}, 0, {}, finishScatter},
+    {"geodex",     pluginId::GeodexObject,  nullptr,                 {{{geodexParam::shape, Int32(geodexShape::script)}}}},
+    {"sdf prim",   pluginId::GeodexObject,  nullptr,                 {}, 0, {}, finishPrimitive},
+    {"geodex op",  pluginId::GeodexOp,      nullptr,                 {}, 0, {}, finishOperator},
+    {"fogvolume",  pluginId::VolumeObject,  "Volume",                {{{volumeObjectParam::kind, Int32(volumeObjectParam::generator)}}}, 0, {}, finishVolume},
+    {"vdbvolume",  pluginId::VolumeObject,  "Vdb volume",            {{{volumeObjectParam::kind, Int32(volumeObjectParam::vdbFile)}}}, 0, {}, finishVolume},
+    {"sdf",        pluginId::VolumeObject,  "Sdf",                   {{{volumeObjectParam::kind, Int32(volumeObjectParam::distanceField)}, {volumeObjectParam::voxelDisplay, Int32(0)}}}},
+    {"ivex",       pluginId::IvexLoader,    nullptr},
 };
 // clang-format on
 
@@ -213,7 +214,7 @@ Bool makeCamera(BaseDocument* document, NewObject& made) {
     }
     if (!made.object) return false;
     made.object->SetName("LumoraCamera");
-    made.tag = made.object->MakeTag(tagType::LumoraCameraTag);
+    made.tag = made.object->MakeTag(pluginId::LumoraCameraTag);
     if (made.tag) made.tag->GetDataInstance()->SetInt32(nodes::cameraTagParam::cameraType, 0);
     return inserted;
 }

@@ -1,5 +1,6 @@
 #include "plugins/objects/scatterObject.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -408,6 +409,6 @@ Bool ScatterObject::GetDDescription(BaseList2D* node, Description* description, 
 
 Bool RegisterScatterObject() {
     return RegisterObjectPlugin(
-        objectType::ScatterObject, "Lumora Scatter", pluginFlag::generator,
+        pluginId::ScatterObject, "Lumora Scatter", pluginFlag::generator,
         []() -> NodeData* { return new ScatterObject; }, "ScatterObject", AutoFree(LoadIcon("sctrObj.tif")).get(), 0);
 }

@@ -1,6 +1,7 @@
 #include "plugins/objects/volumeMedia.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -41,7 +42,7 @@ void resizeBox(BaseObject& object, const Vector& edges, Float cell) {
 void addCurls(BaseShader& medium, Float stepLength) {
     setPrmFloat(&medium, density, 25);
     setPrmFloat(&medium, step, stepLength);
-    BaseShader* script = keepOrMakeShader(medium, displacement, shaderType::OslTexture);
+    BaseShader* script = keepOrMakeShader(medium, displacement, pluginId::OslTexture);
     loadOslScript(script, GeGetPluginPath() + "res/osl_scripts/noise/volumedisp.osl");
 }
 
@@ -51,9 +52,9 @@ void fillFog(BaseShader& medium, const FogLook& look) {
     addRgbSpectrumToLink(&medium, absorption, look.absorption);
     addRgbSpectrumToLink(&medium, scattering, look.scattering);
     if (!look.glows) return;
-    if (BaseShader* fire = makeShader(medium, emission, shaderType::TextureEmission))
+    if (BaseShader* fire = makeShader(medium, emission, pluginId::TextureEmission))
         setPrmFloat(fire, nodes::textureEmission::power, 1);
-    BaseShader* colors = makeShader(medium, emissionRamp, shaderType::VolumeGradient);
+    BaseShader* colors = makeShader(medium, emissionRamp, pluginId::VolumeGradient);
     if (!colors) return;
     Gradient gradient;
     gradient.FlushKnots();
@@ -64,7 +65,7 @@ void fillFog(BaseShader& medium, const FogLook& look) {
 }
 
 void createDefaultMedium(BaseList2D& object, Bool withEmission) {
-    BaseShader* fog = makeShader(object, volumeObjectParam::medium, shaderType::VolumeMedium);
+    BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
     fillFog(*fog, {.absorption = Vector(0.2), .scattering = Vector(0.5), .glows = withEmission, .hottest = 35});
     for (Int32 i = 0; i < 3; ++i) setPrmFloat(&object, volumeObjectParam::absorptionScale + i, 1);
@@ -79,7 +80,7 @@ void makeNoiseFog(BaseObject& object, Bool isRandom) {
         setPrmFloat(noise, lowClip, isRandom ? draw(50) * 0.01 : 0.3);
         setPrmFloat(noise, highClip, isRandom ? 1 - draw(50) * 0.01 : 0.7);
     }
-    BaseShader* fog = makeShader(object, volumeObjectParam::medium, shaderType::VolumeMedium);
+    BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
     fillFog(*fog, {.absorption = Vector(0.9), .scattering = Vector(1)});
     addCurls(*fog, 2);
@@ -91,9 +92,9 @@ void makeClouds(BaseObject& object) {
     replaceShader(&object, volumeObjectParam::densityShader, nullptr);
     resizeBox(object, {100000, 10000, 100000}, 1000);
     BaseShader* fog = getShader(&object, volumeObjectParam::medium);
-    if (!fog) fog = makeShader(object, volumeObjectParam::medium, shaderType::VolumeMedium);
+    if (!fog) fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
-    if (BaseShader* color = keepOrMakeShader(*fog, absorption, shaderType::RgbSpectrum))
+    if (BaseShader* color = keepOrMakeShader(*fog, absorption, pluginId::RgbSpectrum))
         color->SetParameter(nodes::rgbSpectrum::color, Vector(1));
     if (BaseShader* noise = keepOrMakeShader(*fog, scattering, shaderType::noiseShader)) {
         setPrmFloat(noise, globalScale, 1000 + draw(1000));

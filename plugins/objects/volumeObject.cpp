@@ -1,5 +1,6 @@
 #include "plugins/objects/volumeObject.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/description.h"
@@ -239,6 +240,6 @@ std::shared_ptr<const VoxelGrid> getVoxels(BaseObject& volumeObject) {
 
 Bool RegisterVolumeObject() {
     return RegisterObjectPlugin(
-        objectType::VolumeObject, "Volume", pluginFlag::generator, []() -> NodeData* { return new VolumeObject; },
+        pluginId::VolumeObject, "Volume", pluginFlag::generator, []() -> NodeData* { return new VolumeObject; },
         "VolumeObject", AutoFree(LoadIcon("vdb.png")).get(), 0);
 }

@@ -1,5 +1,6 @@
 // The camera tag: lens, motion blur, and settings that go over those of the document.
 #include "catalogues/choices.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
@@ -168,5 +169,5 @@ private:
 } // namespace
 
 Bool RegisterLumoraCameraTag() {
-    return registerTag<LumoraCameraTag>(tagType::LumoraCameraTag, 10002, 137, "lumoracameraexp", "lmrCameraTag.png");
+    return registerTag<LumoraCameraTag>(pluginId::LumoraCameraTag, 10002, 137, "lumoracameraexp", "lmrCameraTag.png");
 }

@@ -1,4 +1,5 @@
 // The tags of lights, suns and skies.
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -104,7 +105,7 @@ private:
         case lightType::spot:
             return showHelpPage("SpotLight.html");
         case lightType::area:
-            SpecialEventAdd(privateMessage::helpById, tagType::LumoraLightTag);
+            SpecialEventAdd(privateMessage::helpById, pluginId::LumoraLightTag);
         }
     }
 };
@@ -130,7 +131,7 @@ protected:
     Bool press(BaseList2D* node, Int32 button) override {
         switch (button) {
         case help: // the planetary environment has a page of its own
-            SpecialEventAdd(privateMessage::helpById, tagType::LumoraDayLightTag + getPrmInt(node, kind, 0));
+            SpecialEventAdd(privateMessage::helpById, pluginId::LumoraDayLightTag + getPrmInt(node, kind, 0));
             break;
         case makeMedium:
             return makeAtmosphere(node);
@@ -143,7 +144,7 @@ protected:
 private:
     static Bool makeAtmosphere(BaseList2D* node) {
         setPrmFloat(node, mediumThickness, 1e6);
-        BaseShader* air = addShaderToLink(node, medium, shaderType::ScatteringMedium);
+        BaseShader* air = addShaderToLink(node, medium, pluginId::ScatteringMedium);
         if (!air) return false;
         addRgbSpectrumToLink(air, nodes::scatteringMedium::absorption, Vector(1));
         addRgbSpectrumToLink(air, nodes::scatteringMedium::scattering, Vector(1));
@@ -204,7 +205,7 @@ protected:
 
 private:
     static void makeImage(BaseList2D* node) {
-        if (getPrmLinkOfType(node, texture, shaderType::ImageTexture)) return;
+        if (getPrmLinkOfType(node, texture, pluginId::ImageTexture)) return;
         BaseShader* image = addImageTextureToLink(node, texture, "env.hdri");
         if (!image) return;
         setPrmFloat(image, nodes::imageTexture::gamma, 1);
@@ -221,10 +222,10 @@ private:
     }
 
     static Bool makeFog(BaseList2D* node) {
-        BaseShader* fog = addShaderToLink(node, medium, shaderType::ScatteringMedium);
+        BaseShader* fog = addShaderToLink(node, medium, pluginId::ScatteringMedium);
         if (!fog) return false;
         setPrmFloat(fog, nodes::scatteringMedium::density, 0.05);
-        addShaderToLink(fog, nodes::scatteringMedium::scattering, shaderType::RgbSpectrum);
+        addShaderToLink(fog, nodes::scatteringMedium::scattering, pluginId::RgbSpectrum);
         EventAdd();
         return true;
     }
@@ -236,16 +237,16 @@ private:
 
 Bool RegisterLumoraLightTag() {
     const AutoFree<BaseBitmap> helpIcon(LoadIcon("helpWCmd.png")); // shows that the module's pictures are there
-    return helpIcon &&
-           registerTag<lamps::LumoraLightTag>(tagType::LumoraLightTag, 10045, 141, "LumoraLightTag", "lmrLightTag.png");
+    return helpIcon && registerTag<lamps::LumoraLightTag>(pluginId::LumoraLightTag, 10045, 141, "LumoraLightTag",
+                                                          "lmrLightTag.png");
 }
 
 Bool RegisterLumoraDayLightTag() {
-    return registerTag<suns::LumoraDayLightTag>(tagType::LumoraDayLightTag, 10043, 137, "LumoraDayLightTag",
+    return registerTag<suns::LumoraDayLightTag>(pluginId::LumoraDayLightTag, 10043, 137, "LumoraDayLightTag",
                                                 "lmrDayLightTag.png");
 }
 
 Bool RegisterLumoraEnvironmentTag() {
-    return registerTag<skies::LumoraEnvironmentTag>(tagType::LumoraEnvironmentTag, 10040, 9, "LumoraEnvironmentTag",
+    return registerTag<skies::LumoraEnvironmentTag>(pluginId::LumoraEnvironmentTag, 10040, 9, "LumoraEnvironmentTag",
                                                     "lmrEnvTag.png");
 }

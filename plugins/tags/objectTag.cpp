@@ -1,5 +1,6 @@
 // The object tag: how one object is to be rendered.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -31,7 +32,7 @@ const BaseObject& shapeOf(const BaseObject& object) {
 Bool hasParticles(const BaseObject* object) {
     constexpr Int32 kTypes[] = {objectType::emitter,      objectType::turbulenceFd, objectType::xParticles,
                                 objectType::volumeObject, objectType::type1039866,  objectType::fumeFx,
-                                objectType::type1028114,  objectType::xpGrid,       objectType::VolumeObject,
+                                objectType::type1028114,  objectType::xpGrid,       pluginId::VolumeObject,
                                 objectType::type1041085};
     if (!object) return false;
     return shapeOf(*object).GetType() == objectType::particleGeometry ||
@@ -120,7 +121,7 @@ private:
     static void makeMedium(BaseList2D* node, Bool standard) {
         const UndoStep step(node->GetDocument());
         recordChange(node);
-        BaseShader* made = linkMedium(node, standard ? shaderType::StandardVolume : shaderType::VolumeMedium);
+        BaseShader* made = linkMedium(node, standard ? pluginId::StandardVolume : pluginId::VolumeMedium);
         if (!made) return;
         if (standard) {
             setPrmFloat(made, mediumParam::standardDensity, 1000);
@@ -171,7 +172,7 @@ private:
         if (burns) setPrmInt(&tag, secondChannel, glows);
         setPrmFloat(&tag, particleSize, thickness);
         setPrmFloat(&tag, fluidStep, 10);
-        BaseShader* fog = linkMedium(&tag, shaderType::VolumeMedium);
+        BaseShader* fog = linkMedium(&tag, pluginId::VolumeMedium);
         if (!fog) return;
         setPrmFloat(fog, nodes::volumeMedium::step, thickness * 0.2);
         fillFog(*fog, {.absorption = Vector(colored ? 0.2 : 0),
@@ -184,5 +185,5 @@ private:
 } // namespace
 
 Bool RegisterLumoraObjectTag() {
-    return registerTag<LumoraObjectTag>(tagType::LumoraObjectTag, 10049, 133, "LumoraObjectTag", "lmrObjectTag.png");
+    return registerTag<LumoraObjectTag>(pluginId::LumoraObjectTag, 10049, 133, "LumoraObjectTag", "lmrObjectTag.png");
 }

@@ -1,5 +1,6 @@
 // Emissions can be set up as an area light or by a light profile with one press.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "plugins/nodeHooks.h"
@@ -57,10 +58,10 @@ constexpr NodeHooks::Picture kTexturePictures[] = {{textureEmission::areaButton,
                                                    {textureEmission::iesButton, "ALghtICmd.png"}};
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::BlackBodyEmission,
+    {.type = pluginId::BlackBodyEmission,
      .press = applyPreset<blackBody::areaButton, makeAreaBlackBody, blackBody::iesButton, blackBody::distribution>,
      .pictures = kBlackBodyPictures},
-    {.type = shaderType::TextureEmission,
+    {.type = pluginId::TextureEmission,
      .press = applyPreset<textureEmission::areaButton, makeAreaTexture, textureEmission::iesButton,
                           textureEmission::distribution>,
      .pictures = kTexturePictures},

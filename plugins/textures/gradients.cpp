@@ -1,5 +1,6 @@
 // Colour ramps take a texture for each knot, and come with ready-made inputs.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -32,8 +33,8 @@ Bool addWave(BaseList2D* node, Int32 button) {
     const UndoStep step(node->GetDocument());
     recordChange(node);
     removeShaderList(node);
-    BaseShader* wave = addShaderToLink(node, inputLink, shaderType::SineWaveTexture);
-    BaseShader* transform = addShaderToLink(wave, nodes::sineWave::transformLink, shaderType::Transform);
+    BaseShader* wave = addShaderToLink(node, inputLink, pluginId::SineWaveTexture);
+    BaseShader* transform = addShaderToLink(wave, nodes::sineWave::transformLink, pluginId::Transform);
     if (button == sphericalButton) {
         if (transform) transform->GetDataInstance()->SetFloat(rotationY, 90);
         if (BaseShader* projection = addProjectionToLink(wave, nodes::sineWave::projectionLink)) {
@@ -49,9 +50,9 @@ Bool addWave(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::GradientTexture, .drawn = true, .describe = describeKnots, .press = addWave},
-    {.type = shaderType::ToonRampTexture, .describe = addNotice},
-    {.type = shaderType::VolumeGradient, .describe = addNotice},
+    {.type = pluginId::GradientTexture, .drawn = true, .describe = describeKnots, .press = addWave},
+    {.type = pluginId::ToonRampTexture, .describe = addNotice},
+    {.type = pluginId::VolumeGradient, .describe = addNotice},
 };
 
 } // namespace

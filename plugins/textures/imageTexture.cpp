@@ -2,6 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
@@ -177,7 +178,7 @@ void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFil
 void ImageTexture::fitTransform(BaseList2D* node) {
     using namespace nodes::transformNode;
     const UndoStep step(node->GetDocument());
-    BaseList2D* transform = getPrmLinkOfType(node, transformLink, shaderType::Transform);
+    BaseList2D* transform = getPrmLinkOfType(node, transformLink, pluginId::Transform);
     if (!transform) transform = addTransformToLink(node, transformLink, true);
     const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
     if (transform && picture) {

@@ -1,5 +1,6 @@
 // Media have two step lengths, which a lock keeps equal.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -27,20 +28,20 @@ Bool addOslDisplacement(BaseList2D* node, Int32 button) {
     if (button != volumeMedium::oslButton) return false;
     const UndoStep step(node->GetDocument());
     recordChange(node);
-    BaseShader* osl = addShaderToLink(node, volumeMedium::displacement, shaderType::OslTexture);
+    BaseShader* osl = addShaderToLink(node, volumeMedium::displacement, pluginId::OslTexture);
     loadOslScript(osl, GeGetPluginPath() + "res/osl_scripts/noise/volumedisp.osl");
     EventAdd();
     return true;
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::ScatteringMedium,
+    {.type = pluginId::ScatteringMedium,
      .describe = hideLockedStep<scatteringMedium::lockSteps, scatteringMedium::shadowStep>},
-    {.type = shaderType::VolumeMedium,
+    {.type = pluginId::VolumeMedium,
      .describe = hideLockedStep<volumeMedium::lockSteps, volumeMedium::shadowStep>,
      .press = addOslDisplacement,
      .changed = copyLockedStep<volumeMedium::lockSteps, volumeMedium::step, volumeMedium::shadowStep>},
-    {.type = shaderType::RandomWalkMedium,
+    {.type = pluginId::RandomWalkMedium,
      .describe = hideLockedStep<randomWalk::lockSteps, randomWalk::shadowStep>,
      .changed = copyLockedStep<randomWalk::lockSteps, randomWalk::step, randomWalk::shadowStep>},
 };

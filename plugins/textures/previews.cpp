@@ -1,5 +1,6 @@
 // Colours that the host shows for shaders that compute something simple.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "plugins/nodeHooks.h"
 
@@ -51,31 +52,31 @@ Vector inputOrGrey(const PreviewInputs& inputs) {
 
 // clang-format off
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::RgbSpectrum, .preview = ownColor},
-    {.type = shaderType::FloatTexture, .preview = ownNumber<floatTexture::value>},
-    {.type = shaderType::RandomColor, .preview = ownNumber<randomColor::seed>},
-    {.type = shaderType::MixTexture, .preview = mix<textureMix::amount>, .previewLinks = {textureMix::amountLink, textureMix::first, textureMix::second}},
-    {.type = shaderType::CosinemixTexture, .preview = mix<cosineMix::amount>, .previewLinks = {cosineMix::amountLink, cosineMix::first, cosineMix::second}},
-    {.type = shaderType::MultiplyTexture, .preview = multiply, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
-    {.type = shaderType::AddTexture, .preview = add, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
-    {.type = shaderType::SubtractTexture, .preview = subtract, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
-    {.type = shaderType::ClampTexture, .preview = clamp, .previewLinks = {clampTexture::inputLink, clampTexture::minimumLink, clampTexture::maximumLink}},
-    {.type = shaderType::InvertTexture, .preview = invert, .previewLinks = {invertTexture::texture, -1, -1}},
-    {.type = shaderType::ChannelMap, .preview = inputOrWhite, .previewLinks = {channelNodes::mapped, -1, -1}},
-    {.type = shaderType::ChannelInvert, .preview = inputOrWhite, .previewLinks = {channelNodes::inverted, -1, -1}},
-    {.type = shaderType::ChannelPick, .preview = inputOrWhite, .previewLinks = {channelNodes::picked, -1, -1}},
-    {.type = shaderType::ChannelMerge, .preview = inputOrWhite, .previewLinks = {channelNodes::red, -1, -1}},
-    {.type = shaderType::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {colorCorrection::texture, -1, -1}},
-    {.type = shaderType::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {nodeGraphTexture::texture, -1, -1}},
-    {.type = shaderType::RidgedFractal, .drawn = true},
-    {.type = shaderType::MarbleTexture, .drawn = true},
-    {.type = shaderType::TurbulenceTexture, .drawn = true},
-    {.type = shaderType::NoiseTexture, .drawn = true},
-    {.type = shaderType::SineWaveTexture, .drawn = true},
-    {.type = shaderType::ChecksMixTexture, .drawn = true},
-    {.type = shaderType::ChaosTexture, .drawn = true},
-    {.type = shaderType::CustomPattern, .drawn = true},
-    {.type = shaderType::OslTexture, .drawn = true},
+    {.type = pluginId::RgbSpectrum, .preview = ownColor},
+    {.type = pluginId::FloatTexture, .preview = ownNumber<floatTexture::value>},
+    {.type = pluginId::RandomColor, .preview = ownNumber<randomColor::seed>},
+    {.type = pluginId::MixTexture, .preview = mix<textureMix::amount>, .previewLinks = {textureMix::amountLink, textureMix::first, textureMix::second}},
+    {.type = pluginId::CosinemixTexture, .preview = mix<cosineMix::amount>, .previewLinks = {cosineMix::amountLink, cosineMix::first, cosineMix::second}},
+    {.type = pluginId::MultiplyTexture, .preview = multiply, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = pluginId::AddTexture, .preview = add, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = pluginId::SubtractTexture, .preview = subtract, .previewLinks = {twoTextures::first, twoTextures::second, -1}},
+    {.type = pluginId::ClampTexture, .preview = clamp, .previewLinks = {clampTexture::inputLink, clampTexture::minimumLink, clampTexture::maximumLink}},
+    {.type = pluginId::InvertTexture, .preview = invert, .previewLinks = {invertTexture::texture, -1, -1}},
+    {.type = pluginId::ChannelMap, .preview = inputOrWhite, .previewLinks = {channelNodes::mapped, -1, -1}},
+    {.type = pluginId::ChannelInvert, .preview = inputOrWhite, .previewLinks = {channelNodes::inverted, -1, -1}},
+    {.type = pluginId::ChannelPick, .preview = inputOrWhite, .previewLinks = {channelNodes::picked, -1, -1}},
+    {.type = pluginId::ChannelMerge, .preview = inputOrWhite, .previewLinks = {channelNodes::red, -1, -1}},
+    {.type = pluginId::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {colorCorrection::texture, -1, -1}},
+    {.type = pluginId::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {nodeGraphTexture::texture, -1, -1}},
+    {.type = pluginId::RidgedFractal, .drawn = true},
+    {.type = pluginId::MarbleTexture, .drawn = true},
+    {.type = pluginId::TurbulenceTexture, .drawn = true},
+    {.type = pluginId::NoiseTexture, .drawn = true},
+    {.type = pluginId::SineWaveTexture, .drawn = true},
+    {.type = pluginId::ChecksMixTexture, .drawn = true},
+    {.type = pluginId::ChaosTexture, .drawn = true},
+    {.type = pluginId::CustomPattern, .drawn = true},
+    {.type = pluginId::OslTexture, .drawn = true},
 };
 // clang-format on
 

@@ -1,4 +1,5 @@
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/pluginIds.h"
 #include "core/registrations.h"
 #include "plugins/textures/imageTexture.h"
 #include "plugins/textures/imageTiles.h"
@@ -15,15 +16,15 @@ NodeData* make() {
 
 DataAllocator* classOf(Int32 type) {
     switch (type) {
-    case shaderType::ImageTexture:
+    case pluginId::ImageTexture:
         return make<ImageTexture>;
-    case shaderType::OslTexture:
+    case pluginId::OslTexture:
         return make<OslTexture>;
-    case shaderType::ImageTiles:
+    case pluginId::ImageTiles:
         return make<ImageTiles>;
-    case shaderType::InstanceColor:
+    case pluginId::InstanceColor:
         return make<InstanceColor>;
-    case shaderType::TextureProjection:
+    case pluginId::TextureProjection:
         return make<TextureProjection>;
     default:
         return make<NodeShader>;
@@ -41,37 +42,37 @@ Bool registerNodeShader(Int32 type, DataAllocator* allocator) {
 }
 
 Bool RegisterOslTexture() {
-    return registerNodeShader(shaderType::OslTexture, nullptr);
+    return registerNodeShader(pluginId::OslTexture, nullptr);
 }
 Bool RegisterTextureProjection() {
-    return registerNodeShader(shaderType::TextureProjection, nullptr);
+    return registerNodeShader(pluginId::TextureProjection, nullptr);
 }
 Bool RegisterCustomNode() {
-    return registerNodeShader(shaderType::CustomNode, nullptr);
+    return registerNodeShader(pluginId::CustomNode, nullptr);
 }
 Bool RegisterRefShader() {
-    return registerNodeShader(shaderType::RefShader, nullptr);
+    return registerNodeShader(pluginId::RefShader, nullptr);
 }
 Bool RegisterNodeGraphTexture() {
-    return registerNodeShader(shaderType::NodeGraphTexture, nullptr);
+    return registerNodeShader(pluginId::NodeGraphTexture, nullptr);
 }
 Bool RegisterGradientTexture() {
-    return registerNodeShader(shaderType::GradientTexture, nullptr);
+    return registerNodeShader(pluginId::GradientTexture, nullptr);
 }
 Bool RegisterToonRampTexture() {
-    return registerNodeShader(shaderType::ToonRampTexture, nullptr);
+    return registerNodeShader(pluginId::ToonRampTexture, nullptr);
 }
 Bool RegisterVolumeGradient() {
-    return registerNodeShader(shaderType::VolumeGradient, nullptr);
+    return registerNodeShader(pluginId::VolumeGradient, nullptr);
 }
 Bool RegisterCompositeTexture() {
-    return registerNodeShader(shaderType::CompositeTexture, nullptr);
+    return registerNodeShader(pluginId::CompositeTexture, nullptr);
 }
 Bool RegisterDisplacementMixer() {
-    return registerNodeShader(shaderType::DisplacementMixer, nullptr);
+    return registerNodeShader(pluginId::DisplacementMixer, nullptr);
 }
 Bool RegisterCustomValue() {
-    return registerNodeShader(shaderType::CustomValue, nullptr);
+    return registerNodeShader(pluginId::CustomValue, nullptr);
 }
 Bool RegisterLumoraSubMaterial(Int32 id, const String&, const char*) {
     return registerNodeShader(id, nullptr);

@@ -1,5 +1,6 @@
 // Nodes with as many layers as the user wants.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -22,7 +23,7 @@ namespace composite = nodes::compositeTexture;
 void describeComposite(BaseList2D* node, Description* description, const DescID* singleId) {
     DynamicGui gui(description, singleId);
     BaseContainer accepted;
-    accepted.SetString(shaderType::CompositeTextureLayer, "Layer");
+    accepted.SetString(pluginId::CompositeTextureLayer, "Layer");
     for (Int32 layer = getPrmInt(node, composite::count, 0); layer > 0; --layer) {
         const Int32 group = composite::firstLayerGroup + layer - 1;
         gui.addGroup(group, composite::layersGroup, numbered("Layer", layer), 1, true);
@@ -36,7 +37,7 @@ void addTextureLayer(BaseList2D* node) {
         const UndoStep step(node->GetDocument());
         recordChange(node);
         setPrmInt(node, composite::count, count + 1);
-        BaseShader* layer = addShaderToLink(node, composite::firstLayer + count, shaderType::CompositeTextureLayer);
+        BaseShader* layer = addShaderToLink(node, composite::firstLayer + count, pluginId::CompositeTextureLayer);
         if (layer) layer->SetName(numbered("Layer", count + 1));
     }
     node->Message(nodeMessage::MSG_UPDATE);
@@ -89,13 +90,13 @@ Bool pressInMixer(BaseList2D* node, Int32 button) {
     if (getPrmLink(node, mixer::firstLink + layer)) return true;
     const UndoStep step(node->GetDocument());
     recordChange(node);
-    addShaderToLink(node, mixer::firstLink + layer, shaderType::LumoraDisplacement);
+    addShaderToLink(node, mixer::firstLink + layer, pluginId::LumoraDisplacement);
     return true;
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::CompositeTexture, .describe = describeComposite, .press = pressInComposite},
-    {.type = shaderType::DisplacementMixer, .init = initMixer, .describe = describeMixer, .press = pressInMixer},
+    {.type = pluginId::CompositeTexture, .describe = describeComposite, .press = pressInComposite},
+    {.type = pluginId::DisplacementMixer, .init = initMixer, .describe = describeMixer, .press = pressInMixer},
 };
 
 } // namespace

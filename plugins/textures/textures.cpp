@@ -1,5 +1,6 @@
 // What single textures do beside their tables.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -35,9 +36,9 @@ Bool addPlacement(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::C4DNoiseTexture, .drawn = true, .describe = hideBuiltInScale},
-    {.type = shaderType::RoundEdges, .describe = markRadius},
-    {.type = shaderType::CustomTexture, .press = addPlacement},
+    {.type = pluginId::C4DNoiseTexture, .drawn = true, .describe = hideBuiltInScale},
+    {.type = pluginId::RoundEdges, .describe = markRadius},
+    {.type = pluginId::CustomTexture, .press = addPlacement},
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 // The transform keeps the proportions of its scale, and shows what its type uses.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
@@ -57,8 +58,8 @@ void hideFaces(BaseList2D* node, Description* description, const DescID* singleI
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::Transform, .describe = hideRotationOrder, .press = resetTransform, .changed = keepProportions},
-    {.type = shaderType::TriplanarTexture, .describe = hideFaces},
+    {.type = pluginId::Transform, .describe = hideRotationOrder, .press = resetTransform, .changed = keepProportions},
+    {.type = pluginId::TriplanarTexture, .describe = hideFaces},
 };
 
 } // namespace

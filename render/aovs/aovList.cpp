@@ -1,6 +1,7 @@
 #include "render/aovs/aovList.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -60,12 +61,12 @@ Int32 getAovCount(const BaseVideoPost* videoPost) {
 }
 
 BaseList2D* getAov(const BaseVideoPost* videoPost, Int32 place) {
-    return getPrmLinkOfType(videoPost, firstAov + place, shaderType::RenderPassAOV);
+    return getPrmLinkOfType(videoPost, firstAov + place, pluginId::RenderPassAOV);
 }
 
 BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 index) {
     recordChange(videoPost);
-    BaseShader* aov = addShaderToLink(videoPost, firstAov + makePlace(videoPost, index), shaderType::RenderPassAOV);
+    BaseShader* aov = addShaderToLink(videoPost, firstAov + makePlace(videoPost, index), pluginId::RenderPassAOV);
     if (!aov) return nullptr;
     aov->SetName(liveController->findAovInfo(type).name);
     setPrmInt(aov, nodes::renderAovParam::type, Int32(type));

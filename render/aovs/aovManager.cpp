@@ -1,6 +1,7 @@
 #include "render/aovs/aovManager.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -372,7 +373,7 @@ void RenderAovManager::deletePreset() {
 
 // Whole copies: what hangs on the originals may be gone at the paste.
 void RenderAovManager::copySelected() {
-    clipboard.reset(BaseVideoPost::Alloc(videoPostType::VPrenderer));
+    clipboard.reset(BaseVideoPost::Alloc(pluginId::VPrenderer));
     for (BaseList2D* aov : tree.getSelected())
         insertRenderAov(clipboard.get(), copyShader(static_cast<BaseShader*>(aov), clipboard.get()), -1);
 }

@@ -1,6 +1,7 @@
 #include "render/aovs/outputAov.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/renderStats.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -128,7 +129,7 @@ Bool press(BaseList2D* node, Int32 button) {
 // The highest layer lies on top and comes first.
 void describeInputs(BaseList2D* node, DynamicGui& gui, Bool layers) {
     BaseContainer accepted;
-    accepted.SetString(shaderType::AOVNode, "Layer");
+    accepted.SetString(pluginId::AOVNode, "Layer");
     gui.addButton(addInput, buttonGroup, layers ? "Add layer" : "Add input");
     gui.addButton(removeInput, buttonGroup, layers ? "Remove layer" : "Remove input");
     const Int32 count = std::min(getPrmInt(node, inputCount, 0), kMostInputs);
@@ -158,7 +159,7 @@ void changed(BaseList2D* node, Int32 parameter) {
 }
 
 constexpr NodeHooks kHooks[] = {
-    {.type = shaderType::AOVNode, .describe = describe, .press = press, .changed = changed},
+    {.type = pluginId::AOVNode, .describe = describe, .press = press, .changed = changed},
 };
 
 } // namespace
@@ -188,7 +189,7 @@ String getOutputName(Int32 kind) {
 }
 
 BaseShader* addAovOutputNode(BaseList2D* owner, Int32 linkId, Int32 kind, Int32 pass, Bool countsUp) {
-    BaseShader* output = addShaderToLink(owner, linkId, shaderType::AOVNode);
+    BaseShader* output = addShaderToLink(owner, linkId, pluginId::AOVNode);
     if (!output) return nullptr;
     String name = getOutputName(kind);
     if (kind == aovOutput::renderPass) {
@@ -215,8 +216,8 @@ BaseShader* addCompositeAovLayer(BaseList2D* owner, Int32 place, Int32 pass, Int
     output->SetParameter(passName, "Pass:" + name);
     output->SetName("Render output AOV:[" + name + "]");
     const Int32 kind = getPrmInt(owner, outputKind, 0);
-    if (countsUp && (kind == aovOutput::outputGroup || kind == aovOutput::composite ||
-                     owner->GetType() == videoPostType::VPrenderer))
+    if (countsUp &&
+        (kind == aovOutput::outputGroup || kind == aovOutput::composite || owner->GetType() == pluginId::VPrenderer))
         setPrmInt(owner, inputCount, getPrmInt(owner, inputCount, 0) + 1);
     return output;
 }

@@ -2,6 +2,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
@@ -105,7 +106,7 @@ Bool press(BaseList2D* node, Int32 button) {
 }
 
 constexpr NodeHooks::Picture kPictures[] = {{param::optionsButton, "prms1.png", param::showOptions, "prms2.png"}};
-constexpr NodeHooks kHooks[] = {{.type = shaderType::RenderPassAOV,
+constexpr NodeHooks kHooks[] = {{.type = pluginId::RenderPassAOV,
                                  .init = nameByType,
                                  .describe = describe,
                                  .press = press,

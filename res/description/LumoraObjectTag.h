@@ -4,8 +4,8 @@
 namespace objectTagParam {
 enum : int {
     stored1280 = 1280,
-    group = 1281,            // 0 static, 1 to 3 movable
-    visibility = 1282,       // 0 to 1
+    group = 1281,      // 0 static, 1 to 3 movable
+    visibility = 1282, // 0 to 1
     cameraVisible = 1283,
     shadowVisible = 1284,
     motionBlurMode = 1285,
@@ -14,8 +14,8 @@ enum : int {
     stored1289 = 1289,
     layerColor = 1290,
     subdivisionLevels = 1291,
-    subdivisionSharpness = 1292,        // read while subdivisionLevels is above 0, like subdivisionBoundary
-    ignorePaths = 1294,      // motion samples are found by identity, not by place in the tree
+    subdivisionSharpness = 1292, // read while subdivisionLevels is above 0, like subdivisionBoundary
+    ignorePaths = 1294,          // motion samples are found by identity, not by place in the tree
     particleMode = 1295,
     particleSize = 1300,
     particleObjects = 1302,
@@ -27,22 +27,22 @@ enum : int {
     bakingGroup = 1310,
     volumeMedium = 1313,
     subdivisionBoundary = 1317,
-    velocityX = 1321,        // vertex maps
+    velocityX = 1321, // vertex maps
     velocityY = 1322,
     velocityZ = 1323,
     objectId = 1324,
     lightPassMode = 1326,
     lightPassesChosen = 1327, // values of the mode
     lightPassesAll = 1328,
-    firstLightPass = 1329,    // ten switches
+    firstLightPass = 1329, // ten switches
     dirtVisible = 1339,
     customAov = 1340,
     customAovChannel = 1341,
     useDisplayColor = 1342,
     curvatureVisible = 1343,
-    placedByGroup = 1344,    // of particles
+    placedByGroup = 1344, // of particles
 
-    firstChannel = 1311,     // of a fluid
+    firstChannel = 1311, // of a fluid
     secondChannel = 1312,
     fluidStep = 1299,
     useVelocity = 1314,
@@ -65,4 +65,4 @@ enum : int {
 enum : int { blurByVertices = 2, blurByVelocity = 3 };
 enum : int { particlesAsCopies = 1, particlesAsFog = 2, particlesAsField = 3 }; // particleMode
 constexpr int kNoCustomAov = 4096;
-}
+} // namespace objectTagParam

@@ -34,7 +34,7 @@ enum : int {
     ocioLookName = 1038,
     forceToneMapping = 1039,
     ocioLabel = 1041, // of the colour space, in menus
-    ocioLook = 1040, // 1 none, from 2 on those of the configuration
+    ocioLook = 1040,  // 1 none, from 2 on those of the configuration
     premultipliedAlpha = 1050,
     tonemapFlag = 1114,
     linearOutput = 5038,
@@ -78,8 +78,8 @@ enum : int {
     postShadowOcclusionTemplate,
     wireframeTemplate,
     renderLayerTemplate,
-    aovCount = 3700,      // render AOVs
-    firstAov = 3740,      // their links
+    aovCount = 3700, // render AOVs
+    firstAov = 3740, // their links
     kernelType = 3001,
 
     kernelGroup = 1004,

@@ -48,11 +48,11 @@ enum : int {
     previewDensity = 10035,
     previewGrid = 10036,
     previewStep = 10043,
-    gridName = 10037,     // of the six grids that were chosen
+    gridName = 10037, // of the six grids that were chosen
 
     absorptionScale = 10020, // three in a row
     medium = 10024,
     kind = 10031,
 };
 enum : int { generator = 1, vdbFile, distanceField }; // kinds
-}
+} // namespace volumeObjectParam

@@ -47,7 +47,7 @@ Bool applyObjectLayerPins(ApiNode* layer, const ObjectSettings& settings) {
     writer.set(Pin::generalVisibility, Float32(settings.visibility));
     writer.set(Pin::cameraVisibility, settings.cameraVisible);
     writer.set(Pin::shadowVisibility, settings.shadowVisible);
-    writer.set(Pin::layerFlag513, settings.dirtVisible);
+    writer.set(Pin::dirtVisibility, settings.dirtVisible);
     writer.set(Pin::curvatureVisibility, settings.curvatureVisible);
     writer.set(Pin::customAov, settings.customAov);
     writer.set(Pin::customAovChannel, settings.customAovChannel);

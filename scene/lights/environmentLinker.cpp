@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
@@ -53,7 +54,7 @@ struct ColorChannel {
 };
 
 ColorChannel getColorChannel(BaseMaterial& material) {
-    if (material.GetType() == materialType::LumoraMaterial) {
+    if (material.GetType() == pluginId::LumoraMaterial) {
         using namespace universalMaterial;
         return {albedoColor, albedoLink, albedoMix, getPrmBool(&material, albedoOn, true), 1};
     }
@@ -123,7 +124,7 @@ Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcc
 }
 
 Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool force) {
-    const BaseTag* tag = now.sun ? now.sun->GetTag(tagType::LumoraDayLightTag) : nullptr;
+    const BaseTag* tag = now.sun ? now.sun->GetTag(pluginId::LumoraDayLightTag) : nullptr;
     const Int32 kind = getPrmInt(tag, daylightTagParam::kind, daylightTagParam::daylight);
     const Bool isNew = checkNode(target, now.sun ? variantOf(tags::daylight, kind).type : NodeType::textureEnvironment);
     if (!node || (!isNew && !force && now == source)) return none;
@@ -197,10 +198,10 @@ void EnvironmentLinker::updateSun(const BaseObject& sun) {
     direction.z = -direction.z;
     setPin(*node, Pin::direction, direction);
 
-    BaseTag* tag = sun.GetTag(tagType::LumoraDayLightTag);
+    BaseTag* tag = sun.GetTag(pluginId::LumoraDayLightTag);
     AutoFree<BaseTag> plain;
     if (!tag) { // the light is a sun all the same
-        plain.reset(BaseTag::Alloc(tagType::LumoraDayLightTag));
+        plain.reset(BaseTag::Alloc(pluginId::LumoraDayLightTag));
         if (!plain) return;
         BaseContainer& values = *plain->GetDataInstance();
         values.SetFloat(power, getPrmFloat(&sun, lightParam::brightness, 1));
@@ -225,7 +226,7 @@ void EnvironmentLinker::updateSun(const BaseObject& sun) {
 // ---- The sky
 
 void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
-    BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    BaseTag* tag = sky ? sky->GetTag(pluginId::LumoraEnvironmentTag) : nullptr;
     const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
     BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
     const ColorChannel channel = material ? getColorChannel(*material) : ColorChannel();
@@ -258,7 +259,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
         setAttribute(*plain, Attribute::value, color);
     }
     if (!noSun) return;
-    AutoFree<BaseTag> plainTag(tag ? nullptr : BaseTag::Alloc(tagType::LumoraEnvironmentTag));
+    AutoFree<BaseTag> plainTag(tag ? nullptr : BaseTag::Alloc(pluginId::LumoraEnvironmentTag));
     if (BaseTag* values = tag ? tag : plainTag.get()) writeTag(tags::environment, *values, 0);
     if (!tag) setPin(*node, Pin::mediumThickness, 1.0);
     connectShader(*matMngr, medium, graph, *node, Pin::medium, NodeType::mediumOutput,
@@ -269,7 +270,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
 Bool EnvironmentLinker::updateOcclusion(ApiNode& target, const BaseObject* sky, Bool force) {
     ApiNode* kernel = target.connectedNode(Pin::kernel);
     if (!kernel || kernel->type() != NodeType::directLightingKernel) return false;
-    const BaseTag* tag = sky ? sky->GetTag(tagType::LumoraEnvironmentTag) : nullptr;
+    const BaseTag* tag = sky ? sky->GetTag(pluginId::LumoraEnvironmentTag) : nullptr;
     BaseShader* shader = getShader(tag, environmentTagParam::occlusion);
     const ApiNode* present = kernel->connectedNode(Pin::aoTexture);
     const Bool connected = present && present->type() == NodeType::textureOutput;

@@ -1,6 +1,7 @@
 #include "scene/lights/lightCollector.h"
 
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/transform.h"
@@ -56,7 +57,7 @@ namespace {
 constexpr Float kDefaultColor = 0.7;
 
 BaseTag* getLightTag(const BaseObject& light) {
-    return light.GetTag(tagType::LumoraLightTag);
+    return light.GetTag(pluginId::LumoraLightTag);
 }
 
 Float getConeRatio(const BaseObject& light) { // inner against outer angle
@@ -253,7 +254,7 @@ private:
         setColor(emission, Pin::emissionTexture, getPrmVector(&object, lightParam::color, Vector()));
         setNumber(emission, Pin::distribution, kDefaultColor);
         setPin(emission, Pin::power, getPrmFloat(&object, lightParam::brightness, 0));
-        setPin(emission, Pin::emissionFlag234, true);
+        setPin(emission, Pin::surfaceBrightness, true);
         setPin(emission, Pin::samplingRate, 1.0);
         setPin(emission, Pin::visibleInDiffuse, getPrmBool(&object, lightParam::diffuse, true));
         setPin(emission, Pin::visibleInSpecular, getPrmBool(&object, lightParam::specular, true));
@@ -284,7 +285,7 @@ private:
             constexpr Float kLength = 29.3165; // as given; what it stands for is unknown
             setPin(spot, Pin::spotRadius, radius);
             setPin(spot, Pin::innerAngleRatio, ratio);
-            setPin(spot, Pin::spotValue517, radius * std::tan(outer * std::numbers::pi / 180) * kLength);
+            setPin(spot, Pin::coneRadius, radius * std::tan(outer * std::numbers::pi / 180) * kLength);
             NodeTranslation{*lghtMatMngr, record.material, nodes::tags::spotLight, *tag, spot, 0}.writeRows();
             updateSpotMedium(spot);
         }

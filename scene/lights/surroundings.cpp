@@ -1,6 +1,7 @@
 #include "scene/lights/surroundings.h"
 
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "scene/sceneWalk.h"
 
@@ -31,7 +32,7 @@ void Surroundings::add(const ObjectSettings& record) {
         addLight(record);
         break;
     case objectType::sky:
-        keepFirst(skies[environmentOf(object, tagType::LumoraEnvironmentTag, nodes::environmentTagParam::secondPlace)],
+        keepFirst(skies[environmentOf(object, pluginId::LumoraEnvironmentTag, nodes::environmentTagParam::secondPlace)],
                   object);
         break;
     case objectType::background:
@@ -45,7 +46,7 @@ void Surroundings::add(const ObjectSettings& record) {
 
 void Surroundings::addLight(const ObjectSettings& record) {
     BaseObject* light = record.object;
-    const Bool hasTag = light->GetTag(tagType::LumoraLightTag) != nullptr;
+    const Bool hasTag = light->GetTag(pluginId::LumoraLightTag) != nullptr;
     switch (getPrmInt(light, lightParam::type, -1)) {
     case lightType::omni:
     case lightType::spot:
@@ -61,7 +62,7 @@ void Surroundings::addLight(const ObjectSettings& record) {
         if (hasTag)
             lights.push_back(record);
         else
-            keepFirst(suns[environmentOf(light, tagType::LumoraDayLightTag, nodes::daylightTagParam::secondPlace)],
+            keepFirst(suns[environmentOf(light, pluginId::LumoraDayLightTag, nodes::daylightTagParam::secondPlace)],
                       light);
         break;
     }

@@ -1,5 +1,6 @@
 // The way of a camera through the shutter interval. At moments at which the scene was not sampled, the camera is moved
 // in a document of its own.
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -100,7 +101,7 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
         if (!moved) return {};
         copy->SetTime(BaseTime(frame, fps));
         copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
-        calcCameraTarget(moved, moved->GetTag(tagType::LumoraCameraTag), pose.position, pose.target, pose.up,
+        calcCameraTarget(moved, moved->GetTag(pluginId::LumoraCameraTag), pose.position, pose.target, pose.up,
                          sceneScale);
     }
     return motion;

@@ -1,5 +1,6 @@
 #include "scene/motion/motionProcessor.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -113,7 +114,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, 
 void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
     readRecords(evalDocument, records);
     const BaseObject* camera = getRenderCamera(evalDocument);
-    const BaseTag* cameraTag = camera ? camera->GetTag(tagType::LumoraCameraTag) : nullptr;
+    const BaseTag* cameraTag = camera ? camera->GetTag(pluginId::LumoraCameraTag) : nullptr;
 
     Float64 lapBegin = GeGetMilliSeconds();
     for (std::size_t i = 0; i < records.size(); ++i) {
@@ -142,7 +143,7 @@ void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& rec
         motion.addSample(axes, frame);
         break;
     }
-    case objectType::ScatterObject:
+    case pluginId::ScatterObject:
         motion.addCopies(record.object->GetNodeData<ScatterObject>()->getPlaces(), frame);
         break;
     default:

@@ -1,5 +1,6 @@
 #include "scene/motion/pvAnalysis.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
@@ -36,8 +37,8 @@ std::vector<ObjectSettings> readFrame(BaseDocument* document) {
 // ---- What a later frame may show differently, though no change count says so
 
 Bool materialChangesPerFrame(BaseMaterial* material) {
-    constexpr Int32 kChanging[] = {shaderType::BlackBodyEmission, shaderType::TextureEmission,
-                                   shaderType::TextureProjection, shaderType::LumoraDisplacement};
+    constexpr Int32 kChanging[] = {pluginId::BlackBodyEmission, pluginId::TextureEmission, pluginId::TextureProjection,
+                                   pluginId::LumoraDisplacement};
     std::vector<BaseMaterial*> parts;
     collectMixSubMaterials(material, parts);
     return std::ranges::any_of(parts, [&](BaseMaterial* part) {

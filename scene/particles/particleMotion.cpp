@@ -1,5 +1,6 @@
 #include "scene/particles/particleMotion.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/objects/xParticles.h"
 #include "scene/geometry/objectGroup.h"
@@ -76,7 +77,7 @@ std::vector<EngineMatrix> sampleCopies(const ObjectSettings& source, const std::
     switch (source.object->GetType()) {
     case objectType::xParticles:
         return sampleParticles(source, places[copied], shutter);
-    case objectType::ScatterObject:
+    case pluginId::ScatterObject:
         return sampleScattered(source, places, copied, shutter);
     default:
         return {};

@@ -1,5 +1,6 @@
 #include "scene/particles/particlePlaces.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -195,7 +196,7 @@ void readFluidCells(const ObjectSettings& source, ParticleCopies& copies) {
 }
 
 const ScatterObject* getScatter(const BaseObject& object) {
-    return object.GetType() == objectType::ScatterObject ? object.GetNodeData<ScatterObject>() : nullptr;
+    return object.GetType() == pluginId::ScatterObject ? object.GetNodeData<ScatterObject>() : nullptr;
 }
 
 void readScatter(const ObjectSettings& source, ParticleCopies& copies) {
@@ -208,12 +209,12 @@ struct Reader {
     void (*read)(const ObjectSettings& source, ParticleCopies& copies);
 };
 constexpr Reader kReaders[] = {
-    {objectType::emitter, readEmitter},       {objectType::xParticles, readXParticles},
-    {objectType::cloner, readCloner},         {objectType::type1023467, readCloner},
-    {objectType::type1035500, readCloner},    {objectType::type1055135, readCloner},
-    {objectType::type1055907, readCloner},    {objectType::type1041085, readAnswer},
-    {objectType::volumeObject, readVoxels},   {objectType::turbulenceFd, readFluidCells},
-    {objectType::ScatterObject, readScatter},
+    {objectType::emitter, readEmitter},     {objectType::xParticles, readXParticles},
+    {objectType::cloner, readCloner},       {objectType::type1023467, readCloner},
+    {objectType::type1035500, readCloner},  {objectType::type1055135, readCloner},
+    {objectType::type1055907, readCloner},  {objectType::type1041085, readAnswer},
+    {objectType::volumeObject, readVoxels}, {objectType::turbulenceFd, readFluidCells},
+    {pluginId::ScatterObject, readScatter},
 };
 
 } // namespace

@@ -1,4 +1,5 @@
 // What the settings window shows.
+#include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/options.h"
@@ -125,7 +126,7 @@ void SettingsDialog::showOptions() {
     prefs.bakeCpuCores = 1;
     setting::showValues(*this, optionRows(), prefs);
     SetInt32(cpuCores, prefs.bakeCpuCores, 1, 1);
-    if (auto* slider = FindCustomGui<LumoraFloatSlider>(ramLimit, customGui::LumoraFloatSlider)) {
+    if (auto* slider = FindCustomGui<LumoraFloatSlider>(ramLimit, pluginId::LumoraFloatSlider)) {
         const Float most = Float32(GetPhysicalMemory()) / kGigabyte;
         slider->setValueAndRange(prefs.ramLimitGb, 0, most, 0, most, 0.01);
     }

@@ -1,7 +1,7 @@
 // Numbers of the settings window's gadgets that have no row in the tables of settings.
 #pragma once
 
-#include "c4d/types.h"
+#include "c4d.h"
 
 // clang-format off
 namespace settingsGadget { enum : Int32 {

@@ -1,5 +1,6 @@
 #include "settings/window/rows.h"
 
+#include "catalogues/pluginIds.h"
 #include "gui/floatSlider.h"
 
 #include <cctype>
@@ -78,7 +79,7 @@ void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     settings.SetBool(descKey::logarithmic, range.logarithmic);
     settings.SetInt32(descKey::unit, unit::unitPlain);
     beginRow(dialog, label, labelWidth);
-    dialog.AddCustomGui(gadget, customGui::LumoraFloatSlider, label, layoutFlag::fillWidth, kWidth, 0, settings);
+    dialog.AddCustomGui(gadget, pluginId::LumoraFloatSlider, label, layoutFlag::fillWidth, kWidth, 0, settings);
     dialog.GroupEnd();
 }
 

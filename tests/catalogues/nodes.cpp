@@ -1,6 +1,7 @@
 // The lists that menus, catalogue and translation share.
 #include "catalogues/choices.h"
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 
 #include "c4d.h"
 
@@ -11,7 +12,7 @@
 namespace {
 
 TEST(NodeTables, AreFoundByTheHostsNumber) {
-    for (const Int32 host : {shaderType::MarbleTexture, shaderType::FieldTexture, shaderType::CustomPattern}) {
+    for (const Int32 host : {pluginId::MarbleTexture, pluginId::FieldTexture, pluginId::CustomPattern}) {
         const nodes::Node* table = nodes::findByHost(host);
         ASSERT_TRUE(table) << host;
         EXPECT_EQ(table->host, host);

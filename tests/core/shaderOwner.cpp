@@ -1,5 +1,6 @@
 #include "core/nodes/shaderOwner.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
@@ -19,14 +20,14 @@ constexpr Int32 kLinks[] = {7001, 7002, 7003};
 
 class ShaderOwnerTest : public DocumentTest {
 protected:
-    BaseMaterial* addMaterial(const char* name, Int32 type = materialType::LumoraMaterial) {
+    BaseMaterial* addMaterial(const char* name, Int32 type = pluginId::LumoraMaterial) {
         BaseMaterial* material = BaseMaterial::Alloc(type);
         document->InsertMaterial(material);
         material->SetName(name);
         return material;
     }
 
-    static BaseShader* makeShader(const String& name, Int32 type = shaderType::MixTexture) {
+    static BaseShader* makeShader(const String& name, Int32 type = pluginId::MixTexture) {
         BaseShader* shader = BaseShader::Alloc(type);
         shader->SetName(name);
         return shader;
@@ -122,7 +123,7 @@ TEST_F(ShaderOwnerTest, CopiesStandOnTheirOwn) {
     EXPECT_EQ(count, 3);
     EXPECT_EQ(getPrmLink(mix, kLinks[0]), noise);
 
-    const AutoFree<BaseMaterial> loose(BaseMaterial::Alloc(materialType::LumoraMaterial));
+    const AutoFree<BaseMaterial> loose(BaseMaterial::Alloc(pluginId::LumoraMaterial));
     const BaseShader* looseCopy = copyShader(mix, loose.get());
     ASSERT_TRUE(looseCopy);
     EXPECT_EQ(getPrmLink(looseCopy, kLinks[0])->GetName(), "noise");
@@ -130,8 +131,8 @@ TEST_F(ShaderOwnerTest, CopiesStandOnTheirOwn) {
 }
 
 TEST_F(ShaderOwnerTest, MaterialsThatOthersNeedAreFound) {
-    BaseMaterial *mix = addMaterial("mix", materialType::LumoraMixMaterial), *part = addMaterial("part"),
-                 *lender = addMaterial("lender"), *clip = addMaterial("clip", materialType::ClippingMaterial);
+    BaseMaterial *mix = addMaterial("mix", pluginId::LumoraMixMaterial), *part = addMaterial("part"),
+                 *lender = addMaterial("lender"), *clip = addMaterial("clip", pluginId::ClippingMaterial);
     addMaterial("other");
     BaseShader* lent = fill(lender, "lent");
     mix->SetParameter(1271, BaseLink(part));
@@ -250,7 +251,7 @@ TEST_F(RandomEdits, NoOtherLinkLosesItsShader) {
     owners.push_back(addMaterial("host", materialType::standardMaterial));
     BaseObject* light = BaseObject::Alloc(objectType::light);
     document->InsertObject(light);
-    owners.push_back(light->MakeTag(tagType::LumoraLightTag));
+    owners.push_back(light->MakeTag(pluginId::LumoraLightTag));
     for (Int32 round = 0; round < kRounds && !HasFailure(); ++round) {
         if (getLiving().size() > kMost) removeShaderList(pickFrom(owners));
         std::vector<std::string> states{describe()};

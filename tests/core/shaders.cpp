@@ -1,4 +1,5 @@
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderTree.h"
@@ -13,7 +14,7 @@ class ShadersTest : public DocumentTest {
 protected:
     void SetUp() override {
         DocumentTest::SetUp();
-        material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         ASSERT_TRUE(material);
         document->InsertMaterial(material);
     }
@@ -25,15 +26,15 @@ protected:
 TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
     BaseShader* image = addImageTextureToLink(material, kLink, "wood.png");
     BaseShader* projection = addProjectionToLink(image, nodes::imageTexture::projectionLink);
-    BaseShader* other = addShaderToLink(material, kOtherLink, shaderType::ImageTexture);
+    BaseShader* other = addShaderToLink(material, kOtherLink, pluginId::ImageTexture);
     ASSERT_TRUE(image && projection && other);
     EXPECT_EQ(projection->GetUp(), image); // texture nodes keep theirs as children
     EXPECT_EQ(getPrmString(image, nodes::imageTexture::fileText), "wood.png");
 
     // What a shader links to besides shaders belongs to others.
-    BaseMaterial* linked = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* linked = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(linked);
-    BaseShader* ofLinked = addShaderToLink(linked, kLink, shaderType::ImageTexture);
+    BaseShader* ofLinked = addShaderToLink(linked, kLink, pluginId::ImageTexture);
     image->SetParameter(7003, BaseLink(linked));
 
     addFloatTextureToLink(material, kLink, 0.25);
@@ -57,12 +58,12 @@ TEST_F(ShadersTest, AnInputIsReplacedWithItsTreeOnly) {
 }
 
 TEST_F(ShadersTest, AnOwnerOutsideDocumentsKeepsItsLink) {
-    const AutoFree<BaseMaterial> loose(BaseMaterial::Alloc(materialType::LumoraMaterial));
-    BaseShader* shader = addShaderToLink(loose.get(), kLink, shaderType::ImageTexture);
+    const AutoFree<BaseMaterial> loose(BaseMaterial::Alloc(pluginId::LumoraMaterial));
+    BaseShader* shader = addShaderToLink(loose.get(), kLink, pluginId::ImageTexture);
     ASSERT_TRUE(shader);
     EXPECT_EQ(loose->GetFirstShader(), shader);
     EXPECT_EQ(getPrmLink(loose.get(), kLink), nullptr);
-    EXPECT_EQ(addShaderToLink(nullptr, kLink, shaderType::ImageTexture), nullptr);
+    EXPECT_EQ(addShaderToLink(nullptr, kLink, pluginId::ImageTexture), nullptr);
     EXPECT_EQ(addShaderToLink(material, kLink, 12345), nullptr);
 }
 
@@ -92,9 +93,9 @@ TEST_F(ShadersTest, OwnersKeepTheirShadersInAList) {
     EXPECT_FALSE(canOwnShaders(standard.get()));
     EXPECT_FALSE(canOwnShaders(nullptr));
 
-    BaseShader *first = addShaderToLink(material, kLink, shaderType::ImageTexture),
-               *second = addShaderToLink(material, kOtherLink, shaderType::FloatTexture);
-    EXPECT_TRUE(ownsShaderOfType(material, shaderType::FloatTexture));
+    BaseShader *first = addShaderToLink(material, kLink, pluginId::ImageTexture),
+               *second = addShaderToLink(material, kOtherLink, pluginId::FloatTexture);
+    EXPECT_TRUE(ownsShaderOfType(material, pluginId::FloatTexture));
     EXPECT_TRUE(ownsShader(material, first));
     EXPECT_TRUE(ownsShader(material, second));
 }
@@ -102,7 +103,7 @@ TEST_F(ShadersTest, OwnersKeepTheirShadersInAList) {
 TEST_F(ShadersTest, LightProfileIsProjectedAroundTheLight) {
     BaseObject* light = BaseObject::Alloc(objectType::light);
     document->InsertObject(light);
-    BaseTag* tag = light->MakeTag(tagType::LumoraLightTag);
+    BaseTag* tag = light->MakeTag(pluginId::LumoraLightTag);
     ASSERT_TRUE(tag);
     addIesLightTexture(tag, 1154);
     const BaseList2D* image = getPrmLink(tag, 1154);

@@ -1,5 +1,6 @@
 // Copying objects and materials from one document to another.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "tests/support/host.h"
 
@@ -26,10 +27,10 @@ TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbou
         return names;
     };
     BaseDocument* source = makeDocument();
-    BaseMaterial* mix = addMaterial(source, materialType::LumoraMixMaterial, "mix");
-    mix->GetDataInstance()->SetLink(firstPart, addMaterial(source, materialType::LumoraMaterial, "red"));
-    mix->GetDataInstance()->SetLink(secondPart, addMaterial(source, materialType::LumoraMaterial, "blue"));
-    BaseMaterial* other = addMaterial(source, materialType::LumoraMaterial, "other");
+    BaseMaterial* mix = addMaterial(source, pluginId::LumoraMixMaterial, "mix");
+    mix->GetDataInstance()->SetLink(firstPart, addMaterial(source, pluginId::LumoraMaterial, "red"));
+    mix->GetDataInstance()->SetLink(secondPart, addMaterial(source, pluginId::LumoraMaterial, "blue"));
+    BaseMaterial* other = addMaterial(source, pluginId::LumoraMaterial, "other");
     BaseObject *neighbour = BaseObject::Alloc(objectType::cube), *object = BaseObject::Alloc(objectType::cube);
     source->InsertObject(neighbour);
     source->InsertObject(object);
@@ -47,7 +48,7 @@ TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbou
         EXPECT_EQ(namesIn(target).count("red"), std::size_t(paste));
         BaseMaterial* copy = nullptr;
         for (BaseList2D* node : pasted)
-            if (node->GetType() == materialType::LumoraMixMaterial) copy = static_cast<BaseMaterial*>(node);
+            if (node->GetType() == pluginId::LumoraMixMaterial) copy = static_cast<BaseMaterial*>(node);
         ASSERT_TRUE(copy);
         for (const auto& [link, name] : {std::pair<Int32, const char*>(firstPart, "red"), {secondPart, "blue"}}) {
             const BaseList2D* part = getPrmLink(copy, link);

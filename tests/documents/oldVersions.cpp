@@ -1,5 +1,6 @@
 // Documents that older versions of the module have saved.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
@@ -14,10 +15,10 @@ protected:
         BaseDocument* document = BaseDocument::Alloc();
         document->InsertRenderData(RenderData::Alloc());
         document->SetActiveRenderData(document->GetFirstRenderData());
-        camera = BaseObject::Alloc(objectType::camera)->MakeTag(tagType::LumoraCameraTag);
+        camera = BaseObject::Alloc(objectType::camera)->MakeTag(pluginId::LumoraCameraTag);
         BaseObject* light = BaseObject::Alloc(objectType::light);
         light->SetParameter(90002, 3);
-        daylight = light->MakeTag(tagType::LumoraDayLightTag);
+        daylight = light->MakeTag(pluginId::LumoraDayLightTag);
         document->InsertObject(camera->GetObject());
         document->InsertObject(light);
         for (const auto& [id, value] : {std::pair(1424, 1.0), {1425, 2.8}, {1426, 100.0}})

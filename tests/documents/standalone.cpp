@@ -1,4 +1,5 @@
 // The scene in the engine's own program.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -51,10 +52,10 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
         return document;
     };
     BaseDocument* source = open();
-    BaseMaterial* stone = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* stone = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     stone->SetName("stone");
     source->InsertMaterial(stone);
-    addShaderToLink(stone, kAlbedo, shaderType::MarbleTexture)->SetParameter(kPower, 0.75);
+    addShaderToLink(stone, kAlbedo, pluginId::MarbleTexture)->SetParameter(kPower, 0.75);
     BaseObject* cube = BaseObject::Alloc(objectType::cube);
     source->InsertObject(cube);
     static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(stone);
@@ -71,6 +72,6 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     ASSERT_TRUE(loaded && !loaded->GetNext());
     EXPECT_EQ(loaded->GetName(), "stone");
     const BaseShader* marble = getShader(loaded, kAlbedo);
-    ASSERT_TRUE(marble && marble->GetType() == shaderType::MarbleTexture);
+    ASSERT_TRUE(marble && marble->GetType() == pluginId::MarbleTexture);
     EXPECT_FLOAT_EQ(Float32(getPrmFloat(marble, kPower, 0)), 0.75F);
 }

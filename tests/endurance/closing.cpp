@@ -1,5 +1,6 @@
 // The user closes the host whenever he likes: it ends soon, whatever is at work.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "materials/osl/osl.h"
 #include "platform/host/rendering/pictureviewer.h"
 #include "tests/live/liveScene.h"
@@ -54,7 +55,7 @@ public:
     }
     void runScript() {
         render();
-        addShader(shaderType::OslTexture)
+        addShader(pluginId::OslTexture)
             ->SetParameter(oslSlot::code, String("shader slow(output color out = 0) {\n"
                                                  "    for (int i = 0; i < 10000; i++) out += noise(P * i);\n}"));
         EventAdd();
@@ -63,7 +64,7 @@ public:
         RenderData* data = RenderData::Alloc();
         document->InsertRenderData(data);
         document->SetActiveRenderData(data);
-        data->InsertVideoPost(BaseVideoPost::Alloc(videoPostType::VPrenderer));
+        data->InsertVideoPost(BaseVideoPost::Alloc(pluginId::VPrenderer));
         addObjects();
         EXPECT_TRUE(startPictureViewerRender(document));
     }

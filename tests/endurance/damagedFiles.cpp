@@ -1,5 +1,6 @@
 #include "tests/endurance/damagedFiles.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/files/sessionLog.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -125,7 +126,7 @@ void writeScript(const std::string& path) {
 
 void readScript(const std::string& path) {
     makeFileNode(NodeType::oslTexture, path)->destroy();
-    const AutoFree<BaseShader> shader(BaseShader::Alloc(shaderType::OslTexture));
+    const AutoFree<BaseShader> shader(BaseShader::Alloc(pluginId::OslTexture));
     loadOslScript(shader.get(), Filename(path));
     learnOslInputs(shader.get());
 }
@@ -150,7 +151,7 @@ void writePlaces(const std::string& path) { // of clones
 
 void readPlaces(const std::string& path) {
     const AutoFree<BaseDocument> document(BaseDocument::Alloc());
-    BaseObject* scatter = BaseObject::Alloc(objectType::ScatterObject);
+    BaseObject* scatter = BaseObject::Alloc(pluginId::ScatterObject);
     document->InsertObject(scatter);
     BaseObject::Alloc(objectType::cube)->InsertUnder(scatter);
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::matrixFile));

@@ -34,7 +34,7 @@ NodeRef showing(NodeRef texture) {
         .set(Pin::emission, Node(NodeType::textureEmission)
                                 .set(Pin::power, 1.F)
                                 .set(Pin::emissionTexture, std::move(texture))
-                                .set(Pin::emissionFlag234, 1.F));
+                                .set(Pin::surfaceBrightness, 1.F));
 }
 
 // A wall that fills the picture and shows the texture as it is.

@@ -65,7 +65,7 @@ TEST_F(Defaults, OfAnImageAreThoseOfAScreen) {
                          ->createInternal(Pin::emission, NodeType::textureEmission)
                          ->createInternal(Pin::emissionTexture, NodeType::imageTexture);
     ball->connectedNode(Pin::material)->setPinValue(Pin::diffuse, 0.F);
-    ball->connectedNode(Pin::material)->connectedNode(Pin::emission)->setPinValue(Pin::emissionFlag234, true);
+    ball->connectedNode(Pin::material)->connectedNode(Pin::emission)->setPinValue(Pin::surfaceBrightness, true);
     const std::vector<std::uint8_t> pixel{128, 128, 128, 255};
     image->set(Attribute::pixelSize, Int2{1, 1}, false);
     image->set(Attribute::pixelData, pixel, true);

@@ -69,7 +69,7 @@ NodeRef spot(float power) {
     const auto emission = Node(NodeType::textureEmission)
                               .set(Pin::power, power)
                               .set(Pin::distribution, cone)
-                              .set(Pin::emissionFlag234, 1.F)
+                              .set(Pin::surfaceBrightness, 1.F)
                               .set(Pin::emissionTexture, Node::color(kWhite));
     return Node(NodeType::spotLight)
         .set(Pin::innerAngleRatio, 0.75F)

@@ -105,7 +105,7 @@ TEST(Cameras, BakeTheLightOnASurface) {
         Scene scene;
         scene.width = scene.height = 16;
         scene.samples = 1024;
-        scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, group).set(Pin::bakingInt272, 0.F);
+        scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, group).set(Pin::paddingSize, 0.F);
         scene.objects = {placed(Node(NodeType::objectLayerMap)
                                     .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
                                     .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
@@ -245,7 +245,7 @@ TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
             Node(NodeType::diffuseMaterial)
                 .set(Pin::diffuse, Node::color(Vec3{0}))
                 .set(Pin::emission,
-                     Node(NodeType::textureEmission).set(Pin::emissionFlag234, 1.F).set(Pin::emissionTexture, color));
+                     Node(NodeType::textureEmission).set(Pin::surfaceBrightness, 1.F).set(Pin::emissionTexture, color));
         scene.objects = {Node(NodeType::mesh)
                              .set(Attribute::hairPoints,
                                   attributeData(points, 3, moves ? std::vector{0.F, 1.F} : std::vector<float>()))

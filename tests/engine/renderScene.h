@@ -40,7 +40,7 @@ inline NodeRef glowing(float power, Vec3 color = Vec3{1}) {
         .set(Pin::emission, Node(NodeType::textureEmission)
                                 .set(Pin::power, power)
                                 .set(Pin::emissionTexture, Node::color(color))
-                                .set(Pin::emissionFlag234, 1.F));
+                                .set(Pin::surfaceBrightness, 1.F));
 }
 inline NodeRef ball(float radius, NodeRef material) {
     return Node(NodeType::sphereLight, "ball").set(Pin::radius, radius).set(Pin::material, std::move(material));

@@ -1,5 +1,6 @@
 // The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
 // them.
+#include "catalogues/pluginIds.h"
 #include "core/pluginPrefs.h"
 #include "tests/support/host.h"
 
@@ -26,7 +27,7 @@ protected:
         document = BaseDocument::Alloc();
         InsertDocument(document);
         SetActiveDocument(document);
-        material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 900));
         window.show(material);
@@ -51,7 +52,7 @@ protected:
 struct VectorWindow : GeDialog {
     std::vector<BaseContainer> actions;
     Bool CreateLayout() override {
-        AddCustomGui(10, customGui::LumoraFloat3Slider, "Size", layoutFlag::fillWidth, 0, 0, {});
+        AddCustomGui(10, pluginId::LumoraFloat3Slider, "Size", layoutFlag::fillWidth, 0, 0, {});
         return true;
     }
     Bool Command(Int32, const BaseContainer& message) override {
@@ -66,10 +67,10 @@ TEST_F(CustomGuiTest, AVectorIsDraggedAlongOneAxis) {
     enum : Int32 { secondRow = 1002, sliderArea = 1002 };
     VectorWindow window;
     ASSERT_TRUE(window.Open(dialogType::DLG_TYPE_ASYNC, -1, 0, 0, 420, 120));
-    auto* vector = window.FindCustomGui<iCustomGui>(10, customGui::LumoraFloat3Slider);
+    auto* vector = window.FindCustomGui<iCustomGui>(10, pluginId::LumoraFloat3Slider);
     ASSERT_TRUE(vector);
     vector->SetData(GeData(Vector(1, 2, 3)));
-    auto* row = vector->FindCustomGui<iCustomGui>(secondRow, customGui::LumoraFloatSlider);
+    auto* row = vector->FindCustomGui<iCustomGui>(secondRow, pluginId::LumoraFloatSlider);
     ASSERT_TRUE(row);
     GeUserArea* area = bench::findArea(*row, sliderArea);
     ASSERT_TRUE(area);
@@ -91,7 +92,7 @@ TEST_F(AttributeTest, NumbersAndColorsAreDraggedAndTypedInOneUndoStepEach) {
     enum : Int32 { numberField = 1001, sliderArea, greenArea = 1002 };
     show({roughnessGroup, diffuseGroup});
 
-    iCustomGui* slider = guiOf(roughness, customGui::LumoraFloatSlider);
+    iCustomGui* slider = guiOf(roughness, pluginId::LumoraFloatSlider);
     ASSERT_TRUE(slider);
     GeUserArea* area = bench::findArea(*slider, sliderArea);
     ASSERT_TRUE(area);
@@ -99,13 +100,13 @@ TEST_F(AttributeTest, NumbersAndColorsAreDraggedAndTypedInOneUndoStepEach) {
     ASSERT_TRUE(bench::drag(*area, {{width / 8, 5}, {width / 4, 5}, {width / 2, 5}}));
     bench::settle();
     EXPECT_NEAR(valueOf(roughness).GetFloat(), 0.5, 0.05);
-    slider = guiOf(roughness, customGui::LumoraFloatSlider);
+    slider = guiOf(roughness, pluginId::LumoraFloatSlider);
     ASSERT_TRUE(bench::enter(*slider, numberField, 0.25));
     bench::settle();
     EXPECT_EQ(valueOf(roughness).GetFloat(), 0.25);
 
     const Vector before = valueOf(color).GetVector();
-    area = bench::findArea(*guiOf(color, customGui::LumoraColorGui), greenArea);
+    area = bench::findArea(*guiOf(color, pluginId::LumoraColorGui), greenArea);
     ASSERT_TRUE(area);
     ASSERT_TRUE(bench::drag(*area, {{area->GetWidth() / 2, 5}, {3, 5}}));
     bench::settle();
@@ -128,7 +129,7 @@ TEST_F(AttributeTest, ColorsHaveTheHostsFieldAloneWhenAskedFor) {
     enum : Int32 { diffuseGroup = 2642, color = 2515, colorField = 1011, greenArea = 1002 };
     pluginPrefs->colorGuiType = 2;
     show({diffuseGroup});
-    iCustomGui* gui = guiOf(color, customGui::LumoraColorGui);
+    iCustomGui* gui = guiOf(color, pluginId::LumoraColorGui);
     ASSERT_TRUE(gui);
     EXPECT_FALSE(bench::findArea(*gui, greenArea));
     ASSERT_TRUE(bench::enter(*gui, colorField, Vector(0, 1, 0)));

@@ -1,6 +1,7 @@
 // Pictures, previews, gadgets, menus and scripts that several windows share.
 #include "catalogues/icons.h"
 #include "catalogues/nodeCatalog.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/files/textFile.h"
 #include "core/lumoraLive.h"
@@ -78,7 +79,7 @@ TEST_F(WidgetsTest, PreviewsShowTheEnginesPicture) {
 }
 
 TEST_F(WidgetsTest, StoredPreviewsFitTheirBitmap) {
-    const AutoFree<BaseMaterial> material(BaseMaterial::Alloc(materialType::LumoraMaterial));
+    const AutoFree<BaseMaterial> material(BaseMaterial::Alloc(pluginId::LumoraMaterial));
     std::vector<UInt8> pixels(4 * 4 * 4, 255);
     pixels[4 * 4 + 4 + 1] = 17; // green of the second pixel in the second row
     const Bytes packed = Compress(pixels.data(), Int64(pixels.size()));

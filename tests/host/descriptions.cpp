@@ -68,7 +68,7 @@ protected:
                 float power "Power" default=1.5 minimum=0, maximum=10 unit=length
                 int32 kind default=hard choices={ sample::soft "Soft",
                                                   hard }
-                color tint default=(1, 0.5, 0) customGui=LumoraColorGui animate=off
+                color tint default=(1, 0.5, 0) customGui=inputLink animate=off
                 separator 0 line
                 group 200 "More" { 
                     bool 2000 "On" default
@@ -109,7 +109,7 @@ TEST_F(DescriptionTest, ResourceSaysElementsDefaultsAndTexts) {
     const BaseContainer choices = kind.GetContainer(descKey::choices);
     EXPECT_EQ(choices.GetIndexId(1), 1);
     EXPECT_EQ(choices.GetString(1), String("Hard"));
-    EXPECT_EQ(description->GetParameterI(1010)->GetInt32(descKey::customGui), customGui::LumoraColorGui);
+    EXPECT_EQ(description->GetParameterI(1010)->GetInt32(descKey::customGui), customGui::inputLink);
     EXPECT_EQ(description->GetParameterI(2001)->GetContainer(descKey::accept).GetIndexId(0), baseType::shader);
 
     // A new node holds the stated defaults and nothing else.

@@ -56,7 +56,7 @@ TEST_F(HostSceneFile, EverythingComesBack) {
     material->InsertShader(shader);
     BaseShader::Alloc(shaderType::bitmapShader)->InsertUnder(shader);
     material->GetDataInstance()->SetLink(standardParam::colorLink, shader);
-    material->AddUniqueID(uniqueId::uniqueIdApplication, "\0\xff bytes", 8);
+    material->AddUniqueID(1036442, "\0\xff bytes", 8);
 
     BaseObject* group = inserted(*document, BaseObject::Alloc(objectType::null));
     group->SetMl(MatrixMove({1, 2, 3}) * MatrixRotX(0.3));

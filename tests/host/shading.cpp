@@ -263,7 +263,7 @@ TEST_F(ShadingTest, ViewportTextureFollowsChangesAndUpdates) {
     EXPECT_EQ(PicturedMaterial::calls, std::vector<std::string>{"InitGLImage 256"});
     PicturedMaterial::calls.clear();
     document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 2);
-    material->SetParameter(nodeEntry::previewSize, GeData(Int32(7)));
+    material->SetParameter(materialEntry::previewSize, GeData(Int32(7)));
     EXPECT_EQ(viewportTexture(material)->GetBw(), 128);
     material->Update(false, true);
     PicturedMaterial::hasPicture = false;

@@ -288,7 +288,7 @@ TEST(HostGradient, ColorsRunBetweenKnotsWhateverTheirOrder) {
 
     Gradient same = gradient;
     EXPECT_EQ(same.GetText(), gradient.GetText());
-    same.SetData(nodeEntry::gradientInterpolation, 3);
+    same.SetData(gradientEntry::interpolation, 3);
     EXPECT_NE(same.GetText(), gradient.GetText());
 }
 

@@ -1,5 +1,6 @@
 // What a person edits while the scene renders, and what the picture shows of it.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
@@ -136,7 +137,7 @@ TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
     front->InsertTag(selection);
     document->InsertObject(front);
     BaseMaterial *other = addMaterial("other", kBlue), *shared = addMaterial("shared", kRed);
-    BaseList2D* color = addShaderToLink(shared, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    BaseList2D* color = addShaderToLink(shared, nodes::universalMaterial::albedoLink, pluginId::RgbSpectrum);
     color->SetParameter(nodes::rgbSpectrum::color, kRed);
     startInViewer();
     ASSERT_TRUE(shows('r'));
@@ -284,9 +285,9 @@ TEST_F(EditsTest, WhoAsksBeforeTheHostHasEvaluatedAnEditLosesNothing) {
 
 TEST_F(EditsTest, AShaderOfAStackedMaterialIsFollowedAtOnce) {
     BaseMaterial* top = addMaterial("top", kRed);
-    BaseList2D* albedo = addShaderToLink(top, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    BaseList2D* albedo = addShaderToLink(top, nodes::universalMaterial::albedoLink, pluginId::RgbSpectrum);
     albedo->SetParameter(nodes::rgbSpectrum::color, kRed);
-    BaseList2D* opacity = addShaderToLink(top, nodes::universalMaterial::opacityLink, shaderType::FloatTexture);
+    BaseList2D* opacity = addShaderToLink(top, nodes::universalMaterial::opacityLink, pluginId::FloatTexture);
     opacity->SetParameter(1080, 1.0);
     auto* tag = static_cast<TextureTag*>(BaseTag::Alloc(tagType::texture));
     tag->SetMaterial(top);
@@ -302,7 +303,7 @@ TEST_F(EditsTest, AShaderOfAStackedMaterialIsFollowedAtOnce) {
 }
 
 TEST_F(EditsTest, ThePictureFollowsTheCodeEditor) {
-    BaseList2D* texture = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::OslTexture);
+    BaseList2D* texture = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::OslTexture);
     texture->SetParameter(1901, "shader s(float green = 1, output color out = 0) { out = color(1, 0, 0); }");
     startInViewer();
     ASSERT_TRUE(shows('r'));
@@ -371,7 +372,7 @@ TEST_F(EditsTest, TheHostsRenderSettingsChangeOnlyPasses) {
     RenderData* data = RenderData::Alloc();
     document->InsertRenderData(data);
     document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     data->InsertVideoPost(videoPost);
     startInViewer();
     liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
@@ -390,13 +391,13 @@ TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
     RenderData* data = RenderData::Alloc();
     document->InsertRenderData(data);
     document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     data->InsertVideoPost(videoPost);
-    BaseShader* aov = BaseShader::Alloc(shaderType::RenderPassAOV);
+    BaseShader* aov = BaseShader::Alloc(pluginId::RenderPassAOV);
     videoPost->InsertShader(aov);
     videoPost->SetParameter(videoPostParam::aovCount, 1);
     videoPost->SetParameter(videoPostParam::firstAov, GeData(BaseLink(aov)));
-    BaseList2D* color = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::RgbSpectrum);
+    BaseList2D* color = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::RgbSpectrum);
     startInViewer();
     BaseList2D* shaders[] = {aov, color};
     for (BaseList2D*& shader : shaders) BaseList2D::Free(shader);

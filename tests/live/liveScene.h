@@ -1,6 +1,7 @@
 // The module with a document that shows one cube with a material, and the live render of it.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -28,7 +29,7 @@ protected:
     }
     BaseMaterial* addMaterial(const char* name, const Vector& color) const {
         constexpr Int32 kAlbedo = 2515;
-        BaseMaterial* made = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* made = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         made->SetName(name);
         made->SetParameter(kAlbedo, color);
         document->InsertMaterial(made);

@@ -1,5 +1,6 @@
 // Whatever is edited while the scene renders, in whatever order: the engine ends where a new send would.
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
@@ -316,7 +317,7 @@ protected:
             {motionBlurMode, Int32(pick(3))},
         };
         const auto& [id, value] = values[pick(std::size(values))];
-        set(tagOf(object, tagType::LumoraObjectTag), id, value);
+        set(tagOf(object, pluginId::LumoraObjectTag), id, value);
     }
 
     std::string editAtRandom() {
@@ -354,12 +355,12 @@ protected:
              [&] { set(pickObject(objectType::instance), instanceParam::reference, BaseLink(&any)); }},
             {"clones", [&] { set(pickObject(objectType::cloner), clonerParam::count, Int32(number)); }},
             {"effector", [&] { set(pickObject(objectType::Obaseeffector), effectorParam::color, Vector(number)); }},
-            {"scattered", [&] { set(pickObject(objectType::ScatterObject), scatterParam::count, Int32(number)); }},
+            {"scattered", [&] { set(pickObject(pluginId::ScatterObject), scatterParam::count, Int32(number)); }},
             {"shown in the view",
-             [&] { set(pickObject(objectType::ScatterObject), scatterParam::display, Int32(pick(5))); }},
-            {"solid", [&] { set(pickObject(objectType::GeodexObject), 4106, number * 5); }},
+             [&] { set(pickObject(pluginId::ScatterObject), scatterParam::display, Int32(pick(5))); }},
+            {"solid", [&] { set(pickObject(pluginId::GeodexObject), 4106, number * 5); }},
             {"kind of volume",
-             [&] { set(pickObject(objectType::VolumeObject), volumeObjectParam::kind, Int32(1 + pick(3))); }},
+             [&] { set(pickObject(pluginId::VolumeObject), volumeObjectParam::kind, Int32(1 + pick(3))); }},
             {"time", [&] { document->SetTime(BaseTime(number, 30)); }},
             {"undo", [&] { document->DoUndo(); }},
             {"undo all",
@@ -429,13 +430,13 @@ protected:
     std::vector<const nodes::Node*> tablesOf(const BaseList2D& node) const {
         namespace tags = nodes::tags;
         switch (node.GetType()) {
-        case tagType::LumoraCameraTag:
+        case pluginId::LumoraCameraTag:
             return {&tags::camera, &tags::cameraImager, &tags::cameraPostProcessing};
-        case tagType::LumoraLightTag:
+        case pluginId::LumoraLightTag:
             return {&tags::light, &tags::pointLight, &tags::spotLight};
-        case tagType::LumoraDayLightTag:
+        case pluginId::LumoraDayLightTag:
             return {&tags::daylight};
-        case tagType::LumoraEnvironmentTag:
+        case pluginId::LumoraEnvironmentTag:
             return {&tags::environment};
         default:
             return {nodes::findByHost(node.GetType())};
@@ -463,16 +464,16 @@ protected:
         std::vector<Int32> types;
         switch (accepts) {
         case emission:
-            types = {shaderType::TextureEmission, shaderType::BlackBodyEmission};
+            types = {pluginId::TextureEmission, pluginId::BlackBodyEmission};
             break;
         case medium:
-            types = {shaderType::AbsorptionMedium, shaderType::ScatteringMedium, shaderType::RandomWalkMedium};
+            types = {pluginId::AbsorptionMedium, pluginId::ScatteringMedium, pluginId::RandomWalkMedium};
             break;
         case displacement:
-            types = {shaderType::LumoraDisplacement};
+            types = {pluginId::LumoraDisplacement};
             break;
         case materialLayer:
-            types = {shaderType::MaterialLayer};
+            types = {pluginId::MaterialLayer};
             break;
         default:
             types = {shaderType::colorShader,        shaderType::bitmapShader,
@@ -484,8 +485,8 @@ protected:
             for (const nodes::Node* table : nodes::all())
                 if (table->category != 0 && (table->category & ~kTextures) == 0) types.push_back(table->host);
         }
-        if (kind == nodes::Kind::transform) types = {shaderType::Transform};
-        if (kind == nodes::Kind::projection) types = {shaderType::TextureProjection};
+        if (kind == nodes::Kind::transform) types = {pluginId::Transform};
+        if (kind == nodes::Kind::projection) types = {pluginId::TextureProjection};
         return BaseShader::Alloc(pickFrom(types));
     }
 

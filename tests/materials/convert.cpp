@@ -1,4 +1,5 @@
 // "Material Convert": materials of the host and mixes become the module's own, on all objects and in one undo step.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/drawn.h"
@@ -18,7 +19,7 @@ protected:
         return tag->GetMaterial();
     }
     BaseMaterial* mix(BaseMaterial* first, BaseMaterial* second, Float amount) {
-        BaseMaterial* made = addMaterial(materialType::LumoraMixMaterial);
+        BaseMaterial* made = addMaterial(pluginId::LumoraMixMaterial);
         set(made, 1271, first);
         set(made, 1272, second);
         set(made, 1277, amount);
@@ -46,7 +47,7 @@ TEST_F(Convert, AMixBecomesLayersOfTheSameShares) {
     };
     for (const auto& each : cases) {
         BaseMaterial* composite = convert(each.mix);
-        ASSERT_EQ(composite->GetType(), materialType::LumoraBlendMaterial);
+        ASSERT_EQ(composite->GetType(), pluginId::LumoraBlendMaterial);
         EXPECT_EQ(getPrmInt(composite, 1200, 0), 3);
         for (Int32 i = 0; i < 3; ++i) {
             const BaseShader* layer = getShader(composite, 1300 + 2 - i);
@@ -68,12 +69,12 @@ TEST_F(Convert, TexturesOfAMixedMaterialComeAlong) {
     constexpr std::pair<Int32, Int32> kLinks[] = {{2517, 1406}, {2533, 1408}, {2605, 1419},
                                                   {2625, 1423}, {2621, 1424}, {2539, 1414}};
     BaseMaterial* textured = addMaterial();
-    for (const auto& [link, inLayer] : kLinks) set(textured, link, addShader(shaderType::ChecksMixTexture, textured));
+    for (const auto& [link, inLayer] : kLinks) set(textured, link, addShader(pluginId::ChecksMixTexture, textured));
     const BaseShader* layer = getShader(convert(mix(textured, nullptr, 0.5)), 1300);
     ASSERT_TRUE(layer);
     for (const auto& [link, inLayer] : kLinks) {
         const BaseShader* texture = getShader(layer, inLayer);
-        EXPECT_TRUE(texture && texture->GetType() == shaderType::ChecksMixTexture) << inLayer;
+        EXPECT_TRUE(texture && texture->GetType() == pluginId::ChecksMixTexture) << inLayer;
     }
 }
 
@@ -99,10 +100,10 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     set(plain, luminanceBrightness, 0.7);
 
     const BaseMaterial* made = convert(plain);
-    ASSERT_EQ(made->GetType(), materialType::LumoraMaterial);
+    ASSERT_EQ(made->GetType(), pluginId::LumoraMaterial);
     EXPECT_EQ(made->GetName(), plain->GetName());
     const BaseShader *weaker = getShader(made, 2539), *bump = getShader(weaker, 1140);
-    ASSERT_TRUE(bump && bump->GetType() == shaderType::ImageTexture);
+    ASSERT_TRUE(bump && bump->GetType() == pluginId::ImageTexture);
     EXPECT_EQ(getPrmString(bump, 1100), "wood.png");
     EXPECT_EQ(getPrmInt(bump, 2001, 0), 30);
     EXPECT_EQ(bump->GetDataInstance()->GetTime(2007), BaseTime(2, 25));
@@ -114,7 +115,7 @@ TEST_F(Convert, AStandardMaterialKeepsItsChannels) {
     EXPECT_TRUE(getPrmBool(emission, 2175, false)); // else large objects glow less
     document->DoUndo();
     EXPECT_EQ(tag->GetMaterial(), plain);
-    EXPECT_FALSE(document->GetFirstMaterial()->GetType() == materialType::LumoraMaterial &&
+    EXPECT_FALSE(document->GetFirstMaterial()->GetType() == pluginId::LumoraMaterial &&
                  getShader(document->GetFirstMaterial(), 2539));
 }
 
@@ -227,11 +228,11 @@ TEST_F(Convert, MaterialsOfOtherRenderersKeepWhatTheyLetThroughAndTheirRelief) {
     set(foreign, clearness, 0.25);
     set(foreign, bumpOn, true);
     set(foreign, bumpAmount, 0.5);
-    set(foreign, bumpLink, addShader(shaderType::MarbleTexture));
+    set(foreign, bumpLink, addShader(pluginId::MarbleTexture));
     const BaseMaterial* made = convert(foreign);
     EXPECT_EQ(getPrmVector(made, 2546, {}), Vector(0.75));
     const BaseShader* relief = getShader(made, 2539);
-    ASSERT_TRUE(relief && relief->GetType() == shaderType::MultiplyTexture);
+    ASSERT_TRUE(relief && relief->GetType() == pluginId::MultiplyTexture);
     EXPECT_EQ(getPrmFloat(getShader(relief, 1141), 1080, 0), 0.5);
     document->DoUndo();
 
@@ -284,7 +285,8 @@ TEST_F(Convert, DiffuseLayersStayDiffuse) {
 
 TEST_F(Convert, TheModulesOwnMaterialsStay) {
     using namespace materialType;
-    for (const Int32 type : {Int32(materialType::LumoraMaterial), Int32(HairMaterial), Int32(StandardSurface),
+    using namespace pluginId;
+    for (const Int32 type : {Int32(pluginId::LumoraMaterial), Int32(HairMaterial), Int32(StandardSurface),
                              Int32(LumoraLayeredMaterial), Int32(LumoraPortal), Int32(type1017730)}) {
         BaseMaterial* own = addMaterial(type);
         EXPECT_EQ(convert(own), own) << type;
@@ -299,7 +301,7 @@ TEST_F(Convert, UnknownMaterialsBecomePlainOnes) {
     BaseMaterial* unknown = addMaterial(kUnknown);
     unknown->SetName("Velvet");
     const BaseMaterial* made = convert(unknown);
-    EXPECT_EQ(made->GetType(), materialType::LumoraMaterial);
+    EXPECT_EQ(made->GetType(), pluginId::LumoraMaterial);
     EXPECT_EQ(made->GetName(), "Velvet");
 }
 

@@ -2,6 +2,7 @@
 // place in the engine, and a second conversion changes nothing. The numbers of the tables themselves are proven by the
 // cases of the other tests.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "tests/materials/scene.h"
@@ -16,15 +17,14 @@ namespace {
 
 // Rows of these are sent by hand, and proven one by one beside this test.
 constexpr Int32 kByHand[] = {
-    shaderType::GradientTexture,  shaderType::ToonRampTexture,   shaderType::VolumeGradient,
-    shaderType::CompositeTexture, shaderType::DisplacementMixer, shaderType::AOVNode,
-    shaderType::RenderPassAOV,
+    pluginId::GradientTexture,   pluginId::ToonRampTexture, pluginId::VolumeGradient, pluginId::CompositeTexture,
+    pluginId::DisplacementMixer, pluginId::AOVNode,         pluginId::RenderPassAOV,
 };
 // These stand for what they lead to.
-constexpr Int32 kWithoutNode[] = {shaderType::RefShader, shaderType::NodeGraphTexture, shaderType::CustomValue};
+constexpr Int32 kWithoutNode[] = {pluginId::RefShader, pluginId::NodeGraphTexture, pluginId::CustomValue};
 
 // Disabling these changes nothing.
-constexpr Int32 kAlwaysOn[] = {shaderType::LumoraSubMaterial, shaderType::CompositeTextureLayer};
+constexpr Int32 kAlwaysOn[] = {pluginId::LumoraSubMaterial, pluginId::CompositeTextureLayer};
 
 // ---- What the engine should hold
 
@@ -216,7 +216,7 @@ TEST_F(EveryNode, SendsEachParameterToItsPlaceAndNothingTwice) {
             selector = row.value;
             for (const auto& choice : row.choices) kinds.insert(choice.id);
         }
-        if (table->host == shaderType::TriplanarTexture) set(node, nodes::triplanar::singleTexture, false);
+        if (table->host == pluginId::TriplanarTexture) set(node, nodes::triplanar::singleTexture, false);
         if (selector < 0) kinds = {0};
         for (const Int32 kind : kinds) {
             SCOPED_TRACE("kind " + std::to_string(kind));

@@ -1,4 +1,5 @@
 // The host's shaders and materials, as the engine shows them.
+#include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -181,10 +182,10 @@ TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
     document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
     manager.readDocument();
     constexpr Int32 kOslCode = 1901;
-    for (const Int32 type : {shaderType::ChecksMixTexture, shaderType::NoiseTexture, shaderType::OslTexture}) {
+    for (const Int32 type : {pluginId::ChecksMixTexture, pluginId::NoiseTexture, pluginId::OslTexture}) {
         SCOPED_TRACE(type);
         BaseShader* texture = addShader(type);
-        if (type == shaderType::OslTexture)
+        if (type == pluginId::OslTexture)
             set(texture, kOslCode, String("shader s(output color out = 0) { out = color(u, v, 0); }"));
         BaseShader* wrapper = addShader(shaderType::textureShader1011111);
         set(wrapper, textureShader1011111Param::inputLink, texture);

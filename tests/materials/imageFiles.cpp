@@ -1,4 +1,5 @@
 // Image files: grids and sequences of them.
+#include "catalogues/pluginIds.h"
 #include "tests/materials/drawn.h"
 #include "tests/support/film.h"
 
@@ -19,7 +20,7 @@ protected:
         return path;
     }
     BaseShader* addTiles(const std::string& first, Int32 columns, Int32 rows) {
-        BaseShader* tiles = addShader(shaderType::ImageTiles);
+        BaseShader* tiles = addShader(pluginId::ImageTiles);
         set(tiles, 1100, String(first));
         set(tiles, 1114, columns);
         set(tiles, 1115, rows);
@@ -83,8 +84,8 @@ TEST_F(ImageFiles, OfTilesAreNamedByTheirNumbers) {
 TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
     const std::string first = save("shot_1.png", {1, 0, 0});
     save("shot_2.png", {0, 1, 0});
-    for (const Int32 type :
-         {shaderType::ImageTexture, shaderType::ImageTiles, shaderType::InstanceColor, shaderType::bitmapShader}) {
+    for (const Int32 type : std::initializer_list<Int32>{pluginId::ImageTexture, pluginId::ImageTiles,
+                                                         pluginId::InstanceColor, shaderType::bitmapShader}) {
         SCOPED_TRACE(type);
         BaseShader* shader = addShader(type);
         set(shader, 1000, Filename(String(first))); // of the host's
@@ -104,7 +105,7 @@ TEST_F(ImageFiles, OfMoviesAndBakedSequencesPlayAlong) {
     enum Mode : Int32 { once, loop, pingPong };
     constexpr Int32 kTiming = 2004, kMode = 2005;
     for (const char* name : {"clip2.avi", "clip2.mov", "shot_00.png"}) {
-        for (const Int32 type : {shaderType::ImageTexture, shaderType::bitmapShader}) {
+        for (const Int32 type : std::initializer_list<Int32>{pluginId::ImageTexture, shaderType::bitmapShader}) {
             for (const Bool baked : {false, true}) {
                 SCOPED_TRACE(std::string(name) + " in " + std::to_string(type) + (baked ? " baked" : ""));
                 BaseShader* image = addShader(type);
@@ -133,7 +134,7 @@ TEST_F(ImageFiles, OfMoviesAndBakedSequencesPlayAlong) {
 }
 
 TEST_F(ImageFiles, AreReadAgainForTheSceneNotForPreviews) {
-    for (const Int32 type : {shaderType::ImageTexture, shaderType::ImageTiles, shaderType::InstanceColor}) {
+    for (const Int32 type : {pluginId::ImageTexture, pluginId::ImageTiles, pluginId::InstanceColor}) {
         SCOPED_TRACE(type);
         BaseShader* shader = addShader(type);
         set(shader, 1100, String(save("wall_1.png", Vector(1))));
@@ -150,7 +151,7 @@ TEST_F(ImageFiles, AreReadAgainForTheSceneNotForPreviews) {
 
 // An image chosen after colours of an object looks as one that was there from the start.
 TEST_F(ImageFiles, OfInstancesKeepTheirColors) {
-    BaseShader* shader = addShader(shaderType::InstanceColor);
+    BaseShader* shader = addShader(pluginId::InstanceColor);
     set(shader, 1100, String(save("grey.png", Vector(0.5))));
     const Float3 before = draw(translate(shader)).at(kEdge / 2);
     BaseObject* cloner = BaseObject::Alloc(objectType::cloner);

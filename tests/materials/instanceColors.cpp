@@ -1,5 +1,6 @@
 // Clones with colours of their own.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "tests/scene/renderedScene.h"
 
@@ -20,10 +21,10 @@ protected:
         square->SetParameter(primitiveParam::planeWidth, 80.0);
         square->SetParameter(primitiveParam::planeHeight, 80.0);
         square->SetParameter(primitiveParam::axis, 5);
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         static_cast<TextureTag*>(square->MakeTag(tagType::texture))->SetMaterial(material);
-        shader = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InstanceColor);
+        shader = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::InstanceColor);
         shader->SetParameter(1115, 1); // from an object
     }
     void takeFrom(BaseList2D* source) { shader->SetParameter(1116, GeData(BaseLink(source))); }

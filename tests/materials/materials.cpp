@@ -1,5 +1,6 @@
 // Host materials as engine materials, and what an edit costs.
 #include "catalogues/nodes/node.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -71,7 +72,7 @@ TEST_F(Materials, ChannelsSendShaderColorOrNumber) {
         EXPECT_EQ(input()->type(), NodeType::floatTexture);
         EXPECT_EQ(input()->getFloat(Attribute::value), 0.5F);
 
-        BaseShader* shader = BaseShader::Alloc(shaderType::RgbSpectrum);
+        BaseShader* shader = BaseShader::Alloc(pluginId::RgbSpectrum);
         own->InsertShader(shader);
         set(own, channel.link, shader);
         const MatRecord* record = update(own);
@@ -126,11 +127,11 @@ TEST_F(Materials, AnEditOfAnyShaderReachesItsMaterialOnlyAndOnce) {
     BaseMaterial* others[3];
     for (BaseMaterial*& other : others) {
         other = addMaterial();
-        set(other, 2517, addShader(shaderType::NoiseTexture, other));
+        set(other, 2517, addShader(pluginId::NoiseTexture, other));
     }
-    BaseShader *mix = addShader(shaderType::MixTexture), *noise = addShader(shaderType::NoiseTexture),
-               *place = addShader(shaderType::Transform), *gradient = addShader(shaderType::GradientTexture),
-               *color = addShader(shaderType::RgbSpectrum), *projection = addShader(shaderType::TextureProjection);
+    BaseShader *mix = addShader(pluginId::MixTexture), *noise = addShader(pluginId::NoiseTexture),
+               *place = addShader(pluginId::Transform), *gradient = addShader(pluginId::GradientTexture),
+               *color = addShader(pluginId::RgbSpectrum), *projection = addShader(pluginId::TextureProjection);
     auto* cube = BaseObject::Alloc(objectType::null);
     document->InsertObject(cube);
     set(material, 2517, mix);
@@ -178,7 +179,7 @@ TEST_F(Materials, AnEditOfAnyShaderReachesItsMaterialOnlyAndOnce) {
 
 TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
     BaseMaterial* gone = addMaterial();
-    BaseShader* noise = addShader(shaderType::NoiseTexture);
+    BaseShader* noise = addShader(pluginId::NoiseTexture);
     set(material, 2517, noise);
     update(material);
     items.clear();
@@ -198,7 +199,7 @@ TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
 TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
     const std::string first = home.path + "/first.png", second = home.path + "/second.png";
     for (const std::string& file : {first, second}) std::ofstream(file) << "picture";
-    BaseShader* image = addShader(shaderType::ImageTexture);
+    BaseShader* image = addShader(pluginId::ImageTexture);
     set(material, 2517, image);
     set(image, 1100, String(first));
     ApiNode* node = update(material)->apiMat->connectedNode(Pin::diffuse);
@@ -221,14 +222,14 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     const auto countLines = [](const char* text) {
         return std::ranges::count_if(consoleLines(), [&](const String& line) { return line.Contains(text); });
     };
-    BaseShader *add = addShader(shaderType::AddTexture), *invert = addShader(shaderType::InvertTexture),
-               *image = addShader(shaderType::ImageTexture);
+    BaseShader *add = addShader(pluginId::AddTexture), *invert = addShader(pluginId::InvertTexture),
+               *image = addShader(pluginId::ImageTexture);
     set(material, 2517, add);
     set(add, 1140, invert);
     set(add, 1141, image);
     set(invert, 1110, add);
     set(image, 1100, String("no/such/wood.png"));
-    BaseShader* reference = addShader(shaderType::RefShader);
+    BaseShader* reference = addShader(pluginId::RefShader);
     set(material, 2533, reference);
     set(reference, 1400, reference);
     const MatRecord* record = update(material);
@@ -243,8 +244,7 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     EXPECT_EQ(countLines("leads back to itself"), 2); // one for each circle
     EXPECT_EQ(countLines("FILE is not found:no/such/wood.png (warning)"), 1);
 
-    BaseMaterial *first = addMaterial(materialType::LumoraMixMaterial),
-                 *second = addMaterial(materialType::LumoraMixMaterial);
+    BaseMaterial *first = addMaterial(pluginId::LumoraMixMaterial), *second = addMaterial(pluginId::LumoraMixMaterial);
     set(first, 1271, material);
     set(first, 1272, second);
     set(second, 1271, first);
@@ -279,7 +279,7 @@ TEST_F(Materials, PartsWhoseShineIsSwitchedOffAreDull) {
         Pin pin;
     } cases[] = {{2, 1472, 1438, Pin::specular}, {4, 1475, 1440, Pin::reflection}};
     for (const auto& [kind, toggle, value, pin] : cases) {
-        BaseShader* part = addShader(shaderType::LumoraSubMaterial);
+        BaseShader* part = addShader(pluginId::LumoraSubMaterial);
         set(part, 1400, kind);
         set(part, value, 0.5);
         const auto shine = [&] {
@@ -294,7 +294,7 @@ TEST_F(Materials, PartsWhoseShineIsSwitchedOffAreDull) {
 }
 
 TEST_F(Materials, OneShaderAlone) {
-    BaseShader* noise = addShader(shaderType::NoiseTexture);
+    BaseShader* noise = addShader(pluginId::NoiseTexture);
     set(material, 2509, 2516);
     set(material, 2533, noise);
     update(material);
@@ -319,7 +319,7 @@ TEST_F(Materials, CopiesAreFoundByTheirKey) {
 }
 
 TEST_F(Materials, MixesHoldTheMaterialsThatTheyMix) {
-    BaseMaterial* mix = addMaterial(materialType::LumoraMixMaterial);
+    BaseMaterial* mix = addMaterial(pluginId::LumoraMixMaterial);
     if (!mix) GTEST_SKIP() << "the class is not there yet";
     set(mix, 1271, material);
     const MatRecord* record = update(mix);
@@ -327,8 +327,8 @@ TEST_F(Materials, MixesHoldTheMaterialsThatTheyMix) {
 }
 
 TEST_F(Materials, WhatAnUndoBringsBackShowsInAllThatUseIt) {
-    BaseShader* noise = addShader(shaderType::NoiseTexture);
-    BaseMaterial *user = addMaterial(), *mix = addMaterial(materialType::LumoraMixMaterial);
+    BaseShader* noise = addShader(pluginId::NoiseTexture);
+    BaseMaterial *user = addMaterial(), *mix = addMaterial(pluginId::LumoraMixMaterial);
     set(user, 2517, noise);
     set(mix, 1271, material);
     const auto shown = [&](BaseMaterial* of, Pin pin) {
@@ -378,8 +378,8 @@ TEST_F(MaterialThreads, GiveTheNodesThatOneAfterTheOtherGives) {
         for (const nodes::Node* table : nodes::all()) {
             BaseShader* shader = findNodeClass(table->host) ? addShader(table->host, own) : nullptr;
             if (!shader) continue;
-            if (table->host == shaderType::ImageTexture) set(shader, 1100, String(picture));
-            BaseShader* sum = addShader(shaderType::AddTexture, own);
+            if (table->host == pluginId::ImageTexture) set(shader, 1100, String(picture));
+            BaseShader* sum = addShader(pluginId::AddTexture, own);
             set(sum, 1140, shader);
             set(sum, 1141, std::exchange(all, sum));
         }

@@ -1,5 +1,6 @@
 // Scripts on their way into the engine, and their inputs as parameters of the host's node.
 #include "materials/osl/osl.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "materials/materialPreview.h"
 #include "materials/osl/glsl.h"
@@ -13,7 +14,7 @@ class OslScripts : public MaterialTest {
 protected:
     void SetUp() override {
         MaterialTest::SetUp();
-        shader = addShader(shaderType::OslTexture);
+        shader = addShader(pluginId::OslTexture);
         ASSERT_TRUE(shader);
     }
 
@@ -139,7 +140,7 @@ TEST_F(OslScripts, OnlyTheSceneServesARequest) {
 }
 
 TEST_F(OslScripts, ProjectionsRunThemToo) {
-    BaseShader* projection = addShader(shaderType::TextureProjection);
+    BaseShader* projection = addShader(pluginId::TextureProjection);
     set(projection, 1360, 7);
     set(projection, 1901, "shader s(float turns = 3, output point uvw = 0) { uvw = point(u * turns, v, 0); }");
     const ApiNode* node = translate(projection);

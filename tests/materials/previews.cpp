@@ -1,5 +1,6 @@
 // Previews of materials: pictures from a thread of their own, and the viewer's preview mode.
 #include "platform/host/rendering/previews.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -190,16 +191,16 @@ TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
 
 TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
     const Vector blue(0, 0, 1);
-    BaseMaterial* surface = make(materialType::StandardSurface);
+    BaseMaterial* surface = make(pluginId::StandardSurface);
     surface->SetParameter(DescID(2517), blue);
     surface->SetParameter(DescID(2523), 0.0);
-    BaseMaterial* hair = make(materialType::HairMaterial);
+    BaseMaterial* hair = make(pluginId::HairMaterial);
     hair->SetParameter(DescID(2601), blue);
     hair->SetParameter(DescID(2618), Vector());
-    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    BaseMaterial* mix = make(pluginId::LumoraMixMaterial);
     for (const Int32 link : {1271, 1272}) mix->SetParameter(DescID(link), BaseLink(surface));
-    BaseMaterial* composite = make(materialType::LumoraBlendMaterial);
-    BaseMaterial* layered = make(materialType::LumoraLayeredMaterial);
+    BaseMaterial* composite = make(pluginId::LumoraBlendMaterial);
+    BaseMaterial* layered = make(pluginId::LumoraLayeredMaterial);
     for (BaseMaterial* each : {composite, layered}) {
         AttributeView({each}).press(DescID(1422));
         BaseList2D* part = getPrmLink(each, 1300);
@@ -215,8 +216,8 @@ TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
         EXPECT_GT(color.z, 40) << each->GetType();
         EXPECT_GT(color.z, color.x + 20) << each->GetType();
     }
-    for (const Int32 type : {Int32(materialType::ShadowCatcherMaterial), Int32(materialType::LumoraPortal),
-                             Int32(materialType::ClippingMaterial)})
+    for (const Int32 type :
+         {Int32(pluginId::ShadowCatcherMaterial), Int32(pluginId::LumoraPortal), Int32(pluginId::ClippingMaterial)})
         EXPECT_NE(middleOf(make(type)), Vector()) << type;
 }
 
@@ -235,12 +236,12 @@ TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
             return last > 0 && isNear(0, 0, *picture) && isNear(last, last, *picture) && isNear(last / 2, 0, *picture);
         });
     };
-    BaseMaterial* own = make(materialType::LumoraMaterial);
+    BaseMaterial* own = make(pluginId::LumoraMaterial);
     own->SetParameter(DescID(2515), Vector(0.8, 0.4, 0.2));
-    BaseMaterial* surface = make(materialType::StandardSurface);
+    BaseMaterial* surface = make(pluginId::StandardSurface);
     surface->SetParameter(DescID(2515), 1.0);
     surface->SetParameter(DescID(2517), Vector(0.8, 0.4, 0.2));
-    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    BaseMaterial* mix = make(pluginId::LumoraMixMaterial);
     for (const Int32 link : {1271, 1272}) mix->SetParameter(DescID(link), BaseLink(own));
     EventAdd();
     bench::settle();
@@ -259,9 +260,9 @@ TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
 
 TEST_F(Thumbnails, AMixLooksTheSameAsLayers) {
     pluginPrefs->previewSamples = 256;
-    BaseMaterial* mix = make(materialType::LumoraMixMaterial);
+    BaseMaterial* mix = make(pluginId::LumoraMixMaterial);
     for (const Int32 link : {1271, 1272}) {
-        BaseMaterial* part = make(materialType::LumoraMaterial);
+        BaseMaterial* part = make(pluginId::LumoraMaterial);
         part->SetParameter(DescID(2509), 2510);
         part->SetParameter(DescID(2515), link == 1271 ? Vector(1, 0, 0) : Vector(0, 0, 1));
         mix->SetParameter(DescID(link), BaseLink(part));
@@ -270,7 +271,7 @@ TEST_F(Thumbnails, AMixLooksTheSameAsLayers) {
     document->SetActiveMaterial(mix);
     convertMaterials();
     BaseMaterial* layers = document->GetFirstMaterial();
-    while (layers && layers->GetType() != materialType::LumoraBlendMaterial) layers = layers->GetNext();
+    while (layers && layers->GetType() != pluginId::LumoraBlendMaterial) layers = layers->GetNext();
     ASSERT_TRUE(layers);
     bench::settle();
     const Vector before = middleOf(mix), after = middleOf(layers);

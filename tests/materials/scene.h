@@ -1,6 +1,7 @@
 // A document with one material, its shaders, and the engine to send them to.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "platform/engine/testing.h"
 #include "tests/support/engine.h"
@@ -18,7 +19,7 @@ protected:
         material = addMaterial();
     }
 
-    BaseMaterial* addMaterial(Int32 type = materialType::LumoraMaterial) {
+    BaseMaterial* addMaterial(Int32 type = pluginId::LumoraMaterial) {
         auto* made = BaseMaterial::Alloc(type);
         document->InsertMaterial(made);
         return made;
@@ -35,7 +36,7 @@ protected:
     }
     // A plain number as a shader, linked into the node.
     BaseShader* linkNumber(BaseList2D* node, Int32 link, Float value = 0.25) {
-        BaseShader* number = addShader(shaderType::FloatTexture);
+        BaseShader* number = addShader(pluginId::FloatTexture);
         set(number, 1080, value);
         set(node, link, number);
         return number;

@@ -1,4 +1,5 @@
 // Shaders as engine nodes: types, values on their pins, linked inputs, and nothing sent twice.
+#include "catalogues/pluginIds.h"
 #include "tests/materials/drawn.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ void setNumber(BaseList2D* node, Int32 id, Float value) {
 }
 
 TEST_F(ShaderTranslation, WholeNumbersOfOldScenesCount) {
-    BaseShader* glow = addShader(shaderType::TextureEmission);
+    BaseShader* glow = addShader(pluginId::TextureEmission);
     glow->SetParameter(DescID(2171), GeData(Int32(3)));
     const ApiNode* node = translate(glow);
     ASSERT_TRUE(node);
@@ -90,17 +91,17 @@ TEST_F(ShaderTranslation, ValuesReachTheirPins) {
 }
 
 TEST_F(ShaderTranslation, ColorsAndVectorsKeepTheirMeaning) {
-    BaseShader* color = addShader(shaderType::RgbSpectrum);
+    BaseShader* color = addShader(pluginId::RgbSpectrum);
     set(color, 1200, Vector(0.2, 0.4, 0.6));
     EXPECT_EQ(translate(color)->getFloat3(Attribute::value), (Lumora::Float3{0.2F, 0.4F, 0.6F}));
 
-    BaseShader* falloff = addShader(shaderType::LumoraFalloffMap);
+    BaseShader* falloff = addShader(pluginId::LumoraFalloffMap);
     set(falloff, 1164, Vector(0, 0, 1));
     EXPECT_EQ(translate(falloff)->getPinFloat3(Pin(327)), (Lumora::Float3{0, 0, -1}));
 
     // These are picked as seen on the screen.
     manager.linearWorkflow = 0;
-    BaseShader* key = addShader(shaderType::ColorKey);
+    BaseShader* key = addShader(pluginId::ColorKey);
     set(key, 1501, Vector(0.5));
     const Lumora::Float3 linear = translate(key)->connectedNode(Pin(827))->getFloat3(Attribute::value);
     EXPECT_NEAR(linear.x, 0.2140F, 1e-3F);
@@ -133,12 +134,12 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
         BaseShader* shader = addShader(linked.shader);
         ASSERT_TRUE(shader);
         if (linked.kind >= 0) set(shader, 1200, linked.kind);
-        if (linked.shader == shaderType::CompositeTexture) set(shader, 1900, 1);
+        if (linked.shader == pluginId::CompositeTexture) set(shader, 1900, 1);
         BaseShader* number = linkNumber(shader, linked.link);
         ApiNode* node = translate(shader);
         ASSERT_TRUE(node);
-        ApiNode* input = linked.shader == shaderType::CompositeTexture ? node->connectedNodeIx(1)
-                                                                       : node->connectedNode(Pin(linked.pin));
+        ApiNode* input = linked.shader == pluginId::CompositeTexture ? node->connectedNodeIx(1)
+                                                                     : node->connectedNode(Pin(linked.pin));
         ASSERT_TRUE(input);
         EXPECT_EQ(input->type(), NodeType::floatTexture);
         EXPECT_EQ(input->getFloat(Attribute::value), 0.25F);
@@ -151,7 +152,7 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
 }
 
 TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
-    BaseShader* transform = addShader(shaderType::Transform);
+    BaseShader* transform = addShader(pluginId::Transform);
     set(transform, 1276, 2.0);
     set(transform, 1277, 4.0);
     transform->GetDataInstance()->SetFloat(1269, 8);
@@ -164,7 +165,7 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     document->InsertObject(cube);
     cube->SetRelPos({100, 0, 50});
     cube->SetRelScale({2, 2, 2});
-    BaseShader* projection = addShader(shaderType::TextureProjection);
+    BaseShader* projection = addShader(pluginId::TextureProjection);
     set(projection, 1360, 0);
     set(projection, 1373, 3.0);
     set(projection, 1387, cube);
@@ -183,7 +184,7 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
 }
 
 TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
-    for (const Int32 type : {shaderType::GradientTexture, shaderType::ToonRampTexture, shaderType::VolumeGradient}) {
+    for (const Int32 type : {pluginId::GradientTexture, pluginId::ToonRampTexture, pluginId::VolumeGradient}) {
         SCOPED_TRACE(type);
         BaseShader* shader = addShader(type);
         Gradient gradient;
@@ -207,7 +208,7 @@ TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
 }
 
 TEST_F(ShaderTranslation, LayersLieInTheirOrder) {
-    BaseShader* composite = addShader(shaderType::CompositeTexture);
+    BaseShader* composite = addShader(pluginId::CompositeTexture);
     set(composite, 1900, 3);
     BaseShader* layers[3];
     for (Int32 i = 0; i < 3; ++i) layers[i] = linkNumber(composite, 2000 + i, i);
@@ -223,8 +224,8 @@ class Patterns : public DrawnMaterials {};
 // As they come, before anybody sets anything.
 TEST_F(Patterns, AreToBeSeen) {
     for (const Int32 type :
-         {shaderType::RidgedFractal, shaderType::MarbleTexture, shaderType::TurbulenceTexture, shaderType::NoiseTexture,
-          shaderType::SineWaveTexture, shaderType::ChecksMixTexture, shaderType::C4DNoiseTexture}) {
+         {pluginId::RidgedFractal, pluginId::MarbleTexture, pluginId::TurbulenceTexture, pluginId::NoiseTexture,
+          pluginId::SineWaveTexture, pluginId::ChecksMixTexture, pluginId::C4DNoiseTexture}) {
         const Picture picture = draw(translate(addShader(type)));
         Float32 least = 1, most = 0;
         for (UInt32 i = 0; i < kEdge * kEdge; ++i) {

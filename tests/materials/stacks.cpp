@@ -1,5 +1,6 @@
 // Texture tags laid over each other.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "tests/scene/renderedScene.h"
 
@@ -18,7 +19,7 @@ protected:
         wall->SetRelPos({0, 0, 400});
     }
     BaseMaterial* addMaterial() {
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         return material;
     }

@@ -1,6 +1,7 @@
 // From the engine back to the host: each class with every parameter away from its default goes to the engine and back,
 // and what the engine then gets is what it got before.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/scene.h"
@@ -15,11 +16,10 @@ using nodes::Kind, nodes::Row, table::Val;
 namespace {
 
 // Documents of the engine's own program are read for materials that hold textures; these hold none.
-constexpr Int32 kOneWay[] = {materialType::LumoraPortal, materialType::ClippingMaterial,
-                             materialType::ShadowCatcherMaterial};
+constexpr Int32 kOneWay[] = {pluginId::LumoraPortal, pluginId::ClippingMaterial, pluginId::ShadowCatcherMaterial};
 
 // These have no node of their own: they stand for what they lead to.
-constexpr Int32 kWithoutNode[] = {shaderType::RefShader, shaderType::NodeGraphTexture, shaderType::CustomValue};
+constexpr Int32 kWithoutNode[] = {pluginId::RefShader, pluginId::NodeGraphTexture, pluginId::CustomValue};
 
 // One line for each value and input below the node.
 void describe(const ApiNode* node, const std::string& path, std::map<std::string, std::string>& lines) {
@@ -166,7 +166,7 @@ TEST_F(WayBack, MaterialsThatSayNothingLookLikeTheEnginesOwn) {
 
 TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     enum : Int32 { code = 1901, texture = 2000, boolean = 3100, integer = 3200, number = 3300, vector = 3400 };
-    BaseShader* script = BaseShader::Alloc(shaderType::OslTexture);
+    BaseShader* script = BaseShader::Alloc(pluginId::OslTexture);
     material->InsertShader(script);
     set(script, code, String(R"(shader s(
         int on = 1 [[ string widget = "checkBox" ]], int count = 4, float size = 0.5, float other = 2,
@@ -208,9 +208,9 @@ TEST_F(WayBack, ImagesComeBackWithTheirFiles) {
         Int32 type;
         const char* name;
         Int32 colorSpace;
-    } cases[] = {{shaderType::ImageTexture, "wood.png", imageSpace},
-                 {shaderType::ImageTexture, "gone.png", imageSpace},
-                 {shaderType::ImageTiles, "tile_03_07.png", tileSpace}};
+    } cases[] = {{pluginId::ImageTexture, "wood.png", imageSpace},
+                 {pluginId::ImageTexture, "gone.png", imageSpace},
+                 {pluginId::ImageTiles, "tile_03_07.png", tileSpace}};
     for (const auto& [type, name, colorSpace] : cases) {
         SCOPED_TRACE(name);
         BaseShader* image = BaseShader::Alloc(type);
@@ -218,7 +218,7 @@ TEST_F(WayBack, ImagesComeBackWithTheirFiles) {
         const String path(folder + "/" + name);
         set(image, file, path);
         set(image, colorSpace, 1);
-        if (type == shaderType::ImageTiles) set(image, columns, 2), set(image, rows, 3);
+        if (type == pluginId::ImageTiles) set(image, columns, 2), set(image, rows, 3);
         const ApiNode* sent = convert(image);
         ASSERT_TRUE(sent);
         MatConverter converter;

@@ -1,4 +1,5 @@
 // Nothing that can be pressed leads nowhere: each command and each button of an attribute view does something.
+#include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "platform/host/nodes/attributes.h"
@@ -42,7 +43,7 @@ protected:
         } else if (node->IsInstanceOf(baseType::material)) {
             document->InsertMaterial(static_cast<BaseMaterial*>(node));
         } else if (node->IsInstanceOf(baseType::shader)) {
-            BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+            BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
             document->InsertMaterial(material);
             material->InsertShader(static_cast<BaseShader*>(node));
         } else if (node->IsInstanceOf(baseType::videoPost)) {
@@ -83,19 +84,19 @@ constexpr Int32 kIdleCommands[] = {
     1031194,                   // for whoever wants to try something out
 };
 constexpr std::pair<Int32, Int32> kIdleButtons[] = {
-    {materialType::LumoraMixMaterial, 1292}, // two materials to swap
-    {tagType::LumoraLightTag, 1194},         // the lamp decides which page helps
-    {videoPostType::VPrenderer, 1129},       // machines on the network
-    {videoPostType::VPrenderer, 1150},       // a file to write
-    {videoPostType::VPrenderer, 1161},       // an output to remove
-    {videoPostType::VPrenderer, 1173},       // a list that was saved
-    {shaderType::ImageTexture, 1125},        // these three want an image
-    {shaderType::ImageTexture, 1134},        {shaderType::ImageTexture, 1136},  {shaderType::InstanceColor, 1123},
-    {shaderType::ImageTiles, 1145},          {objectType::VolumeObject, 24},    // a file
-    {objectType::GeodexObject, 4125},                                           // a script
-    {shaderType::Transform, 1282},                                              // what is reset is new
-    {shaderType::TextureProjection, 1950},   {shaderType::MaterialLayer, 2062}, // a layer to remove
-    {shaderType::CompositeTexture, 3005},
+    {pluginId::LumoraMixMaterial, 1292}, // two materials to swap
+    {pluginId::LumoraLightTag, 1194},    // the lamp decides which page helps
+    {pluginId::VPrenderer, 1129},        // machines on the network
+    {pluginId::VPrenderer, 1150},        // a file to write
+    {pluginId::VPrenderer, 1161},        // an output to remove
+    {pluginId::VPrenderer, 1173},        // a list that was saved
+    {pluginId::ImageTexture, 1125},      // these three want an image
+    {pluginId::ImageTexture, 1134},      {pluginId::ImageTexture, 1136},  {pluginId::InstanceColor, 1123},
+    {pluginId::ImageTiles, 1145},        {pluginId::VolumeObject, 24},    // a file
+    {pluginId::GeodexObject, 4125},                                       // a script
+    {pluginId::Transform, 1282},                                          // what is reset is new
+    {pluginId::TextureProjection, 1950}, {pluginId::MaterialLayer, 2062}, // a layer to remove
+    {pluginId::CompositeTexture, 3005},
 };
 
 TEST_F(EveryButton, CommandsDoSomething) {

@@ -1,4 +1,5 @@
 // A material made from nothing, with mouse and keys alone.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -49,7 +50,7 @@ protected:
 
 TEST_F(BuildMaterial, TheOakFloorOfTheInterior) {
     constexpr Int32 kRename = 10356, kGlossy = 10394, kDiffuseLink = 2517;
-    choose({700, 200}, materialType::LumoraMaterial);
+    choose({700, 200}, pluginId::LumoraMaterial);
     GuiBox* material = canvas->firstSelectedBox();
     ASSERT_TRUE(material && material->getMaterial());
     const auto title = [&] { return pixel({material->x + 40, material->y + 9}); };
@@ -61,7 +62,7 @@ TEST_F(BuildMaterial, TheOakFloorOfTheInterior) {
 
     pluginPrefs->openImageSelection = true; // a new image asks for its file
     answerFile(Filename(LUMORA_EXAMPLES "/tex/oak.jpg"));
-    choose({400, 300}, shaderType::ImageTexture);
+    choose({400, 300}, pluginId::ImageTexture);
     const GuiBox* image = canvas->firstSelectedBox();
     ASSERT_TRUE(image && image != material);
     const auto input = std::ranges::find(material->rows, kDiffuseLink, &BoxPin::linkParamId);

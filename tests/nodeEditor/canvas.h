@@ -1,6 +1,7 @@
 // The node editor with a material and two of its textures: Noise, in Mix, in Stone.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/nodes/shaderOwner.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -18,13 +19,13 @@ protected:
 
     void SetUp() override {
         DocumentTest::SetUp();
-        material = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+        material = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
         material->SetName("Stone");
         material->SetParameter(kKind, 2511); // glossy
         document->InsertMaterial(material);
         document->SetActiveMaterial(material);
-        mix = add(shaderType::MixTexture, "Mix");
-        noise = add(shaderType::MarbleTexture, "Noise");
+        mix = add(pluginId::MixTexture, "Mix");
+        noise = add(pluginId::MarbleTexture, "Noise");
         link(material, kAlbedoLink, mix);
         link(mix, 1131, noise);
         bench::settle();

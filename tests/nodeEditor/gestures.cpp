@@ -1,4 +1,5 @@
 // The mouse on the canvas of the node editor: wires, boxes and menus.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "materials/matManager.h"
@@ -55,11 +56,11 @@ TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
 TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
     const bench::Point place{500, 850};
     ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 850}).x, canvas->view.toCanvas({500, 850}).y));
-    answerPopup(shaderType::ChecksMixTexture);
+    answerPopup(pluginId::ChecksMixTexture);
     bench::click(*canvas, place, {.button = mouseChannel::mouseRight});
     bench::settle();
     const GuiBox* added = canvas->firstSelectedBox();
-    ASSERT_TRUE(added && added->hostPluginId == shaderType::ChecksMixTexture);
+    ASSERT_TRUE(added && added->hostPluginId == pluginId::ChecksMixTexture);
     EXPECT_EQ(pixel({added->x, added->y}).x, place.x);
     EXPECT_EQ(pixel({added->x, added->y}).y, place.y);
     const BaseList2D* checks = added->getObject();
@@ -128,7 +129,7 @@ TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
     }
     const BaseList2D* composite = nullptr;
     for (const auto& each : canvas->boxes)
-        if (each->hostPluginId == materialType::LumoraBlendMaterial) composite = each->getObject();
+        if (each->hostPluginId == pluginId::LumoraBlendMaterial) composite = each->getObject();
     ASSERT_TRUE(composite);
     const auto countLayers = [&] {
         return std::ranges::count(canvas->lines, box(composite).boxId, &BoxConnection::toBoxId);
@@ -152,7 +153,7 @@ TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
     EXPECT_FALSE(bench::findWindow(nodeSearchWindow));
     const BaseList2D* found = getPrmLink(material, kRoughnessLink);
     ASSERT_TRUE(found);
-    EXPECT_EQ(found->GetType(), shaderType::ChecksMixTexture);
+    EXPECT_EQ(found->GetType(), pluginId::ChecksMixTexture);
     undo();
     EXPECT_EQ(getPrmLink(material, kRoughnessLink), nullptr);
     EXPECT_EQ(canvas->boxes.size(), 3u);
@@ -167,7 +168,7 @@ TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
 }
 
 TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
-    const BaseShader* invert = add(shaderType::InvertTexture, "Invert");
+    const BaseShader* invert = add(pluginId::InvertTexture, "Invert");
     EventAdd();
     bench::settle();
     const auto middle = [&] { // of the wire into the material
@@ -299,7 +300,7 @@ TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
     drag(button("Checker"), input(material, kRoughnessLink));
     const BaseList2D* checks = getPrmLink(material, kRoughnessLink);
     ASSERT_TRUE(checks);
-    EXPECT_EQ(checks->GetType(), shaderType::ChecksMixTexture);
+    EXPECT_EQ(checks->GetType(), pluginId::ChecksMixTexture);
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
     drag(button("Checker"), button("Marble")); // back onto the strip
@@ -346,7 +347,7 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(bench::dropFile(*canvas, input(material, kRoughnessLink), first));
     bench::settle();
     const BaseList2D* image = getPrmLink(material, kRoughnessLink);
-    ASSERT_TRUE(image && image->GetType() == shaderType::ImageTexture);
+    ASSERT_TRUE(image && image->GetType() == pluginId::ImageTexture);
     EXPECT_EQ(getPrmString(image, kFile), first.GetString());
     EXPECT_TRUE(bench::dropFile(*canvas, title(image), second)); // onto an image: another file
     bench::settle();
@@ -355,7 +356,7 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
 
-    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
     other->SetName("Other");
     document->InsertMaterial(other);
     EXPECT_TRUE(bench::dropNodes(*canvas, {600, 700}, {other}));

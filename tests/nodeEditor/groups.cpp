@@ -1,4 +1,5 @@
 // Boxes of the node editor that are folded into one.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 
 #include "tests/nodeEditor/canvas.h"
@@ -79,7 +80,7 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
 }
 
 TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
-    BaseShader* comment = add(shaderType::CustomNode, "Comment");
+    BaseShader* comment = add(pluginId::CustomNode, "Comment");
     EventAdd();
     bench::settle();
     GuiBox& frame = box(comment);
@@ -134,7 +135,7 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
 }
 
 TEST_F(NodeGroups, ANewGroupHidesNothing) {
-    add(shaderType::NodeGraphTexture, "New"); // by a script
+    add(pluginId::NodeGraphTexture, "New"); // by a script
     g_nodeEditorDialog->showObjectGraph(material, true);
     EXPECT_EQ(shown(), "Stone Group Group ");
 }

@@ -1,4 +1,5 @@
 // The node editor: what its canvas shows is what the document says, before and after each edit.
+#include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/engineGraph.h"
 #include "core/messages.h"
@@ -29,8 +30,7 @@ TEST_F(NodeEditorTest, CanvasFollowsTheDocument) {
 
 TEST_F(NodeEditorTest, NewBoxesHideNoOthers) {
     constexpr Int32 kBump = 2539, kNormal = 2542;
-    for (const Int32 input : {kBump, kNormal, kRoughnessLink})
-        link(material, input, add(shaderType::MarbleTexture, ""));
+    for (const Int32 input : {kBump, kNormal, kRoughnessLink}) link(material, input, add(pluginId::MarbleTexture, ""));
     EventAdd();
     bench::settle();
     answerPopup(10251); // a copy of the material becomes a layer
@@ -97,7 +97,7 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
 }
 
 TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
-    link(mix, 1132, add(shaderType::RgbSpectrum, "Red"));
+    link(mix, 1132, add(pluginId::RgbSpectrum, "Red"));
     noise->SetParameter(kPower, 0.25);
     EventAdd();
     bench::settle();
@@ -196,8 +196,8 @@ TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
 }
 
 TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
-    BaseShader* part = add(shaderType::LumoraSubMaterial, "Part");
-    canvas->createGuiBox(part, shaderType::LumoraSubMaterial, {0, 600});
+    BaseShader* part = add(pluginId::LumoraSubMaterial, "Part");
+    canvas->createGuiBox(part, pluginId::LumoraSubMaterial, {0, 600});
     const auto hasPicture = [&](const BaseList2D* node) { return !box(node).previewImage.empty(); };
     const auto hasPictures = [&] { return hasPicture(material) && hasPicture(noise) && hasPicture(part); };
     ASSERT_TRUE(bench::waitUntil(hasPictures));
@@ -250,7 +250,7 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     canvas->selectOnly(&box(material));
     choose("Spherical field"); // one kind of a node
     const GuiBox* field = canvas->firstSelectedBox();
-    ASSERT_TRUE(field && field->hostPluginId == shaderType::FieldTexture);
+    ASSERT_TRUE(field && field->hostPluginId == pluginId::FieldTexture);
     EXPECT_EQ(field->title, "Spherical field");
     const BLPoint corner = canvas->view.toScreen({field->x, field->y});
     EXPECT_GT(corner.x, pluginPrefs->buttonSize); // not below the list of node types
@@ -259,7 +259,7 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
 
-    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMaterial));
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
     document->InsertMaterial(other);
     choose("Auto Load Materials");
     document->SetActiveMaterial(other);
@@ -343,7 +343,7 @@ TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
 
 TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
     canvas->writeBoxValuesToC4D();
-    auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(materialType::LumoraMixMaterial));
+    auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMixMaterial));
     auto* twin = static_cast<BaseMaterial*>(material->GetClone());
     document->InsertMaterial(both);
     document->InsertMaterial(twin);
@@ -360,7 +360,7 @@ TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
 }
 
 TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
-    BaseShader* script = add(shaderType::OslTexture, "Script");
+    BaseShader* script = add(pluginId::OslTexture, "Script");
     link(material, kRoughnessLink, script);
     EventAdd();
     bench::settle();
@@ -435,7 +435,7 @@ TEST_F(NodeEditorTest, BoxesMeasureThemselves) {
     box.snapToGrid(10);
     EXPECT_EQ((std::array{box.x, box.y, box.w, box.h}), (std::array{20.0, 40.0, 150.0, 19.0}));
 
-    const GuiBox frame(shaderType::CustomNode, 100, 0, {0, 0, 400, 300});
+    const GuiBox frame(pluginId::CustomNode, 100, 0, {0, 0, 400, 300});
     EXPECT_EQ(frame.hitTest(200, 150, 0), GuiBox::miss);
     EXPECT_EQ(frame.hitTest(200, 30, 0), GuiBox::body);
     EXPECT_EQ(frame.hitTest(397, 297, 0), GuiBox::edge + 1 + 4);

@@ -1,4 +1,5 @@
 // Whatever is done on the canvas, in whatever order: document, canvas and render agree, and each edit can be undone.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
@@ -46,8 +47,8 @@ protected:
 
     void add() {
         constexpr std::size_t kMost = 25;
-        constexpr Int32 kTypes[] = {shaderType::MixTexture,    shaderType::MarbleTexture,    shaderType::FloatTexture,
-                                    shaderType::InvertTexture, shaderType::CompositeTexture, shaderType::Transform};
+        constexpr Int32 kTypes[] = {pluginId::MixTexture,    pluginId::MarbleTexture,    pluginId::FloatTexture,
+                                    pluginId::InvertTexture, pluginId::CompositeTexture, pluginId::Transform};
         if (canvas->boxes.size() >= kMost) return;
         const Int32 type = kTypes[pick(std::size(kTypes))];
         const auto& catalog = liveController->nodeCatalog;
@@ -84,7 +85,7 @@ protected:
         constexpr Int32 kAmount = 1133;
         BaseList2D* node = pickBox().getObject();
         recordChange(node);
-        if (node->GetType() == shaderType::MixTexture)
+        if (node->GetType() == pluginId::MixTexture)
             node->SetParameter(kAmount, Float(pick(100)) / 100);
         else
             node->SetName(node->GetName() + "'");
@@ -95,7 +96,7 @@ protected:
         for (const auto& box : canvas->boxes) {
             BaseList2D* node = box->getObject();
             const Bool isMaterial = node == material;
-            if (!isMaterial && node->GetType() != shaderType::CompositeTexture) continue;
+            if (!isMaterial && node->GetType() != pluginId::CompositeTexture) continue;
             recordChange(node);
             node->SetParameter(isMaterial ? kKind : kLayers, Int32(isMaterial ? 2510 + pick(7) : pick(4)));
             node->Message(nodeMessage::changed);

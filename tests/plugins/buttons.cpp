@@ -1,4 +1,5 @@
 // What the buttons of nodes put into their links, and what follows an edit.
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
 
@@ -13,43 +14,42 @@ TEST_F(Buttons, FillTheirLink) {
         Int32 choice = 0;   // in the menu that the button opens
         Bool again = false; // replaces what the link holds
     } kAdds[] = {
-        {shaderType::RidgedFractal, 1226, 1210, shaderType::FloatTexture, 1.0},
-        {shaderType::RidgedFractal, 1228, 1214, shaderType::FloatTexture, 0.5},
-        {shaderType::RidgedFractal, 1224, 1218, shaderType::Transform},
-        {shaderType::RidgedFractal, 1225, 1222, shaderType::TextureProjection},
-        {shaderType::GaussianSpectrum, 1096, 1090, shaderType::FloatTexture, 1.0},
-        {shaderType::ClampTexture, 1048, 1042, shaderType::FloatTexture, 0.5},
-        {shaderType::MixTexture, 1134, 1130, shaderType::FloatTexture, 1.0},
-        {shaderType::ImageTexture, 1129, 1101, shaderType::FloatTexture, 1.0},
-        {shaderType::DirtTexture, 1255, 1245, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
-        {shaderType::ImageAdjustment, 1544, 1505, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
-        {shaderType::VolumeMedium, 2337, 2332, shaderType::OslTexture, 0, 0, true},
-        {materialType::LumoraMaterial, 2678, 2580, shaderType::LumoraDisplacement, 0, 0, true},
-        {materialType::LumoraMaterial, 2677, 2560, shaderType::RandomWalkMedium, 0, 0, true},
-        {materialType::LumoraMaterial, 2679, 2593, shaderType::ToonRampTexture},
-        {materialType::StandardSurface, 2670, 2518, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
-        {materialType::HairMaterial, 2651, 2626, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
-        {materialType::HairMaterial, 2659, 2628, shaderType::TextureEmission, 0, 0, true},
-        {materialType::LumoraMixMaterial, 1290, 1270, shaderType::FloatTexture, 0.5},
-        {materialType::LumoraMixMaterial, 1291, 1276, shaderType::LumoraDisplacement, 0, 0, true},
-        {materialType::LumoraBlendMaterial, 2360, 1204, shaderType::LumoraDisplacement, 0, 0, true},
-        {materialType::LumoraBlendMaterial, 1423, 1301, shaderType::LumoraSubMaterial},
-        {materialType::LumoraBlendMaterial, 2349, 1342, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
-        {materialType::LumoraLayeredMaterial, 1422, 1300, shaderType::LumoraSubMaterial},
-        {shaderType::LumoraSubMaterial, 1520, 1411, shaderType::TextureEmission, 0, shaderType::TextureEmission, true},
-        {shaderType::LumoraSubMaterial, 1537, 1425, shaderType::LumoraDisplacement, 0, 0, true},
-        {shaderType::LumoraSubMaterial, 1544, 1412, shaderType::RandomWalkMedium, 0, 0, true},
-        {shaderType::LumoraSubMaterial, 1546, 1460, shaderType::ToonRampTexture},
-        {shaderType::DisplacementMixer, 3101, 2201, shaderType::LumoraDisplacement},
-        {shaderType::MaterialLayer, 1532, 1423, shaderType::NoiseTexture, 0, shaderType::NoiseTexture, true},
+        {pluginId::RidgedFractal, 1226, 1210, pluginId::FloatTexture, 1.0},
+        {pluginId::RidgedFractal, 1228, 1214, pluginId::FloatTexture, 0.5},
+        {pluginId::RidgedFractal, 1224, 1218, pluginId::Transform},
+        {pluginId::RidgedFractal, 1225, 1222, pluginId::TextureProjection},
+        {pluginId::GaussianSpectrum, 1096, 1090, pluginId::FloatTexture, 1.0},
+        {pluginId::ClampTexture, 1048, 1042, pluginId::FloatTexture, 0.5},
+        {pluginId::MixTexture, 1134, 1130, pluginId::FloatTexture, 1.0},
+        {pluginId::ImageTexture, 1129, 1101, pluginId::FloatTexture, 1.0},
+        {pluginId::DirtTexture, 1255, 1245, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
+        {pluginId::ImageAdjustment, 1544, 1505, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
+        {pluginId::VolumeMedium, 2337, 2332, pluginId::OslTexture, 0, 0, true},
+        {pluginId::LumoraMaterial, 2678, 2580, pluginId::LumoraDisplacement, 0, 0, true},
+        {pluginId::LumoraMaterial, 2677, 2560, pluginId::RandomWalkMedium, 0, 0, true},
+        {pluginId::LumoraMaterial, 2679, 2593, pluginId::ToonRampTexture},
+        {pluginId::StandardSurface, 2670, 2518, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
+        {pluginId::HairMaterial, 2651, 2626, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
+        {pluginId::HairMaterial, 2659, 2628, pluginId::TextureEmission, 0, 0, true},
+        {pluginId::LumoraMixMaterial, 1290, 1270, pluginId::FloatTexture, 0.5},
+        {pluginId::LumoraMixMaterial, 1291, 1276, pluginId::LumoraDisplacement, 0, 0, true},
+        {pluginId::LumoraBlendMaterial, 2360, 1204, pluginId::LumoraDisplacement, 0, 0, true},
+        {pluginId::LumoraBlendMaterial, 1423, 1301, pluginId::LumoraSubMaterial},
+        {pluginId::LumoraBlendMaterial, 2349, 1342, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
+        {pluginId::LumoraLayeredMaterial, 1422, 1300, pluginId::LumoraSubMaterial},
+        {pluginId::LumoraSubMaterial, 1520, 1411, pluginId::TextureEmission, 0, pluginId::TextureEmission, true},
+        {pluginId::LumoraSubMaterial, 1537, 1425, pluginId::LumoraDisplacement, 0, 0, true},
+        {pluginId::LumoraSubMaterial, 1544, 1412, pluginId::RandomWalkMedium, 0, 0, true},
+        {pluginId::LumoraSubMaterial, 1546, 1460, pluginId::ToonRampTexture},
+        {pluginId::DisplacementMixer, 3101, 2201, pluginId::LumoraDisplacement},
+        {pluginId::MaterialLayer, 1532, 1423, pluginId::NoiseTexture, 0, pluginId::NoiseTexture, true},
     };
     for (const auto& each : kAdds) {
         const std::string name = std::to_string(each.type) + ": " + std::to_string(each.button);
         BaseList2D* node = make(each.type);
-        if (each.type == materialType::LumoraMaterial)
-            node->SetParameter(DescID(2509), each.link == 2593 ? 2515 : 2516);
-        if (each.type == shaderType::LumoraSubMaterial) node->SetParameter(DescID(1400), each.link == 1460 ? 16 : 32);
-        if (each.type == shaderType::MaterialLayer) node->SetParameter(DescID(1191), 8);
+        if (each.type == pluginId::LumoraMaterial) node->SetParameter(DescID(2509), each.link == 2593 ? 2515 : 2516);
+        if (each.type == pluginId::LumoraSubMaterial) node->SetParameter(DescID(1400), each.link == 1460 ? 16 : 32);
+        if (each.type == pluginId::MaterialLayer) node->SetParameter(DescID(1191), 8);
         if (each.choice) {
             press(node, each.button); // without an answer the menu closes
             EXPECT_EQ(getPrmLink(node, each.link), nullptr) << name;
@@ -59,7 +59,7 @@ TEST_F(Buttons, FillTheirLink) {
         BaseList2D* added = getPrmLink(node, each.link);
         ASSERT_TRUE(added) << name;
         EXPECT_EQ(added->GetType(), each.added) << name;
-        if (each.added == shaderType::FloatTexture) {
+        if (each.added == pluginId::FloatTexture) {
             EXPECT_EQ(getPrmFloat(added, 1080, 0), each.value) << name;
         }
 
@@ -74,12 +74,12 @@ TEST_F(Buttons, OfferTheNodesThatFit) {
     const struct {
         Int32 type, button, fits, other;
     } kMenus[] = {
-        {shaderType::DirtTexture, 1255, shaderType::MarbleTexture, shaderType::TextureEmission},
-        {shaderType::LumoraSubMaterial, 1520, shaderType::TextureEmission, shaderType::MarbleTexture},
+        {pluginId::DirtTexture, 1255, pluginId::MarbleTexture, pluginId::TextureEmission},
+        {pluginId::LumoraSubMaterial, 1520, pluginId::TextureEmission, pluginId::MarbleTexture},
     };
     for (const auto& [type, button, fits, other] : kMenus) {
         BaseList2D* node = make(type);
-        if (type == shaderType::LumoraSubMaterial) node->SetParameter(DescID(1400), 32);
+        if (type == pluginId::LumoraSubMaterial) node->SetParameter(DescID(1400), 32);
         press(node, button);
         const BaseContainer menu = askedQuestions().back().entries;
         const auto offers = [&](Int32 shader) {
@@ -93,15 +93,15 @@ TEST_F(Buttons, OfferTheNodesThatFit) {
 }
 
 TEST_F(Buttons, AreUndoneInOneStep) {
-    BaseList2D* dirt = make(shaderType::DirtTexture);
+    BaseList2D* dirt = make(pluginId::DirtTexture);
     BaseList2D* before = link(dirt, 1245);
-    answerPopup(shaderType::NoiseTexture);
+    answerPopup(pluginId::NoiseTexture);
     press(dirt, 1255);
     ASSERT_NE(getPrmLink(dirt, 1245), before);
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(getPrmLink(dirt, 1245), before);
 
-    BaseList2D* fractal = make(shaderType::RidgedFractal);
+    BaseList2D* fractal = make(pluginId::RidgedFractal);
     const std::pair<Int32, Int32> kAdds[] = {{1210, 1226}, {1218, 1224}, {1222, 1225}};
     for (const auto& [input, button] : kAdds) {
         press(fractal, button);
@@ -112,7 +112,7 @@ TEST_F(Buttons, AreUndoneInOneStep) {
 
     const struct {
         Int32 type, scale, reset;
-    } kResets[] = {{shaderType::Transform, 1269, 1282}, {shaderType::TextureProjection, 1372, 1950}};
+    } kResets[] = {{pluginId::Transform, 1269, 1282}, {pluginId::TextureProjection, 1372, 1950}};
     for (const auto& [type, scale, reset] : kResets) {
         BaseList2D* node = make(type);
         node->SetParameter(DescID(scale), 3.0);
@@ -129,19 +129,19 @@ TEST_F(Buttons, OpenTheHelpOfTheirNode) {
         Int32 topic; // or the page
         const char* page = nullptr;
     } kHelp[] = {
-        {shaderType::ChannelPick, 1204, 1056190},
-        {shaderType::ObjectLayerColor, 1001, 1060175},
-        {shaderType::FieldTexture, 1213, 1059470},
-        {shaderType::DirtTexture, 1256, 1029975},
-        {shaderType::CompareTexture, 1135, 1038879},
-        {shaderType::CustomTexture, 2012, 0},
-        {shaderType::GaussianSpectrum, 1103, 0, "GaussianSpectrum.html"},
-        {shaderType::PolygonSide, 3022, 0, "Side.html"},
-        {materialType::LumoraMaterial, 2696, 0, "DiffuseMaterial.html"},
-        {materialType::HairMaterial, 2663, 0, "HairMaterial.html"},
-        {materialType::LumoraMixMaterial, 1293, materialType::LumoraMixMaterial},
-        {materialType::LumoraBlendMaterial, 2366, 0, "BlendMaterial.html"},
-        {materialType::LumoraLayeredMaterial, 2366, 0, "LayeredMaterial.html"},
+        {pluginId::ChannelPick, 1204, 1056190},
+        {pluginId::ObjectLayerColor, 1001, 1060175},
+        {pluginId::FieldTexture, 1213, 1059470},
+        {pluginId::DirtTexture, 1256, 1029975},
+        {pluginId::CompareTexture, 1135, 1038879},
+        {pluginId::CustomTexture, 2012, 0},
+        {pluginId::GaussianSpectrum, 1103, 0, "GaussianSpectrum.html"},
+        {pluginId::PolygonSide, 3022, 0, "Side.html"},
+        {pluginId::LumoraMaterial, 2696, 0, "DiffuseMaterial.html"},
+        {pluginId::HairMaterial, 2663, 0, "HairMaterial.html"},
+        {pluginId::LumoraMixMaterial, 1293, pluginId::LumoraMixMaterial},
+        {pluginId::LumoraBlendMaterial, 2366, 0, "BlendMaterial.html"},
+        {pluginId::LumoraLayeredMaterial, 2366, 0, "LayeredMaterial.html"},
     };
     for (const auto& each : kHelp) {
         BaseList2D* node = make(each.type);
@@ -162,7 +162,7 @@ TEST_F(Buttons, OpenTheHelpOfTheirNode) {
 }
 
 TEST_F(Buttons, SetUpLights) {
-    BaseList2D* blackBody = make(shaderType::BlackBodyEmission);
+    BaseList2D* blackBody = make(pluginId::BlackBodyEmission);
     blackBody->SetParameter(DescID(2020), 3000.0);
     blackBody->SetParameter(DescID(2021), 5.0);
     press(blackBody, 2042);
@@ -171,11 +171,11 @@ TEST_F(Buttons, SetUpLights) {
     EXPECT_EQ(getPrmFloat(blackBody, 2020, 0), 6500);
     EXPECT_EQ(getPrmFloat(blackBody, 2021, 0), 100);
 
-    BaseList2D* texture = make(shaderType::TextureEmission);
+    BaseList2D* texture = make(pluginId::TextureEmission);
     press(texture, 2185);
     BaseList2D* profile = getPrmLink(texture, 2172);
     ASSERT_TRUE(profile);
-    EXPECT_EQ(profile->GetType(), shaderType::ImageTexture);
+    EXPECT_EQ(profile->GetType(), pluginId::ImageTexture);
     press(texture, 2184);
     EXPECT_EQ(getPrmLink(texture, 2172), nullptr);
     EXPECT_EQ(getPrmFloat(getPrmLink(texture, 2170), 1080, 0), 0.025);
@@ -183,7 +183,7 @@ TEST_F(Buttons, SetUpLights) {
 
 TEST_F(Buttons, StackLayers) {
     constexpr Int32 kMenu = 1000;
-    BaseList2D* group = make(shaderType::MaterialLayer);
+    BaseList2D* group = make(pluginId::MaterialLayer);
     const struct {
         Int32 kind;
         const char* name;
@@ -209,12 +209,12 @@ TEST_F(Buttons, StackLayers) {
 }
 
 TEST_F(Buttons, StackTextures) {
-    BaseList2D* stack = make(shaderType::CompositeTexture);
+    BaseList2D* stack = make(pluginId::CompositeTexture);
     for (Int32 layer = 1; layer <= 3; ++layer) {
         press(stack, 3004);
         BaseList2D* added = getPrmLink(stack, 1999 + layer);
         ASSERT_TRUE(added) << layer;
-        EXPECT_EQ(added->GetType(), shaderType::CompositeTextureLayer);
+        EXPECT_EQ(added->GetType(), pluginId::CompositeTextureLayer);
         EXPECT_EQ(added->GetName(), "Layer" + String::IntToString(layer));
         EXPECT_EQ(getPrmInt(stack, 1900, 0), layer);
     }
@@ -230,7 +230,7 @@ TEST_F(Buttons, StackTextures) {
 }
 
 TEST_F(Buttons, GiveAGradientItsInput) {
-    BaseList2D* gradient = make(shaderType::GradientTexture);
+    BaseList2D* gradient = make(pluginId::GradientTexture);
     BaseList2D* before = link(gradient, 1130);
     press(gradient, 3002);
     BaseList2D* wave = getPrmLink(gradient, 1130);
@@ -247,7 +247,7 @@ TEST_F(Buttons, GiveAGradientItsInput) {
 // ---- Edits
 
 TEST_F(Buttons, KeepAScaleInProportion) {
-    BaseList2D* transform = make(shaderType::Transform);
+    BaseList2D* transform = make(pluginId::Transform);
     AttributeView view({transform});
     view.edit(DescID(1275), false);
     view.edit(DescID(1270), 4.0);
@@ -265,7 +265,7 @@ TEST_F(Buttons, KeepAScaleInProportion) {
 TEST_F(Buttons, KeepStepLengthsEqual) {
     const struct {
         Int32 type, step, shadowStep, lock;
-    } kMedia[] = {{shaderType::RandomWalkMedium, 2356, 2357, 2358}, {shaderType::VolumeMedium, 2329, 2330, 2331}};
+    } kMedia[] = {{pluginId::RandomWalkMedium, 2356, 2357, 2358}, {pluginId::VolumeMedium, 2329, 2330, 2331}};
     for (const auto& each : kMedia) {
         BaseList2D* medium = make(each.type);
         AttributeView view({medium});
@@ -280,7 +280,7 @@ TEST_F(Buttons, KeepStepLengthsEqual) {
 }
 
 TEST_F(Buttons, KeepGlassBright) {
-    BaseList2D* material = make(materialType::LumoraMaterial);
+    BaseList2D* material = make(pluginId::LumoraMaterial);
     AttributeView view({material});
     view.edit(DescID(2532), 0.5);
     view.edit(DescID(2509), 2513);

@@ -1,4 +1,5 @@
 // The camera tag as the user meets it.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "tests/plugins/tagTest.h"
 
@@ -7,7 +8,7 @@ namespace {
 struct CameraTag : TagTest {
     void SetUp() override {
         TagTest::SetUp();
-        put(objectType::camera, tagType::LumoraCameraTag);
+        put(objectType::camera, pluginId::LumoraCameraTag);
     }
 };
 

@@ -1,4 +1,5 @@
 // What the create commands make, and how a document's materials are kept.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -195,11 +196,11 @@ TEST_F(FactoryTest, RemovingUnusedMaterialsTakesNothingThatIsShown) {
     BaseMaterial *shown = createMaterialByType("diffuse"), *lender = createMaterialByType("diffuse"),
                  *unused = createMaterialByType("diffuse");
     BaseObject* object = addWith({shown});
-    BaseShader* lent = addShaderToLink(lender, 2517, shaderType::ImageTexture);
-    BaseShader* reference = addShaderToLink(shown, 2517, shaderType::RefShader);
+    BaseShader* lent = addShaderToLink(lender, 2517, pluginId::ImageTexture);
+    BaseShader* reference = addShaderToLink(shown, 2517, pluginId::RefShader);
     connectShader(reference, 1400, lent);
-    BaseShader* medium = addShaderToLink(unused, 2517, shaderType::RgbSpectrum);
-    BaseTag* tag = object->MakeTag(tagType::LumoraObjectTag);
+    BaseShader* medium = addShaderToLink(unused, 2517, pluginId::RgbSpectrum);
+    BaseTag* tag = object->MakeTag(pluginId::LumoraObjectTag);
     tag->GetDataInstance()->SetLink(1313, medium);
     EXPECT_EQ(getUnused(), Materials{unused});
 

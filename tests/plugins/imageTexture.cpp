@@ -1,4 +1,5 @@
 // The image texture: its file, sequences, and what it shows and lists.
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
@@ -14,7 +15,7 @@ protected:
         NodeTest::SetUp();
         folder = home.path + "/images/";
         std::filesystem::create_directories(folder);
-        image = make(shaderType::ImageTexture);
+        image = make(pluginId::ImageTexture);
         ASSERT_TRUE(image);
     }
 
@@ -154,7 +155,7 @@ TEST_F(ImageTextures, ShareTheCompressionOfAFile) {
     liveController->engineStarted = true;
     const std::string path = savePicture("halves.png");
     choose(path);
-    BaseList2D* twin = make(shaderType::ImageTexture);
+    BaseList2D* twin = make(pluginId::ImageTexture);
     twin->SetParameter(DescID(1100), String(path));
     image->SetParameter(DescID(1116), 9);
     EXPECT_EQ(labelOf(image, 1137), "RGB floating point -> 8bit(BC6)");

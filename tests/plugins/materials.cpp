@@ -1,5 +1,6 @@
 // Materials and projections where they lean on other nodes.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "plugins/materials/previewedMaterial.h"
 #include "tests/plugins/nodeTest.h"
@@ -11,9 +12,9 @@ namespace {
 class Materials : public NodeTest {};
 
 TEST_F(Materials, AreFoundInMixesOfMixes) {
-    auto* inner = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
-    auto* outer = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
-    auto* part = static_cast<BaseMaterial*>(make(materialType::LumoraMaterial));
+    auto* inner = static_cast<BaseMaterial*>(make(pluginId::LumoraMixMaterial));
+    auto* outer = static_cast<BaseMaterial*>(make(pluginId::LumoraMixMaterial));
+    auto* part = static_cast<BaseMaterial*>(make(pluginId::LumoraMaterial));
     EXPECT_FALSE(mixUsesMaterial(outer, part));
     outer->SetParameter(DescID(nodes::mixMaterial::first), BaseLink(inner));
     inner->SetParameter(DescID(nodes::mixMaterial::second), BaseLink(outer)); // a circle
@@ -30,7 +31,7 @@ TEST_F(Materials, AreBlendedByTheHostsRenderer) {
         part->GetDataInstance()->SetVector(standardParam::color, color);
         return part;
     };
-    auto* mix = static_cast<BaseMaterial*>(make(materialType::LumoraMixMaterial));
+    auto* mix = static_cast<BaseMaterial*>(make(pluginId::LumoraMixMaterial));
     SampleLights lights;
     lights.lights.push_back({nullptr, Vector(0, 0, -1), Vector(1)});
     AutoFree<VolumeData> sample(VolumeData::Alloc());
@@ -51,7 +52,7 @@ TEST_F(Materials, AreBlendedByTheHostsRenderer) {
 }
 
 TEST_F(Materials, LayersBearTheirKindAndPlace) {
-    BaseList2D* material = make(materialType::LumoraLayeredMaterial);
+    BaseList2D* material = make(pluginId::LumoraLayeredMaterial);
     material->SetParameter(DescID(1200), 4);
     press(material, 1425); // without a choice nothing is made
     EXPECT_EQ(getPrmLink(material, 1303), nullptr);
@@ -59,7 +60,7 @@ TEST_F(Materials, LayersBearTheirKindAndPlace) {
     press(material, 1425);
     const BaseList2D* layer = getPrmLink(material, 1303);
     ASSERT_TRUE(layer);
-    EXPECT_EQ(layer->GetType(), shaderType::MaterialLayer);
+    EXPECT_EQ(layer->GetType(), pluginId::MaterialLayer);
     EXPECT_EQ(layer->GetName(), "Material layer4");
     EXPECT_EQ(getPrmInt(layer, 1191, 0), 4);
     EXPECT_TRUE(document->DoUndo());
@@ -69,7 +70,7 @@ TEST_F(Materials, LayersBearTheirKindAndPlace) {
 TEST_F(Materials, BecomeGlassWhenTheUserChoosesIt) {
     using namespace nodes::universalMaterial;
     const auto look = [](BaseList2D* node) { return getPrmVector(node, transmissionColor, {}); };
-    BaseList2D* material = make(materialType::LumoraMaterial);
+    BaseList2D* material = make(pluginId::LumoraMaterial);
     material->SetParameter(transmissionColor, Vector());
     setPrmFloat(material, transmission, 0);
     setPrmInt(material, kind, nodes::materialKind::specular);
@@ -88,7 +89,7 @@ TEST_F(Materials, ProjectionsTakeTheirScriptFromThePresets) {
     std::ofstream(home.path + "/wave.osl") << "shader Wave(output point uvw = 0) {}";
     liveController->oslFolder = String(home.path + "/");
     liveController->oslScripts = {"missing.osl", "wave.osl"};
-    BaseList2D* projection = make(shaderType::TextureProjection);
+    BaseList2D* projection = make(pluginId::TextureProjection);
     AttributeView view({projection});
     view.edit(DescID(1360), 7);
     view.edit(DescID(1937), 1);

@@ -1,6 +1,7 @@
 // Materials and shaders as the attribute view shows them.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "tests/support/document.h"
@@ -18,7 +19,7 @@ protected:
     void SetUp() override {
         DocumentTest::SetUp();
         ASSERT_TRUE(RegisterMessagePlugin(1, "", 0, new Listener(posted)));
-        owner = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        owner = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(owner);
         bench::settle();
         posted.clear();
@@ -34,7 +35,7 @@ protected:
         return node;
     }
 
-    BaseShader* link(BaseList2D* node, Int32 id, Int32 type = shaderType::FloatTexture) {
+    BaseShader* link(BaseList2D* node, Int32 id, Int32 type = pluginId::FloatTexture) {
         auto* shader = static_cast<BaseShader*>(BaseList2D::Alloc(type));
         node->InsertShader(shader);
         node->SetParameter(DescID(id), BaseLink(shader));

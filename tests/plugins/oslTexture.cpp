@@ -1,4 +1,5 @@
 // The OSL texture and its code editor, as the user meets them.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
 #include "core/lumoraLive.h"
@@ -16,7 +17,7 @@ protected:
     void SetUp() override {
         NodeTest::SetUp();
         ASSERT_TRUE(isEngineReady());
-        node = make(shaderType::OslTexture);
+        node = make(pluginId::OslTexture);
         ASSERT_TRUE(node);
     }
     void set(Int32 id, const GeData& value) const { AttributeView({node}).edit(DescID(id), value); }
@@ -105,14 +106,14 @@ TEST_F(OslTexture, IsWrittenInTheCodeEditor) {
                 bench::look(*editor, 1005).value.GetString().Contains("Compilation OK"));
 
     // Another node's messages stay out.
-    BaseList2D* other = make(shaderType::OslTexture);
+    BaseList2D* other = make(pluginId::OslTexture);
     AttributeView({other}).edit(DescID(1901), "shader s(output color out = 0) { out = nobody; }");
     press(other, 3709);
     EXPECT_FALSE(shows(other, 3300));
     EXPECT_TRUE(getPrmString(other, 1903).Contains("nobody"));
     EXPECT_FALSE(bench::look(*editor, 1005).value.GetString().Contains("nobody"));
 
-    EXPECT_FALSE(bench::dropOnLinkBox(*editor, 1002, make(shaderType::ImageTexture)));
+    EXPECT_FALSE(bench::dropOnLinkBox(*editor, 1002, make(pluginId::ImageTexture)));
     EXPECT_TRUE(bench::dropOnLinkBox(*editor, 1002, other));
     EXPECT_TRUE(bench::look(*editor, 1001).value.GetString().Contains("nobody"));
     EXPECT_TRUE(bench::type(*editor, 1008, "nobody"));

@@ -1,4 +1,5 @@
 // The tags of lights, skies and objects as the user meets them.
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/updates.h"
 #include "tests/plugins/tagTest.h"
@@ -31,7 +32,7 @@ protected:
 } // namespace
 
 TEST_F(Tags, OfLightsFitTheLight) {
-    put(objectType::light, tagType::LumoraLightTag);
+    put(objectType::light, pluginId::LumoraLightTag);
     const auto become = [&](Int32 type, Int32 shape) {
         object->SetParameter(lightParam::type, type);
         object->SetParameter(lightParam::areaShape, shape);
@@ -48,7 +49,7 @@ TEST_F(Tags, OfLightsFitTheLight) {
 }
 
 TEST_F(Tags, OfLightsOfferPresetsAndHelp) {
-    put(objectType::light, tagType::LumoraLightTag);
+    put(objectType::light, pluginId::LumoraLightTag);
     set(1151, 3.0);
     press(1191);
     press(1191);
@@ -57,18 +58,18 @@ TEST_F(Tags, OfLightsOfferPresetsAndHelp) {
     EXPECT_EQ(getPrmFloat(linked(1154), 1080, 0), 1);
     EXPECT_EQ(countShaders(), 2);
     press(1192);
-    EXPECT_EQ(linked(1154)->GetType(), shaderType::ImageTexture);
+    EXPECT_EQ(linked(1154)->GetType(), pluginId::ImageTexture);
 
     object->SetParameter(lightParam::type, lightType::area);
     posted.clear();
     press(1194);
     press(1195);
-    EXPECT_EQ(posted, (std::vector<Posted>{{privateMessage::helpById, tagType::LumoraLightTag},
+    EXPECT_EQ(posted, (std::vector<Posted>{{privateMessage::helpById, pluginId::LumoraLightTag},
                                            {privateMessage::showGraph, UInt64(tag)}}));
 }
 
 TEST_F(Tags, OfLightsKnowTheWayTheyLook) {
-    put(objectType::light, tagType::LumoraLightTag);
+    put(objectType::light, pluginId::LumoraLightTag);
     BaseObject* parent = BaseObject::Alloc(objectType::null);
     document->InsertObject(parent);
     document->InsertObject(object, parent);
@@ -83,12 +84,12 @@ TEST_F(Tags, OfLightsKnowTheWayTheyLook) {
 }
 
 TEST_F(Tags, OfSunsAndSkiesFitTheirPlace) {
-    put(objectType::light, tagType::LumoraDayLightTag);
+    put(objectType::light, pluginId::LumoraDayLightTag);
     expect({{{}, {1233, 988, 1234, 1240}, {1250, 1253, 1267, 1269}},
             {{{1233, 2}}, {1233}, {988}},
             {{{1249, 1}, {1245, 1}}, {1250, 1251, 1252, 1253, 1267, 1269}, {1233, 1234, 1235, 1237, 1268}}});
     press(1264);
-    EXPECT_EQ(posted, (std::vector<Posted>{{privateMessage::helpById, tagType::LumoraDayLightTag + 1}}));
+    EXPECT_EQ(posted, (std::vector<Posted>{{privateMessage::helpById, pluginId::LumoraDayLightTag + 1}}));
     press(1266);
     press(1266);
     EXPECT_EQ(countShaders(), 1);
@@ -96,7 +97,7 @@ TEST_F(Tags, OfSunsAndSkiesFitTheirPlace) {
     EXPECT_EQ(getPrmFloat(linked(1240), 2024, 0), 0.000827);
     EXPECT_EQ(getPrmVector(getPrmLink(linked(1240), 2021), 1200, {}), Vector(1));
 
-    put(objectType::sky, tagType::LumoraEnvironmentTag);
+    put(objectType::sky, pluginId::LumoraEnvironmentTag);
     expect({{{}, {1150, 1165, 1163}, {1164}}, {{{1162, 1}}, {1164, 1159}, {1165}}, {{{1162, 2}}, {1164, 1165}, {}}});
     press(1167);
     press(1167);
@@ -104,7 +105,7 @@ TEST_F(Tags, OfSunsAndSkiesFitTheirPlace) {
     EXPECT_EQ(getPrmVector(linked(1150), 1200, {}), Vector(0.9));
     press(1168);
     const BaseList2D* image = linked(1150);
-    ASSERT_EQ(image->GetType(), shaderType::ImageTexture);
+    ASSERT_EQ(image->GetType(), pluginId::ImageTexture);
     EXPECT_EQ(getPrmInt(getPrmLink(image, 1111), 1361, -1), 0);
     press(1168);
     EXPECT_EQ(linked(1150), image);
@@ -113,24 +114,24 @@ TEST_F(Tags, OfSunsAndSkiesFitTheirPlace) {
 }
 
 TEST_F(Tags, OfObjectsFitTheObject) {
-    put(objectType::cube, tagType::LumoraObjectTag);
+    put(objectType::cube, pluginId::LumoraObjectTag);
     EXPECT_EQ(tag->GetName(), String("Lumora ObjectTag"));
     expect({{{}, {1281, 1282, 1343, 1290}, {1349, 1351, 1313, 1356, 1357}},
             {{{1285, 3}, {1326, 1327}, {1342, 1}}, {1356, 1321, 1357, 1338}, {1290}}});
 
-    put(objectType::emitter, tagType::LumoraObjectTag);
+    put(objectType::emitter, pluginId::LumoraObjectTag);
     expect({{{{1295, 2}}, {1349, 1351, 1352}, {1350, 1344, 1353, 1302}}, {{{1295, 1}}, {1350, 1302}, {1351, 1344}}});
     press(1358);
     press(1358);
     EXPECT_EQ(countShaders(), 1);
-    EXPECT_EQ(linked(1313)->GetType(), shaderType::VolumeMedium);
+    EXPECT_EQ(linked(1313)->GetType(), pluginId::VolumeMedium);
     EXPECT_EQ(getPrmFloat(linked(1313), 2322, 0), 100);
     expect({{{}, {1313}, {1352}}});
     press(1359);
-    EXPECT_EQ(linked(1313)->GetType(), shaderType::StandardVolume);
+    EXPECT_EQ(linked(1313)->GetType(), pluginId::StandardVolume);
     EXPECT_EQ(getPrmFloat(linked(1313), 2020, 0), 1000);
     document->DoUndo();
-    EXPECT_EQ(linked(1313)->GetType(), shaderType::VolumeMedium);
+    EXPECT_EQ(linked(1313)->GetType(), pluginId::VolumeMedium);
 }
 
 TEST_F(Tags, OfFluidsBringAMedium) {
@@ -139,13 +140,13 @@ TEST_F(Tags, OfFluidsBringAMedium) {
     document->InsertObject(object);
     object->SetParameter(1162, 1185);
     object->SetParameter(1219, 3.0);
-    tag = BaseTag::Alloc(tagType::LumoraObjectTag);
+    tag = BaseTag::Alloc(pluginId::LumoraObjectTag);
     object->InsertTag(tag);
     EXPECT_TRUE(isShown(1349));
     EXPECT_EQ(get(1295).GetInt32(), 2);
     EXPECT_EQ(get(1300).GetFloat(), 3);
     EXPECT_EQ(get(1299).GetFloat(), 10);
-    ASSERT_EQ(linked(1313)->GetType(), shaderType::VolumeMedium);
+    ASSERT_EQ(linked(1313)->GetType(), pluginId::VolumeMedium);
     EXPECT_EQ(getPrmVector(getPrmLink(linked(1313), 2320), 1200, {}), Vector(0.2));
     EXPECT_EQ(getPrmLink(linked(1313), 2327), nullptr);
 }

@@ -1,6 +1,7 @@
 // The volume object as the user meets it: its buttons, its files, and what the host's view shows of it.
 #include "plugins/objects/volumeObject.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "plugins/objects/objectFactory.h"
 #include "res/description/VolumeObject.h"
@@ -47,7 +48,7 @@ enum MediumInput : Int32 { absorption = 2320, scattering = 2324, emission = 2327
 TEST_F(VolumeObjects, ANewOneHasItsMedium) {
     const BaseShader* fog = getShader(volume, medium);
     ASSERT_TRUE(fog);
-    for (const Int32 input : {absorption, scattering}) EXPECT_EQ(typeIn(fog, input), shaderType::RgbSpectrum);
+    for (const Int32 input : {absorption, scattering}) EXPECT_EQ(typeIn(fog, input), pluginId::RgbSpectrum);
 }
 
 TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
@@ -55,7 +56,7 @@ TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
         press(button);
         EXPECT_EQ(getPrmVector(volume, size, {}), Vector(4000));
         EXPECT_EQ(typeIn(volume, densityShader), shaderType::noiseShader);
-        EXPECT_EQ(typeIn(getShader(volume, medium), displacement), shaderType::OslTexture);
+        EXPECT_EQ(typeIn(getShader(volume, medium), displacement), pluginId::OslTexture);
         const std::vector<Float32>& densities = getVoxels(*volume)->densities;
         EXPECT_EQ(densities.size(), 50U * 50 * 50);
         EXPECT_NE(std::ranges::max(densities), std::ranges::min(densities));

@@ -1,5 +1,6 @@
 // Render AOVs of a video post: adding, ordering and removing them, and the nodes that put passes together.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -24,7 +25,7 @@ protected:
         RenderData* data = RenderData::Alloc();
         document->InsertRenderData(data);
         document->SetActiveRenderData(data);
-        videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+        videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
         data->InsertVideoPost(videoPost);
         InsertDocument(document);
         SetActiveDocument(document);
@@ -67,7 +68,7 @@ TEST_F(AovTest, AreAddedOrderedAndRemovedWithUndo) {
     EXPECT_EQ(names(), "");
     document->DoRedo();
     EXPECT_EQ(names(), "Diffuse,Normal (shading)");
-    const AutoFree<BaseList2D> other(BaseList2D::Alloc(shaderType::RenderPassAOV)); // made by the host
+    const AutoFree<BaseList2D> other(BaseList2D::Alloc(pluginId::RenderPassAOV)); // made by the host
     EXPECT_EQ(other->GetName(), "Diffuse");
 }
 

@@ -1,4 +1,5 @@
 // What the render settings show of the video post.
+#include "catalogues/pluginIds.h"
 #include "res/description/VPrenderer.h"
 #include "tests/support/host.h"
 
@@ -8,7 +9,7 @@ class VideoPostViewTest : public ModuleTest {};
 
 TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     using namespace videoPostParam;
-    const AutoFree<BaseVideoPost> videoPost(BaseVideoPost::Alloc(videoPostType::VPrenderer));
+    const AutoFree<BaseVideoPost> videoPost(BaseVideoPost::Alloc(pluginId::VPrenderer));
     ASSERT_TRUE(videoPost);
     AttributeView view({videoPost.get()});
     AutoFree<Description> description;
@@ -69,7 +70,7 @@ TEST_F(VideoPostViewTest, TheHostsMultiPassFollowsTheSwitch) {
     RenderData* data = RenderData::Alloc();
     document->InsertRenderData(data);
     document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     data->InsertVideoPost(videoPost);
     data->InsertMultipass(MultipassObject::Alloc()); // the user's own
     InsertDocument(document);

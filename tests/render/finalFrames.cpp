@@ -1,4 +1,5 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
+#include "catalogues/pluginIds.h"
 #include "core/engine/deviceManager.h"
 #include "materials/matManager.h"
 #include "platform/host/nodes/animation.h"
@@ -23,7 +24,7 @@ protected:
         settings.SetFloat(renderDataParam::frameRate, kFps);
         document->SetFps(kFps);
         document->InsertRenderData(renderData);
-        videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+        videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
         renderData->InsertVideoPost(videoPost);
         setSamples(8);
     }

@@ -1,4 +1,5 @@
 // Files and layers of the render passes, over a short sequence of the example scene.
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -151,7 +152,7 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
     EXPECT_LT(difference(layer("Out1"), expected), 1e-3); // the scene has no post-processing
 
     // The box alone, on white ground that has its shadow.
-    document->SearchObject("Box")->MakeTag(tagType::LumoraObjectTag)->SetParameter(objectTagParam::renderLayer, 2);
+    document->SearchObject("Box")->MakeTag(pluginId::LumoraObjectTag)->SetParameter(objectTagParam::renderLayer, 2);
     options().SetBool(renderLayerOn, true);
     renderWith(renderLayerTemplate);
     const auto shade = [](auto a, auto b) { return (1 - a) * (1 - b); };
@@ -193,7 +194,7 @@ TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     constexpr Int32 kPng = 6;
     Int32 layer = 0;
     for (const char* name : {"Glass ball", "Mirror ball", "Box"}) {
-        BaseTag* tag = document->SearchObject(name)->MakeTag(tagType::LumoraObjectTag);
+        BaseTag* tag = document->SearchObject(name)->MakeTag(pluginId::LumoraObjectTag);
         tag->SetParameter(objectTagParam::renderLayer, ++layer + 1);
         options().SetBool(videoPostParam::firstLayerMask + layer, true); // the first layer is everything else
     }

@@ -1,6 +1,7 @@
 // The engine sees what the host's camera sees.
 #include "scene/camera.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/pluginPrefs.h"
 #include "platform/host/nodes/animation.h"
 #include "scene/motion/motionProcessor.h"
@@ -23,7 +24,7 @@ protected:
         liveController->updateCamera(liveSettings.get(), full);
     }
     ApiNode& node() const { return *liveController->renderTarget->connectedNode(Pin::camera); }
-    BaseTag* addTag() { return camera->MakeTag(tagType::LumoraCameraTag); }
+    BaseTag* addTag() { return camera->MakeTag(pluginId::LumoraCameraTag); }
     static void set(BaseList2D* node, Int32 id, const GeData& value) { node->SetParameter(id, value); }
 };
 
@@ -243,7 +244,7 @@ TEST_F(Cameras, ShowTheSceneAsTheHostDoes) {
         BaseObject* box = add(BaseObject::Alloc(objectType::cube), nullptr, "box");
         box->SetParameter(primitiveParam::cubeSize, Vector(40));
         box->SetMl(view * MatrixMove(each.at));
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         material->SetParameter(nodes::universalMaterial::kind, nodes::materialKind::diffuse);
         material->SetParameter(nodes::universalMaterial::albedoColor, each.color);
         document->InsertMaterial(material);

@@ -1,5 +1,6 @@
 // Hair in the picture: lines that render as strands, and the host's hair.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/objects/ornatrix.h"
 #include "core/objects/xParticles.h"
 #include "res/description/LumoraObjectTag.h"
@@ -23,7 +24,7 @@ protected:
         return line;
     }
     BaseMaterial* addRed() {
-        BaseMaterial* red = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* red = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         red->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
         document->InsertMaterial(red);
         return red;

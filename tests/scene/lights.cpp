@@ -1,4 +1,5 @@
 // Lights, skies and suns: their nodes, and what the picture shows of them.
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "scene/lights/lightCollector.h"
 #include "tests/scene/renderedScene.h"
@@ -17,7 +18,7 @@ protected:
         set(light, lightParam::type, type);
         set(light, lightParam::color, Vector(1));
         set(light, lightParam::brightness, 1.0);
-        if (withTag) light->MakeTag(tagType::LumoraLightTag);
+        if (withTag) light->MakeTag(pluginId::LumoraLightTag);
         return light;
     }
     // A wall across the view of the camera, 400 units away.
@@ -27,7 +28,7 @@ protected:
         wall->SetRelPos({0, 0, 405});
     }
     void darken() { // by a black sky
-        BaseTag* tag = add(BaseObject::Alloc(objectType::sky))->MakeTag(tagType::LumoraEnvironmentTag);
+        BaseTag* tag = add(BaseObject::Alloc(objectType::sky))->MakeTag(pluginId::LumoraEnvironmentTag);
         addRgbSpectrumToLink(tag, 1150, Vector());
     }
 
@@ -87,7 +88,7 @@ TEST_F(Lights, ShineWhereTheHostsDo) {
         set(light, lightParam::areaZ, 40.0);
         set(light, lightParam::areaVisible, false);
         set(light, lightParam::outerAngle, 60.0);
-        if (each.withTag) set(light->GetTag(tagType::LumoraLightTag), 1163, false);
+        if (each.withTag) set(light->GetTag(pluginId::LumoraLightTag), 1163, false);
         light->SetMl(MatrixMove({100, 100, 320})); // looks along z at the wall
         send();
         const auto [x, y] = center(render());
@@ -107,7 +108,7 @@ TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
     for (const Bool sun : {false, true})
         for (const Float side : {-1.0, 1.0}) {
             BaseObject* light = addLight(lightType::distant, !sun);
-            if (sun) light->MakeTag(tagType::LumoraDayLightTag);
+            if (sun) light->MakeTag(pluginId::LumoraDayLightTag);
             // From the camera's side, and from the left or right.
             light->SetMl(HPBToMatrix(VectorToHPB(Vector(-side, sun ? -0.3 : 0, 1)), rotationOrder::orderHpb));
             send();
@@ -139,8 +140,8 @@ TEST_F(Lights, ShowTheirTextureUpright) {
     set(light, lightParam::areaX, 200.0);
     set(light, lightParam::areaY, 200.0);
     light->SetMl(MatrixMove({0, 0, 400}) * MatrixRotY(std::numbers::pi)); // looks at the camera
-    BaseTag* tag = light->GetTag(tagType::LumoraLightTag);
-    BaseShader* texture = BaseShader::Alloc(shaderType::ImageTexture);
+    BaseTag* tag = light->GetTag(pluginId::LumoraLightTag);
+    BaseShader* texture = BaseShader::Alloc(pluginId::ImageTexture);
     tag->InsertShader(texture);
     set(texture, 1100, file.GetString());
     set(tag, 1155, BaseLink(texture));
@@ -167,7 +168,7 @@ TEST_F(Lights, TakeTheirLookFromTagOrHost) {
     EXPECT_EQ(emission->getPinFloat(Pin::power), 3);
     EXPECT_EQ(emission->connectedNode(Pin::emissionTexture)->getFloat3(Attribute::value), (Float3{0.5F, 0.25F, 1}));
 
-    BaseTag* tag = light->MakeTag(tagType::LumoraLightTag);
+    BaseTag* tag = light->MakeTag(pluginId::LumoraLightTag);
     set(tag, 1151, 40.0);
     set(tag, 1152, 3000.0);
     set(tag, 1165, 4);
@@ -196,7 +197,7 @@ TEST_F(Lights, HaveTheConeOfTheHost) {
     const ApiNode* spot = only(NodeType::spotLight);
     EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::innerAngleRatio), 0.75);
     EXPECT_FLOAT_EQ(only(NodeType::spotlightDistribution)->getPinFloat(Pin::outerAngle), 40);
-    EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::spotValue521), 0.08F);
+    EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::doorHardness), 0.08F);
 }
 
 TEST_F(Lights, ComeGoAndStayAsTheyAre) {
@@ -237,7 +238,7 @@ TEST_F(Lights, OfTheSkyFillTheirPins) {
     EXPECT_EQ(look(), 0);
 
     BaseObject* sun = addLight(lightType::distant, false, "sun");
-    BaseTag* tag = sun->MakeTag(tagType::LumoraDayLightTag);
+    BaseTag* tag = sun->MakeTag(pluginId::LumoraDayLightTag);
     set(tag, 1249, 1);
     EXPECT_NE(look(), 0);
     EXPECT_EQ(environment(Pin::environment)->type(), NodeType::planetaryEnvironment);
@@ -246,7 +247,7 @@ TEST_F(Lights, OfTheSkyFillTheirPins) {
     EXPECT_NE(look(), 0);
     first = environment(Pin::environment);
     ASSERT_EQ(first->type(), NodeType::daylightEnvironment);
-    EXPECT_EQ(first->getPinFloat(Pin::daylightValue246), 5);
+    EXPECT_EQ(first->getPinFloat(Pin::skyTurbidity), 5);
     Lumora::Testing::recordWrites(true);
     sun->SetRelRot({0, -1, 0});
     EXPECT_NE(look(), 0);
@@ -266,8 +267,8 @@ TEST_F(Lights, OfTheSkyFillTheirPins) {
 
 TEST_F(Lights, OfASkyShowItsTexture) {
     BaseObject* sky = add(BaseObject::Alloc(objectType::sky), nullptr, "sky");
-    BaseTag* tag = sky->MakeTag(tagType::LumoraEnvironmentTag);
-    BaseShader* image = BaseShader::Alloc(shaderType::ImageTexture);
+    BaseTag* tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
+    BaseShader* image = BaseShader::Alloc(pluginId::ImageTexture);
     tag->InsertShader(image);
     set(tag, 1150, BaseLink(image));
     set(tag, 1151, 2.0);
@@ -284,7 +285,7 @@ TEST_F(Lights, OfASkyShowItsTexture) {
 
     // The short rays of direct lighting take a texture of their own.
     ApiNode* kernel = liveController->renderTarget->createInternal(Pin::kernel, NodeType::directLightingKernel);
-    BaseShader* number = BaseShader::Alloc(shaderType::FloatTexture);
+    BaseShader* number = BaseShader::Alloc(pluginId::FloatTexture);
     tag->InsertShader(number);
     set(tag, 1163, BaseLink(number));
     look(), look();
@@ -309,7 +310,7 @@ TEST_F(Lights, OfASkyShowTheColorOfItsMaterial) {
     const ApiNode* environment = only(NodeType::textureEnvironment);
     EXPECT_EQ(environment->connectedNode(Pin::texture)->getFloat3(Attribute::value), (Float3{0.4F, 0.2F, 0}));
 
-    BaseShader* image = BaseShader::Alloc(shaderType::ImageTexture);
+    BaseShader* image = BaseShader::Alloc(pluginId::ImageTexture);
     material->InsertShader(image);
     set(material, standardParam::colorLink, BaseLink(image));
     set(material, standardParam::colorMix, 0.25);

@@ -1,4 +1,5 @@
 // What changed in a document, and how a send tells of itself.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -48,10 +49,10 @@ TEST_F(LiveUpdates, ALookTellsObjectsLightsAndMaterialsApart) {
 TEST_F(LiveUpdates, EachEnvironmentTakesItsFirstSkyAndSun) {
     BaseObject* skies[3];
     for (BaseObject*& sky : skies) sky = add(BaseObject::Alloc(objectType::sky)); // each before the last
-    skies[1]->MakeTag(tagType::LumoraEnvironmentTag)->GetDataInstance()->SetInt32(1162, 1);
+    skies[1]->MakeTag(pluginId::LumoraEnvironmentTag)->GetDataInstance()->SetInt32(1162, 1);
     BaseObject* sun = addLight(lightType::distant);
-    BaseObject* visibleSun = addLight(lightType::distant, tagType::LumoraDayLightTag, 1245);
-    BaseObject* lamp = addLight(lightType::distant, tagType::LumoraLightTag);
+    BaseObject* visibleSun = addLight(lightType::distant, pluginId::LumoraDayLightTag, 1245);
+    BaseObject* lamp = addLight(lightType::distant, pluginId::LumoraLightTag);
     BaseObject* panel = addLight(lightType::area);
     addLight(lightType::omni);
     addLight(lightType::area)->SetParameter(objectParam::enabled, false);
@@ -102,7 +103,7 @@ TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {
     effector->GetDataInstance()->SetInt32(effectorParam::effectorColors, 1);
     InExcludeData effectors;
     effectors.InsertObject(effector);
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(material);
     BaseShader* shader = BaseShader::Alloc(shaderType::moGraphColorShader);
     material->InsertShader(shader);

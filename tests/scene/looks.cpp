@@ -1,5 +1,6 @@
 // What the picture shows of materials on objects, whichever way these were sent.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "core/updates.h"
 #include "scene/sceneChange.h"
@@ -12,7 +13,7 @@ constexpr Vector kRed(0.8, 0, 0), kGreen(0, 0.8, 0), kBlue(0, 0, 0.8);
 class Looks : public RenderedScene {
 protected:
     BaseMaterial* addMaterial(const Vector& color, Float opacity = 1) {
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         material->SetParameter(nodes::universalMaterial::albedoColor, color);
         if (opacity != 1) addFloatTextureToLink(material, nodes::universalMaterial::opacityLink, opacity);
@@ -204,7 +205,7 @@ TEST_F(Looks, OfASkyTurnWithIt) {
     BaseObject* parent = add(BaseObject::Alloc(objectType::null), nullptr, "parent");
     BaseObject* sky = add(BaseObject::Alloc(objectType::sky), parent, "sky");
     BaseMaterial* material = addMaterial(kRed);
-    BaseShader* shader = BaseShader::Alloc(shaderType::ImageTexture);
+    BaseShader* shader = BaseShader::Alloc(pluginId::ImageTexture);
     shader->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()));
     material->InsertShader(shader);
     material->SetParameter(nodes::universalMaterial::albedoLink, GeData(BaseLink(shader)));
@@ -239,7 +240,7 @@ TEST_F(Looks, OfASkyTurnWithIt) {
 TEST_F(Looks, OfADeletedSkyAndLampGo) {
     PolygonObject* fields = addFields(nullptr, {0, 0, 400});
     BaseObject* sky = add(BaseObject::Alloc(objectType::sky), nullptr, "sky");
-    addRgbSpectrumToLink(sky->MakeTag(tagType::LumoraEnvironmentTag), 1150, Vector());
+    addRgbSpectrumToLink(sky->MakeTag(pluginId::LumoraEnvironmentTag), 1150, Vector());
     BaseObject* lamp = add(BaseObject::Alloc(objectType::light), nullptr, "lamp");
     lamp->SetParameter(lightParam::type, Int32(lightType::area));
     lamp->SetParameter(lightParam::color, Vector(1, 0, 0));

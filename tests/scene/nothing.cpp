@@ -1,4 +1,5 @@
 // Values of 0 all the way from the document to the picture.
+#include "catalogues/pluginIds.h"
 #include "tests/scene/renderedScene.h"
 
 class Nothing : public RenderedScene {
@@ -6,7 +7,7 @@ protected:
     void SetUp() override {
         RenderedScene::SetUp();
         BaseObject* floor = add(BaseObject::Alloc(objectType::plane), nullptr, "floor");
-        material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         static_cast<TextureTag*>(floor->MakeTag(tagType::texture))->SetMaterial(material);
         camera->SetRelPos({0, 100, 0});

@@ -1,4 +1,5 @@
 // Packages in a scene: they show what they were made from, and move with the document's time.
+#include "catalogues/pluginIds.h"
 #include "res/description/IvexLoader.h"
 #include "tests/scene/sentScene.h"
 
@@ -30,7 +31,7 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     PolygonObject* mover = addQuad(nullptr, "mover");
     BaseObject* lamp = add(BaseObject::Alloc(objectType::light), nullptr, "lamp"); // not what the package shows
     lamp->SetParameter(lightParam::type, Int32(lightType::spot));
-    lamp->MakeTag(tagType::LumoraLightTag);
+    lamp->MakeTag(pluginId::LumoraLightTag);
     const Int32 fps = document->GetFps();
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(0, fps), Vector());
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(10, fps), Vector(1000, 0, 0));
@@ -42,7 +43,7 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     }
     const Filename file = store(0, 2);
 
-    BaseObject* loader = add(BaseObject::Alloc(objectType::IvexLoader), nullptr, "package");
+    BaseObject* loader = add(BaseObject::Alloc(pluginId::IvexLoader), nullptr, "package");
     loader->SetParameter(ivexParam::file, file);
     send();
     EXPECT_EQ(shownPoints(), expected[0]);

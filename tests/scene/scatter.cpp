@@ -1,5 +1,6 @@
 // The scatter object: where its clones stand, and that the engine shows them there.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/scatterObject.h"
@@ -15,7 +16,7 @@ class Scatter : public RenderedScene {
 protected:
     void SetUp() override {
         RenderedScene::SetUp();
-        scatter = add(BaseObject::Alloc(objectType::ScatterObject), nullptr, "scatter");
+        scatter = add(BaseObject::Alloc(pluginId::ScatterObject), nullptr, "scatter");
         clone = addQuad(scatter, "clone");
         ground = add(PolygonObject::Alloc(4, 1), nullptr, "ground");
         auto& mesh = static_cast<PolygonObject&>(*ground);
@@ -192,7 +193,7 @@ TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
     ground->InsertTag(uvws);
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
     const std::size_t everywhere = samples()[0].matrices.size();
-    addShaderToLink(scatter, scatterParam::densityShader, shaderType::ChecksMixTexture);
+    addShaderToLink(scatter, scatterParam::densityShader, pluginId::ChecksMixTexture);
     scatter->SetParameter(scatterParam::densityMinimum, 0.5);
     const std::vector<Matrix> places = samples()[0].matrices;
     EXPECT_GT(places.size(), everywhere / 4);
@@ -258,10 +259,10 @@ TEST_F(Scatter, ClonesShowTheColoursOfTheirEffectors) {
     BaseObject* ball = add(BaseObject::Alloc(objectType::sphere), scatter, "ball");
     ball->SetParameter(primitiveParam::sphereRadius, 40.0);
     clone->Remove();
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(material);
     static_cast<TextureTag*>(ball->MakeTag(tagType::texture))->SetMaterial(material);
-    BaseShader* colors = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InstanceColor);
+    BaseShader* colors = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::InstanceColor);
     colors->SetParameter(1115, 1); // from an object
     colors->SetParameter(1116, BaseLink(scatter));
     const auto colorAt = [&](std::uint32_t x, std::uint32_t y) {

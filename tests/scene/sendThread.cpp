@@ -1,4 +1,5 @@
 // Sends that are broken off from elsewhere, and updates that are paced.
+#include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
@@ -14,7 +15,7 @@ protected:
     void fill() {
         for (Int32 i = 0; i < 300; ++i) {
             addQuad();
-            document->InsertMaterial(BaseMaterial::Alloc(materialType::LumoraMaterial));
+            document->InsertMaterial(BaseMaterial::Alloc(pluginId::LumoraMaterial));
         }
         addInstance(addQuad());
     }

@@ -1,5 +1,6 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -117,7 +118,7 @@ TEST_F(Sends, EveryEditEndsAsANewSendWould) {
     document->InsertLayer(layer);
     child->SetLayerObject(layer);
     add(BaseObject::Alloc(objectType::hairObject));
-    addQuad(add(BaseObject::Alloc(objectType::ScatterObject)));
+    addQuad(add(BaseObject::Alloc(pluginId::ScatterObject)));
     for (int i = 0; i < 20; ++i) addQuad()->SetRelPos({0, 0, i * 1.0});
     BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
     effector->SetParameter(effectorParam::effectorColors, Int32(1)); // then all clones are numbered
@@ -228,7 +229,7 @@ TEST_F(Sends, ClonesStandInTheSceneAndTheirSourceDoesNot) {
 // So it is with the objects of the module that make something of others.
 TEST_F(Sends, WhatAnObjectUsesUpShowsOnlyThroughIt) {
     PolygonObject* shown = addQuad();
-    for (const Int32 type : {objectType::ScatterObject, objectType::VolumeObject, objectType::GeodexOp}) {
+    for (const Int32 type : {pluginId::ScatterObject, pluginId::VolumeObject, pluginId::GeodexOp}) {
         SCOPED_TRACE(type);
         BaseObject* user = add(BaseObject::Alloc(type));
         BaseObject* group = add(BaseObject::Alloc(objectType::null), user);
@@ -257,7 +258,7 @@ TEST_F(Sends, BrokenObjectsAreLeftOut) {
     circle->Remove();
     document->InsertObject(circle, group);
     addInstance(nullptr);
-    add(BaseObject::Alloc(objectType::GeodexObject), nullptr, "not yet");
+    add(BaseObject::Alloc(pluginId::GeodexObject), nullptr, "not yet");
 
     send();
     EXPECT_EQ(shownPoints(), pointsOf({sound}));
@@ -268,7 +269,7 @@ TEST_F(Sends, BrokenObjectsAreLeftOut) {
 TEST_F(Sends, MaterialsAreLaidOverEachOther) {
     PolygonObject* quad = addQuad();
     const auto addMaterial = [&](const char* name) {
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         material->SetName(name);
         document->InsertMaterial(material);
         auto* tag = static_cast<TextureTag*>(quad->MakeTag(tagType::texture, quad->GetLastTag()));
@@ -278,7 +279,7 @@ TEST_F(Sends, MaterialsAreLaidOverEachOther) {
     };
     addMaterial("below");
     BaseMaterial* above = addMaterial("above");
-    BaseShader* opacity = BaseShader::Alloc(shaderType::FloatTexture);
+    BaseShader* opacity = BaseShader::Alloc(pluginId::FloatTexture);
     above->InsertShader(opacity);
     above->SetParameter(nodes::universalMaterial::opacityLink, GeData(BaseLink(opacity)));
     send();
@@ -564,7 +565,7 @@ TEST_F(Sends, AMovingObjectThatLosesItsMaterialShowsIt) {
     BaseObject* camera = add(BaseObject::Alloc(objectType::camera));
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     openShutter(*camera);
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(material);
     BaseObject* cube = add(BaseObject::Alloc(objectType::cube));
     addObjectTag(cube, 1285, 1);

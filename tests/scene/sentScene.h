@@ -1,6 +1,7 @@
 // A document that is sent to the engine, and what the engine then shows of it.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "platform/engine/testing.h"
 #include "platform/host/nodes/animation.h"
 #include "scene/mainGroup.h"
@@ -37,7 +38,7 @@ protected:
         return instance;
     }
     BaseTag* addObjectTag(BaseObject* object, Int32 parameter, const GeData& value) {
-        BaseTag* tag = object->MakeTag(tagType::LumoraObjectTag);
+        BaseTag* tag = object->MakeTag(pluginId::LumoraObjectTag);
         tag->SetName("Lumora ObjectTag");
         tag->GetDataInstance()->SetData(parameter, value);
         return tag;

@@ -1,5 +1,6 @@
 // Geodex shapes in the picture: alone, joined, and made by a script.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "plugins/objects/geodex.h"
 #include "res/description/Geodex.h"
 #include "res/description/GeodexOp.h"
@@ -11,14 +12,14 @@ namespace {
 class Solids : public RenderedScene {
 protected:
     BaseObject* addShape(Int32 kind, BaseObject* parent, const Vector& at) {
-        BaseObject* object = add(BaseObject::Alloc(objectType::GeodexObject), parent, "shape");
+        BaseObject* object = add(BaseObject::Alloc(pluginId::GeodexObject), parent, "shape");
         object->SetParameter(geodexParam::shape, kind);
         object->SetRelPos(at);
         return object;
     }
     // A red box with a hole in its upper right corner.
     BaseObject* addCutBox(BaseObject* parent = nullptr) {
-        BaseObject* cut = add(BaseObject::Alloc(objectType::GeodexOp), parent, "cut");
+        BaseObject* cut = add(BaseObject::Alloc(pluginId::GeodexOp), parent, "cut");
         cut->SetParameter(geodexOpParam::operation, Int32(Lumora::NodeType::sdfSubtract));
         cut->SetParameter(geodexOpParam::smoothing, 0.0);
         addShape(geodexShape::sphere, cut, {80, 80, 0})->SetParameter(geodexParam::radius, 60.0);
@@ -28,7 +29,7 @@ protected:
         return cut;
     }
     void paint(BaseObject* object) {
-        BaseMaterial* red = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* red = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         red->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
         document->InsertMaterial(red);
         static_cast<TextureTag*>(object->MakeTag(tagType::texture))->SetMaterial(red);
@@ -75,7 +76,7 @@ TEST_F(Solids, CopiesHaveTheHolesToo) {
     BaseObject::Free(instance);
     PolygonObject* ground = addQuad(); // as good as a point
     ground->SetRelPos({0, 0, 400});
-    BaseObject* scatter = add(BaseObject::Alloc(objectType::ScatterObject));
+    BaseObject* scatter = add(BaseObject::Alloc(pluginId::ScatterObject));
     scatter->SetParameter(scatterParam::surface, GeData(BaseLink(ground)));
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::vertices));
     scatter->SetParameter(scatterParam::normalBlend, 0.0);

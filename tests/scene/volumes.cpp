@@ -1,5 +1,6 @@
 // Fog in the picture: made by the module's volume object, and from the host's volumes.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/volumeMedia.h"
@@ -16,7 +17,7 @@ constexpr Int32 kAbsorption = 2320; // of a medium
 class Volumes : public RenderedScene {
 protected:
     BaseObject* addVolume() {
-        BaseObject* volume = add(BaseObject::Alloc(objectType::VolumeObject), nullptr, "fog");
+        BaseObject* volume = add(BaseObject::Alloc(pluginId::VolumeObject), nullptr, "fog");
         volume->SetRelPos({0, 0, 400});
         volume->SetParameter(voxelSize, 10.0);
         createDefaultMedium(*volume, false);
@@ -77,7 +78,7 @@ TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     volume->GetDataInstance()->SetFloat(volumeParam::radius, 50);
     volume->GetDataInstance()->SetFloat(volumeParam::voxelSize, 5);
     BaseTag* tag = addObjectTag(volume, objectTagParam::particleMode, 2);
-    BaseShader* fog = addShaderToLink(tag, objectTagParam::volumeMedium, shaderType::VolumeMedium);
+    BaseShader* fog = addShaderToLink(tag, objectTagParam::volumeMedium, pluginId::VolumeMedium);
     addRgbSpectrumToLink(fog, kAbsorption, Vector(0.2));
     send();
     const std::array<Float, 4> shade = shadeOf(render());
@@ -109,7 +110,7 @@ TEST_F(Volumes, FluidsShowTheCellsOfTheirPlugIn) {
     BaseObject* fluid = add(BaseObject::Alloc(objectType::fumeFx), nullptr, "fluid");
     fluid->SetRelPos({0, 0, 400});
     BaseTag* tag = addObjectTag(fluid, objectTagParam::particleMode, 2);
-    addRgbSpectrumToLink(addShaderToLink(tag, objectTagParam::volumeMedium, shaderType::VolumeMedium), kAbsorption,
+    addRgbSpectrumToLink(addShaderToLink(tag, objectTagParam::volumeMedium, pluginId::VolumeMedium), kAbsorption,
                          Vector(0.2));
     send();
     const std::array<Float, 4> shade = shadeOf(render());

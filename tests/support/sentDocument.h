@@ -1,6 +1,7 @@
 // A document that is sent to the engine, and brought in step with it after edits.
 #pragma once
 
+#include "catalogues/pluginIds.h"
 #include "core/engine/deviceManager.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -43,7 +44,7 @@ public:
         document->SetFps(30);
         document->SetTime(BaseTime(10, 30));
         pluginPrefs->cameraMotionBlur = pluginPrefs->objectMotionBlur = true;
-        BaseContainer& tag = *camera.MakeTag(tagType::LumoraCameraTag)->GetDataInstance();
+        BaseContainer& tag = *camera.MakeTag(pluginId::LumoraCameraTag)->GetDataInstance();
         tag.SetBool(blurOn, true);
         tag.SetFloat(shutter, 1 / 30.0); // seconds
         tag.SetInt32(alignment, aroundTheFrame);

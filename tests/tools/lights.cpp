@@ -1,6 +1,7 @@
 // The light manager: what it lists, edits in place, light passes, and the selection that it shares with the host.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "res/description/LumoraObjectTag.h"
@@ -24,7 +25,7 @@ protected:
     BaseTag* addLight(const char* name) const {
         BaseObject* light = add(objectType::light, name);
         light->SetParameter(lightParam::type, Int32(lightType::area));
-        return light->MakeTag(tagType::LumoraLightTag);
+        return light->MakeTag(pluginId::LumoraLightTag);
     }
     void open() {
         SpecialEventAdd(18040);
@@ -85,8 +86,8 @@ TEST_F(LightManagerTest, ValuesAreDraggedAndTypedInPlace) {
 }
 
 TEST_F(LightManagerTest, ObjectsAreTakenOutOfAPass) {
-    BaseTag* first = add(objectType::cube, "first")->MakeTag(tagType::LumoraObjectTag);
-    BaseTag* second = add(objectType::cube, "second")->MakeTag(tagType::LumoraObjectTag);
+    BaseTag* first = add(objectType::cube, "first")->MakeTag(pluginId::LumoraObjectTag);
+    BaseTag* second = add(objectType::cube, "second")->MakeTag(pluginId::LumoraObjectTag);
     open();
     constexpr Int32 kPass3 = 4;
     ASSERT_TRUE(bench::click(*area, {60, yOf(kPass3)}));
@@ -108,7 +109,7 @@ TEST_F(LightManagerTest, ObjectsAreTakenOutOfAPass) {
 
 TEST_F(LightManagerTest, SelectedRowsAreTheHostsSelection) {
     BaseTag* lamp = addLight("lamp");
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(material);
     open();
     ASSERT_TRUE(bench::click(*area, {60, yOf(3)}));

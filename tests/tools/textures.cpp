@@ -1,5 +1,6 @@
 // The texture manager: what it lists, and replacing parts of file names.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -20,7 +21,7 @@ protected:
         return file.GetString().ToUtf8();
     }
     BaseShader* useImage(const std::string& file) const { // in a material on an object
-        BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         document->InsertMaterial(material);
         BaseObject* object = BaseObject::Alloc(objectType::cube);
         document->InsertObject(object);
@@ -83,7 +84,7 @@ TEST_F(TextureWindowTest, FollowsTheActiveDocumentWhenAskedTo) {
 TEST_F(TextureWindowTest, ListsBakedShadersAlsoWithoutALiveRender) {
     SpecialEventAdd(privateMessage::startEngine);
     bench::settle();
-    BaseMaterial* material = BaseMaterial::Alloc(materialType::LumoraMaterial);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
     document->InsertMaterial(material);
     BaseShader* unknown = BaseShader::Alloc(shaderType::textureShader1011111);
     material->InsertShader(unknown);

@@ -1,4 +1,5 @@
 // What the band below the live image tells and offers.
+#include "catalogues/pluginIds.h"
 #include "core/pluginPrefs.h"
 #include "platform/engine/testing.h"
 #include "render/aovs/aovList.h"
@@ -32,7 +33,7 @@ protected:
 } // namespace
 
 TEST_F(InfoBarTest, AnotherPassIsLookedAtWhileTheRenderGoesOn) {
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(videoPostType::VPrenderer);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     document->GetActiveRenderData()->InsertVideoPost(videoPost);
     videoPost->SetParameter(3280, true); // render passes
     addRenderAov(videoPost, Lumora::NodeType::diffuseAov);

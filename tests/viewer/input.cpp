@@ -1,4 +1,5 @@
 // Mouse and keys in the live image.
+#include "catalogues/pluginIds.h"
 #include "core/objects/camera.h"
 #include "platform/engine/testing.h"
 #include "plugins/materials/materialFactory.h"
@@ -32,7 +33,7 @@ protected:
     }
     BaseMaterial* addMaterial(BaseObject& object, const Vector& color) const {
         constexpr Int32 kAlbedo = 2515;
-        BaseMaterial* made = BaseMaterial::Alloc(materialType::LumoraMaterial);
+        BaseMaterial* made = BaseMaterial::Alloc(pluginId::LumoraMaterial);
         made->SetParameter(kAlbedo, color);
         document->InsertMaterial(made);
         static_cast<TextureTag*>(object.MakeTag(tagType::texture))->SetMaterial(made);
@@ -216,9 +217,9 @@ TEST_F(ViewerInput, TheMenuActsOnWhatWasClicked) {
         EXPECT_EQ(asked.chosen, entry);
     };
     choose(createTag);
-    EXPECT_TRUE(cube->GetTag(tagType::LumoraObjectTag));
+    EXPECT_TRUE(cube->GetTag(pluginId::LumoraObjectTag));
     choose(removeTag);
-    EXPECT_FALSE(cube->GetTag(tagType::LumoraObjectTag));
+    EXPECT_FALSE(cube->GetTag(pluginId::LumoraObjectTag));
     choose(metallic);
     EXPECT_NE(materialOf(*cube), red);
     bench::click(view(), {2, 2}, {.button = mouseChannel::mouseRight});

@@ -1,4 +1,5 @@
 // What a click into the live image leads to.
+#include "catalogues/pluginIds.h"
 #include "scene/sendThread.h"
 #include "tests/live/liveScene.h"
 
@@ -111,7 +112,7 @@ TEST_F(Picking, ADroppedMaterialReplacesTheOneBelow) {
 
 TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
     constexpr Int32 kFocalDepth = 1418;
-    BaseTag* tag = camera->MakeTag(tagType::LumoraCameraTag);
+    BaseTag* tag = camera->MakeTag(pluginId::LumoraCameraTag);
     Hit hit;
     hit.node = meshOf("");
     hit.distance = 2.5F;

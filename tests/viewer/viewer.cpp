@@ -1,6 +1,7 @@
 // The live viewer, used as an artist does: buttons, fields, edits of the scene, and closing.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
+#include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
@@ -76,8 +77,8 @@ TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
     document->InsertObject(camera);
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     BaseMaterial* material = createMaterialByType("diffuse");
-    auto* mix = addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::InvertTexture);
-    auto* color = addShaderToLink(mix, 1110, shaderType::RgbSpectrum);
+    auto* mix = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::InvertTexture);
+    auto* color = addShaderToLink(mix, 1110, pluginId::RgbSpectrum);
     assignMaterialToObject(document, cube, nullptr, material);
     sendScene();
     ASSERT_TRUE(waitForLevel());
@@ -276,7 +277,7 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
     ASSERT_TRUE(drop(900007, "sky.exr")); // the light around the scene
     BaseObject* sky = findObjectOfType(objectType::sky);
     ASSERT_TRUE(sky);
-    EXPECT_EQ(textureOf(sky->GetTag(tagType::LumoraEnvironmentTag), nodes::environmentTagParam::texture),
+    EXPECT_EQ(textureOf(sky->GetTag(pluginId::LumoraEnvironmentTag), nodes::environmentTagParam::texture),
               String("sky.exr"));
 }
 

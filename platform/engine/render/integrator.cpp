@@ -85,7 +85,7 @@ struct Integrator::Path {
     const Medium* inside = nullptr;
     int diffuse = 0, glossy = 0, scattered = 0;
     float wavelength = 0; // micrometres; 0: it carries all
-    float clear = 1; // share that met nothing yet: one minus the alpha
+    float clear = 1;      // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
 
@@ -253,8 +253,7 @@ void Integrator::follow(Path& path, int x, int y) const {
                 path.throughput *= spectralColor(path.wavelength);
             }
             constexpr float kYellow = 0.589F; // for which the index is given
-            surface.ior += i.material->dispersion *
-                           (1 / (path.wavelength * path.wavelength) - 1 / (kYellow * kYellow));
+            surface.ior += i.material->dispersion * (1 / (path.wavelength * path.wavelength) - 1 / (kYellow * kYellow));
         }
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);

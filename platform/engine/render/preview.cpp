@@ -20,7 +20,7 @@ NodeRef glow(Vec3 color) {
         .set(Pin::diffuse, Node::color(Vec3{0}))
         .set(Pin::emission, Node(NodeType::textureEmission)
                                 .set(Pin::power, 1.F)
-                                .set(Pin::emissionFlag234, 1.F)
+                                .set(Pin::surfaceBrightness, 1.F)
                                 .set(Pin::emissionTexture, Node::color(color)));
 }
 

@@ -38,18 +38,9 @@ namespace sliderSetting { enum : std::int32_t {
     sliderValue = 4, sliderMin = 5, sliderMax = 6, sliderStep = 9, sliderUnit = 12, sliderDefault = 16, sliderSoftMin = 27,
     sliderSoftMax = 28, sliderLogarithmic = 1000, sliderLogarithmic3 = 1129,
 }; }
-namespace boxLayoutEntry { enum : std::int32_t {
-    boxPosition = 700, boxSize = 701, boxPreviewSize = 702, boxMode = 703, canvasView = 704, boxPreviewShown = 705,
-    boxRows = 707, boxControlsShown = 708, boxGroup = 709, boxId = 710, boxWires = 711, boxSavedSize = 712,
-}; }
-namespace nodeEntry { enum : std::int32_t {  // entries that materials and shaders of any class may hold
-    previewSize = 500, bakeSize = 502, nodeDisabled = 991, valueNotOwned = 999, gradientInterpolation = 1005,
-    storedPreview = 1190, oslPins = 1902, changeCounter = 98999, boxLayout = 99000, engineNodeStamp = 99001,
-    materialStamp = 99002, sourceStamp = 99004, firstSourceStamp = 99005, secondSourceStamp = 99006,
-    previewThreaded = 99009, sourceMaterial = 99010, arrangeOnce = 99011, bakeMode = 99100,
-}; }
+namespace materialEntry { enum : std::int32_t { previewSize = 500 }; }
+namespace gradientEntry { enum : std::int32_t { interpolation = 1005 }; }
 namespace listItem { enum : std::int32_t { itemName = 3000, itemId = 3001, itemTicked = 3002 }; }
-namespace uniqueId { enum : std::int32_t { uniqueIdApplication = 1036442 }; }
 namespace dragType { enum : std::int32_t {
     dragNodes = 201, dragImage = 202, dragFile204 = 204, dragFile = 205, dragOther = 1017705, dragAssets = 200001016,
 }; }
@@ -93,7 +84,6 @@ namespace objectType { enum : std::int32_t {
     volumeCache = 1039858, volumeObject = 1039859, type1039866 = 1039866, type1041085 = 1041085, type1055135 = 1055135,
     type1055907 = 1055907,
     turbulenceFd = 1023131, xParticles = 1027133, type1027501 = 1027501, xpGrid = 1033595, ornatrix = 1050340, fumeFx = 1051530,
-    VolumeObject = 1035792, ScatterObject = 1035961, GeodexObject = 1050417, IvexLoader = 1050418, GeodexOp = 1059119,
 }; }
 namespace objectParam { enum : std::int32_t {
     ID_BASEOBJECT_GENERATOR_FLAG = 906, enabled = 906, colorMode = 907, color = 908, objectId = 440000062,
@@ -141,8 +131,6 @@ namespace tagType { enum : std::int32_t {
     segments = 5672, polygonSelection = 5673, target = 5676, sun = 5678, vertexMap = 5682, hairMaterial = 1017729,
     ID_MOTAGDATA = 1018625, type1027742 = 1027742, type1027743 = 1027743, type1028270 = 1028270, xpHairKeys = 1033981,
     type1036433 = 1036433, type1036475 = 1036475, vertexColor = 431000045,
-    LumoraCameraTag = 1029524, LumoraLightTag = 1029526, LumoraObjectTag = 1029603, LumoraEnvironmentTag = 1029643,
-    LumoraDayLightTag = 1029754,
 }; }
 namespace tagParam { enum : std::int32_t { tagPriority = 1000998 }; }
 namespace textureTagParam { enum : std::int32_t {
@@ -164,35 +152,12 @@ namespace tag1027743Param { enum : std::int32_t { objects = 100002 }; }
 namespace materialType { enum : std::int32_t {
     standardMaterial = 5703, type1017730 = 1017730, type1020295 = 1020295, type1022115 = 1022115, type1022116 = 1022116,
     type1024192 = 1024192,
-    LumoraMixMaterial = 1029622, LumoraPortal = 1029623, ClippingMaterial = 1056989,
-    ShadowCatcherMaterial = 1057003, StandardSurface = 1058763, HairMaterial = 1054119, LumoraMaterial = 1029501,
-    LumoraBlendMaterial = 1040075, LumoraLayeredMaterial = 1052933,
 }; }
 namespace shaderType { enum : std::int32_t {
     colorShader = 5832, bitmapShader = 5833, gradientShader = 1011100, fresnelShader = 1011103, fusionShader = 1011109,
     textureShader1011111 = 1011111, colorizerShader = 1011112, noiseShader = 1011116, layerShader = 1011123,
     filterShader = 1011128, vertexMapShader = 1011137, moGraphColorShader = 1018767, moGraphMultiShader = 1019397,
     subsurfaceShader = 1025614, colorTimesTextureShader = 1026315,
-    RgbSpectrum = 1029504, GaussianSpectrum = 1029507, FloatTexture = 1029506, ImageTexture = 1029508,
-    LumoraFalloffMap = 1029503, RidgedFractal = 1029518, TurbulenceTexture = 1029522, NoiseTexture = 1033698,
-    BakingTexture = 1039681, MarbleTexture = 1029523, MixTexture = 1029505, ClampTexture = 1029511,
-    ColorCorrectionTexture = 1029512, ChecksMixTexture = 1029517, CosinemixTexture = 1029515,
-    MultiplyTexture = 1029516, InvertTexture = 1029514, CustomNode = 1058775, CurvatureTexture = 1057004,
-    C4DNoiseTexture = 1058853, CustomTexture = 1057005, CustomPattern = 1057007, RenderPassAOV = 1057006,
-    CustomValue = 1059719, StandardVolume = 1058798, FieldTexture = 1059470, ImageAdjustment = 1059770,
-    ColorKey = 1059806, ColorSpaceConv = 1060156, JitteredColorCorrection = 1060157, InstanceHighlight = 1060155,
-    ObjectLayerColor = 1060175, AbsorptionMedium = 1029510, ScatteringMedium = 1029509, BlackBodyEmission = 1029641,
-    TextureEmission = 1029642, DirtTexture = 1029975, SineWaveTexture = 1029520, WCoordinate = 1038090,
-    Transform = 1030961, UvwTransform = 1039678, TextureProjection = 1031460, GradientTexture = 1029513,
-    RefShader = 1031605, ImageTiles = 1051204, RandomWalkMedium = 1054109, VolumeMedium = 1036940,
-    VolumeGradient = 1036942, LumoraDisplacement = 1031901, RandomColor = 1032069, PolygonSide = 1034143,
-    NodeGraphTexture = 1038623, AddTexture = 1038877, SubtractTexture = 1038878, CompareTexture = 1038879,
-    TriplanarTexture = 1038882, InstanceRange = 1039376, InstanceColor = 1039377, LumoraSubMaterial = 1040369,
-    MaterialLayer = 1052932, DisplacementMixer = 1053031, RoundEdges = 1053013, OslTexture = 1039813,
-    ToonRampTexture = 1040143, AOVNode = 1056125, ChaosTexture = 1056186, ChannelMap = 1056188,
-    ChannelPick = 1056190, ChannelMerge = 1056189, ChannelInvert = 1056191, RaySwitch = 1056193,
-    AttributeTex = 1056908, SpotlightDistribution = 1056196, CompositeTexture = 1056192,
-    CompositeTextureLayer = 1056545,
 }; }
 namespace materialChannel { enum : std::int32_t {
     color = 0, luminance = 1, transparency = 2, reflectance = 3, bump = 6, alpha = 7, specular = 8, displacement = 11, normal = 13,
@@ -256,7 +221,6 @@ namespace renderDataParam { enum : std::int32_t {
 }; }
 namespace frameMode { enum : std::int32_t { fromTo = 0, current = 1, all = 2 }; }
 namespace multipassObject { enum : std::int32_t { Zmultipass = 300001048, type = 1000, keptType = 12 }; }
-namespace videoPostType { enum : std::int32_t { VPrenderer = 1029525 }; }
 namespace videoPostCall { enum : std::int32_t { frameSequence = 1, frame = 2, inner = 5 }; }
 namespace renderBuffer { enum : std::int32_t { rgba = 1, postEffect = 111 }; }
 namespace bufferInfo { enum : std::int32_t { width = 0, height = 1, channels = 3 }; }
@@ -276,11 +240,7 @@ namespace customGui { enum : std::int32_t {
     button = 8, separator = 11, number = 19, vector = 23, text = 130, CUSTOMGUI_DESCRIPTION = 1000469, guiTreeView = 1000475,
     filename = 1000478, CUSTOMGUI_BITMAPBUTTON = 1000479, intSlider = 1000490, bitmapButton = 1001053, shaderLink = 1001066,
     guiInExclude = 1009290, guiLinkBox = 1009415, guiHtmlView = 200000114, cycle = 200000180, cycleButtons = 200000255,
-    inputLink = 300001044, checkBox = 400006001, LumoraColorGui = 1029945, LumoraFloatSlider = 1030680, LumoraFloat3Slider = 1030909,
-}; }
-namespace iconId { enum : std::int32_t {
-    icon1055061 = 1055061, icon1055062, icon1055063, icon1055064, icon1055065, icon1055066, icon1055071 = 1055071,
-    icon1055075 = 1055075, icon1056200 = 1056200, icon1056201 = 1056201, icon1057008 = 1057008, icon1059760 = 1059760,
+    inputLink = 300001044, checkBox = 400006001,
 }; }
 
 // ---- Plug-ins

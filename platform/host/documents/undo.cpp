@@ -19,8 +19,10 @@ namespace {
 
 // Undo leaves a document's view and selection as they are.
 void copyContent(BaseList2D& source, BaseList2D& target) {
-    if (source.GetType() == baseType::document) *target.GetDataInstance() = *source.GetDataInstance();
-    else NodeAccess::copyState(source, target);
+    if (source.GetType() == baseType::document)
+        *target.GetDataInstance() = *source.GetDataInstance();
+    else
+        NodeAccess::copyState(source, target);
 }
 
 } // namespace

@@ -249,8 +249,7 @@ constexpr Name guis[] = {
     {"intSlider", customGui::intSlider}, {"bitmapButton", customGui::bitmapButton}, {"shaderLink", customGui::shaderLink},
     {"guiInExclude", customGui::guiInExclude}, {"guiLinkBox", customGui::guiLinkBox}, {"linkBox", customGui::guiLinkBox},
     {"cycle", customGui::cycle}, {"cycleButtons", customGui::cycleButtons}, {"inputLink", customGui::inputLink},
-    {"checkBox", customGui::checkBox}, {"LumoraColorGui", customGui::LumoraColorGui},
-    {"LumoraFloatSlider", customGui::LumoraFloatSlider}, {"LumoraFloat3Slider", customGui::LumoraFloat3Slider},
+    {"checkBox", customGui::checkBox},
 };
 
 enum class Setting { flag, flagAsFloat, whole, number, text, unit, gui, choices, types, standard };

@@ -19,7 +19,9 @@ void* CheckLib(Int32 id) {
     return found == tables().end() ? nullptr : found->second;
 }
 
-void addHostLibrary(Int32 id, void* table) { tables()[id] = table; }
+void addHostLibrary(Int32 id, void* table) {
+    tables()[id] = table;
+}
 
 Bool InstallLibrary(Int32 id, void* table, Int32 version, Int32 size) {
     if (!table || size < Int32(2 * sizeof(Int32)) || tables().count(id) || !noteRegistration("library", id, String()))

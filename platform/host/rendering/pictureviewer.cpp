@@ -259,7 +259,8 @@ void clearPictureViewer() {
 std::vector<ViewerPicture> viewerPictures() {
     std::lock_guard lock(viewer().mutex);
     std::vector<ViewerPicture> pictures;
-    for (const StoredPicture& one : viewer().pictures) pictures.push_back({one.name, one.frame, one.image.get(), one.byHost});
+    for (const StoredPicture& one : viewer().pictures)
+        pictures.push_back({one.name, one.frame, one.image.get(), one.byHost});
     return pictures;
 }
 

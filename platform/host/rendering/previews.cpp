@@ -101,7 +101,7 @@ const BaseBitmap* viewportTexture(BaseMaterial* material) {
     pictures.viewportOld = false;
     pictures.viewportChanges = changes;
 
-    const Int32 power = material->GetDataInstance()->GetInt32(nodeEntry::previewSize);
+    const Int32 power = material->GetDataInstance()->GetInt32(materialEntry::previewSize);
     const Int32 edge = power < 6 ? 256 : 1 << std::min(power, 14);
     if (!pictures.viewport) pictures.viewport.reset(BaseBitmap::Alloc());
     if (pictures.viewport->GetBw() != edge) pictures.viewport->Init(edge, edge, 24);

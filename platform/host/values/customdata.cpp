@@ -20,7 +20,7 @@ namespace {
 
 // The entries under which the records keep their members.
 namespace content {
-enum : Int32 { knots = 1, interpolation = nodeEntry::gradientInterpolation };
+enum : Int32 { knots = 1, interpolation = gradientEntry::interpolation };
 enum : Int32 { knotColor = 1, knotBrightness, knotPosition, knotBias, knotIndex, knotInterpolation };
 enum : Int32 { entryNode = 1, entryFlags };
 enum : Int32 { buttonNode = 1, buttonId, buttonDirty };
@@ -92,11 +92,11 @@ void Gradient::RemoveKnot(Int32 index) {
 }
 
 GeData Gradient::GetData(Int32 id) const {
-    return id == nodeEntry::gradientInterpolation ? GeData(interpolation_) : GeData();
+    return id == gradientEntry::interpolation ? GeData(interpolation_) : GeData();
 }
 
 void Gradient::SetData(Int32 id, const GeData& value) {
-    if (id == nodeEntry::gradientInterpolation) interpolation_ = value.GetInt32();
+    if (id == gradientEntry::interpolation) interpolation_ = value.GetInt32();
 }
 
 Bool Gradient::InitRender() {

@@ -45,9 +45,8 @@ void common(Compiler& c, Node n, Material& m) {
     m.filmWidth = c.on(n, Pin::filmWidth);
     m.filmIor = std::max(1.F, number(n, Pin::filmIor));
     if (const NodeState* e = n.input(Pin::roundEdges); e && integer(*e, Pin::roundEdgesMode) != Material::Edges::off)
-        m.edges = {number(*e, Pin::roundRadius), saturate(number(*e, Pin::roundness)),
-                   integer(*e, Pin::roundEdgesMode), std::clamp(integer(*e, Pin::samples), 4, 16),
-                   flag(*e, Pin::considerOthers)};
+        m.edges = {number(*e, Pin::roundRadius), saturate(number(*e, Pin::roundness)), integer(*e, Pin::roundEdgesMode),
+                   std::clamp(integer(*e, Pin::samples), 4, 16), flag(*e, Pin::considerOthers)};
 }
 
 void metallic(Compiler& c, Node n, Material& m) {
@@ -290,7 +289,7 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
     e->distribution = c.on(n, Pin::distribution);
     if (n.type == NodeType::blackBodyEmission) e->color = times(e->color, blackBody(number(n, Pin::temperature)));
     e->power = number(n, Pin::power);
-    e->fixedBrightness = staticInputIndex(n.type, Pin::emissionFlag234) < 0 || flag(n, Pin::emissionFlag234);
+    e->fixedBrightness = staticInputIndex(n.type, Pin::surfaceBrightness) < 0 || flag(n, Pin::surfaceBrightness);
     e->doubleSided = flag(n, Pin::doubleSided);
     e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse);
     e->visibleInSpecular = flag(n, Pin::visibleInSpecular);

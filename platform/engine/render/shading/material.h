@@ -58,8 +58,8 @@ struct Material {
     bool clips = false; // what lies within such a body is cut away; the rest of the material is that of the cuts
     float ior = 1.5F, coatIor = 1.5F, dispersion = 0, filmIor = 1.5F;
     Texture filmWidth{0.F}; // micrometres
-    int customAov = -1; // 0 to 19
-    Steps steps;        // may be empty
+    int customAov = -1;     // 0 to 19
+    Steps steps;            // may be empty
     std::shared_ptr<const Emission> emission;
     std::shared_ptr<const Medium> medium;
     std::shared_ptr<const Surface> everywhere; // of an even material

@@ -10,7 +10,7 @@ namespace {
 
 enum Objects { all, self, others };
 enum Space { worldSpace = 1, objectSpace = 3 }; // else that of the normal
-constexpr int kRays = 4; // for each look at the texture
+constexpr int kRays = 4;                        // for each look at the texture
 
 Vec2 randomPair(const Point& p, int i) {
     const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(i));
@@ -35,24 +35,24 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
                 gather = 1 / std::max(0.01F, number(n, Pin::distribution)), tolerance = number(n, Pin::tolerance);
     const float spread = saturate(number(n, Pin::spread));
     const bool inside = flag(n, Pin::invertNormal);
-    return Texture::Function([=, objects = integer(n, Pin::includeObjectMode),
-                              space = integer(n, Pin::biasSpace)](const Point& p) {
-        const float reach = radius * map(p).x;
-        if (!p.world || reach <= 0) return Vec3{1};
-        const Vec3 normal = p.backSide != inside ? -p.geometricNormal : p.geometricNormal;
-        const Frame frame(normal);
-        const Vec3 aside = space == worldSpace    ? bias
-                           : space == objectSpace ? p.toObject.inverse().vector(bias)
-                                                  : frame.toWorld(bias);
-        float open = 0;
-        for (int i = 0; i < kRays; ++i) {
-            const Vec2 u = randomPair(p, i);
-            const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
-                       way = normalize(frame.toWorld(local) + aside);
-            open += wayOf(p, {p.position + normal * (reach * 1e-3F), way, 0, reach}, kToDirt, objects) / kRays;
-        }
-        return Vec3{saturate(1 - strength * std::max(0.F, 1 - open - tolerance))};
-    });
+    return Texture::Function(
+        [=, objects = integer(n, Pin::includeObjectMode), space = integer(n, Pin::biasSpace)](const Point& p) {
+            const float reach = radius * map(p).x;
+            if (!p.world || reach <= 0) return Vec3{1};
+            const Vec3 normal = p.backSide != inside ? -p.geometricNormal : p.geometricNormal;
+            const Frame frame(normal);
+            const Vec3 aside = space == worldSpace    ? bias
+                               : space == objectSpace ? p.toObject.inverse().vector(bias)
+                                                      : frame.toWorld(bias);
+            float open = 0;
+            for (int i = 0; i < kRays; ++i) {
+                const Vec2 u = randomPair(p, i);
+                const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
+                           way = normalize(frame.toWorld(local) + aside);
+                open += wayOf(p, {p.position + normal * (reach * 1e-3F), way, 0, reach}, kToDirt, objects) / kRays;
+            }
+            return Vec3{saturate(1 - strength * std::max(0.F, 1 - open - tolerance))};
+        });
 }
 
 // The surface around is felt from above: lower than the point's own plane is convex, higher is concave.

@@ -93,7 +93,7 @@ Texture image(Compiler& c, Node node) {
             const Vec3 at = fromAxis(p);
             return pixels->at(at.x, at.y, Repeat::clamp);
         });
-    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::imageInt779), 0, 4));
+    const Repeat repeat = Repeat(std::clamp(integer(node, Pin::borderU), 0, 4));
     return shown(c, node, [=, uvw = c.projectionOf(node)](const Point& p) {
         const Vec3 at = uvw(p);
         return pixels->at(at.x, at.y, repeat);

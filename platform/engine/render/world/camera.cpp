@@ -98,10 +98,10 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
 
     if (n.type == NodeType::bakingCamera) {
         bakingGroup = integer(n, Pin::bakingGroupId);
-        bakingPadding = std::clamp(integer(n, Pin::bakingInt272), 0, 16);
-        frontOnly = flag(n, Pin::bakingFlag259);
-        fromPlace = flag(n, Pin::bakingFlag260);
-        fromBelow = flag(n, Pin::bakingFlag261);
+        bakingPadding = std::clamp(integer(n, Pin::paddingSize), 0, 16);
+        frontOnly = flag(n, Pin::backfaceCulling);
+        fromPlace = flag(n, Pin::useBakingPosition);
+        fromBelow = flag(n, Pin::revertBaking);
     }
     if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n);
 

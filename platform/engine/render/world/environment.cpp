@@ -80,18 +80,16 @@ Point infinitePoint(Vec3 direction) {
 Sky daylight(TextureCompiler& textures, const NodeState& n) {
     enum { ownModel = 1 };
     const Vec3 sun = normalize(triple(n, Pin::direction));
-    const float power = number(n, Pin::power), turbidity = std::clamp(number(n, Pin::daylightValue246), 1.F, 15.F),
-                sunPower = number(n, Pin::daylightValue514),
-                sunSize = std::max(0.05F, number(n, Pin::daylightValue233));
+    const float power = number(n, Pin::power), turbidity = std::clamp(number(n, Pin::skyTurbidity), 1.F, 15.F),
+                sunPower = number(n, Pin::sunIntensity), sunSize = std::max(0.05F, number(n, Pin::sunSize));
     const bool planet = n.type == NodeType::planetaryEnvironment,
                own = !planet && integer(n, Pin::daylightModel) == ownModel;
-    const Vec3 skyColor = triple(n, Pin::daylightColor217), sunsetColor = triple(n, Pin::daylightColor232);
-    const Texture ground =
-        planet ? textures.on(n, Pin::planetaryReflection) : Texture(triple(n, Pin::daylightVector331));
+    const Vec3 skyColor = triple(n, Pin::skyColor), sunsetColor = triple(n, Pin::sunsetColor);
+    const Texture ground = planet ? textures.on(n, Pin::planetaryReflection) : Texture(triple(n, Pin::groundColor));
     const bool hasGround = !ground.always(0); // else the horizon's haze goes on below
     const Texture behind = textures.on(n, planet ? Pin::starfield : Pin::texture);
-    const float groundStart = std::cos(number(n, Pin::daylightValue332) * kPi / 180),
-                groundBlend = std::max(0.01F, number(n, Pin::daylightValue330) * kPi / 180);
+    const float groundStart = std::cos(number(n, Pin::groundStartAngle) * kPi / 180),
+                groundBlend = std::max(0.01F, number(n, Pin::groundBlendAngle) * kPi / 180);
     const Vec3 sunColor = sunlight(sun.y, turbidity);
     // The model's own tint: the sky's colour by day, the sunset's near a low sun.
     const auto tint = [=](Vec3 v, Vec3 direction) {
@@ -140,9 +138,9 @@ Sky compileEnvironment(TextureCompiler& textures, const NodeState& n) {
             [=](Vec3 d) { return each(texture(infinitePoint(d)) * power, [](float v) { return std::max(0.F, v); }); },
             texture.constant());
     }
-    sky.environment->toCamera = flag(n, Pin::visibleEnvironmentFlag317);
-    sky.environment->toReflections = flag(n, Pin::visibleEnvironmentFlag318);
-    sky.environment->toRefractions = flag(n, Pin::visibleEnvironmentFlag319);
+    sky.environment->toCamera = flag(n, Pin::backplate);
+    sky.environment->toReflections = flag(n, Pin::reflections);
+    sky.environment->toRefractions = flag(n, Pin::refractions);
     return sky;
 }
 

@@ -162,7 +162,7 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
                                                 (flag(node, Pin::shadowVisibility) ? kToShadows : 0) |
-                                                (flag(node, Pin::layerFlag513) ? kToDirt : 0) |
+                                                (flag(node, Pin::dirtVisibility) ? kToDirt : 0) |
                                                 (flag(node, Pin::curvatureVisibility) ? kToCurvature : 0);
     hideOtherLayers(layer);
     return layer;
