@@ -61,7 +61,7 @@ Following timeOfFollowing(SentDocument& sent, BaseObject& moved) {
         moved.SetRelPos(moved.GetRelPos() + Vector(0, 1, 0));
         const Float64 evaluation = timeOf([&] { sent.evaluate(); }, 1);
         Bool followed = false;
-        const Float64 time = timeOf([&] { followed = RequestUpdate(updateOfScene, true, true); }, 1);
+        const Float64 time = timeOf([&] { followed = RequestUpdate(updateOfScene, true); }, 1);
         if (!followed) { // the engine still takes in the move before
             GeSleep(1);
             continue;

@@ -31,9 +31,5 @@ void logPrint(const String& text);  // console, engine log and file
 // What the user should mend; `source`, which may be null, is where. Marked as a warning on the console.
 void warn(const BaseList2D* source, const String& text);
 
-// Names an operation and its arguments where it begins. Costs nothing and writes nothing.
-template <class... Arguments>
-void logTrace(Int32 /*category*/, Bool /*withTime*/, const char* /*format*/, const Arguments&...) {}
-
 // Receives the engine's own messages.
 void engineLogCallback(Int32 type, const char* text);

@@ -10,21 +10,7 @@ Bool registerLumoraLive();
 Bool registerSceneHook();
 Bool installConnectLibrary();
 
-Bool registerNodeShader(Int32 id, DataAllocator* allocator); // any shader that its node table describes whole
-
-// Shaders with classes of their own
-Bool RegisterCustomNode();
-Bool RegisterCustomValue();
-Bool RegisterTextureProjection();
-Bool RegisterGradientTexture();
-Bool RegisterRefShader();
-Bool RegisterVolumeGradient();
-Bool RegisterNodeGraphTexture();
-Bool RegisterDisplacementMixer();
-Bool RegisterOslTexture();
-Bool RegisterToonRampTexture();
-Bool RegisterCompositeTexture();
-Bool RegisterLumoraSubMaterial(Int32 id, const String& name, const char* description);
+Bool registerNodeShader(Int32 id); // by its node table
 
 // Materials
 Bool RegisterLumoraMixMaterial();
@@ -34,7 +20,7 @@ Bool RegisterShadowCatcherMaterial();
 Bool RegisterStandardSurface();
 Bool RegisterHairMaterial();
 Bool RegisterLumoraMaterial();
-Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char* description);
+Bool RegisterLumoraBlendMaterial(Int32 id, const String& name);
 
 // Tags and objects
 Bool RegisterLumoraLightTag();

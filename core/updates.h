@@ -28,9 +28,9 @@ enum EngineChange : Int32 {
     particlesChanged = 512,
 };
 
-// Adds the flags to what is due, and serves all of it when the engine can follow now; else it waits. `asyncPath`: the
-// viewer draws when its timer comes. `dragTimed`: a slow check begins the quick mode. True: something had changed.
-Bool RequestUpdate(Int32 flags, Bool asyncPath = false, Bool dragTimed = false);
+// Adds the flags to what is due, and serves all of it when the engine can follow now; else it waits. `dragTimed`: a
+// slow check begins the quick mode. True: something had changed.
+Bool RequestUpdate(Int32 flags, Bool dragTimed = false);
 
 // Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
 void checkASyncUpdates();

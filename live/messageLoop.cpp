@@ -99,7 +99,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.SendAndStartRender(document, false, nullptr);
     if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
     const Float64 start = GeGetMilliSeconds();
-    ApiUpdate(false, "STARTRENDER");
+    ApiUpdate("STARTRENDER");
     logPrint("Api update time: " + String::FloatToString(GeGetMilliSeconds() - start) + " ms.");
     live.setRenderState(stateRendering);
     live.expectedLevel = ApiRenderEngine::getCurrentChangeLevel();
@@ -233,7 +233,7 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
         return false;
     }
     if (matMngr->findRecord(material)) return true;
-    if (document == live.activeDoc) matMngr->addNewMaterial(material, document);
+    if (document == live.activeDoc) matMngr->addNewMaterial(material);
     EventAdd();
     return true;
 }

@@ -207,7 +207,7 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     renderTarget = nullptr;
     setMaterialPreviewMode(false, nullptr);
     sendAborted = moduleClosing.load();
-    resetMatIdCounter();
+    restartLinkIDs();
     lastLutFile = lastCustomLut = Filename();
     backgroundImage->reset();
     foregroundImage->reset();

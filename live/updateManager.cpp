@@ -107,7 +107,7 @@ void showUpdate(lumoraLive& live, Int32 changes, Bool asyncPath) {
     if (asyncPath) {
         if (renderDlg) renderDlg->redrawPending = true;
         live.refreshViewportRender();
-    } else if (refresh != 0 && viewportRefreshDue(refresh)) {
+    } else if (refresh != 0 && ViewportRefreshDue(Int32(refresh))) {
         viewportImagePending = true;
         DrawViews(drawFlag::redrawInDrag);
     }
@@ -147,7 +147,8 @@ String updateFlagsText(Int32 flags) {
     return text;
 }
 
-Bool RequestUpdate(Int32 flags, Bool asyncPath, Bool dragTimed) {
+// `asyncPath`: the viewer draws when its timer comes.
+static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
     if (!liveController || !canFollow(*liveController)) return false;
     const Float64 start = GeGetMilliSeconds();
@@ -162,12 +163,16 @@ Bool RequestUpdate(Int32 flags, Bool asyncPath, Bool dragTimed) {
     return changes != 0;
 }
 
+Bool RequestUpdate(Int32 flags, Bool dragTimed) {
+    return followEdits(flags, false, dragTimed);
+}
+
 void checkASyncUpdates() {
     if (!liveController || !liveController->engineStarted || liveController->pvRendering) return;
     endQuickMode();
     if (GeGetMilliSeconds() >= pipeline.restUntil &&
         ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel())
-        RequestUpdate(0, true, true);
+        followEdits(0, true, true);
 }
 
 Bool isFollowingEdits() {

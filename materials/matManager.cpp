@@ -169,7 +169,7 @@ static Int32 findIndex(const MatManager& manager, const Test& test) {
 }
 
 static Int32 findByKey(const MatManager& manager, const BaseMaterial* material) {
-    const Int64 key = getUniqueIdWord(material, wordLinkID);
+    const Int64 key = getLinkID(material);
     return findIndex(manager, [&](const MatRecord& record) { return record.linkID == key; });
 }
 
@@ -255,7 +255,7 @@ void MatManager::collectSubMaterials(BaseMaterial* material, std::vector<BaseMat
     if (!cancel) collectParts(material, list, mixes);
 }
 
-Bool MatManager::addNewMaterial(BaseMaterial* material, BaseDocument*) {
+Bool MatManager::addNewMaterial(BaseMaterial* material) {
     if (!material) return true;
     const auto isKnown = [&](const BaseMaterial* candidate) {
         return contains(newMaterials, candidate) || findIndex(*this, [&](const MatRecord& record) {
@@ -297,10 +297,7 @@ Bool MatManager::stampMaterialAddresses() {
     for (BaseMaterial* material = active->GetFirstMaterial(); material; material = material->GetNext()) {
         const Int32 type = material->GetType();
         if (type != LumoraMixMaterial && type != LumoraMaterial && type != StandardSurface) continue;
-        BaseContainer* data = material->GetDataInstance();
-        data->SetInt32(nodeEntry::materialStamp, 0);
-        data->SetPointer(nodeEntry::sourceStamp, material);
-        setUniqueIdWord(material, wordBaseMat, Int64(reinterpret_cast<std::intptr_t>(material)));
+        material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
     }
     return true;
 }
@@ -320,7 +317,6 @@ ApiNode* MatManager::getOrCreateNode(MatRecord& record, BaseList2D* shader, Int3
         entry = &record.addNode(shader, slot, node);
     }
     entry->used = true;
-    entry->generation = generation;
     return entry->item->toNode();
 }
 

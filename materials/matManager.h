@@ -16,7 +16,6 @@ public:
     Lumora::ApiNode* defaultMat = nullptr; // for objects without a material
     BaseLink soloLink, previewLink;
 
-    Bool keepUnusedNodes = false;
     std::atomic<Bool> cloneTexturesPending = false;
     Bool soloMode = false;
     Bool previewMode = false;
@@ -27,12 +26,10 @@ public:
 
     Float64 lastFrame = 0;
     Float64 recentTime = 0;
-    Int32 generation = 0;                            // of the check pass
     std::vector<std::unique_ptr<MatRecord>> records; // each keeps its address while it lives
     std::vector<BaseMaterial*> newMaterials;         // for the next check pass
     std::vector<BaseMaterial*> recentMaterials;      // made by the converter
     std::vector<BaseMaterial*> unusedMaterials;
-    String name;
     const PaintTexture* paintTexture = nullptr;
     BaseTime time;
     Float64 frame = 0;
@@ -74,7 +71,7 @@ public:
     // ---- Lists of materials
     static Bool isMaterialInDoc(BaseDocument* document, const BaseMaterial* material);
     void collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const; // sub-materials first
-    Bool addNewMaterial(BaseMaterial* material, BaseDocument* document);                      // false: known already
+    Bool addNewMaterial(BaseMaterial* material);                                              // false: known already
     void addRecentMaterial(BaseMaterial* material);
     Bool isRecentMaterial(const BaseMaterial* material);
     Bool stampMaterialAddresses(); // lets copies of a material be told from it

@@ -1,21 +1,24 @@
 #include "materials/matRecord.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
 #include "core/log.h"
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 
 using Lumora::ApiItem, Lumora::ApiNode, Lumora::NodeType;
 
-// ---- The words of a material
+// ---- The key of a material, one of the eight words that the module keeps in it
 
 namespace {
 
 using Words = std::array<Int64, 8>;
+constexpr std::size_t kLinkIDWord = 1;
+
+std::atomic<Int32> nextLinkID = 1;
 
 Words readWords(const BaseList2D* node) {
     Words words{};
@@ -30,15 +33,19 @@ Words readWords(const BaseList2D* node) {
 
 } // namespace
 
-Int64 getUniqueIdWord(const BaseList2D* node, Int32 word) {
-    return readWords(node)[std::size_t(word)];
+Int64 getLinkID(const BaseList2D* material) {
+    return readWords(material)[kLinkIDWord];
 }
 
-void setUniqueIdWord(BaseList2D* node, Int32 word, Int64 value) {
-    if (!node) return;
-    Words words = readWords(node);
-    words[std::size_t(word)] = value;
-    node->AddUniqueID(pluginId::uniqueIdApplication, words.data(), sizeof words);
+void setLinkID(BaseList2D* material, Int64 key) {
+    if (!material) return;
+    Words words = readWords(material);
+    words[kLinkIDWord] = key;
+    material->AddUniqueID(pluginId::uniqueIdApplication, words.data(), sizeof words);
+}
+
+void restartLinkIDs() {
+    nextLinkID = 1;
 }
 
 // ---- Records
@@ -46,8 +53,8 @@ void setUniqueIdWord(BaseList2D* node, Int32 word, Int64 value) {
 void MatRecord::init(BaseMaterial* material, ApiNode* apiMat, NodeType matType, Bool stamp) {
     *this = MatRecord();
     if (!material) return;
-    if (stamp) setUniqueIdWord(material, wordLinkID, nextMatId());
-    linkID = getUniqueIdWord(material, wordLinkID);
+    if (stamp) setLinkID(material, nextLinkID++);
+    linkID = getLinkID(material);
     this->material = material;
     this->apiMat = apiMat;
     this->matType = matType;
@@ -88,14 +95,11 @@ void MatRecord::beginConversion() {
 
 void MatRecord::resetUsed() {
     beginConversion();
-    for (NodeCacheEntry& entry : nodes) {
-        entry.used = false;
-        entry.generation = generation;
-    }
+    for (NodeCacheEntry& entry : nodes) entry.used = false;
 }
 
-Bool MatRecord::purgeUnused(Bool keep) {
-    if (keep || std::ranges::all_of(nodes, [](auto& entry) { return entry.used || !entry.item; })) return false;
+Bool MatRecord::purgeUnused() {
+    if (std::ranges::all_of(nodes, [](auto& entry) { return entry.used || !entry.item; })) return false;
     Lumora::ApiItemArray owned;
     if (Lumora::ApiNodeGraph* const owner = graph ? graph : Lumora::ApiProjectManager::rootNodeGraph())
         owner->getOwnedItems(owned);

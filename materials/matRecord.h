@@ -12,7 +12,6 @@ struct NodeCacheEntry {
     LinkTo<BaseList2D> shader; // or the material itself
     Int32 slot = 0;            // tells several nodes of one shader apart
     Int32 shaderDirty = 0;
-    Int32 generation = 0;
     Bool used = false;       // by the present conversion
     Bool translated = false; // so far in the present conversion: it need not be done twice
     Bool baked = false;      // a picture rendered from the host's shader, with its size and bits a pixel:
@@ -35,17 +34,14 @@ struct MatRecord {
 
     String name;
     Int32 flags = 0;
-    Bool lock = false; // true once converted in the present pass
     Bool hasInstanceColor = false;
     Bool trackChecksum = false;
     UInt64 hostShaderWay = 0; // how shaders of the host were translated; 0: there are none
     Bool stacked = false;
-    Bool useImageTextures = true;
     Int32 dirtySum = 0;   // -1: converted again by the next pass
     UInt64 linkedSum = 0; // of the objects that the material depends on
-    Int32 generation = 0;
-    Int32 bakeSize = 0; // edge of baked textures in pixels; below 3 the settings say it
-    Int64 linkID = 0;   // the key that also stands in the material
+    Int32 bakeSize = 0;   // edge of baked textures in pixels; below 3 the settings say it
+    Int64 linkID = 0;     // the key that also stands in the material
     Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
     BaseMaterial* material = nullptr; // its address when the record was made
@@ -70,14 +66,14 @@ struct MatRecord {
 
     // Around a conversion: the second destroys what was not used again, and answers whether there was something.
     void resetUsed();
-    Bool purgeUnused(Bool keep);
+    Bool purgeUnused();
     void beginConversion();
 
     void tellOnce(const String& line); // edits convert a material again and again
     String dumpNodes() const;
 };
 
-// Eight words that travel with a material and its copies.
-enum UniqueIdWord : Int32 { wordBaseMat = 0, wordLinkID = 1 };
-Int64 getUniqueIdWord(const BaseList2D* node, Int32 word);
-void setUniqueIdWord(BaseList2D* node, Int32 word, Int64 value);
+// The key travels with a material and its copies.
+Int64 getLinkID(const BaseList2D* material);
+void setLinkID(BaseList2D* material, Int64 key);
+void restartLinkIDs(); // the next record has the key 1 again

@@ -77,7 +77,7 @@ void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& 
     std::erase_if(unused, [](const BaseMaterial* material) { return material->GetNBit(nodeBit::temporary); });
     std::vector<ObjectSettings> records;
     BaseObject* object = document && !unused.empty() ? document->GetFirstObject() : nullptr;
-    for (; object; object = object->GetNext()) collectObjectEntries(document, records, object, ObjectSettings(), -1);
+    for (; object; object = object->GetNext()) collectObjectEntries(records, object, ObjectSettings(), -1);
     std::vector<BaseMaterial*> used;
     std::unordered_set<const BaseMaterial*> found;
     for (const ObjectSettings& record : records) {

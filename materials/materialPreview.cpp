@@ -119,9 +119,9 @@ MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, B
     MatRecord* record = nullptr;
     for (BaseMaterial* part : parts) {
         if (manager.cancel) return nullptr;
-        const Int64 key = getUniqueIdWord(part, wordLinkID);
+        const Int64 key = getLinkID(part);
         record = manager.addMaterialToGraph(graph, part);
-        setUniqueIdWord(part, wordLinkID, key); // by which the scene's record finds its copies
+        setLinkID(part, key); // by which the scene's record finds its copies
         manager.convertMat(part, *record);
     }
     return record;

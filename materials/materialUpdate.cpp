@@ -226,10 +226,10 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
     if (manager.getApiMatType(material) == record.matType) {
         manager.convertMat(material, record);
         // Pins may have held what was destroyed.
-        if (record.purgeUnused(manager.keepUnusedNodes)) manager.convertMat(material, record);
+        if (record.purgeUnused()) manager.convertMat(material, record);
     } else {
         manager.changeMaterialType(material, record);
-        record.purgeUnused(manager.keepUnusedNodes);
+        record.purgeUnused();
         touchMixesOf(manager, material);
     }
     record.linkedSum = sumSources(manager, record, material);
@@ -258,7 +258,6 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
         pendingUpdateFlags |= updateOfMaterials; // later
         return false;
     }
-    ++manager.generation;
     const auto trace = [](Int32 category, const String& text) {
         logMask != 0 ? logMsg(category, text) : logStatus(text);
     };
@@ -276,18 +275,15 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
             removeRecord(manager, i);
             continue;
         }
-        record.generation = manager.generation;
         if (converted && record.dirtySum == kNeverConverted && GeGetMilliSeconds() > end) {
             pendingUpdateFlags |= updateOfMaterials;
             ++i;
             continue;
         }
-        record.lock = false;
         if (hasChanged(manager, record, material)) {
             convertAgain(manager, record, material);
             converted = true;
         }
-        record.lock = true;
         ++i;
     }
     if (converted) getRootGraphItems(items);

@@ -55,7 +55,7 @@ Bool lumoraLive::processPrivateMessage(const BaseContainer& message) {
         if (renderDlg) renderDlg->redrawView();
         break;
     case checkUpdates:
-        RequestUpdate(updateOfCamera, false, true);
+        RequestUpdate(updateOfCamera, true);
         break;
     case showSettings:
         SpecialEventAdd(privateMessage::openSettings);

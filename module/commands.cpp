@@ -87,7 +87,7 @@ Bool stopAndResetRender() {
 }
 
 Bool checkUpdate() {
-    RequestUpdate(updateOfCamera, false, true);
+    RequestUpdate(updateOfCamera, true);
     return true;
 }
 
@@ -107,7 +107,7 @@ Bool startEngine() {
 }
 
 Bool updateEngine() {
-    ApiUpdate(true, "");
+    ApiUpdate("");
     return true;
 }
 

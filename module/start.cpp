@@ -97,17 +97,11 @@ void registerMainLoop() {
         logPrint("Register MESSAGEPLUGIN ERROR!!!!");
 }
 
-std::unique_ptr<MatManager> makeMatManager(const char* name) {
-    auto manager = std::make_unique<MatManager>();
-    manager->name = name;
-    return manager;
-}
-
 void makeSingletons() {
-    matMngr = makeMatManager("matMngr");
-    prevMatMngr = makeMatManager("prevMatMngr");
+    matMngr = std::make_unique<MatManager>();
+    prevMatMngr = std::make_unique<MatManager>();
     prevMatMngr->isPreviewManager = true;
-    lghtMatMngr = makeMatManager("lghtMatMngr");
+    lghtMatMngr = std::make_unique<MatManager>();
     liveController->meshCollector = std::make_unique<MeshCollector>();
     lightCollector = std::make_unique<LightCollector>();
     hairManager = std::make_unique<HairManager>();

@@ -249,7 +249,7 @@ void LumoraVpRenderer::endSamples() const {
     if (!kernel) return;
     const Int32 samples = Int32(ApiRenderEngine::getRenderResultStatistics().beautySamples);
     kernel->setPinValue(Pin::maxSamples, std::max(samples, 1));
-    ApiUpdate(false, "set max samples");
+    ApiUpdate("set max samples");
 }
 
 Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruct& call) {

@@ -68,7 +68,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     live.setRRegionFromRndSettings(&videoPost);
     if (updateEngine) {
         live.stepVpSamples(&videoPost, settings, true);
-        if (!ApiUpdate(true, "SendAndStartRender")) return false;
+        if (!ApiUpdate("SendAndStartRender")) return false;
         waitForImage();
     }
     if (!renderFailureFlag) live.logRenderStatistics(kAllStatistics);
@@ -99,7 +99,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     if (sendThread->checkObjects(document, false, live.objectMotionBlur))
         sendThread->GenerateObjectsNEW(document, true, live.objectMotionBlur, false);
     settings.applyKernelParams();
-    settings.applyRenderAovs(false);
+    settings.applyRenderAovs();
     settings.applyRenderPasses(false);
     if (isCancelled()) return false;
     live.setRRegionFromRndSettings(&videoPost);
@@ -107,7 +107,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
 
     live.apiUpdateTimer.restart();
     if (updateEngine) {
-        if (!ApiUpdate(true, "startVpRender")) return false;
+        if (!ApiUpdate("startVpRender")) return false;
         waitForImage();
     }
     if (!renderFailureFlag) live.logRenderStatistics(kAllStatistics);
@@ -149,8 +149,7 @@ void FrameSend::adoptMaterials() const {
 void FrameSend::sampleMotion(Float64 frame) const {
     if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
     live.motionTimer.restart();
-    live.motionProcessor->calculate(live.shutterAlignment, frame, live.pvDocument->GetFps() * live.shutter,
-                                    live.shutterOffset, sceneScale);
+    live.motionProcessor->calculate(live.shutterAlignment, frame, sceneScale);
     live.motionTimer.stop();
 }
 
@@ -276,7 +275,7 @@ Bool lumoraLive::stepVpSamples(const BaseContainer* videoPost, Settings& setting
              "  incSamples=" + String::IntToString(settings.sampleStep));
     if (!kernel) return false;
     kernel->setPinValue(Pin::maxSamples, settings.progressiveSamples);
-    if (!reset) ApiUpdate(false, "");
+    if (!reset) ApiUpdate("");
     return true;
 }
 

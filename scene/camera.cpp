@@ -72,7 +72,6 @@ public:
           isSampled(full) {}
 
     void run() {
-        logTrace(LOG_RENDER, true, "calculateCamera(c4dCam=%x,set=%x,full=%d)\n", &camera, &settings, full);
         live.cameraMotionBlur = live.objectMotionBlur = false;
         live.readMotionBlurSettings(const_cast<BaseObject*>(&camera));
         if (live.shutter == 0) live.cameraMotionBlur = false;
@@ -227,7 +226,7 @@ private:
                         }}
             .writeRows();
         if (kind == nodes::cameraKind::osl || kind == nodes::cameraKind::oslBaking) compileScript();
-        state.inputs.purgeUnused(false);
+        state.inputs.purgeUnused();
 
         const auto write = [&](Pin pin, const auto& value) {
             if (node->hasPin(pin)) setPin(*node, pin, value);

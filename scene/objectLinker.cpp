@@ -74,7 +74,7 @@ static Bool liesIn(const Lumora::ApiItem* item, const Lumora::ApiNodeGraph* grap
 ObjectLink* ObjectLinker::findByNode(const Lumora::ApiItem* node) {
     if (!node) return nullptr;
     const auto found = std::ranges::find_if(links, [&](const auto& link) {
-        return link->engineNode == node || link->geometryNode == node || link->placementNode == node ||
+        return link->placement == node || link->geometryNode == node || link->layerMap == node ||
                (link->loadedGraph && link->geometryNode && liesIn(node, link->geometryNode->graphOwner()));
     });
     return found == links.end() ? nullptr : found->get();
@@ -127,7 +127,7 @@ void ObjectLinker::purgeDeleted(Int64 passId) {
         changed = true;
         if (const auto entry = byObject.find((*link)->object); entry != byObject.end() && entry->second == link->get())
             byObject.erase(entry);
-        if ((*link)->engineNode) removed.push_back(std::move(*link));
+        if ((*link)->placement) removed.push_back(std::move(*link));
     }
     links.erase(gone, links.end());
 }

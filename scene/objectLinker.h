@@ -48,9 +48,9 @@ struct ObjectLink {
     LinkSource source;
 
     // ---- In the engine
-    Lumora::ApiNode* engineNode = nullptr;   // what the group's input holds
+    Lumora::ApiNode* placement = nullptr;    // what the group's input holds
     Lumora::ApiNode* geometryNode = nullptr; // mesh, or output of a loaded package
-    Lumora::ApiNode* placementNode = nullptr;
+    Lumora::ApiNode* layerMap = nullptr;
     Bool loadedGraph = false; // the geometry came from a package
     Bool sharesMesh = false;  // the geometry belongs to another link
     Int32 group = 0, input = -1;

@@ -67,13 +67,13 @@ Int64 commonStateOf(const BaseDocument* document) {
 
 class RecordWalk {
 public:
-    RecordWalk(SceneRecords& found, BaseDocument* document, Bool named)
-        : found(found), document(document), named(named), showsHidden(getSceneOptions().showsHidden) {}
+    RecordWalk(SceneRecords& found, Bool named)
+        : found(found), named(named), showsHidden(getSceneOptions().showsHidden) {}
 
     void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
         const std::size_t place = found.met.size();
         found.met.push_back({.object = object, .state = stateOf(object)});
-        ObjectSettings record = readBelow(document, above, object, generator, index, named);
+        ObjectSettings record = readBelow(above, object, generator, index, named);
         if (isCancelled() || isGeneratorInput(object)) {
             found.met[place].isClosed = true;
         } else {
@@ -94,7 +94,7 @@ public:
         BaseObject* parent = object->GetUp();
         if (!parent) return {};
         const ObjectSettings above = readAbove(parent);
-        ObjectSettings record = readBelow(document, above, parent, nullptr, 0, named);
+        ObjectSettings record = readBelow(above, parent, nullptr, 0, named);
         inherit(above, record);
         record.usedUp = UsedUp(record).children;
         return record;
@@ -159,7 +159,6 @@ private:
     }
 
     SceneRecords& found;
-    BaseDocument* document;
     const Bool named, showsHidden;
     Int32 nextNumber = 0;
 };
@@ -183,7 +182,7 @@ Bool SceneRecords::read(BaseDocument* document, Bool named) {
     isNamed = named;
     common = commonStateOf(document);
 
-    RecordWalk walk(*this, document, named);
+    RecordWalk walk(*this, named);
     Int32 index = 0;
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
         walk.visit(object, nullptr, index++, {});
@@ -234,16 +233,16 @@ Bool SceneRecords::readEdits(BaseDocument* document, Bool named, Edits& edits) {
     Search search(*this);
     if (!search.run(document)) return false;
     for (const std::size_t index : search.changed)
-        if (!readAgain(document, index, edits)) return false;
+        if (!readAgain(index, edits)) return false;
     return isCurrent = !cancelExport && !sendAborted;
 }
 
 // False: it gives other records than before.
-Bool SceneRecords::readAgain(BaseDocument* document, std::size_t index, Edits& edits) {
+Bool SceneRecords::readAgain(std::size_t index, Edits& edits) {
     auto* object = const_cast<BaseObject*>(met[index].object);
     if (object->GetCacheParent()) return false;
     SceneRecords fresh;
-    RecordWalk walk(fresh, document, isNamed);
+    RecordWalk walk(fresh, isNamed);
     walk.visit(object, nullptr, 0, walk.readAbove(object));
     const auto known = met.begin() + std::ptrdiff_t(index);
     const auto isSame = [](const Met& a, const Met& b) {

@@ -38,7 +38,7 @@ private:
         Bool isRestless = false;         // it may change without a change of its own
         Bool isNumbered = false;         // numbers go on from here to what comes later: all has to be read with it
     };
-    Bool readAgain(BaseDocument* document, std::size_t index, Edits& edits);
+    Bool readAgain(std::size_t index, Edits& edits);
 
     std::vector<Met> met; // every object in the order of the walk
     Int64 common = 0;     // state of what all records depend on

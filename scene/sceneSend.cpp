@@ -50,11 +50,10 @@ void sampleMotion(lumoraLive& live) {
     live.readMotionBlurSettings(nullptr);
     if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
     BaseDocument* document = live.activeDoc;
-    const Int32 fps = document->GetFps();
     live.motionProcessor->clear();
     live.motionProcessor->prepareDocument(document);
-    live.motionProcessor->calculate(live.shutterAlignment, document->GetTime().GetFrame(fps), fps * live.shutter,
-                                    live.shutterOffset, sceneScale);
+    live.motionProcessor->calculate(live.shutterAlignment, document->GetTime().GetFrame(document->GetFps()),
+                                    sceneScale);
 }
 
 void updateEnvironments(lumoraLive& live, const Surroundings& around) {
@@ -78,7 +77,6 @@ Int32 getTriangleCount() {
 }
 
 void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
-    logTrace(LOG_RENDER, true, "sendSceneToLumoraRender(mergeAll=%d, settings=%x)\n", mergeAll, &settings);
     if (!engineStarted || !activeDoc) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
@@ -126,7 +124,6 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
 }
 
 void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
-    logTrace(LOG_GEO, true, "lumoraLive::exportObjectToSingleMesh(mergeAll=%d)\n", mergeAll);
     ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
     if (!group) return;
     group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);

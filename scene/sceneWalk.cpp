@@ -40,13 +40,12 @@ private:
 
 } // namespace
 
-void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool named,
-                      ObjectSettings& record) {
+void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bool named, ObjectSettings& record) {
     const Int32 type = object->GetType();
     record.object = object;
     record.cacheParent = generator;
     record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
-    readObjectTagSettings(document, object, record);
+    readObjectTagSettings(object, record);
     if (!named) return;
     record.pathName += String::IntToString(index) + ".";
     // Their paths change while they run.
@@ -55,17 +54,17 @@ void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* ge
     if (liveController->pvAnalyse) record.group = analysedGroup(record.pathName);
 }
 
-ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, BaseObject* object, BaseObject* generator,
-                         Int32 index, Bool named) {
+ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseObject* generator, Int32 index,
+                         Bool named) {
     ObjectSettings record = above;
     record.globalMatrix = above.globalMatrix * object->GetMl();
-    readWalkedObject(document, object, generator, index, named, record);
+    readWalkedObject(object, generator, index, named, record);
     return record;
 }
 
-ObjectSettings readAbove(BaseDocument* document, const BaseObject* object) {
+ObjectSettings readAbove(const BaseObject* object) {
     BaseObject* parent = object->GetUp();
-    return parent ? readBelow(document, readAbove(document, parent), parent, nullptr, 0, false) : ObjectSettings();
+    return parent ? readBelow(readAbove(parent), parent, nullptr, 0, false) : ObjectSettings();
 }
 
 Bool isGeneratorInput(const BaseObject* object) {

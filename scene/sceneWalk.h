@@ -5,15 +5,14 @@
 
 // `record` is a copy of the record above; the caller has set its matrix. With `named` it also gets the path by which
 // motion samples are found.
-void readWalkedObject(BaseDocument* document, BaseObject* object, BaseObject* generator, Int32 index, Bool named,
-                      ObjectSettings& record);
+void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bool named, ObjectSettings& record);
 
 // The record of an object whose parent or generator has the record above.
-ObjectSettings readBelow(BaseDocument* document, const ObjectSettings& above, BaseObject* object, BaseObject* generator,
-                         Int32 index, Bool named);
+ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseObject* generator, Int32 index,
+                         Bool named);
 
 // The record of an object's parent, which the object begins with.
-ObjectSettings readAbove(BaseDocument* document, const BaseObject* object);
+ObjectSettings readAbove(const BaseObject* object);
 
 Int64 countChanges(const BaseObject* object); // of the object, what belongs to it, and its layer
 UInt64 countChangesBelow(BaseObject* object); // the same with all that it shows
@@ -53,7 +52,7 @@ template <class Take>
 void walkRecords(BaseDocument* document, Bool named, const Take& take) {
     const auto visit = [&](const auto& self, BaseObject* object, BaseObject* generator, Int32 index,
                            const ObjectSettings& above) -> void {
-        ObjectSettings record = readBelow(document, above, object, generator, index, named);
+        ObjectSettings record = readBelow(above, object, generator, index, named);
         if (!take(record, above)) return;
         visitBelow(object,
                    [&](BaseObject* below, BaseObject* from, Int32 place) { self(self, below, from, place, record); });

@@ -25,7 +25,7 @@ public:
     }
     void update() {
         const Float64 start = GeGetMilliSeconds();
-        ApiUpdate(false, "needApiUpdate");
+        ApiUpdate("needApiUpdate");
         last = GeGetMilliSeconds();
         const Float64 elapsed = last - start;
         const Float64 candidate = elapsed > interval ? 2 * interval : interval;

@@ -23,14 +23,9 @@ enum Entry : Int32 {
     entryKernel = 3001,
     entryExposure = 3041,
     entryUnused3040 = 3040,
-    entryText3202 = 3202,
-    entryFlag3219 = 3219,
-    entryFlag3222 = 3222,
     entryVersion = 3225,
-    entryExportSamples = 3532,
 };
 constexpr Int32 kCoherentRatios[] = {3017, 3074, 3916};
-constexpr Int32 kText3202Bytes = 259;
 
 // Documents of the first versions kept their settings in an object of this name.
 constexpr const char* kLegacyObject = "myLumoraSettings";
@@ -119,8 +114,6 @@ void Settings::writeToDoc(Int32 parts) {
     BaseContainer* container = getContainer();
     if (!container) return;
     writePrmsBC(*container, parts);
-    container->SetBool(entryFlag3219, flag3219);
-    container->SetBool(entryFlag3222, flag3222);
 }
 
 void Settings::readVideoPost() {
@@ -147,13 +140,7 @@ void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
     if (parts & generalPart) {
         read(general, *this, container);
         read(display, *this, container);
-        char text[kText3202Bytes + 1];
-        container.GetString(entryText3202).GetCString(text, sizeof text);
-        text3202 = text;
         pluginVersion = container.GetInt32(entryVersion);
-        exportMaxSamples = container.GetBool(entryExportSamples, true);
-        flag3219 = container.GetFloat(entryFlag3219, 1) != 0;
-        flag3222 = container.GetFloat(entryFlag3222, 0) != 0;
     }
     if (parts & kernelPart) {
         kernelType = container.GetInt32(entryKernel, kernelInfoChannels);
@@ -172,7 +159,6 @@ void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
         readPassShaders();
         read(passOptions, *this, container);
     }
-    logTrace(LOG_ALWAYS, false, " [OK]\n");
 }
 
 // Passes are switched on by the AOV shaders that the render video post links.
@@ -180,7 +166,7 @@ void Settings::readPassShaders() {
     for (RenderPassEntry& entry : passes) {
         if (entry.shader && !entry.enabled) {
             entry.converter.resetUsed();
-            entry.converter.purgeUnused(false);
+            entry.converter.purgeUnused();
             entry.converter.dirtySum = -1;
         }
         entry.shader = nullptr;

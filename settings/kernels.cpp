@@ -64,7 +64,7 @@ void Settings::applyAll(const PluginPrefs& prefs) {
 
 void Settings::applyNodes() {
     applyKernelParams();
-    applyRenderAovs(false);
+    applyRenderAovs();
     applyRenderPasses(false);
     ApplyCImager();
     applyPostProcessing();

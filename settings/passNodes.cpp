@@ -20,11 +20,6 @@ Int32 dirtyOf(const BaseList2D* shader) {
     return shader ? shader->GetDirty(dirty::dirtyAll) + shader->GetHDirty(dirty::dirtyAll) : -1;
 }
 
-void beginConversion(MatRecord& record) {
-    record.generation = Int32(liveController->updateCount);
-    record.resetUsed();
-}
-
 Bool connectIfNew(ApiNode& node, Int32 input, ApiNode* source) {
     if (node.connectedNodeIx(input) == source) return false;
     node.connectToIx(input, source);
@@ -89,7 +84,7 @@ RenderPassEntry* Settings::findPass(Int32 renderPassId) {
 
 // ---- AOV outputs
 
-void Settings::applyRenderAovs(Bool) {
+void Settings::applyRenderAovs() {
     RenderData* renderData = doc ? doc->GetActiveRenderData() : nullptr;
     ApiNode* target = getRenderTarget();
     if (!renderData || !target) return;
@@ -107,7 +102,7 @@ void Settings::applyRenderAovs(Bool) {
             changed |= applyAovInput(*outputs, i, i < count ? post : nullptr);
         if (!forcePasses(*outputs, count, changed)) return;
         applyRenderPasses(false);
-        ApiUpdate(false, "aov");
+        ApiUpdate("aov");
     }
 }
 
@@ -117,10 +112,10 @@ Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post)
     MatRecord& record = aovInputRecords[index];
     const Int32 shaderDirty = dirtyOf(shader);
     if (record.dirtySum == shaderDirty) return false;
-    beginConversion(record);
+    record.resetUsed();
     connectIfNew(outputs, index, shader ? convertLumoraNodes(*matMngr, nullptr, Pin::none, shader, &record) : nullptr);
     record.dirtySum = shaderDirty;
-    record.purgeUnused(false);
+    record.purgeUnused();
     return true;
 }
 
@@ -148,7 +143,7 @@ static Int64 countChanges(const BaseDocument* document) {
 void Settings::followVideoPost() {
     if (countChanges(doc) == videoPostChanges) return;
     readVideoPost();
-    applyRenderAovs(false);
+    applyRenderAovs();
     applyRenderPasses(true);
 }
 
@@ -215,9 +210,9 @@ Bool Settings::applyPassInputs(ApiNode& node) {
     Bool changed = setAttribute(node, Attribute::dynamicInputCount, wanted);
     const Int32 first = node.staticPinCount();
     for (RenderPassEntry& entry : passes) {
-        beginConversion(entry.converter);
+        entry.converter.resetUsed();
         if (isPassWanted(entry)) changed |= applyPassInput(node, first + aovInputCount++, entry);
-        entry.converter.purgeUnused(false);
+        entry.converter.purgeUnused();
     }
     return changed;
 }

@@ -18,9 +18,7 @@ void Settings::resetDefaults() {
 
     videoPostChanges = -1;
     docLive = noisePassNeeded = false;
-    flag3219 = true, flag3222 = false;
     kernelType = kernelDirectLight, savedKernelType = -1;
-    exportMaxSamples = 1;
     for (MatRecord& record : aovInputRecords) record.dirtySum = -1;
 }
 

@@ -140,7 +140,6 @@ public:
     Vector toonShadowAmbient;
     Vector envClr;
     Bool exportOpenStandalone = true, exportUseRenderSettings = true;
-    Int32 exportMaxSamples = 1;
     String exportPackageFile, exportImageFile;
 
     DirectLightSettings DL;
@@ -154,12 +153,10 @@ public:
 
     Filename lutFile, lutFileApplied, customLutName;
     String ocioLookName, ocioViewName; // the view as "display: view"
-    String text3202;
-    Int32 pluginVersion = 0; // that made the document's settings
+    Int32 pluginVersion = 0;           // that made the document's settings
 
     // ---- State
     Bool docLive = false; // edits may reach the engine
-    Bool flag3219 = true, flag3222 = false;
     Bool settingsWindowFlag = false;
     Bool noisePassNeeded = false;
     Int32 sampleLimit = 0, progressiveSamples = 0, sampleStep = 0; // of a picture-viewer frame
@@ -206,7 +203,7 @@ public:
     void applyPostProcessing();
     Bool applyCustomLut(const Filename& lutFile, Lumora::ApiNode* imager, BaseDocument* document,
                         const Filename& customLutName, Bool fileChanged, Float32 strength);
-    void applyRenderAovs(Bool requestUpdate);
+    void applyRenderAovs();
     void applyRenderPasses(Bool requestUpdate);
     void applyRenderLayerMask(Bool on, Int32 layerId, Bool invert);
     void setAllPassPins(Bool value);

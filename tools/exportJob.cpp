@@ -226,7 +226,7 @@ void ExportJob::exportFrame() {
         exporter->exportSample(0, 0);
     }
     if (!isPictureWanted()) return nextStep();
-    ApiUpdate(false, {});
+    ApiUpdate({});
     awaitedLevel = ApiRenderEngine::getCurrentChangeLevel();
     phase = Phase::picture;
 }

@@ -66,7 +66,6 @@ void lumoraLive::showExportText(const String& text) {
 }
 
 void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
-    logTrace(LOG_RENDER, true, "setExportStatus(st=%d, flg=%d, thr=%d)\n", status, flags, threaded);
     const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg); // it may be closed meanwhile
     String letters, text;
     Bool isNew = false;

@@ -266,7 +266,7 @@ Bool RenderView::dragObject(const Click& click) {
         moved.off += (view.v1 * x - view.v2 * y) * unit;
         object->SetMg(moved);
         object->Message(nodeMessage::MSG_UPDATE);
-        RequestUpdate(updateOfObjects, false, true);
+        RequestUpdate(updateOfObjects, true);
     });
     if (!step) return true;
     autoTake(object->GetDocument(), object, undo::UNDOTYPE_CHANGE);

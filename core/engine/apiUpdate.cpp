@@ -8,13 +8,13 @@ static Bool imageLagsBehind() {
     return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
 }
 
-Bool ApiUpdate(Bool wait, const String& caller) {
+Bool ApiUpdate(const String& caller) {
     if (!liveController) return false;
     lumoraLive& live = *liveController;
     ElapsedTimer timer;
     timer.restart();
     const SpinLockGuard guard(live.updateLock);
-    writeLog(LOG_RENDER, true, String("ApiUpdate Wait:") + (wait ? "1" : "0") + " Caller:" + caller);
+    writeLog(LOG_RENDER, true, "ApiUpdate Caller:" + caller);
 
     if (live.apiUpdateRunning && imageLagsBehind()) {
         writeLog(LOG_RENDER, false, " [FALSE]\n");
@@ -34,24 +34,11 @@ Bool ApiUpdate(Bool wait, const String& caller) {
 
 void requestApiUpdate(const String& caller) {
     if (liveController && liveController->pvRendering)
-        ApiUpdate(false, caller);
+        ApiUpdate(caller);
     else
         needApiUpdate = true;
 }
 
 Bool canApiUpdate() {
     return !imageLagsBehind() || !(liveController && liveController->apiUpdateRunning);
-}
-
-Bool viewportRefreshDue(Float64 refresh) {
-    return ViewportRefreshDue(Int32(refresh));
-}
-
-static std::atomic<Int32> matIdCounter = 1;
-
-Int32 nextMatId() {
-    return matIdCounter++;
-}
-void resetMatIdCounter() {
-    matIdCounter = 1;
 }

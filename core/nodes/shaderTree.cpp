@@ -44,7 +44,7 @@ Bool canOwnShaders(const BaseList2D* node) {
            node->IsInstanceOf(baseType::videoPost);
 }
 
-Bool materialHasDisplacement(const BaseMaterial* material) {
+Bool hasOpacityTexture(const BaseMaterial* material) {
     if (!material) return false;
     if (material->GetType() == pluginId::LumoraMaterial) {
         return getPrmBool(material, nodes::universalMaterial::opacityOn, true) &&

@@ -6,7 +6,7 @@
 Bool isLumoraMaterialType(Int32 type);
 Bool canOwnShaders(const BaseList2D* node); // in a list of its own; other nodes have them as children
 // Judged by an image in the opacity channel: such a material lies on top of those before it.
-Bool materialHasDisplacement(const BaseMaterial* material);
+Bool hasOpacityTexture(const BaseMaterial* material);
 
 // A node, its shader list, its children, then its next siblings. `startAtShaderList` begins with the node's own list.
 void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList);

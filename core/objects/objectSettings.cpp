@@ -38,7 +38,7 @@ public:
         record.materialDirty += material->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);
-        if (hasMainTag && materialHasDisplacement(material)) return addLayer(selection, tag);
+        if (hasMainTag && hasOpacityTexture(material)) return addLayer(selection, tag);
         if (selection.IsEmpty()) {
             hasMainTag = true;
             record.textureTag = tag;
@@ -140,7 +140,7 @@ Bool readVisibility(const BaseObject* object, Bool inherited) {
 
 } // namespace
 
-void readObjectTagSettings(BaseDocument*, BaseObject* object, ObjectSettings& record) {
+void readObjectTagSettings(BaseObject* object, ObjectSettings& record) {
     if (!object) return;
     record.visible = readVisibility(object, record.visible);
 

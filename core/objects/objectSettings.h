@@ -67,8 +67,7 @@ struct ObjectSettings : ObjectLayerSettings, ObjectTextures {
     BaseTag* vertexMapTag = nullptr; // vertex map or vertex colours
 
     Matrix globalMatrix;
-    String pathName;   // child indices from the top, each followed by "."
-    String objectName; // in the analysis of an animation
+    String pathName; // child indices from the top, each followed by "."
 };
 
 // Records that are found by their path name, from several threads.
@@ -80,5 +79,5 @@ struct ObjectSettingsList {
 };
 
 // Reads the object's tags over what the record has inherited. The caller has set object and globalMatrix.
-void readObjectTagSettings(BaseDocument* document, BaseObject* object, ObjectSettings& record);
+void readObjectTagSettings(BaseObject* object, ObjectSettings& record);
 ObjectSettings* findObjectSettingsByName(ObjectSettingsList& list, const String& name);

@@ -16,19 +16,19 @@ void collectObjectTree(std::vector<ObjectSettings>& list, BaseObject* first, con
     }
 }
 
-void collectObjectEntries(BaseDocument* document, std::vector<ObjectSettings>& list, BaseObject* object,
-                          const ObjectSettings& parent, Int32 type) {
+void collectObjectEntries(std::vector<ObjectSettings>& list, BaseObject* object, const ObjectSettings& parent,
+                          Int32 type) {
     if (!object) return;
     ObjectSettings own = parent;
     own.object = object;
     own.globalMatrix = object->GetMg();
-    readObjectTagSettings(document, object, own);
+    readObjectTagSettings(object, own);
     if (type == -1 || object->GetType() == type) list.push_back(own);
 
-    collectObjectEntries(document, list, object->GetCache(), own, type);
-    collectObjectEntries(document, list, object->GetDeformCache(), own, type);
+    collectObjectEntries(list, object->GetCache(), own, type);
+    collectObjectEntries(list, object->GetDeformCache(), own, type);
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) {
-        collectObjectEntries(document, list, child, own, type);
+        collectObjectEntries(list, child, own, type);
     }
 }
 

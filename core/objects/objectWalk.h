@@ -9,8 +9,8 @@ struct ObjectSettings;
 void collectObjectSettings(const BaseDocument* document, std::vector<ObjectSettings>& list, Int32 type);
 void collectObjectTree(std::vector<ObjectSettings>& list, BaseObject* first, const ObjectSettings& record, Int32 type);
 // The same with caches, and with what the tags of the object and of those above it say.
-void collectObjectEntries(BaseDocument* document, std::vector<ObjectSettings>& list, BaseObject* object,
-                          const ObjectSettings& parent, Int32 type);
+void collectObjectEntries(std::vector<ObjectSettings>& list, BaseObject* object, const ObjectSettings& parent,
+                          Int32 type);
 
 BaseObject* findObjectOfType(Int32 type); // in the active document
 

@@ -68,7 +68,7 @@ struct MouseState {
     Bool doubleClick = false;
     Int32 wheel = 0;
     BLPoint press, drag, dragSum; // of the left button
-    Float dragCount = 0, dragStart = 0;
+    Float dragStart = 0;
     Float dragSpeed = 0; // the highest of this drag, downwards or upwards, a millisecond
     Bool control = false, alt = false, shift = false;
     Bool moved = false;

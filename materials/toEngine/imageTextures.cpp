@@ -116,7 +116,6 @@ static Bool setFileName(ApiNode& node, const String& path) {
 static ApiNode* translateBitmapShader(const ShaderCall& call) {
     using namespace bitmapShaderParam;
     auto& [manager, record, shader, owner, pin] = call;
-    if (!record.useImageTextures) return nullptr;
     const Filename chosen = getPrmFilename(shader, file, {});
     const String path =
         getSequenceFileName(manager, record, shader, resolveTexturePath(manager.document, chosen, {}, true));
@@ -180,7 +179,7 @@ static Bool uploadMovieFrame(const MatManager& manager, const BaseShader* shader
 static ApiNode* translateImageTexture(const ShaderCall& call) {
     using namespace nodes::imageTexture;
     auto& [manager, record, shader, owner, pin] = call;
-    if (call.isDisabled() || !record.useImageTextures) return nullptr;
+    if (call.isDisabled()) return nullptr;
     ElapsedTimer timer;
     timer.restart();
 

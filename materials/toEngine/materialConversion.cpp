@@ -94,12 +94,10 @@ static void convertOther(MatManager& manager, BaseMaterial* material, MatRecord&
 
 void MatManager::convertMat(BaseMaterial* material, MatRecord& record) {
     if (!material) return;
-    setUniqueIdWord(material, wordBaseMat, Int64(reinterpret_cast<std::intptr_t>(material)));
     ElapsedTimer timer;
     timer.restart();
     const Int32 type = material->GetType();
     logMsg(LOG_RENDER, "  convert mat:[" + material->GetName() + "]  tip:" + String::IntToString(type));
-    record.lock = false;
     record.dirtySum = getMatDirty(material);
     record.beginConversion();
     if (!record.apiMat) return;
@@ -117,6 +115,5 @@ void MatManager::convertMat(BaseMaterial* material, MatRecord& record) {
     else
         convertOther(*this, material, record);
     record.apiMat->evaluate();
-    record.lock = true;
     logMsg(LOG_MAT, "  convert done in:" + elapsedMsText(timer, true));
 }

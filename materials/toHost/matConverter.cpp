@@ -40,10 +40,14 @@ static void replaceInTags(BaseObject* first, const std::vector<BaseMaterial*>& b
         for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
             if (!tag->IsInstanceOf(tagType::texture)) continue;
             auto* texture = static_cast<TextureTag*>(tag);
-            const auto found = std::ranges::find(before, texture->GetMaterial());
-            if (found == before.end()) continue;
+            const BaseMaterial* material = texture->GetMaterial();
+            if (!material) continue;
+            const auto found = std::ranges::find(before, material);
+            const Int32 index = found == before.end() ? -1 : Int32(found - before.begin());
+            logStatus("oldmat tag:" + material->GetName() + "  replace tag: " + String::IntToString(index));
+            if (index < 0) continue;
             recordChange(tag);
-            texture->SetMaterial(after[std::size_t(found - before.begin())]);
+            texture->SetMaterial(after[std::size_t(index)]);
         }
         replaceInTags(object->GetDown(), before, after);
     }

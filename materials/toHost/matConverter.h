@@ -13,6 +13,7 @@ public:
     LinkTo<BaseDocument> document;
     Float unitScale = 1;
     Int32 linearWorkflow = 0;
+    String origin; // of the engine nodes, for the log
 
     // Each selected material that can be one of the module's is replaced by it on all objects. One undo step.
     void convertSelectedMaterials();

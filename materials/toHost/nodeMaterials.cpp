@@ -1,4 +1,5 @@
 // Materials and shaders from engine nodes.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/log.h"
@@ -84,6 +85,24 @@ const ApiNode* skipLinks(const ApiNode* node) {
 
 } // namespace
 
+// What the log says of a node that has been read.
+static String traceOf(const NodeReading& reading) {
+    const auto number = [](Int32 value) { return String::IntToString(value); };
+    switch (reading.table.host) {
+    case pluginId::GradientTexture: {
+        const auto* gradient = reading.data().GetCustomData<Gradient>(nodes::gradientNode::knots);
+        return " GRADIENT_TEXTURE knot:" + number(reading.node.dynPinCount() / 2) + "  " +
+               number(gradient ? gradient->GetKnotCount() : 0);
+    }
+    case pluginId::GaussianSpectrum:
+        return String(reading.table.trace) + "0";
+    case pluginId::MaterialLayer:
+        return " MaterialLayer tip=" + number(reading.kind);
+    default:
+        return variantOf(reading.table, reading.kind).trace; // in the table
+    }
+}
+
 BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source) {
     const ApiNode* node = skipLinks(source);
     const nodes::Node* table = node ? findShaderTable(node->type()) : nullptr;
@@ -98,8 +117,11 @@ BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source)
         markAsSame(const_cast<ApiNode&>(*node), *shader);
     }
     path.push_back(node);
-    NodeReading{*this, *owner, *table, *shader, *node, 0, findReadingHook(table->host)}.readRows();
+    NodeReading reading{*this, *owner, *table, *shader, *node, 0, findReadingHook(table->host)};
+    reading.readRows();
     path.pop_back();
+    if (const String trace = logMask & LOG_MAT ? traceOf(reading) : String(); !trace.IsEmpty())
+        logPrint("ApiNode:" + String(node->name()) + trace);
     return shader;
 }
 
@@ -121,6 +143,8 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
     auto* node = const_cast<ApiNode*>(skipLinks(source));
     const Int32 type = node ? getMaterialClass(node->type()) : 0;
     if (type == 0 || !document || std::ranges::find(path, node) != path.end()) return nullptr;
+    logStatus("create C4Dmat from:" + origin + "  " + String::PointerToString(node) + " mat:" + String(node->name()) +
+              " tip:" + Lumora::ApiInfo::getNodeTypeName(node->type()));
     logPrint("MAT:" + String(node->name()) + " type:" + String::IntToString(Int32(node->type())));
     BaseMaterial* material = findMade(document->GetFirstMaterial(), *node, type);
     if (!material) {
@@ -139,6 +163,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
 }
 
 void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
+    if (document) origin = document->GetDocumentPath().GetString();
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
     for (ApiNode* node : all) // the one of objects without material has no name

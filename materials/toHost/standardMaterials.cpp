@@ -1,6 +1,7 @@
 // The host's standard material, and those of another renderer, as universal materials.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -364,6 +365,11 @@ private:
 
 // ---- The other renderer's layered material
 
+Bool isForeign(Int32 type) {
+    using namespace materialType;
+    return type == type1020295 || type == type1022115 || type == type1022116 || type == type1024192;
+}
+
 void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
     namespace from = foreignParam;
     const ShaderConversion shaders(target);
@@ -429,6 +435,9 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
 BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
     BaseMaterial* target = addMaterial(pluginId::LumoraMaterial, source);
     if (!target) return nullptr;
+    logPrint(isForeign(source.GetType())
+                 ? "vrayToStandart TYPE=" + source.GetTypeName() + "  tp:" + String::IntToString(source.GetType())
+                 : "Create:" + target->GetTypeName());
     const NodeType type = MatManager().getApiMatType(&source);
     using namespace nodes::materialKind;
     target->GetDataInstance()->SetInt32(to::kind, type == NodeType::glossyMaterial     ? glossy

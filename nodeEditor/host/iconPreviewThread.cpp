@@ -12,7 +12,6 @@
 using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
 
 IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
-    manager.name = "iconMngr";
     manager.isPreviewManager = true;
 }
 

@@ -1,5 +1,6 @@
 #include "nodeEditor/host/materialTranslation.h"
 
+#include "core/log.h"
 #include "core/nodes/undo.h"
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -9,9 +10,9 @@ Lumora::ApiNode* translateMaterial(MatManager& manager, Lumora::ApiNodeGraph* gr
     std::vector<BaseMaterial*> parts;
     manager.collectSubMaterials(material, parts);
     for (BaseMaterial* part : parts) {
-        const Int64 key = getUniqueIdWord(part, wordLinkID);
+        const Int64 key = getLinkID(part);
         MatRecord* record = manager.addMaterialToGraph(graph, part);
-        setUniqueIdWord(part, wordLinkID, key); // by which the scene's record finds its copies
+        setLinkID(part, key); // by which the scene's record finds its copies
         manager.convertMat(part, *record);
         node = record->apiMat;
     }
@@ -20,6 +21,7 @@ Lumora::ApiNode* translateMaterial(MatManager& manager, Lumora::ApiNodeGraph* gr
 
 void NodeGraphArea::updateC4Dmaterial() {
     if (!matMngr || !getOpenDocument()) return;
+    writeLog(LOG_NODES, true, "updateC4Dmaterial");
     const UndoStep step(getOpenDocument());
     MatConverter converter;
     for (BaseList2D* owner : getMaterials()) {
@@ -33,4 +35,5 @@ void NodeGraphArea::updateC4Dmaterial() {
         material->Update(true, true);
     }
     EventAdd();
+    writeLog(LOG_NODES, false, " [OK]\n");
 }

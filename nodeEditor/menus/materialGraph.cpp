@@ -26,7 +26,6 @@ ApiRootNodeGraph* makeGraph(BaseMaterial& material) {
     ApiRootNodeGraph* graph = isEngineReady() ? ApiRootNodeGraph::create(kModuleVersion) : nullptr;
     if (!graph) return nullptr;
     MatManager manager;
-    manager.name = "exportMngr";
     manager.setDocument(material.GetDocument());
     if (!translateMaterial(manager, graph, &material)) {
         graph->destroy();

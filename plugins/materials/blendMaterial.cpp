@@ -126,7 +126,7 @@ private:
 
 } // namespace
 
-Bool RegisterLumoraBlendMaterial(Int32 id, const String& name, const char*) {
+Bool RegisterLumoraBlendMaterial(Int32 id, const String& name) {
     using namespace pluginId;
     return registerMaterial(id, viewportTextureFlags(),
                             id == LumoraLayeredMaterial

@@ -33,7 +33,7 @@ protected:
     std::optional<Bool> noteEdit(BaseMaterial* material, Int32 type) override {
         if (!liveController || type != nodeMessage::MSG_UPDATE || !liveController->acceptChangeMessages)
             return std::nullopt;
-        RequestUpdate(updateOfMaterials, false, true);
+        RequestUpdate(updateOfMaterials, true);
         touchMixesOf(material);
         return std::nullopt;
     }

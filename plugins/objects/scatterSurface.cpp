@@ -10,6 +10,8 @@
 #include <numeric>
 #include <random>
 
+namespace param = scatterParam;
+
 namespace {
 
 constexpr Float kBelowOne = 0.999; // so that a place drawn from a number up to 1 is one
@@ -52,21 +54,20 @@ std::array<Int32, 4> cornersOf(const Polygon& polygon) {
 
 ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds)
     : scatter(scatter), surface(surface), mesh(mesh), kinds(kinds) {
-    using namespace scatterParam;
-    up = getPrmVector(&scatter, scatterParam::up, {0, 1, 0});
-    size = getPrmVector(&scatter, scatterParam::scale, Vector(1));
-    if (getPrmBool(&scatter, uniformScale, false)) size = Vector(size.x);
-    normalBlend = getPrmFloat(&scatter, scatterParam::normalBlend, 1);
-    turn = getPrmVector(&scatter, scatterParam::rotation, {}).x;
-    lift = getPrmVector(&scatter, scatterParam::offset, {}).y;
-    leastDistance = getPrmFloat(&scatter, scatterParam::leastDistance, 0);
-    leastWeight = getPrmFloat(&scatter, scatterParam::leastWeight, 0);
-    leastSlope = getPrmFloat(&scatter, slopeMinimum, 0);
-    mostSlope = getPrmFloat(&scatter, slopeMaximum, 0);
-    leastDensity = getPrmFloat(&scatter, densityMinimum, 0);
-    mostDensity = getPrmFloat(&scatter, densityMaximum, 1);
-    sizeByDensity = getPrmBool(&scatter, scaleByDensity, false);
-    const BaseList2D* map = getPrmLinkOfType(&scatter, vertexMap, tagType::vertexMap);
+    up = getPrmVector(&scatter, param::up, {0, 1, 0});
+    size = getPrmVector(&scatter, param::scale, Vector(1));
+    if (getPrmBool(&scatter, param::uniformScale, false)) size = Vector(size.x);
+    normalBlend = getPrmFloat(&scatter, param::normalBlend, 1);
+    turn = getPrmVector(&scatter, param::rotation, {}).x;
+    lift = getPrmVector(&scatter, param::offset, {}).y;
+    leastDistance = getPrmFloat(&scatter, param::leastDistance, 0);
+    leastWeight = getPrmFloat(&scatter, param::leastWeight, 0);
+    leastSlope = getPrmFloat(&scatter, param::slopeMinimum, 0);
+    mostSlope = getPrmFloat(&scatter, param::slopeMaximum, 0);
+    leastDensity = getPrmFloat(&scatter, param::densityMinimum, 0);
+    mostDensity = getPrmFloat(&scatter, param::densityMaximum, 1);
+    sizeByDensity = getPrmBool(&scatter, param::scaleByDensity, false);
+    const BaseList2D* map = getPrmLinkOfType(&scatter, param::vertexMap, tagType::vertexMap);
     if (const auto* values = static_cast<const VertexMapTag*>(map);
         values && values->GetDataCount() == mesh.GetPointCount())
         weights = values->GetData();
@@ -92,7 +93,7 @@ void ScatterSurface::measureFaces() {
         face.area = face.firstArea + (isQuad ? Cross(d - c, a - d).GetLength() / 2 : 0);
         total += face.area;
     }
-    const Float wanted = getPrmInt(&scatter, scatterParam::count, 0);
+    const Float wanted = getPrmInt(&scatter, param::count, 0);
     for (Face& face : faces) face.expected = total > 0 ? face.area * wanted / total : 0;
 
     normals.assign(std::size_t(mesh.GetPointCount()), Vector());
@@ -117,10 +118,9 @@ void ScatterSurface::prepareTexture() {
     projection.emplace(tag, surface.GetMg());
     uvws = projection->getUvwTag(&mesh, surface.GetMg());
     if (!uvws) return;
-    using namespace scatterParam;
-    constexpr Int32 kLinks[] = {densityShader, offsetShader, scaleShader, rotationShader};
+    constexpr Int32 kLinks[] = {param::densityShader, param::offsetShader, param::scaleShader, param::rotationShader};
     time = scatter.GetDocument() ? scatter.GetDocument()->GetTime().Get() : 0;
-    for (std::size_t i = 0; i < shaderCount; ++i) {
+    for (std::size_t i = 0; i < Input::count; ++i) {
         auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&scatter, kLinks[i], baseType::shader));
         if (!shader) continue;
         auto sampler = std::make_unique<ShaderSampler>();
@@ -151,19 +151,19 @@ Vector ScatterSurface::toTexture(const Vector& uvw) const {
 Bool ScatterSurface::applyShaders(Candidate& candidate) const {
     if (!uvws) return true;
     const Vector at(candidate.uvw.x, candidate.uvw.y, 0);
-    const auto sample = [&](Shader shader) { return shaders[shader]->sample(at, time); };
+    const auto sample = [&](Int32 input) { return shaders[std::size_t(input)]->sample(at, time); };
     const auto brightness = [](const Vector& color) { return (color.x + color.y + color.z) / 3; };
-    if (shaders[density]) {
-        candidate.density = brightness(sample(density));
+    if (shaders[Input::density]) {
+        candidate.density = brightness(sample(Input::density));
         if (candidate.density < leastDensity || candidate.density > mostDensity) return false;
         candidate.clone = std::clamp(Int32(kinds * kBelowOne * candidate.density), 0, kinds - 1);
     }
-    if (shaders[offset]) candidate.lift *= brightness(sample(offset));
-    if (shaders[scale]) {
-        const Vector factors = sample(scale);
+    if (shaders[Input::offset]) candidate.lift *= brightness(sample(Input::offset));
+    if (shaders[Input::scale]) {
+        const Vector factors = sample(Input::scale);
         candidate.size = {candidate.size.x * factors.x, candidate.size.y * factors.y, candidate.size.z * factors.z};
     }
-    if (shaders[rotation]) candidate.turn *= sample(rotation).x;
+    if (shaders[Input::rotation]) candidate.turn *= sample(Input::rotation).x;
     return true;
 }
 
@@ -184,7 +184,8 @@ void ScatterSurface::finish(std::vector<Candidate>& candidates, std::vector<Scat
     constexpr std::size_t kTogether = 1024;
     const std::size_t first = samples.size(), count = candidates.size();
     samples.resize(first + count);
-    ParallelFor(0, Int32(count / kTogether), [&](Int32 part) {
+    const auto parts = Int32((count + kTogether - 1) / kTogether);
+    ParallelFor(0, parts - 1, [&](Int32 part) {
         const std::size_t begin = std::size_t(part) * kTogether;
         for (std::size_t i = begin; i < std::min(begin + kTogether, count); ++i)
             samples[first + i] = finish(candidates[i]);
@@ -220,8 +221,8 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeAtVertex(Int32 poi
 }
 
 std::vector<ScatterSample> ScatterSurface::fillVertices() {
-    const Int32 seed = Int32(getPrmFloat(&scatter, scatterParam::seed, 0));
-    Numbers numbers(seed, getPrmInt(&scatter, scatterParam::randomSource, 1) == 0);
+    const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
+    Numbers numbers(seed, getPrmInt(&scatter, param::randomSource, 1) == 0);
     std::vector<ScatterSample> samples;
     for (Int32 i = 0; i < mesh.GetPointCount(); ++i) {
         if (!isSteepEnough(normals[std::size_t(i)].y)) continue;
@@ -294,13 +295,13 @@ static std::size_t findStride(std::size_t count) {
 std::vector<ScatterSample> ScatterSurface::fillPolygons() {
     if (faces.empty()) return {};
     constexpr Int64 kTries = 5; // for each clone
-    const Int32 seed = Int32(getPrmFloat(&scatter, scatterParam::seed, 0));
-    const Bool byHost = getPrmInt(&scatter, scatterParam::randomSource, 1) == 0;
+    const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
+    const Bool byHost = getPrmInt(&scatter, param::randomSource, 1) == 0;
     Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
     std::vector<ScatterSample> samples;
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no samples yet
-    Int64 wanted = getPrmInt(&scatter, scatterParam::count, 0), count = 0;
+    Int64 wanted = getPrmInt(&scatter, param::count, 0), count = 0;
     const std::size_t stride = findStride(faces.size());
     if (wanted > 0) samples.reserve(std::size_t(wanted));
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
@@ -345,9 +346,9 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
     const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
     std::vector<ScatterSample> samples;
     Int32 next = 0;
-    for (const PoissonPoint& point : spreadPoints(points, Int32(getPrmFloat(&scatter, scatterParam::seed, 0)),
-                                                  integer(scatterParam::count), integer(scatterParam::poissonCount),
-                                                  Int32(getPrmFloat(&scatter, scatterParam::poissonRadius, 0)))) {
+    for (const PoissonPoint& point :
+         spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), integer(param::count),
+                      integer(param::poissonCount), Int32(getPrmFloat(&scatter, param::poissonRadius, 0)))) {
         Candidate candidate{.position = point.position,
                             .direction = point.normal,
                             .uvw = point.uvw,

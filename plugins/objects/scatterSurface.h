@@ -37,7 +37,9 @@ private:
         Float turn = 0, lift = 0, density = 1;
         Int32 clone = 0;
     };
-    enum Shader { density, offset, scale, rotation, shaderCount };
+    struct Input { // what shaders may say of each place
+        enum : UInt8 { density, offset, scale, rotation, count };
+    };
 
     void measureFaces();
     void prepareTexture();
@@ -65,6 +67,6 @@ private:
     AutoFree<TextureTag> plainTag; // of a surface without one
     std::optional<TexProjection> projection;
     const UVWTag* uvws = nullptr;
-    std::array<std::unique_ptr<ShaderSampler>, shaderCount> shaders;
+    std::array<std::unique_ptr<ShaderSampler>, Input::count> shaders;
     Float64 time = 0;
 };

@@ -169,8 +169,7 @@ public:
                                                   {nodeEditor, kNodeEditor, kLarge}}) {}
 
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
-        if (node && data && type == nodeMessage::MSG_UPDATE)
-            RequestUpdate(updateOfCamera | updateOfLights, false, true);
+        if (node && data && type == nodeMessage::MSG_UPDATE) RequestUpdate(updateOfCamera | updateOfLights, true);
         return RenderTag::Message(node, type, data);
     }
 

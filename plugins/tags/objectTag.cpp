@@ -56,7 +56,7 @@ public:
 
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
         if (!node) return false;
-        if (type == nodeMessage::changed) RequestUpdate(updateOfObjects, false, true);
+        if (type == nodeMessage::changed) RequestUpdate(updateOfObjects, true);
         return !data || RenderTag::Message(node, type, data);
     }
 

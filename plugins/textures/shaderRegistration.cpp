@@ -33,47 +33,9 @@ DataAllocator* classOf(Int32 type) {
 
 } // namespace
 
-Bool registerNodeShader(Int32 type, DataAllocator* allocator) {
+Bool registerNodeShader(Int32 type) {
     const nodes::Node* table = nodes::findForBox(type);
     if (!table) return false;
     const String name = table->nameString ? GeLoadString(table->nameString) : String(table->name);
-    return RegisterShaderPlugin(type, name, table->hidden ? pluginFlag::hidden : 0,
-                                allocator ? allocator : classOf(type), table->className, 0);
-}
-
-Bool RegisterOslTexture() {
-    return registerNodeShader(pluginId::OslTexture, nullptr);
-}
-Bool RegisterTextureProjection() {
-    return registerNodeShader(pluginId::TextureProjection, nullptr);
-}
-Bool RegisterCustomNode() {
-    return registerNodeShader(pluginId::CustomNode, nullptr);
-}
-Bool RegisterRefShader() {
-    return registerNodeShader(pluginId::RefShader, nullptr);
-}
-Bool RegisterNodeGraphTexture() {
-    return registerNodeShader(pluginId::NodeGraphTexture, nullptr);
-}
-Bool RegisterGradientTexture() {
-    return registerNodeShader(pluginId::GradientTexture, nullptr);
-}
-Bool RegisterToonRampTexture() {
-    return registerNodeShader(pluginId::ToonRampTexture, nullptr);
-}
-Bool RegisterVolumeGradient() {
-    return registerNodeShader(pluginId::VolumeGradient, nullptr);
-}
-Bool RegisterCompositeTexture() {
-    return registerNodeShader(pluginId::CompositeTexture, nullptr);
-}
-Bool RegisterDisplacementMixer() {
-    return registerNodeShader(pluginId::DisplacementMixer, nullptr);
-}
-Bool RegisterCustomValue() {
-    return registerNodeShader(pluginId::CustomValue, nullptr);
-}
-Bool RegisterLumoraSubMaterial(Int32 id, const String&, const char*) {
-    return registerNodeShader(id, nullptr);
+    return RegisterShaderPlugin(type, name, table->hidden ? pluginFlag::hidden : 0, classOf(type), table->className, 0);
 }

@@ -189,12 +189,12 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.settings.guidKey = object->GetGUID();
     copied.settings.pathName = getObjectIndexPath(object);
     static_cast<ObjectTextures&>(copied.settings) = {};
-    coverWith(readAbove(document, object), object->GetMg(), copied.settings);
+    coverWith(readAbove(object), object->GetMg(), copied.settings);
     coverWith(copy, copy.globalMatrix, copied.settings);
 
     const std::vector<CopiedObject::Nested> nestedBefore = std::exchange(copied.nested, {});
     copied.sources.clear();
-    ObjectParts parts = collectParts(document, object, copied.settings);
+    ObjectParts parts = collectParts(object, copied.settings);
     copied.isOpen = true;
     for (const ObjectSettings& instance : parts.instances) addInstance(copied, instance);
     for (const ObjectSettings& source : parts.particles) addParticles(copied, *object, source);

@@ -85,8 +85,8 @@ Bool haveSameTextures(const ObjectSettings& a, const ObjectSettings& b) {
 
 void ObjectGroup::destroyRemoved(ObjectLinker& linker, NodeSet& nodes) {
     for (const auto& link : linker.removed) {
-        destroyNodeInList(nodes, link->engineNode);
-        destroyNodeInList(nodes, link->placementNode);
+        destroyNodeInList(nodes, link->placement);
+        destroyNodeInList(nodes, link->layerMap);
         if (link->loadedGraph)
             dropGeometry(*link);
         else if (!link->sharesMesh)
@@ -107,16 +107,16 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
     for (ObjectLink* link : links) {
         if (isCancelled()) return changed; // the next generation goes on
         if (!link->geometryNode) {
-            regroup |= link->engineNode != nullptr;
-            destroy(link->placementNode);
-            destroy(link->engineNode);
+            regroup |= link->placement != nullptr;
+            destroy(link->layerMap);
+            destroy(link->placement);
             continue;
         }
-        if (!link->engineNode) {
-            link->engineNode = createNode(NodeType::placement);
+        if (!link->placement) {
+            link->placement = createNode(NodeType::placement);
             regroup = true;
         }
-        if (!link->engineNode) continue;
+        if (!link->placement) continue;
         changed |= connect(*link);
         changed |= place(*link);
     }
@@ -127,12 +127,12 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
 
 Bool ObjectGroup::connectInputs(ApiNode& group, const ObjectLinker& linker) {
     Int32 count = 0;
-    for (const auto& link : linker.links) link->input = link->engineNode ? count++ : -1;
+    for (const auto& link : linker.links) link->input = link->placement ? count++ : -1;
     Bool changed = group.getInt(Attribute::inputCount) != count;
     if (changed) group.set(Attribute::inputCount, count, true);
     for (const auto& link : linker.links) {
-        if (!link->engineNode || group.connectedNodeIx(link->input) == link->engineNode) continue;
-        group.connectToIx(link->input, link->engineNode);
+        if (!link->placement || group.connectedNodeIx(link->input) == link->placement) continue;
+        group.connectToIx(link->input, link->placement);
         changed = true;
     }
     return changed;
@@ -142,7 +142,7 @@ Bool ObjectGroup::connectInputs(ApiNode& group, const ObjectLinker& linker) {
 
 Bool ObjectGroup::isDue(ObjectLink& link) const {
     // Somebody else may have destroyed it, its owner for one when it was shared.
-    if (link.geometryNode && link.engineNode && geometryBelow(link.engineNode) != link.geometryNode) {
+    if (link.geometryNode && link.placement && geometryBelow(link.placement) != link.geometryNode) {
         link.geometryNode = nullptr;
         link.meshDue = true;
     }
@@ -232,15 +232,15 @@ Bool ObjectGroup::connect(ObjectLink& link) {
     Bool changed = false;
     ApiNode* top = link.geometryNode;
     if (everyLayer || link.settings->needsObjectLayer) {
-        if (!link.placementNode) link.placementNode = createNodeWithValues(NodeType::objectLayerMap);
-        if (link.placementNode) {
-            top = link.placementNode;
+        if (!link.layerMap) link.layerMap = createNodeWithValues(NodeType::objectLayerMap);
+        if (link.layerMap) {
+            top = link.layerMap;
             changed = connectTo(*top, Pin::geometry, link.geometryNode);
             changed |= updateObjectLayer(top, *link.settings);
         }
     }
-    changed |= connectTo(*link.engineNode, Pin::geometry, top);
-    if (top == link.geometryNode) destroy(link.placementNode);
+    changed |= connectTo(*link.placement, Pin::geometry, top);
+    if (top == link.geometryNode) destroy(link.layerMap);
     return changed;
 }
 
@@ -251,14 +251,14 @@ Bool ObjectGroup::place(ObjectLink& link) {
     std::vector<Float64> frames;
     if (shutter.isOn() && isMoving(*link.settings)) sampleMotion(link, matrices, frames);
     if (matrices.size() > 1) {
-        link.engineNode->setAnim(Attribute::transforms, matrices, shutter.getSampling(frames));
-        link.engineNode->evaluate();
+        link.placement->setAnim(Attribute::transforms, matrices, shutter.getSampling(frames));
+        link.placement->evaluate();
         return true;
     }
     const EngineMatrix place = toEnginePlace(link.settings->globalMatrix);
-    const std::vector<EngineMatrix> present = link.engineNode->getMatrixArray(Attribute::transforms);
+    const std::vector<EngineMatrix> present = link.placement->getMatrixArray(Attribute::transforms);
     if (present.size() == 1 && present[0] == place) return false;
-    link.engineNode->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
+    link.placement->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
     return true;
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 class PartsWalk {
 public:
-    PartsWalk(BaseDocument* document, const BaseObject* top) : document(document), top(top) {}
+    explicit PartsWalk(const BaseObject* top) : top(top) {}
 
     void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
         const Bool isTop = object == top;
@@ -18,7 +18,7 @@ public:
         if (!isTop && tellsInputs && isGeneratorInput(object)) return;
         ObjectSettings record = above;
         if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
-        readWalkedObject(document, object, generator, index, !isTop, record);
+        readWalkedObject(object, generator, index, !isTop, record);
         if (isTop) record.visible = record.visibility != 0;
         readChangeCounts(above, record);
         if (record.idOffsetSource) readInheritedObjectId(record);
@@ -56,14 +56,13 @@ private:
         }
     }
 
-    BaseDocument* document;
     const BaseObject* top;
 };
 
 } // namespace
 
-ObjectParts collectParts(BaseDocument* document, BaseObject* object, const ObjectSettings& above) {
-    PartsWalk walk(document, object);
+ObjectParts collectParts(BaseObject* object, const ObjectSettings& above) {
+    PartsWalk walk(object);
     walk.visit(object, nullptr, 0, above);
     return std::move(walk.parts);
 }

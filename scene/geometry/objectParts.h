@@ -11,4 +11,4 @@ struct ObjectParts {
 
 // The record of the object begins as the one above. It may be hidden from the render itself, as objects often are that
 // only their copies show.
-ObjectParts collectParts(BaseDocument* document, BaseObject* object, const ObjectSettings& above);
+ObjectParts collectParts(BaseObject* object, const ObjectSettings& above);

@@ -185,7 +185,7 @@ void EnvironmentLinker::writeTag(const Node& table, BaseTag& tag, Int32 kind) {
             return row.group == environmentTagParam::placeGroup || row.group == daylightTagParam::placeGroup;
         };
     translation.writeRows();
-    tagInputs.purgeUnused(false);
+    tagInputs.purgeUnused();
 }
 
 // ---- The sun

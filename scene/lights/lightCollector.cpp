@@ -236,7 +236,7 @@ private:
             writeTag(*emission, kind);
         else
             writeHostLight(*emission);
-        record.material.purgeUnused(false);
+        record.material.purgeUnused();
         setNumber(material, Pin::opacity, tagCounts ? getPrmFloat(tag, opacity, 0) : 1);
         setColor(material, Pin::diffuse, Vector());
         setPin(material, Pin::smooth, false);
@@ -341,7 +341,6 @@ LightCollector::LightCollector() = default;
 LightCollector::~LightCollector() = default;
 
 void LightCollector::clear() {
-    logTrace(LOG_LGHT, true, "  LightCollector::clear() -> cnt=%d ", records.size());
     records.clear();
 }
 

@@ -21,7 +21,7 @@ Bool connectShader(MatManager& manager, MatRecord& record, ApiNodeGraph* owner, 
         record.flags = 0; // tells after the conversion whether an image moves
         record.resetUsed();
         input = convertLumoraNodes(manager, nullptr, Pin::none, shader, &record);
-        record.purgeUnused(false);
+        record.purgeUnused();
     }
     if (input) {
         connectNode(*output, Pin::input, input);

@@ -85,10 +85,7 @@ SampleRange MotionProcessor::getSampleRange(const BaseDocument* document, Int32 
 
 // ---- Sampling
 
-Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 length, Float64 timeShift, Float64 sceneScale) {
-    logTrace(LOG_MOT, false,
-             "MotionProcessor::calculate(curFrame=%g, delta=%g, timeShift=%g, shutAlign=%d, sceneScale=%g)\n", frame,
-             length, timeShift, alignment, sceneScale);
+Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneScale) {
     if (!evalDocument) return false;
     const Float64 begin = GeGetMilliSeconds();
     fps = Float32(evalDocument->GetFps());

@@ -70,7 +70,6 @@ Bool needsPerFrameUpdate(const ObjectSettings& record) {
 
 ObjectSettings& addPvTrackRecord(PvAnalysis& analysis, const ObjectSettings& record) {
     ObjectSettings& copy = analysis.tracked.records.emplace_back(record);
-    copy.objectName = record.object->GetName();
     copy.group = needsPerFrameUpdate(record);
     return copy;
 }

@@ -58,7 +58,7 @@ Bool SettingsDialog::Command(Int32 id, const BaseContainer& message) {
     if (id == optionTabs) GetInt32(optionTabs, optionPage);
     tellHelpPage();
     if (!run(id, message) || !liveController->engineStarted) return true;
-    RequestUpdate(updateOfCamera, false, true);
+    RequestUpdate(updateOfCamera, true);
     if (liveController->renderState != stateExporting) requestApiUpdate("CoreMessage");
     return true;
 }

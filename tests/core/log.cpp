@@ -32,7 +32,6 @@ TEST_F(LogTest, MaskDecidesWhoSeesAMessage) {
         {"print", LOG_RENDER, [] { logPrint("a"); }, "[0] a\n", 1, 0},
         {"print, off", 0, [] { logPrint("a"); }, "", 1, 0},
         {"without time", LOG_RENDER, [] { writeLog(LOG_RENDER, false, "a\n"); }, "a\n", 0, 0},
-        {"trace", LOG_RENDER, [] { logTrace(LOG_RENDER, true, "a(%d)\n", 1); }, "", 0, 0},
         {"engine", LOG_RENDER, [] { engineLogCallback(0, "a"); }, "[1] LMR:a\n", 1, 1},
         {"empty engine", LOG_RENDER, [] { engineLogCallback(0, nullptr); }, "", 0, 0},
     };
@@ -84,14 +83,6 @@ TEST_F(EngineGuardTest, LockIsHadByOneAndGivenUpAfterASecond) {
     EXPECT_FALSE(lock.busy);
 }
 
-TEST_F(EngineGuardTest, KeysOfMaterialRecordsCountFromOne) {
-    nextMatId();
-    resetMatIdCounter();
-    const Int32 first = nextMatId(), second = nextMatId();
-    EXPECT_EQ(first, 1);
-    EXPECT_EQ(second, 2);
-}
-
 // ---- Threads
 
 using LogThreadsTest = ModuleTest;
@@ -113,8 +104,7 @@ TEST_F(LogThreadsTest, EightThreadsLogUpdateAndLockAtOnce) {
                     --inside;
                     ++locked;
                 }
-                updated += ApiUpdate(false, "test");
-                nextMatId();
+                updated += ApiUpdate("test");
             }
         });
     }
@@ -122,7 +112,6 @@ TEST_F(LogThreadsTest, EightThreadsLogUpdateAndLockAtOnce) {
 
     EXPECT_GT(locked, 0);
     EXPECT_GT(updated, 0);
-    EXPECT_EQ(nextMatId(), kThreads * kTurns + 1);
     Int32 whole = 0;
     const std::string log = entries();
     const std::regex entry(R"(\[1\] <([a-h])\1{49}>\n)");

@@ -41,7 +41,7 @@ TEST_F(RenderThreadsTest, StatusCountsSamples) {
     EXPECT_EQ(fraction, 0);
 
     ApiRenderEngine::setRenderTargetNode(target);
-    EXPECT_TRUE(ApiUpdate(false, "test"));
+    EXPECT_TRUE(ApiUpdate("test"));
     ASSERT_TRUE(bench::waitUntil(finished));
 
     const RenderStatusText text = getRenderStatusText(0, statusDetails | statusTextures);
@@ -64,15 +64,14 @@ TEST_F(RenderThreadsTest, UpdateIsRefusedWhileOneRunsAndTheImageLags) {
     target->inputNode(Pin::filmSettings)->setPinValue(Pin::resolution, Int2{4000, 4000}, true); // takes its time
     ApiRenderEngine::setRenderTargetNode(target);
     newLog();
-    EXPECT_TRUE(ApiUpdate(true, "first"));
-    EXPECT_TRUE(
-        std::regex_search(newLog(), std::regex(R"(\[1\] ApiUpdate Wait:1 Caller:first tm:[\d.]+ms\.  \[OK\]\n)")));
+    EXPECT_TRUE(ApiUpdate("first"));
+    EXPECT_TRUE(std::regex_search(newLog(), std::regex(R"(\[1\] ApiUpdate Caller:first tm:[\d.]+ms\.  \[OK\]\n)")));
     ASSERT_LT(ApiRenderEngine::getRenderImageChangeLevel(), ApiRenderEngine::getCurrentChangeLevel());
     EXPECT_TRUE(canApiUpdate());
 
     liveController->apiUpdateRunning = true;
     EXPECT_FALSE(canApiUpdate());
-    EXPECT_FALSE(ApiUpdate(false, "second"));
-    EXPECT_TRUE(newLog().ends_with("ApiUpdate Wait:0 Caller:second [FALSE]\n"));
+    EXPECT_FALSE(ApiUpdate("second"));
+    EXPECT_TRUE(newLog().ends_with("ApiUpdate Caller:second [FALSE]\n"));
     liveController->apiUpdateRunning = false;
 }

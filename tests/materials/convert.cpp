@@ -1,8 +1,10 @@
 // "Material Convert": materials of the host and mixes become the module's own, on all objects and in one undo step.
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/drawn.h"
+#include "tests/support/module.h"
 
 namespace {
 
@@ -303,6 +305,24 @@ TEST_F(Convert, UnknownMaterialsBecomePlainOnes) {
     const BaseMaterial* made = convert(unknown);
     EXPECT_EQ(made->GetType(), pluginId::LumoraMaterial);
     EXPECT_EQ(made->GetName(), "Velvet");
+}
+
+TEST_F(Convert, TheLogTellsWhatBecameOfWhat) {
+    logMask = LOG_RENDER;
+    const struct {
+        Int32 type;
+        const char* made;
+    } cases[] = {{materialType::standardMaterial, "Create:"},
+                 {materialType::type1022115, "vrayToStandart TYPE=Material  tp:1022115\n"}};
+    for (const auto& each : cases) {
+        BaseMaterial* old = addMaterial(each.type);
+        old->SetName("Velvet");
+        newLog();
+        convert(old);
+        const std::string log = newLog();
+        EXPECT_NE(log.find(each.made), std::string::npos) << log;
+        EXPECT_NE(log.find("oldmat tag:Velvet  replace tag: 0\n"), std::string::npos) << log;
+    }
 }
 
 } // namespace

@@ -99,7 +99,7 @@ protected:
     // Again when a pin may have held what was destroyed, as the check pass does.
     ApiNode* convert(BaseList2D* node) {
         ApiNode* made = convertOnce(node);
-        return used->purgeUnused(false) ? convertOnce(node) : made;
+        return used->purgeUnused() ? convertOnce(node) : made;
     }
 
     void testRows(const nodes::Node& table, BaseList2D* node, Int32 kind);

@@ -42,7 +42,7 @@ protected:
         if (!made) made = manager.addMaterialToGraph(nullptr, foreign);
         made->resetUsed();
         manager.convertMat(foreign, *made);
-        made->purgeUnused(false);
+        made->purgeUnused();
         return made->apiMat;
     }
     static Float3 colorOn(const ApiNode* node, Pin pin) { return draw(node->connectedNode(pin)).at(0); }

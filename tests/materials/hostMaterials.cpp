@@ -306,7 +306,7 @@ TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
         host->SetChannelState(channel, on);
         made->resetUsed();
         manager.convertMat(host, *made);
-        made->purgeUnused(false);
+        made->purgeUnused();
         return made->apiMat->connectedNode(pin) != nullptr;
     };
     for (const auto& [pin, channel] :

@@ -309,12 +309,13 @@ TEST_F(Materials, OneShaderAlone) {
 }
 
 TEST_F(Materials, CopiesAreFoundByTheirKey) {
+    restartLinkIDs();
     MatRecord* record = update(material);
+    EXPECT_EQ(record->linkID, 1);
     auto* copy = static_cast<BaseMaterial*>(material->GetClone());
     EXPECT_EQ(manager.findRecord(copy), record);
-    EXPECT_EQ(getUniqueIdWord(copy, wordBaseMat), Int64(reinterpret_cast<std::intptr_t>(material)));
     BaseMaterial::Free(copy);
-    EXPECT_FALSE(manager.addNewMaterial(material, document));
+    EXPECT_FALSE(manager.addNewMaterial(material));
     EXPECT_TRUE(manager.newMaterials.empty());
 }
 

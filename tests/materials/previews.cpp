@@ -145,7 +145,7 @@ TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
     for (Int32 i = 0; i < kMaterials; ++i)
         materials.push_back(addMaterial("swatch", i % 2 ? Vector(0, 0, 1) : Vector(1, 0, 0)));
     bench::settle();
-    const Int64 key = getUniqueIdWord(materials[0], wordLinkID);
+    const Int64 key = getLinkID(materials[0]);
     std::atomic<Int32> next = 0, right = 0;
     const auto ask = [&] {
         const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
@@ -163,7 +163,7 @@ TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(right, kMaterials);
     EXPECT_EQ(prevMatMngr->getCount(), 0);
-    EXPECT_EQ(getUniqueIdWord(materials[0], wordLinkID), key); // the scene's record still knows it
+    EXPECT_EQ(getLinkID(materials[0]), key); // the scene's record still knows it
 }
 
 TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {

@@ -52,7 +52,7 @@ protected:
     Lumora::ApiNode* translate(BaseShader* shader) {
         record.resetUsed();
         Lumora::ApiNode* node = convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
-        record.purgeUnused(false);
+        record.purgeUnused();
         return node;
     }
     // What the engine got that it did not have before.

@@ -2,11 +2,14 @@
 // and what the engine then gets is what it got before.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/scene.h"
+#include "tests/support/module.h"
 
 #include <map>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -89,7 +92,7 @@ protected:
                 made = convertMaterialPart(manager, shader, used);
                 if (!made) made = convertLumoraNodes(manager, nullptr, Pin::none, shader, &used);
             }
-            used.purgeUnused(false);
+            used.purgeUnused();
         }
         return made;
     }
@@ -142,6 +145,34 @@ TEST_F(WayBack, EveryNodeComesBackAsItWent) {
                 testNode(*table, selector ? selector->value : -1, kind, links);
             }
     }
+}
+
+TEST_F(WayBack, TheLogNamesEachNode) {
+    const struct {
+        Int32 type, kind;
+        const char* line;
+    } cases[] = {{pluginId::DirtTexture, 0, "ApiNode:node DIRT \n"},
+                 {pluginId::CustomTexture, 11, "ApiNode:node TEX_Z_DEPTH \n"},
+                 {pluginId::GaussianSpectrum, 0, "ApiNode:node GAUSSIANSPECTRUM val=0\n"},
+                 {pluginId::GradientTexture, 0, "ApiNode:node GRADIENT_TEXTURE knot:2  2\n"}};
+    logMask = LOG_RENDER | LOG_MAT;
+    for (const auto& each : cases) {
+        BaseShader* shader = addShader(each.type);
+        shader->SetName("node");
+        set(shader, 1200, each.kind);
+        if (each.type == pluginId::GradientTexture) shader->GetDataInstance()->SetCustomData(1131, Gradient());
+        const ApiNode* sent = convert(shader);
+        newLog();
+        MatConverter().nodeToShader(addMaterial(), sent);
+        const std::string log = newLog();
+        EXPECT_NE(log.find(each.line), std::string::npos) << log;
+    }
+    newLog();
+    BaseMaterial* made = addMaterial();
+    made->SetName("Velvet");
+    MatConverter().createMaterialFromNode(convert(made));
+    const std::string log = newLog();
+    EXPECT_TRUE(std::regex_search(log, std::regex("create C4Dmat from:  [0-9a-fx]+ mat:Velvet tip:\\w+"))) << log;
 }
 
 // Files of the engine's own program write only what was changed.

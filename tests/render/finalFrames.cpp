@@ -1,6 +1,7 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
 #include "catalogues/pluginIds.h"
 #include "core/engine/deviceManager.h"
+#include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "platform/host/nodes/animation.h"
 #include "res/description/VPrenderer.h"
@@ -283,11 +284,12 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
          true},
         {"group", objectType::null, [](BaseObject&) {}, false},
     };
+    std::vector<const BaseObject*> objects;
     for (const Case& one : cases) {
         BaseObject* object = BaseObject::Alloc(one.type);
-        object->SetName(one.name);
         document->InsertObject(object);
         one.change(*object);
+        objects.push_back(object);
     }
     useFrames(1, 4);
     VideoPostStruct call;
@@ -297,8 +299,10 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
     analyzePvFrames(analysis, call, 60000);
     EXPECT_EQ(analysis.percentDone, 100);
     EXPECT_FALSE(analysis.docCopy);
-    for (const Case& one : cases) {
-        const auto seen = std::ranges::find(analysis.tracked.records, String(one.name), &ObjectSettings::objectName);
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        const Case& one = cases[i];
+        const auto seen =
+            std::ranges::find(analysis.tracked.records, getObjectIndexPath(objects[i]), &ObjectSettings::pathName);
         const Bool isTracked = seen != analysis.tracked.records.end();
         EXPECT_EQ(isTracked, one.type != objectType::null) << one.name;
         EXPECT_EQ(isTracked && seen->group != 0, one.changes) << one.name;

@@ -214,7 +214,7 @@ TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     liveController->readMotionBlurSettings(camera);
     MotionProcessor& processor = *liveController->motionProcessor;
     ASSERT_TRUE(processor.prepareDocument(document));
-    ASSERT_TRUE(processor.calculate(3, 2, 4, 0, kScale));
+    ASSERT_TRUE(processor.calculate(3, 2, kScale));
     update(true);
     EXPECT_TRUE(liveController->objectMotionBlur);
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();

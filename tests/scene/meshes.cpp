@@ -34,7 +34,7 @@ protected:
         ObjectSettings record;
         record.object = object;
         record.globalMatrix = object->GetMg();
-        readObjectTagSettings(nullptr, object, record);
+        readObjectTagSettings(object, record);
         return record;
     }
 
