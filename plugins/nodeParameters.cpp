@@ -97,14 +97,14 @@ public:
         if (row.kind == Kind::button) return addButtons(row, row.group);
         if (row.kind == Kind::ramp) return addRamp(row);
         if (row.label.empty() && row.kind != Kind::component) return; // not for the user
-        if (row.flags & valueOnly) return addValue(row, row.group);
+        if (row.look & valueOnly) return addValue(row, row.group);
         if (row.link < 0) return addValue(row, getGroup(row));
 
         const BaseList2D* linked = getPrmLink(node, row.link);
         if (isExclusive(row.group)) return linked ? addLink(row) : addValueSide(row, row.group);
 
         if (row.element >= 0 && !isButton(row, row.element)) {
-            gui.addGroup(row.element, row.group, row.flags & namedElement ? String(hostLabel(row)) : String(), 2, true);
+            gui.addGroup(row.element, row.group, row.look & namedElement ? String(hostLabel(row)) : String(), 2, true);
             addValueSide(row, row.element);
         } else {
             addValueSide(row, row.group);
@@ -152,6 +152,7 @@ private:
     }
 
     void addGroup(const Row& row) {
+        if (row.value >= 0) gui.addBool(row.value, row.group, row.label, 1); // its switch
         Int32 columns = row.columns;
         if (columns == kByLink) {
             const auto member = std::ranges::find_if(
@@ -224,7 +225,7 @@ private:
     void addInteger(const Row& row, Int32 group, const String& label) {
         const Range& range = row.range;
         if (!row.choices.empty()) {
-            gui.addCycle(row.value, group, label, choices::toContainer(row.choices), !(row.flags & fixedChoice));
+            gui.addCycle(row.value, group, label, choices::toContainer(row.choices), !(row.look & fixedChoice));
         } else if (range) {
             const auto whole = [](Float number) { return Int32(std::clamp<Float>(number, -INT32_MAX, INT32_MAX)); };
             gui.addIntSlider(row.value, group, label, whole(range.min), whole(range.max), whole(range.step),
@@ -310,6 +311,7 @@ void setDefaults(const Node& table, BaseList2D* node) {
         if (row.link >= 0) container->SetLink(row.link, nullptr);
         if (row.kind == Kind::ramp) container->SetData(row.value, GeData::GetDefault(dataType::typeGradient));
     }
+    for (const Start& start : table.starts) container->SetData(start.id, toData(start.value));
 }
 
 void getMissingValue(const Node& table, const BaseList2D* node, const DescID& id, GeData& value, Int32& flags) {

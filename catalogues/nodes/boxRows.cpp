@@ -76,7 +76,7 @@ BoxRow toBoxRow(const Row& row, Int32 number) {
                 .kind = row.kind == Kind::group ? BoxRow::Kind::section : BoxRow::Kind::control,
                 .label = row.label};
     if (row.repeat > 1) made.label += String::IntToString(number + 1);
-    if (!(row.flags & boxAlways)) made.toggle = row.toggle;
+    if (!(row.look & boxAlways)) made.toggle = row.toggle;
     if (made.kind == BoxRow::Kind::section) return made;
 
     if (row.link >= 0 && !(row.flags & linkUnread)) {
@@ -84,14 +84,14 @@ BoxRow toBoxRow(const Row& row, Int32 number) {
         made.link = row.link + number;
         made.accepts = acceptedCategories(row);
     }
-    if (row.value < 0 || row.flags & linkOnly) return made;
-    const Row& shown = row.flags & colorControl ? (&row)[1] : row; // the colour of the channel
+    if (row.value < 0 || row.look & linkOnly) return made;
+    const Row& shown = row.look & colorControl ? (&row)[1] : row; // the colour of the channel
     made.value = shown.value + number;
     made.control = controlOf(shown);
     made.choices = row.boxChoices.empty() ? row.choices : row.boxChoices;
     if (row.rangeOf != Pin{})
         made.pin = row.rangeOf;
-    else if (!(row.flags & freeRange) && (row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner))
+    else if (!(row.look & freeRange) && (row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner))
         made.pin = Pin(row.pin.id);
     return made;
 }

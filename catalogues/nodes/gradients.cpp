@@ -10,35 +10,41 @@ using namespace gradientNode;
 constexpr Choice kRampInterpolations[] = {{0, "Constant"}, {1, "Linear"}, {2, "Smooth"}};
 constexpr auto kGradientTexture = rows({
     {.kind = ramp, .label = "Gradient", .value = knots},
-    {.kind = choice, .label = "Interpolation", .value = interpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
+    {.kind = choice, .label = "Interpolation", .value = interpolation, .init = 1, .missing = 0,
+     .pin = Pin::rampInterpolation,
+     .choices = kRampInterpolations},
     {.kind = link, .label = "Texture", .hostLabel = "Input", .link = inputLink, .pin = Pin::input, .box = 1},
     {.kind = button, .add = {{linearButton, {}, "Linear ramp"}, {sphericalButton, {}, "Spherical ramp"}}},
-    {.kind = toggle, .label = "Textures", .value = inputsOn, .missing = false},
-    {.kind = group, .label = "Textures", .open = true, .element = inputsGroup},
+    {.kind = group, .label = "Textures", .value = inputsOn, .missing = false, .element = inputsGroup, .open = true},
     {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum, .toggle = kNoToggle, .box = 2},
     {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum, .toggle = kNoToggle, .box = 3},
-    {.kind = stored, .value = startColor, .init = kRed, .missing = kBlack},
-    {.kind = stored, .value = endColor, .init = kWhite, .missing = kBlack},
 });
+constexpr Start kGradientTextureStarts[] = {{startColor, kRed}, {endColor, kWhite}};
 
 constexpr auto kToonRampTexture = rows({
     {.kind = ramp, .label = "Ramp", .value = knots},
-    {.kind = choice, .label = "Interpolation", .value = interpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
+    {.kind = choice, .label = "Interpolation", .value = interpolation, .init = 1, .missing = 0,
+     .pin = Pin::rampInterpolation,
+     .choices = kRampInterpolations},
 });
 
 constexpr auto kVolumeGradient = rows({
     {.kind = ramp, .label = "Ramp", .value = knots},
-    {.kind = choice, .label = "Interpolation", .value = volumeInterpolation, .pin = Pin::rampInterpolation, .init = 1, .missing = 0, .choices = kRampInterpolations},
-    {.kind = value, .label = "Max value", .value = volumeMaximum, .pin = inner(Pin::maxValue), .init = 10.0, .missing = 0.0, .flags = freeRange, .box = 1},
-    {.kind = stored, .value = startColor, .init = kRed},
-    {.kind = stored, .value = endColor, .init = kWhite},
+    {.kind = choice, .label = "Interpolation", .value = volumeInterpolation, .init = 1, .missing = 0,
+     .pin = Pin::rampInterpolation,
+     .choices = kRampInterpolations},
+    {.kind = value, .label = "Max value", .value = volumeMaximum, .init = 10.0, .missing = 0.0,
+     .pin = inner(Pin::maxValue),
+     .look = freeRange, .box = 1},
 });
+constexpr Start kVolumeGradientStarts[] = {{startColor, kRed}, {endColor, kWhite}};
 
 constexpr Node kNodes[] = {
     {.host = pluginId::GradientTexture, .className = "GradientTexture", .nameString = 10022,
      .catalogueName = "Lumora gradient", .helpButton = 3006, .help = Help::page, .helpPage = "Gradient.html",
      .type = NodeType::gradientTexture, .preview = kWhite, .channelLink = inputLink, .boxHeight = 240,
-     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::operation, .rows = kGradientTexture},
+     .boxFlags = changingRows, .category = NODECAT_MAPPING, .icon = iconId::operation, .rows = kGradientTexture,
+     .starts = kGradientTextureStarts},
     {.host = pluginId::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
      .catalogueName = "Toon ramp", .type = NodeType::toonRampTexture, .preview = kWhite, .needsData = true,
      .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::texture, .textId = 10307,
@@ -46,7 +52,7 @@ constexpr Node kNodes[] = {
     {.host = pluginId::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
      .catalogueName = "Volume ramp", .helpButton = 3007, .help = Help::page, .helpPage = "VolumeGradient.html",
      .type = NodeType::volumeGradient, .preview = kWhite, .needsData = true, .category = NODECAT_VOLUMERAMP,
-     .icon = iconId::medium, .rows = kVolumeGradient},
+     .icon = iconId::medium, .rows = kVolumeGradient, .starts = kVolumeGradientStarts},
 };
 
 // clang-format on

@@ -128,7 +128,7 @@ namespace displacementMixer { enum : Int32 {
 }; }
 namespace aovNode { enum : Int32 { // an output made of render passes
     inputCount = 1800, passId = 1808, passName, layerInput = 1821, layerMask, layerInvert = 1824, layerScale,
-    layerBlendMode = 1828, outputKind = 1900, firstInput = 1904,
+    layerBlendMode = 1828, outputKind = 1900, firstInput = 1904, mixerGroup = 5024,
 }; }
 namespace renderAovParam { enum : Int32 {
     name = 900, enabled = 994, type, typeName = 1101, category, showOptions, texture = 1812, alphaTexture = 1816,

@@ -6,30 +6,54 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kMixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1135, .add = {1134, 1.0}, .box = 1},
-    {.kind = link, .label = "Texture1", .link = textureMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2},
-    {.kind = link, .label = "Texture2", .link = textureMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3},
+    {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .init = 0.5,
+     .pin = Pin::amount,
+     .range = kShare, .look = linkOnly, .element = 1135, .add = {1134, 1.0}, .box = 1},
+    {.kind = link, .label = "Texture1", .link = textureMix::first,
+     .pin = Pin::texture1, .failed = Failed::keeps,
+     .box = 2},
+    {.kind = link, .label = "Texture2", .link = textureMix::second,
+     .pin = Pin::texture2, .failed = Failed::keeps,
+     .box = 3},
 });
 
 constexpr auto kCosinemixTexture = rows({
-    {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .pin = Pin::amount, .init = 0.5, .flags = linkOnly, .range = kShare, .element = 1065, .add = {1064, 1.0}, .box = 1},
-    {.kind = link, .label = "Texture1", .link = cosineMix::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 2},
-    {.kind = link, .label = "Texture2", .link = cosineMix::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 3},
+    {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .init = 0.5,
+     .pin = Pin::amount,
+     .range = kShare, .look = linkOnly, .element = 1065, .add = {1064, 1.0}, .box = 1},
+    {.kind = link, .label = "Texture1", .link = cosineMix::first,
+     .pin = Pin::texture1, .failed = Failed::keeps,
+     .box = 2},
+    {.kind = link, .label = "Texture2", .link = cosineMix::second,
+     .pin = Pin::texture2, .failed = Failed::keeps,
+     .box = 3},
 });
 
 constexpr auto kMultiplyTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first,
+     .pin = Pin::texture1, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second,
+     .pin = Pin::texture2, .failed = Failed::keeps,
+     .box = 2},
 });
 
 constexpr auto kAddTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first,
+     .pin = Pin::texture1, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second,
+     .pin = Pin::texture2, .failed = Failed::keeps,
+     .box = 2},
 });
 
 constexpr auto kSubtractTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
+    {.kind = link, .label = "Texture1", .link = twoTextures::first,
+     .pin = Pin::texture1, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = link, .label = "Texture2", .link = twoTextures::second,
+     .pin = Pin::texture2, .failed = Failed::keeps,
+     .box = 2},
 });
 
 constexpr auto kCompareTexture = rows({
@@ -40,58 +64,104 @@ constexpr auto kCompareTexture = rows({
 });
 
 constexpr auto kClampTexture = rows({
-    {.kind = floatPair, .label = "Texture", .value = clampTexture::input, .link = clampTexture::inputLink, .pin = Pin::input, .init = 0.5, .element = 1049, .add = {1046, 1.0}, .box = 1},
-    {.kind = floatPair, .label = "Min", .value = clampTexture::minimum, .link = clampTexture::minimumLink, .pin = Pin::minimum, .init = 0.0, .element = 1050, .add = {1047, 0.0}, .box = 2},
-    {.kind = floatPair, .label = "Max", .value = clampTexture::maximum, .link = clampTexture::maximumLink, .pin = Pin::maximum, .init = 1.0, .element = 1051, .add = {1048, 0.5}, .box = 3},
+    {.kind = floatPair, .label = "Texture", .value = clampTexture::input, .link = clampTexture::inputLink, .init = 0.5,
+     .pin = Pin::input,
+     .element = 1049, .add = {1046, 1.0}, .box = 1},
+    {.kind = floatPair, .label = "Min", .value = clampTexture::minimum, .link = clampTexture::minimumLink, .init = 0.0,
+     .pin = Pin::minimum,
+     .element = 1050, .add = {1047, 0.0}, .box = 2},
+    {.kind = floatPair, .label = "Max", .value = clampTexture::maximum, .link = clampTexture::maximumLink, .init = 1.0,
+     .pin = Pin::maximum,
+     .element = 1051, .add = {1048, 0.5}, .box = 3},
 });
 
 constexpr auto kInvertTexture = rows({
-    {.kind = link, .label = "Texture", .link = invertTexture::texture, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
+    {.kind = link, .label = "Texture", .link = invertTexture::texture,
+     .pin = Pin::texture, .failed = Failed::keeps,
+     .box = 1},
 });
 
 constexpr auto kChannelMap = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::mapped, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
-    {.kind = choice, .label = "Red channel", .value = 1201, .pin = Pin::indexOfRefraction, .init = 0, .choices = choices::kColors},
-    {.kind = choice, .label = "Green channel", .value = 1202, .pin = Pin::indexOfRefractionGreen, .init = 1, .missing = 0, .choices = choices::kColors},
-    {.kind = choice, .label = "Blue channel", .value = 1203, .pin = Pin::indexOfRefractionBlue, .init = 2, .missing = 0, .choices = choices::kColors},
+    {.kind = link, .label = "Input", .link = channelNodes::mapped,
+     .pin = Pin::texture, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = choice, .label = "Red channel", .value = 1201, .init = 0,
+     .pin = Pin::indexOfRefraction,
+     .choices = choices::kColors},
+    {.kind = choice, .label = "Green channel", .value = 1202, .init = 1, .missing = 0,
+     .pin = Pin::indexOfRefractionGreen,
+     .choices = choices::kColors},
+    {.kind = choice, .label = "Blue channel", .value = 1203, .init = 2, .missing = 0,
+     .pin = Pin::indexOfRefractionBlue,
+     .choices = choices::kColors},
 });
 
 constexpr auto kChannelMerge = rows({
     {.kind = link, .label = "Red", .link = channelNodes::red, .pin = Pin::texture1, .failed = Failed::keeps, .box = 1},
     {.kind = link, .label = "Green", .link = 1231, .pin = Pin::texture2, .failed = Failed::keeps, .box = 2},
     {.kind = link, .label = "Blue", .link = 1232, .pin = Pin::texture3, .failed = Failed::keeps, .box = 3},
-    {.kind = choice, .label = "Conversion color space", .value = 1233, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces},
+    {.kind = choice, .label = "Conversion color space", .value = 1233, .missing = 0,
+     .pin = Pin::conversionColorSpace,
+     .choices = choices::kConversionSpaces},
 });
 
 constexpr auto kChannelPick = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::picked, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
-    {.kind = choice, .label = "Picked channel", .value = 1201, .pin = Pin::pickedChannel, .init = 0, .choices = choices::kColors},
-    {.kind = choice, .label = "Conversion color space", .value = 1202, .pin = Pin::conversionColorSpace, .missing = 0, .choices = choices::kConversionSpaces},
+    {.kind = link, .label = "Input", .link = channelNodes::picked,
+     .pin = Pin::texture, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = choice, .label = "Picked channel", .value = 1201, .init = 0,
+     .pin = Pin::pickedChannel,
+     .choices = choices::kColors},
+    {.kind = choice, .label = "Conversion color space", .value = 1202, .missing = 0,
+     .pin = Pin::conversionColorSpace,
+     .choices = choices::kConversionSpaces},
 });
 
 constexpr auto kChannelInvert = rows({
-    {.kind = link, .label = "Input", .link = channelNodes::inverted, .pin = Pin::texture, .failed = Failed::keeps, .box = 1},
-    {.kind = value, .label = "Invert red", .value = 1221, .pin = Pin::invert, .init = false},
-    {.kind = value, .label = "Invert green", .value = 1222, .pin = Pin::invertSecondChannel, .init = false},
-    {.kind = value, .label = "Invert blue", .value = 1223, .pin = Pin::invertThirdChannel, .init = false},
+    {.kind = link, .label = "Input", .link = channelNodes::inverted,
+     .pin = Pin::texture, .failed = Failed::keeps,
+     .box = 1},
+    {.kind = value, .label = "Invert red", .value = 1221, .init = false, .pin = Pin::invert},
+    {.kind = value, .label = "Invert green", .value = 1222, .init = false, .pin = Pin::invertSecondChannel},
+    {.kind = value, .label = "Invert blue", .value = 1223, .init = false, .pin = Pin::invertThirdChannel},
 });
 
 constexpr auto kRaySwitch = rows({
-    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .pin = Pin::texture, .init = 1.0, .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1},
-    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .pin = Pin::texture1, .init = 1.0, .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2},
-    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .pin = Pin::texture2, .init = 1.0, .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3},
-    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .pin = Pin::texture3, .init = 1.0, .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4},
-    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .pin = Pin::texture4, .init = 1.0, .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5},
-    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .pin = Pin::aoRay, .init = 1.0, .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6},
-    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .pin = Pin::photonRay, .init = 1.0, .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7},
+    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .init = 1.0,
+     .pin = Pin::texture,
+     .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1},
+    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .init = 1.0,
+     .pin = Pin::texture1,
+     .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2},
+    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .init = 1.0,
+     .pin = Pin::texture2,
+     .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3},
+    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .init = 1.0,
+     .pin = Pin::texture3,
+     .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4},
+    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .init = 1.0,
+     .pin = Pin::texture4,
+     .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5},
+    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .init = 1.0,
+     .pin = Pin::aoRay,
+     .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6},
+    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .init = 1.0,
+     .pin = Pin::photonRay,
+     .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7},
 });
 
 constexpr auto kCompositeTextureLayer = rows({
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1},
-    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .pin = Pin::opacity, .init = 1.0, .flags = freeRange, .range = kShare, .box = 2},
-    {.kind = choice, .label = "Blend mode", .value = 2053, .pin = Pin::blendMode, .init = 16, .missing = 0, .choices = choices::kLegacyBlendModes},
-    {.kind = value, .value = 2054, .pin = Pin::layerInt637, .init = 1, .missing = 0},
-    {.kind = choice, .label = "Alpha operation", .value = 2055, .pin = Pin::alphaOperation, .init = 1, .missing = 0, .choices = choices::kLayerModes},
+    {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .init = 1.0,
+     .pin = Pin::opacity,
+     .range = kShare, .look = freeRange, .box = 2},
+    {.kind = choice, .label = "Blend mode", .value = 2053, .init = 16, .missing = 0,
+     .pin = Pin::blendMode,
+     .choices = choices::kLegacyBlendModes},
+    {.kind = value, .value = 2054, .init = 1, .missing = 0, .pin = Pin::layerInt637},
+    {.kind = choice, .label = "Alpha operation", .value = 2055, .init = 1, .missing = 0,
+     .pin = Pin::alphaOperation,
+     .choices = choices::kLayerModes},
 });
 
 constexpr Node kNodes[] = {

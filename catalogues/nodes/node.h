@@ -35,8 +35,8 @@ enum class Kind : UInt8 {
     material, // a link to a host material
     special,  // every reader does it by hand
     stored,   // kept in documents, never sent
-    toggle,   // shows and hides the groups that name it
-    group,
+    toggle,   // a switch without a group; shows and hides the rows that name it
+    group,    // of elements; one with a value has a switch, which shows and hides it
     button,
     separator,
 };
@@ -79,31 +79,39 @@ struct Mapping {
     Int32 host, engine;
 };
 
-// Exceptions. The rule: an empty link clears its pin, or the row's value goes in.
+// Exceptions on the way to the engine. The rule: an empty link clears its pin, or the row's value goes in.
 enum Flag : UInt32 {
-    // On the way to the engine.
     emptyKeeps = 1 << 0,       // an empty link leaves the pin
-    inside = 1 << 3,           // the input becomes a node inside the pin,
-    insideWhenInside = 1 << 4, // when this node lies inside a pin itself
-    anyNode = 1 << 5,          // the value goes into whatever node is on the pin
-    plainProjection = 1 << 6,  // an empty projection gives no node
-    ifPin = 1 << 8,            // only when the node has the pin
-    makeValue = 1 << 9,        // a missing inner node is made
-    linkUnread = 1 << 10,      // only the value is sent
-    mixesNumber = 1 << 11,     // the channel's number is mixed in, not its colour
-
-    // In the host's view.
-    valueOnly = 1 << 12,    // never shows the link
-    namedElement = 1 << 13, // the group of value and button has the row's name
-    fixedChoice = 1 << 14,  // the choice cannot be animated
-
-    // In the node editor.
-    linkOnly = 1 << 15,     // no control for the value,
-    colorControl = 1 << 16, // ... or one for the channel's colour
-    freeRange = 1 << 17,    // ... or one whose range does not come from the pin
-    boxOpen = 1 << 18,      // the group starts unfolded
-    boxAlways = 1 << 19,    // shown whatever the toggle says
+    inside = 1 << 1,           // the input becomes a node inside the pin,
+    insideWhenInside = 1 << 2, // when this node lies inside a pin itself
+    anyNode = 1 << 3,          // the value goes into whatever node is on the pin
+    plainProjection = 1 << 4,  // an empty projection gives no node
+    ifPin = 1 << 5,            // only when the node has the pin
+    makeValue = 1 << 6,        // a missing inner node is made
+    linkUnread = 1 << 7,       // only the value is sent
+    mixesNumber = 1 << 8,      // the channel's number is mixed in, not its colour
 };
+constexpr Flag operator|(Flag a, Flag b) {
+    return Flag(UInt32(a) | UInt32(b));
+}
+
+// Exceptions in windows.
+enum Look : UInt8 {
+    // The host's view.
+    valueOnly = 1 << 0,    // never shows the link
+    namedElement = 1 << 1, // the group of value and button has the row's name
+    fixedChoice = 1 << 2,  // the choice cannot be animated
+
+    // The node editor.
+    linkOnly = 1 << 3,     // no control for the value,
+    colorControl = 1 << 4, // ... or one for the channel's colour
+    freeRange = 1 << 5,    // ... or one whose range does not come from the pin
+    boxOpen = 1 << 6,      // the group starts unfolded
+    boxAlways = 1 << 7,    // shown whatever the toggle says
+};
+constexpr Look operator|(Look a, Look b) {
+    return Look(UInt32(a) | UInt32(b));
+}
 
 // What a shader that gives no node does to its pin. By kind: a float pair and a channel keep it, others clear it.
 enum class Failed : UInt8 { byKind, keeps, clears };
@@ -212,35 +220,50 @@ private:
 constexpr Int32 kByLink = 0;     // columns of a group: two for a value and its button, one for a link
 constexpr Int32 kFromAbove = -2; // a row belongs to the group above it, and has the group's toggle and kinds
 constexpr Int32 kNoGroup = 0, kNoToggle = -1;
+
+// A row that does not fit on one line takes a line for each of the three parts.
 struct Row {
+    // What it is.
     Kind kind;
     Text label, hostLabel, linkLabel; // the host's view has labels of its own where they differ
     Int32 value = -1, link = -1;      // parameters; 0 is one too
-    Input pin;
-    Val init;    // of a new node; none: not written
+    Val init;                         // of a new node; none: not written
     Val missing; // taken when the parameter is missing, or the link where it is alone is empty; none: see `fallback`
+    When when;
+
+    // What the engine gets.
+    Input pin;
     Conversion conversion = Conversion::same;
     std::span<const Mapping> mapping;
-    UInt32 flags = 0;
+    Flag flags = {};
     Failed failed = Failed::byKind;
-    Pin needs = {}, otherwise = {},
-        rangeOf = {}; // sent only with this pin; pin when there is none; range in the editor
+    Pin needs = {}, otherwise = {}; // sent only with this pin; pin when there is none
     Off off = Off::ignored;
     Dark dark = Dark::none;
+
+    // How windows show it.
     Accepts accepts = Accepts::byKind;
     Range range;
+    Pin rangeOf = {}; // in the node editor, where it is not that of the row's own pin
     Int32 unit = unit::unitPlain;
     Choices choices, boxChoices; // the node editor has a list of its own where it differs
-    Int32 columns = 1;           // of a group
+    Look look = {};
+    Int32 element = -1; // the id of a group; of others, what is shown while the link is empty
+    Int32 columns = 1;  // of a group
     Bool open = false;
-    Int32 element = -1; // shown while the link is empty
     Adds add;
     Int32 group = kFromAbove, toggle = kFromAbove;
-    When when;
     UInt8 box = 0;    // place in the node editor's box, from 1; 0: none
     UInt8 repeat = 1; // so many rows in the box: "Layer1", "Layer2" ..., each with the next parameters
+    Text help;        // one sentence: what it does to the picture, and when to touch it
 };
 Val fallback(const Row& row);
+
+// A parameter that nobody shows or sends. Documents hold it, so a new node has it too.
+struct Start {
+    Int32 id;
+    Val value;
+};
 
 struct Variant {
     Int32 value; // of the selector
@@ -288,6 +311,7 @@ struct Node {
     Int32 icon = 0, textId = 0;
 
     std::span<const Row> rows; // in the order in which the translation writes them
+    std::span<const Start> starts;
 };
 
 const Row* findSelector(const Node& table);

@@ -29,77 +29,75 @@ constexpr Choice kFluidChannels[] = {
     {7, "Velocity W"},
 };
 
+consteval auto lightPassRows() {
+    constexpr Text kLights[] = {"Sun", "Environment", "1", "2", "3", "4", "5", "6", "7", "8"};
+    std::array<Row, std::size(kLights)> rows;
+    for (Int32 i = 0; i < std::ssize(kLights); ++i)
+        rows[i] = {.kind = stored, .label = kLights[i], .value = firstLightPass + i, .init = true,
+                   .group = lightPassGroup};
+    return rows;
+}
 constexpr auto kObjectRows = rows({
-    {.kind = group, .hostLabel = "Object", .open = true, .element = 1348},
+    {.kind = group, .hostLabel = "Object", .element = 1348, .open = true},
     {.kind = stored, .label = "Object group", .value = objectTagParam::group, .init = 1, .choices = kGroups},
     {.kind = stored, .label = "Motion blur", .value = motionBlurMode, .init = 1, .choices = kBlurModes},
-    {.kind = group, .hostLabel = "Velocity maps", .open = true, .element = velocityGroup, .group = 1348},
+    {.kind = group, .hostLabel = "Velocity maps", .element = velocityGroup, .open = true, .group = 1348},
     {.kind = link, .label = "Velocity X", .link = velocityX},
     {.kind = link, .label = "Velocity Y", .link = velocityY},
     {.kind = link, .label = "Velocity Z", .link = velocityZ},
     {.kind = stored, .label = "Find by identity", .value = ignorePaths, .missing = false, .group = 1348},
 
-    {.kind = group, .hostLabel = "Visibility", .open = true, .element = visibilityGroup},
+    {.kind = group, .hostLabel = "Visibility", .element = visibilityGroup, .open = true},
     {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
     {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true},
     {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true},
     {.kind = stored, .label = "Dirt visibility", .value = dirtVisible, .init = true},
     {.kind = stored, .label = "Curvature visibility", .value = curvatureVisible, .init = true},
 
-    {.kind = group, .hostLabel = "Object layer", .open = true, .element = layerGroup},
+    {.kind = group, .hostLabel = "Object layer", .element = layerGroup, .open = true},
     {.kind = stored, .label = "Render layer ID", .value = renderLayer, .init = 1, .range = {1, 255, 1}},
     {.kind = stored, .label = "Baking group ID", .value = bakingGroup, .init = 1, .range = {1, 65535, 1}},
     {.kind = stored, .label = "Use display color", .value = useDisplayColor, .init = false},
     {.kind = stored, .label = "Layer color", .value = layerColor, .init = kBlack},
     {.kind = stored, .label = "Object ID", .value = objectId, .init = 0, .range = {0, 65535, 1}},
     {.kind = stored, .label = "Custom AOV", .value = customAov, .init = kNoCustomAov, .choices = kCustomAovsOfTag},
-    {.kind = stored, .label = "Custom AOV channel", .value = customAovChannel, .init = 0, .choices = choices::kColorChannels},
+    {.kind = stored, .label = "Custom AOV channel", .value = customAovChannel, .init = 0,
+     .choices = choices::kColorChannels},
     {.kind = stored, .label = "Light passes", .value = lightPassMode, .init = lightPassesAll, .choices = kPassModes},
-    {.kind = group, .hostLabel = "Light passes", .columns = 5, .open = true, .element = lightPassGroup, .group = layerGroup},
-    {.kind = stored, .label = "Sun", .value = firstLightPass, .init = true},
-    {.kind = stored, .label = "Environment", .value = firstLightPass + 1, .init = true},
-    {.kind = stored, .label = "1", .value = firstLightPass + 2, .init = true},
-    {.kind = stored, .label = "2", .value = firstLightPass + 3, .init = true},
-    {.kind = stored, .label = "3", .value = firstLightPass + 4, .init = true},
-    {.kind = stored, .label = "4", .value = firstLightPass + 5, .init = true},
-    {.kind = stored, .label = "5", .value = firstLightPass + 6, .init = true},
-    {.kind = stored, .label = "6", .value = firstLightPass + 7, .init = true},
-    {.kind = stored, .label = "7", .value = firstLightPass + 8, .init = true},
-    {.kind = stored, .label = "8", .value = firstLightPass + 9, .init = true},
+    {.kind = group, .hostLabel = "Light passes",
+     .element = lightPassGroup, .columns = 5, .open = true, .group = layerGroup},
 
     {.kind = group, .hostLabel = "Geometry", .element = plainGroup},
     {.kind = stored, .label = "Subdivision levels", .value = subdivisionLevels, .init = 0, .range = {0, 10, 1}},
-    {.kind = stored, .label = "Subdivision sharpness", .value = subdivisionSharpness, .init = 0.0, .range = {0, 10, 0.001}},
+    {.kind = stored, .label = "Subdivision sharpness", .value = subdivisionSharpness, .init = 0.0,
+     .range = {0, 10, 0.001}},
     {.kind = stored, .label = "Subdivision boundary", .value = subdivisionBoundary, .missing = 1, .range = {0, 3, 1}},
     {.kind = stored, .label = "Rebuild mode", .value = rebuildMode, .init = 0, .range = {0, 3, 1}},
     {.kind = stored, .label = "Render lines as hair", .value = renderLines, .init = false},
     {.kind = stored, .label = "Root width", .value = hairRootWidth, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
     {.kind = stored, .label = "Tip width", .value = hairTipWidth, .init = 1.0, .range = {0, 1000, 0.001, 0, 10}},
 
-    {.kind = group, .hostLabel = "Particles and volumes", .open = true, .element = particleGroup},
+    {.kind = group, .hostLabel = "Particles and volumes", .element = particleGroup, .open = true},
     {.kind = stored, .label = "Render as", .value = particleMode, .missing = 0, .choices = kParticleModes},
     {.kind = stored, .label = "Size", .value = particleSize, .init = 4.0, .range = {0, 1e6, 0.001, 0, 100}},
-    {.kind = group, .hostLabel = "Particles", .open = true, .element = instanceGroup, .group = particleGroup},
+    {.kind = group, .hostLabel = "Particles", .element = instanceGroup, .open = true, .group = particleGroup},
     {.kind = special, .label = "Objects", .value = particleObjects},
     {.kind = stored, .label = "Placed by group", .value = placedByGroup, .init = false},
-    {.kind = group, .hostLabel = "Volume", .open = true, .element = volumeGroup, .group = particleGroup},
+    {.kind = group, .hostLabel = "Volume", .element = volumeGroup, .open = true, .group = particleGroup},
     {.kind = stored, .label = "Absorption and scattering", .value = firstChannel, .init = 0, .choices = kFluidChannels},
     {.kind = stored, .label = "Emission", .value = secondChannel, .init = 1, .choices = kFluidChannels},
     {.kind = stored, .label = "Use shading channels", .value = useShading, .init = false},
     {.kind = stored, .label = "Use velocity", .value = 1314, .init = false},
     {.kind = stored, .label = "Step factor", .value = 1315, .init = 1.0, .range = {0.001, 1000, 0.001, 0.1, 10}},
-    {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium, .accepts = Accepts::medium, .group = particleGroup, .box = 1},
-    {.kind = group, .columns = 2, .open = true, .element = mediumGroup, .group = particleGroup},
+    {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium,
+     .accepts = Accepts::medium, .group = particleGroup, .box = 1},
+    {.kind = group, .element = mediumGroup, .columns = 2, .open = true, .group = particleGroup},
     {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium}},
     {.kind = button, .label = "Add standard volume", .add = {addStandardVolume}},
-
-    {.kind = stored, .value = stored1280, .init = true},
-    {.kind = stored, .value = stored1287, .init = false},
-    {.kind = stored, .value = stored1289, .init = 0},
-    {.kind = stored, .value = 1299, .init = 20.0},
-    {.kind = stored, .value = 1309, .init = 0.0},
-    {.kind = stored, .value = 1316, .init = false},
-});
+}, lightPassRows());
+constexpr Start kObjectStarts[] = {
+    {stored1280, true}, {stored1287, false}, {stored1289, 0}, {1299, 20.0}, {1309, 0.0}, {1316, false},
+};
 
 // clang-format on
 
@@ -110,6 +108,7 @@ const Node tags::object = {.host = pluginId::LumoraObjectTag,
                            .nameString = 10049,
                            .boxHeight = 120,
                            .boxFlags = preview,
-                           .rows = kObjectRows};
+                           .rows = kObjectRows,
+                           .starts = kObjectStarts};
 
 } // namespace nodes

@@ -49,19 +49,21 @@ constexpr auto kLightTag = rows({ // of every kind of light
 
 // The parts and masks of these two are the class's business.
 constexpr auto kBlendMaterial = rows({
-    {.kind = stored, .label = "Number of materials", .value = blendMaterial::count, .init = 2, .range = {1, blendMaterial::most, 1}},
-    {.kind = toggle, .label = "Displacement", .value = blendMaterial::displacementOn, .init = true},
-    {.kind = group, .label = "Displacement", .element = blendMaterial::displacementGroup},
-    {.kind = link, .label = "Displacement", .link = blendMaterial::displacement, .accepts = Accepts::displacement, .element = blendMaterial::displacementButton, .add = {blendMaterial::displacementButton, pluginId::LumoraDisplacement, "Add displacement"}},
+    {.kind = stored, .label = "Number of materials", .value = blendMaterial::count, .init = 2,
+     .range = {1, blendMaterial::most, 1}},
+    {.kind = group, .label = "Displacement", .value = blendMaterial::displacementOn, .init = true,
+     .element = blendMaterial::displacementGroup},
+    {.kind = link, .label = "Displacement", .link = blendMaterial::displacement,
+     .accepts = Accepts::displacement, .element = blendMaterial::displacementButton,
+     .add = {blendMaterial::displacementButton, pluginId::LumoraDisplacement, "Add displacement"}},
     {.kind = group, .label = "Custom AOV", .element = blendMaterial::aovGroup},
-    {.kind = choice, .label = "Custom AOV", .value = blendMaterial::customAov, .init = 0, .choices = choices::kCustomAovs},
-    {.kind = choice, .label = "Custom AOV channel", .value = blendMaterial::customAovChannel, .init = 0, .choices = choices::kColorChannels},
-    {.kind = stored, .value = blendMaterial::layered, .init = 0},
-    {.kind = stored, .value = 502, .init = 0},
-    {.kind = stored, .value = 2300, .init = true},
-    {.kind = stored, .value = 2303, .init = false},
+    {.kind = choice, .label = "Custom AOV", .value = blendMaterial::customAov, .init = 0,
+     .choices = choices::kCustomAovs},
+    {.kind = choice, .label = "Custom AOV channel", .value = blendMaterial::customAovChannel, .init = 0,
+     .choices = choices::kColorChannels},
     {.kind = button, .label = "Node editor", .add = {blendMaterial::editorButton}, .group = kNoGroup},
 });
+constexpr Start kBlendMaterialStarts[] = {{blendMaterial::layered, 0}, {502, 0}, {2300, true}, {2303, false}};
 
 constexpr auto kComment = rows({
     {.kind = stored, .label = "Title", .value = 1111, .init = "Put your title"},
@@ -84,12 +86,12 @@ constexpr Node kNodes[] = {
      .catalogueName = "Composite material", .helpButton = blendMaterial::helpButton, .help = Help::page,
      .helpPage = "BlendMaterial.html", .type = NodeType::compositeMaterial, .boxWidth = 130, .boxHeight = 226,
      .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::material, .textId = 10263,
-     .rows = kBlendMaterial},
+     .rows = kBlendMaterial, .starts = kBlendMaterialStarts},
     {.host = pluginId::LumoraLayeredMaterial, .className = "LumoraLayeredMaterial", .name = "Lumora Layered",
      .catalogueName = "Layered material", .helpButton = blendMaterial::helpButton, .help = Help::page,
      .helpPage = "LayeredMaterial.html", .type = NodeType::layeredMaterial, .boxWidth = 130, .boxHeight = 226,
      .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL, .icon = iconId::material, .textId = 10264,
-     .rows = kBlendMaterial},
+     .rows = kBlendMaterial, .starts = kBlendMaterialStarts},
     {.host = pluginId::CustomNode, .className = "CustomNode", .name = "CustomNode", .catalogueName = "Comment",
      .hidden = true, .preview = kGrey, .needsData = true, .boxWidth = 300, .boxHeight = 120,
      .boxCategory = NODECAT_RENDERAOV, .category = NODECAT_TEXTURE, .icon = iconId::texture, .rows = kComment},

@@ -3,6 +3,8 @@
 
 #include "catalogues/nodes/node.h"
 
+#include <algorithm>
+
 namespace nodes {
 
 // The group that the row at `place` belongs to: the nearest above that has the id, or one further down.
@@ -34,24 +36,17 @@ consteval void check(const std::array<Row, N>& rows) {
     }
 }
 
-// What a row leaves out comes from the group it belongs to, and a group right behind a toggle is switched by that one.
-// `outer` is the group of the rows above the first group.
+// What a row leaves out comes from the group it belongs to. `outer` is the group of the rows above the first group.
 template <std::size_t N>
-consteval std::array<Row, N> rows(const Row (&written)[N], Int32 outer = kNoGroup) {
-    std::array<Row, N> rows;
+consteval std::array<Row, N> rows(std::array<Row, N> rows, Int32 outer = kNoGroup) {
     Int32 above = outer;
-    for (std::size_t i = 0; i < N; ++i) {
-        Row& row = rows[i] = written[i];
+    for (Row& row : rows) {
         const Bool opens = row.kind == Kind::toggle || row.kind == Kind::group;
         if (row.group == kFromAbove) row.group = opens ? kNoGroup : above;
         if (row.kind == Kind::group) above = row.element;
         if (row.failed == Failed::byKind)
             row.failed = row.kind == Kind::floatPair || row.kind == Kind::channel ? Failed::keeps : Failed::clears;
-        if (!opens) continue;
-        const Row* toggle =
-            row.kind == Kind::group && i > 0 && rows[i - 1].kind == Kind::toggle ? &rows[i - 1] : nullptr;
-        if (row.toggle == kFromAbove) row.toggle = toggle ? toggle->value : kNoToggle;
-        if (toggle) row.when = row.when.orOf(toggle->when);
+        if (opens && row.toggle == kFromAbove) row.toggle = row.kind == Kind::group ? row.value : kNoToggle;
     }
     for (std::size_t i = 0; i < N; ++i) {
         Row& row = rows[i];
@@ -62,6 +57,18 @@ consteval std::array<Row, N> rows(const Row (&written)[N], Int32 outer = kNoGrou
     }
     check(rows);
     return rows;
+}
+template <std::size_t N>
+consteval std::array<Row, N> rows(const Row (&written)[N], Int32 outer = kNoGroup) {
+    return rows(std::to_array(written), outer);
+}
+
+// `counted` are rows that a loop has made; they name their group.
+template <std::size_t N, std::size_t M>
+consteval std::array<Row, N + M> rows(const Row (&written)[N], const std::array<Row, M>& counted) {
+    std::array<Row, N + M> all;
+    std::ranges::copy(counted, std::ranges::copy(written, all.begin()).out);
+    return rows(all);
 }
 
 } // namespace nodes

@@ -6,27 +6,39 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kRgbSpectrum = rows({
-    {.kind = value, .label = "Color", .value = rgbSpectrum::color, .pin = Attribute::value, .init = Vector(0.9), .missing = kBlack, .box = 1},
-    {.kind = stored, .value = 999, .init = false},
+    {.kind = value, .label = "Color", .value = rgbSpectrum::color, .init = Vector(0.9), .missing = kBlack,
+     .pin = Attribute::value,
+     .box = 1},
 });
+constexpr Start kRgbSpectrumStarts[] = {{999, false}};
 
 constexpr auto kFloatTexture = rows({
-    {.kind = value, .label = "Value", .value = floatTexture::value, .pin = Attribute::value, .init = 0.5, .missing = 0.0, .flags = freeRange, .box = 1},
-    {.kind = stored, .value = 999, .init = false},
+    {.kind = value, .label = "Value", .value = floatTexture::value, .init = 0.5, .missing = 0.0,
+     .pin = Attribute::value,
+     .look = freeRange, .box = 1},
 });
+constexpr Start kFloatTextureStarts[] = {{999, false}};
 
 constexpr auto kGaussianSpectrum = rows({
-    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .pin = Pin::wavelength, .init = 1.0, .element = 1099, .add = {1096, 1.0}, .box = 1},
-    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .pin = Pin::width, .init = 0.255, .element = 1100, .add = {1097, 0.0}, .box = 2},
-    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .pin = Pin::power, .init = 0.9, .element = 1101, .add = {1098, 0.5}, .box = 3},
+    {.kind = floatPair, .label = "Wavelength", .value = 1093, .link = 1090, .init = 1.0,
+     .pin = Pin::wavelength,
+     .element = 1099, .add = {1096, 1.0}, .box = 1},
+    {.kind = floatPair, .label = "Width", .value = 1094, .link = 1091, .init = 0.255,
+     .pin = Pin::width,
+     .element = 1100, .add = {1097, 0.0}, .box = 2},
+    {.kind = floatPair, .label = "Power", .value = 1095, .link = 1092, .init = 0.9,
+     .pin = Pin::power,
+     .element = 1101, .add = {1098, 0.5}, .box = 3},
 });
 
 constexpr auto kPolygonSide = rows({
-    {.kind = value, .label = "Invert", .value = 3020, .pin = Pin::invert, .init = false, .box = 1},
+    {.kind = value, .label = "Invert", .value = 3020, .init = false, .pin = Pin::invert, .box = 1},
 });
 
 constexpr auto kRandomColor = rows({
-    {.kind = value, .label = "Seed", .value = randomColor::seed, .pin = Pin::seed, .init = 1.0, .missing = 0.0, .conversion = truncate, .flags = freeRange, .box = 1},
+    {.kind = value, .label = "Seed", .value = randomColor::seed, .init = 1.0, .missing = 0.0,
+     .pin = Pin::seed, .conversion = truncate,
+     .look = freeRange, .box = 1},
 });
 
 constexpr Choice kAttributeTypes[] = {{0, "Float"}, {1, "Color"}};
@@ -35,33 +47,40 @@ constexpr Variant kAttributeTexTypes[] = {
 };
 constexpr auto kAttributeTex = rows({
     {.kind = selector, .label = "Type", .value = 2001, .init = 1, .missing = 0, .choices = kAttributeTypes},
-    {.kind = value, .label = "Attribute name", .value = 2002, .pin = Pin::attributeName, .init = "colorAttrib1", .missing = ""},
+    {.kind = value, .label = "Attribute name", .value = 2002, .init = "colorAttrib1", .missing = "",
+     .pin = Pin::attributeName},
 });
 
 constexpr auto kInstanceRange = rows({
-    {.kind = value, .label = "Maximum ID", .value = 1160, .pin = Pin::maximum, .init = 0, .box = 1},
-    {.kind = value, .label = "Invert", .value = 1161, .pin = Pin::invert, .init = false, .box = 2},
+    {.kind = value, .label = "Maximum ID", .value = 1160, .init = 0, .pin = Pin::maximum, .box = 1},
+    {.kind = value, .label = "Invert", .value = 1161, .init = false, .pin = Pin::invert, .box = 2},
 });
 
 constexpr Int32 kInstanceHighlightOrder[] = {1200, 1202, 1204, 1205};
 constexpr auto kInstanceHighlight = rows({
-    {.kind = value, .label = "Instance ID", .value = 1204, .pin = Pin::instanceId, .init = 0, .range = {0, kAnyInt, 1, 0, 100}},
-    {.kind = colorPair, .label = "Highlight color", .value = 1200, .link = 1201, .pin = Pin::operand1, .init = kWhite},
-    {.kind = colorPair, .label = "Regular color", .value = 1202, .link = 1203, .pin = Pin::operand2, .init = kBlack},
-    {.kind = value, .label = "Swap colors", .value = 1205, .pin = Pin::swapColors, .init = false},
+    {.kind = value, .label = "Instance ID", .value = 1204, .init = 0,
+     .pin = Pin::instanceId,
+     .range = {0, kAnyInt, 1, 0, 100}},
+    {.kind = colorPair, .label = "Highlight color", .value = 1200, .link = 1201, .init = kWhite, .pin = Pin::operand1},
+    {.kind = colorPair, .label = "Regular color", .value = 1202, .link = 1203, .init = kBlack, .pin = Pin::operand2},
+    {.kind = value, .label = "Swap colors", .value = 1205, .init = false, .pin = Pin::swapColors},
 }, 1206);
 
 // These two stand for the shader that they link to.
-constexpr auto kRefShader = rows({{.kind = special, .label = "Link", .hostLabel = "Shader", .link = 1400, .accepts = Accepts::any, .box = 1}});
+constexpr auto kRefShader = rows({
+    {.kind = special, .label = "Link", .hostLabel = "Shader", .link = 1400, .accepts = Accepts::any, .box = 1},
+});
 constexpr auto kNodeGraphTexture = rows({{.kind = special, .label = "Shader", .link = nodeGraphTexture::texture}});
 
 constexpr Node kNodes[] = {
     {.host = pluginId::RgbSpectrum, .className = "RgbSpectrum", .nameString = 10011, .catalogueName = "Rgb spectrum",
      .type = NodeType::rgbSpectrum, .place = Place::byPin, .slot = 1200, .boxWidth = 100, .boxHeight = 24,
-     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10268, .rows = kRgbSpectrum},
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10268, .rows = kRgbSpectrum,
+     .starts = kRgbSpectrumStarts},
     {.host = pluginId::FloatTexture, .className = "FloatTexture", .nameString = 10020,
      .catalogueName = "Float texture", .type = NodeType::floatTexture, .place = Place::byPin, .slot = 1080,
-     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10271, .rows = kFloatTexture},
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10271, .rows = kFloatTexture,
+     .starts = kFloatTextureStarts},
     {.host = pluginId::GaussianSpectrum, .className = "GaussianSpectrum", .nameString = 10021,
      .catalogueName = "Gaussian spectrum", .helpButton = 1103, .help = Help::page, .helpPage = "GaussianSpectrum.html",
      .type = NodeType::gaussianSpectrum, .place = Place::byPin, .trace = " GAUSSIANSPECTRUM val=", .preview = kWhite,

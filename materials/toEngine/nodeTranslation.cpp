@@ -225,7 +225,7 @@ void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
 
 Bool NodeTranslation::isOn(Int32 toggle) const {
     for (const Row& row : table.rows)
-        if (row.kind == Kind::toggle && row.value == toggle) return getPrmBool(&source, toggle, fallback(row).toBool());
+        if (row.value == toggle) return getPrmBool(&source, toggle, fallback(row).toBool());
     return true;
 }
 

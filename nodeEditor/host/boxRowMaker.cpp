@@ -143,7 +143,7 @@ BoxPin toPin(const BoxRow& row) {
     pin.tableRow = row.row;
     pin.enginePinId = Int32(row.pin);
     pin.sectionIndex = row.section;
-    pin.collapsed = !(row.row->flags & nodes::boxOpen);
+    pin.collapsed = !(row.row->look & nodes::boxOpen);
     for (const table::Choice& choice : row.choices) pin.addChoice(choice.text, choice.id);
     return pin;
 }

@@ -210,7 +210,7 @@ TEST_F(EveryNode, SendsEachParameterToItsPlaceAndNothingTwice) {
         Int32 selector = -1;
         std::set<Int32> kinds;
         for (const Row& row : table->rows) {
-            if (row.kind == Kind::toggle) set(node, row.value, true);
+            if (row.toggle >= 0) set(node, row.toggle, true);
             if (isByHand && row.kind == Kind::link) linkNumber(node, row.link);
             if (row.kind != Kind::selector) continue;
             selector = row.value;

@@ -53,7 +53,7 @@ class WayBack : public MaterialTest {
 protected:
     void changeAll(const nodes::Node& table, BaseList2D* node, Int32 kind, Bool links) {
         for (const Row& row : table.rows) {
-            if (row.kind == Kind::toggle) set(node, row.value, true);
+            if (row.toggle >= 0) set(node, row.toggle, true);
             if (row.pin.form == nodes::Input::Form::none || !row.when.sent.has(kind)) continue;
             if (row.value >= 0) change(node, row);
             if (links && row.link >= 0 && row.kind != Kind::material) linkNumber(node, row.link);
