@@ -241,6 +241,51 @@ TEST(OslRun, StatementsRunAsWritten) {
          "result = color(found * stoi(number), at[3], regex_match(name, \"wood\") + 2 * regex_match(name, "
          "\"(stone|wood).*\")); }",
          {42, 4, 2}},
+        {"InnerFunctions",
+         "float f(float x) { return 100; } shader s(float gain = 2, output color result = 0) { float sum = 0; float "
+         "add(float x) { sum += x * gain; return sum; } { float f(float x) { return x; } result[0] = f(add(1)); } "
+         "add(2); "
+         "result[1] = sum; result[2] = f(0); }",
+         {2, 6, 100}},
+        {"CallsOfItself",
+         "int odd(int n); int even(int n) { return n == 0 ? 1 : odd(n - 1); } int odd(int n) { return n == 0 ? 0 : "
+         "even(n "
+         "- 1); } int fib(int n) { int a = n; if (n > 1) a = fib(n - 1) + fib(n - 2); return a; } void swap(int depth, "
+         "output float a, output float b) { if (depth > 0) swap(depth - 1, b, a); else { a += 1; } } shader s(output "
+         "color result = 0) { float a = 0, b = 5; swap(3, a, b); result = color(fib(10), even(7) + 2 * odd(7), a + 10 "
+         "* "
+         "b); }",
+         {55, 2, 60}},
+        {"OutsideTheShader",
+         "float SIDE = 2 * 3; const color tints[] = {color(1, 0, 0), color(0, 0, SIDE)}; shader s(output color result "
+         "= "
+         "0) { result = tints[int(v) - 1]; } shader other(output color result = 0) { result = unknown; }",
+         {0, 0, 6}},
+        {"FieldsOfStructures",
+         "#include \"vector2.h\"\nshader s(output color result = 0) { vector2 a = vector2(3, -4) * 2 + vector2(0, 1); "
+         "a = "
+         "abs(a); result = color(a.x, a.y, length(vector2(3, 4))); }",
+         {6, 7, 5}},
+        {"SeveralResults",
+         "shader s(output color result = 0) { float kr, kt; vector r, t; fresnel(vector(0, 0, -1), normal(0, 0, 1), "
+         "1 / 1.5, kr, kt, r, t); result = color(kr, kr + kt, r[2]); }",
+         {0.04F, 1, 1}},
+        {"WhatATextureCannotKnow",
+         "shader s(output color result = 0) { float d = 7; if (trace(P, N, \"maxdist\", 1.0) || getmessage(\"trace\", "
+         "\"hitdist\", d) || dict_find(\"a\", \"b\")) d = 0; result = color(d) + environment(\"a.hdr\", N) + "
+         "length(calculatenormal(P)) - 1; fprintf(\"a\", \"%f\", d); }",
+         Vec3{7}},
+        {"LenientText",
+         "\xEF\xBB\xBFsurface surface(color a\xC2\xA0= color \"hsv\" (0, 0, 0.5),, const float displacement = 2, )\r{ "
+         "Ci = "
+         "a * displacement; // the end\r}",
+         Vec3{1}},
+        {"RowsOfInputs",
+         "#define ROW(n, c) color C##n = c [[string label = \"No. \" #n]]\n#define EACH(f, ...) "
+         "f(__VA_ARGS__)\n#define "
+         "ADD(a, b) C##a + C##b\nshader s(ROW(1, color(1, 0, 0)), ROW(2, color(0, 2, 0)), output color result = 0) { "
+         "result = EACH(ADD, 1, 2); }",
+         {1, 2, 0}},
         {"Macros",
          "#define SQUARE(x) ((x) * (x))\n#include \"stdosl.h\"\nshader s(output color result = 0) {\n#ifdef "
          "SQUARE\nresult = SQUARE(3);\n#else\nresult = 1;\n#endif\n}",
@@ -462,8 +507,8 @@ TEST(OslRun, EndlessAndHugeScriptsEndInAMessage) {
         {"shader s(output color out = 0) {\n\n  while (1) { out += 1; }\n}", "shader:3: error: this loop does not end"},
         {"shader s(output color out = 0) {\n  for (;;) for (int i = 0; i < 10; i++) out = i;\n}",
          "shader:2: error: this loop does not end"},
-        {"float f(float x) { return x > 0 ? f(x - 1) : 0; }\nshader s(output color out = 0) {\n out = f(1); }",
-         "shader:1: error: 'f' calls itself"},
+        {"float f(float x) {\n return f(x - 1); }\nshader s(output color out = 0) { out = f(1); }",
+         "shader:2: error: this loop does not end"},
         {"float f(float x);\nshader s(output color out = 0) {\n out = f(1); }",
          "shader:3: error: 'f' is announced, but nowhere written"},
         {"shader s(output color out = 0) { float a[1000000]; float b[1000000]; }", "too much memory"},

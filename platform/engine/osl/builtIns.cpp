@@ -189,6 +189,10 @@ void addNumbers(Table& t) {
         s = std::sin(a);
         c = std::cos(a);
     });
+    add(t, "sincos", [](Vec3 a, Out<Vec3> s, Out<Vec3> c) {
+        s = {std::sin(a.x), std::sin(a.y), std::sin(a.z)};
+        c = {std::cos(a.x), std::cos(a.y), std::cos(a.z)};
+    });
     addEach(t, "degrees", [](float a) { return a * 180 / Render::kPi; });
     addEach(t, "radians", [](float a) { return a * Render::kPi / 180; });
 
@@ -246,6 +250,7 @@ void addNumbers(Table& t) {
     add(t, "isfinite", [](float a) { return Int(std::isfinite(a)); });
     // Nothing is known of the neighbouring points.
     for (const char* name : {"Dx", "Dy", "Dz", "filterwidth"}) addEach(t, name, [](float) { return 0.F; });
+    add(t, "area", [](Vec3) { return 0.F; });
 }
 
 void addVectors(Table& t) {
@@ -327,6 +332,14 @@ std::string part(const std::string& text, Int start, Int length) {
     return text.substr(std::size_t(from), std::size_t(std::clamp(length, 0, size - from)));
 }
 
+template <class T>
+Int hashOf(const T* values, std::size_t count) {
+    std::uint32_t h = 2166136261U;
+    for (const char c : std::string_view(reinterpret_cast<const char*>(values), count * sizeof(T)))
+        h = (h ^ static_cast<unsigned char>(c)) * 16777619U;
+    return Int((h ^ h >> 15) & 0x7fffffffU);
+}
+
 void addTexts(Table& t) {
     add(t, "concat", [](const std::string& a, const std::string& b) { return a + b; });
     add(t, "strlen", [](const std::string& a) { return Int(a.size()); });
@@ -339,11 +352,12 @@ void addTexts(Table& t) {
     });
     add(t, "stoi", [](const std::string& a) { return parsed<Int>(a); });
     add(t, "stof", [](const std::string& a) { return parsed<float>(a); });
-    add(t, "hash", [](const std::string& a) {
-        std::uint32_t h = 2166136261U;
-        for (const char c : a) h = (h ^ static_cast<unsigned char>(c)) * 16777619U;
-        return Int(h & 0x7fffffffU);
-    });
+    add(t, "hash", [](const std::string& a) { return hashOf(a.data(), a.size()); });
+    add(t, "hash", [](Int a) { return hashOf(&a, 1); });
+    add(t, "hash", [](float a) { return hashOf(&a, 1); });
+    add(t, "hash", [](float a, float b) { return hashOf(std::array{a, b}.data(), 2); });
+    add(t, "hash", [](Vec3 a) { return hashOf(&a, 1); });
+    add(t, "hash", [](Vec3 a, float b) { return hashOf(std::array{a.x, a.y, a.z, b}.data(), 4); });
 }
 
 // ---- curves

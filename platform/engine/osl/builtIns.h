@@ -23,12 +23,19 @@ const std::multimap<std::string_view, BuiltIn>& builtIns();
 
 // ---- noise
 
-enum class NoiseKind : std::int32_t { perlin, unsignedPerlin, simplex, unsignedSimplex, cell, hash };
+enum class NoiseKind : std::int32_t { perlin, unsignedPerlin, simplex, unsignedSimplex, cell, hash, gabor, none, half };
 // Coordinates of noise: (x), (x, y), (p) and (p, t).
 enum class NoiseForm { x, xy, p, pt };
-// from[0] and [1]: the coordinates, from[2]: four periods (0 for none), from[3]: the kind.
+// What a call may add by name; all but the periods belong to waves ("gabor").
+struct NoiseOptions {
+    float period[4] = {}; // 0 for none
+    float anisotropic = 0;
+    Vec3 direction{1, 0, 0};
+    float bandwidth = 1, impulses = 16;
+};
+// from[0] and [1]: the coordinates, from[2]: the options, from[3]: the kind.
 Step noiseStep(NoiseForm form, bool triple);
-NoiseKind noiseKind(std::string_view name);
+std::optional<NoiseKind> noiseKind(std::string_view name);
 
 // ---- curves
 

@@ -20,12 +20,14 @@ Generator::Value Generator::call(const Expression& e, const Type& wanted) {
     int own = 0, builtIn = 0;
     const Function* function = functionFor(e.word, arguments, wanted, own);
     const BuiltIn* known = builtInFor(e.word, arguments, builtIn);
+    if (!function && !known && addFromLibrary(e.word)) function = functionFor(e.word, arguments, wanted, own);
     // What the shader defines wins, unless it fits worse.
     if (function && (!known || own <= builtIn + int(arguments.size()))) return callFunction(*function, arguments, e.at);
     for (std::size_t i = 0; i < arguments.size(); i++)
         if (arguments[i].braces) arguments[i] = converted(arguments[i], {}, e.at, "the value");
     if (known) return callBuiltIn(*known, e.word, arguments, e.at, wanted);
     if (const Special special = Generator::special(e.word)) return (this->*special)(e, std::move(arguments), wanted);
+    if (const std::optional<Value> fields = eachField(e.word, arguments, e.at)) return *fields;
     if (functions.contains(e.word) || builtIns().contains(e.word)) return refused(e, arguments);
     messages.error(e.at, "there is no function '" + e.word + "'");
     return {};
@@ -44,7 +46,7 @@ const Generator::Function* Generator::functionFor(const std::string& name, const
     int bestRank = 0;
     const auto [first, last] = functions.equal_range(name);
     for (auto f = first; f != last; ++f) {
-        const std::vector<Type>& parameters = f->second.parameters;
+        const std::vector<Type>& parameters = f->second->parameters;
         if (parameters.size() != arguments.size()) continue;
         int sum = 0;
         for (std::size_t i = 0; i < arguments.size() && sum >= 0; i++) {
@@ -52,9 +54,9 @@ const Generator::Function* Generator::functionFor(const std::string& name, const
             sum = one < 0 ? -1 : sum + one;
         }
         if (sum < 0) continue;
-        const int result = costOf(f->second.result, wanted), rank = 32 * sum + (result < 0 ? 16 : result);
+        const int result = costOf(f->second->result, wanted), rank = 32 * sum + (result < 0 ? 16 : result);
         if (best && rank >= bestRank) continue;
-        best = &f->second;
+        best = f->second;
         bestRank = rank;
         cost = sum;
     }
@@ -101,12 +103,46 @@ Generator::Value Generator::operation(const std::string& sign, const Values& arg
         const std::string name = arguments.size() == 1 && sign == "-" ? "neg" : names.at(sign);
         if (const Function* function = functionFor("__operator__" + name + "__", arguments, wanted, cost))
             return callFunction(*function, arguments, at);
+        if (const std::optional<Value> fields = eachField(sign, arguments, at)) return *fields;
     } else if (const BuiltIn* known = builtInFor(sign, arguments, cost)) {
         return callBuiltIn(*known, sign, arguments, at, wanted);
     }
     messages.error(at, "'" + sign + "' does not go with " +
                            (types.size() == 2 ? types[0].name() + " and " + types[1].name() : types[0].name()));
     return {};
+}
+
+// Structures without functions of their own: what works for a number goes through their fields.
+std::optional<Generator::Value> Generator::eachField(const std::string& name, const Values& arguments,
+                                                     const Position& at) {
+    Type type;
+    for (const Value& argument : arguments) {
+        if (argument.type.base != Type::structure) continue;
+        if (type.base == Type::structure && type != argument.type) return {};
+        type = argument.type;
+    }
+    if (type.base != Type::structure || type.array >= 0) return {};
+    Values given, results;
+    for (const Value& argument : arguments) {
+        given.push_back(loaded(argument));
+        given.back().passing = false;
+    }
+    int offset = 0;
+    for (const auto& [field, fieldType] : type.fields->fields) {
+        Values part = given;
+        for (Value& value : part)
+            if (value.type == type) value = {.type = fieldType, .at = value.at + offset};
+        offset += fieldType.words();
+        int cost = 0;
+        const BuiltIn* known = builtInFor(name, part, cost);
+        const Type::Base base = fieldType.isTriple() ? Type::color : fieldType.base;
+        if (!known || fieldType.array >= 0 || known->result != base) return {};
+        for (std::size_t i = 0; i < part.size(); i++)
+            if (given[i].type == type && known->arguments[i].base != base) return {};
+        results.push_back(callBuiltIn(*known, name, part, at, fieldType));
+        results.back().passing = false;
+    }
+    return joined(std::move(results), type);
 }
 
 Generator::Value Generator::callBuiltIn(const BuiltIn& builtIn, const std::string& name, const Values& arguments,
@@ -172,26 +208,54 @@ Generator::Value Generator::callFunction(const Function& function, const Values&
         given.push_back(type.array == 0 && !arguments[i].braces ? loaded(arguments[i])
                                                                 : converted(arguments[i], type, at, what));
     }
-    Compiled& body = compiled(function, given, at);
+    const Compiled& body = compiled(function, given, at);
     if (messages.failed()) return {.type = function.result};
+    if (body.open) return callWithin(function, body, std::move(given), arguments, at);
     for (std::size_t i = given.size(); i-- > 0;) {
         given[i].type = body.parameters[i].type;
         move(given[i], body.parameters[i].at);
     }
     run(callStep, body.returnTo, {}, body.place);
     label();
-    for (std::size_t i = 0; i < arguments.size(); i++)
-        if (function.text->parameters[i].output) {
-            Value place = arguments[i];
-            place.type = body.parameters[i].type;
-            assign(place, {.type = place.type, .at = body.parameters[i].at});
-        }
+    takeOutputs(function, body, arguments, body.result.at);
     if (!function.result.words()) return {.type = function.result};
     // The next call puts its result in the same place.
     const Code copy = conversion(body.result, function.result, 0);
     return {.type = function.result,
             .at = emit(copy.step, copy.number, {body.result.at}, copy.number, false),
             .passing = true};
+}
+
+// A call from within the function itself, or from one that it calls: its words are put aside.
+Generator::Value Generator::callWithin(const Function& function, const Compiled& body, Values given,
+                                       const Values& arguments, const Position& at) {
+    int words = function.result.words();
+    for (std::size_t i = 0; i < given.size(); i++) {
+        given[i] = {.type = body.parameters[i].type, .at = given[i].at};
+        words += given[i].type.words();
+        const int copy = reserve(given[i].type.words()); // it may be a parameter of this very call
+        move(given[i], copy);
+        given[i].at = copy;
+    }
+    run(putAsideStep, 0, {body.frame, at.line});
+    for (std::size_t i = 0; i < given.size(); i++) move(given[i], body.parameters[i].at);
+    run(callStep, body.returnTo, {}, body.place);
+    label();
+    const int results = reserve(words); // the function's result with its parameters behind it
+    run(takeBackStep, results, {body.frame, body.result.at}, words);
+    label();
+    takeOutputs(function, body, arguments, results);
+    return {.type = function.result, .at = results};
+}
+
+// `from`: where the result lies, with the parameters behind it.
+void Generator::takeOutputs(const Function& function, const Compiled& body, const Values& arguments, int from) {
+    for (std::size_t i = 0; i < arguments.size(); i++) {
+        if (!function.text->parameters[i].output) continue;
+        Value place = arguments[i];
+        place.type = body.parameters[i].type;
+        assign(place, {.type = place.type, .at = from + body.parameters[i].at - body.result.at});
+    }
 }
 
 } // namespace Lumora::Osl

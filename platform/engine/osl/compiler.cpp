@@ -60,7 +60,7 @@ PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
     PinDescription pin;
     const Osl::Constant* widget = find(parameter, {"widget"});
     const std::string_view look = widget ? std::string_view(widget->text) : std::string_view();
-    const auto& [name, type, at] = parameter.parameter;
+    const auto& [name, type, at, given] = parameter.parameter;
     pin.name = name;
     if (type.base == Type::integer) std::fill_n(pin.defaults, 3, float(run.get<std::int32_t>(at)));
     if (type.base == Type::real) std::fill_n(pin.defaults, 3, run.get<float>(at));
@@ -124,7 +124,7 @@ std::shared_ptr<const OslScript> tried(std::shared_ptr<const Osl::Program> progr
                                        Osl::Messages& messages) {
     Osl::Run run(*program);
     run.put(Osl::kSurroundings, Osl::Globals());
-    for (const Osl::Code* next = run.code; next && next != run.code + program->body;) next = next->step(run, next);
+    for (const Osl::Code* next = run.code; next && next != run.code + program->ready;) next = next->step(run, next);
     auto script = std::make_shared<OslScript>();
     for (const Parameter& parameter : parameters) {
         if (parameter.output) continue;

@@ -1,4 +1,5 @@
 #include "osl/generator.h"
+#include "osl/library.h"
 
 #include <algorithm>
 #include <numbers>
@@ -13,6 +14,9 @@ const Code* endStep(Run&, const Code*) {
 }
 const Code* jumpStep(Run&, const Code* code) {
     return code + code->number;
+}
+const Code* jumpIfStep(Run& run, const Code* code) {
+    return run.get<std::int32_t>(code->from[0]) ? code + code->number : code + 1;
 }
 const Code* jumpUnlessStep(Run& run, const Code* code) {
     return run.get<std::int32_t>(code->from[0]) ? code + 1 : code + code->number;
@@ -48,20 +52,10 @@ constexpr GlobalVariable kGlobals[] = {
 
 using namespace std::numbers;
 constexpr std::pair<const char*, double> kConstants[] = {
-    {"M_PI", pi},
-    {"M_PI_2", pi / 2},
-    {"M_PI_4", pi / 4},
-    {"M_2_PI", 2 / pi},
-    {"M_2PI", 2 * pi},
-    {"M_4PI", 4 * pi},
-    {"M_2_SQRTPI", 2 * inv_sqrtpi},
-    {"M_E", e},
-    {"M_LN2", ln2},
-    {"M_LN10", ln10},
-    {"M_LOG2E", log2e},
-    {"M_LOG10E", log10e},
-    {"M_SQRT2", sqrt2},
-    {"M_SQRT1_2", 1 / sqrt2},
+    {"M_PI", pi},         {"M_PI_2", pi / 2}, {"M_PI_4", pi / 4},       {"M_2_PI", 2 / pi},
+    {"M_2PI", 2 * pi},    {"M_4PI", 4 * pi},  {"M_1_PI", 1 / pi},       {"M_2_SQRTPI", 2 * inv_sqrtpi},
+    {"M_E", e},           {"M_LN2", ln2},     {"M_LN10", ln10},         {"M_LOG2E", log2e},
+    {"M_LOG10E", log10e}, {"M_SQRT2", sqrt2}, {"M_SQRT1_2", 1 / sqrt2},
 };
 
 } // namespace
@@ -73,6 +67,27 @@ const Code* copyStep(Run& run, const Code* code) {
 const Code* callStep(Run& run, const Code* code) {
     run.put(code->to, std::int32_t(code + 1 - run.code));
     return code + code->number;
+}
+
+const Code* putAsideStep(Run& run, const Code* code) {
+    constexpr std::size_t kMost = 1 << 20;
+    const auto [first, count] = run.get<std::array<std::int32_t, 2>>(code->from[0]);
+    run.turnsLeft -= 1 + count / 1024;
+    if (run.turnsLeft < 0 || run.aside.size() > kMost) {
+        run.turnsLeft = -1;
+        run.stoppedAt = code->from[1];
+        return nullptr;
+    }
+    run.aside.insert(run.aside.end(), run.at(first), run.at(first + count));
+    return code + 1;
+}
+const Code* takeBackStep(Run& run, const Code* code) {
+    const auto [first, count] = run.get<std::array<std::int32_t, 2>>(code->from[0]);
+    const std::vector<Word> results(run.at(code->from[1]), run.at(code->from[1] + code->number));
+    std::copy(run.aside.end() - count, run.aside.end(), run.at(first));
+    run.aside.resize(run.aside.size() - std::size_t(count));
+    std::copy(results.begin(), results.end(), run.at(code->to));
+    return code + 1;
 }
 
 bool isInput(const Type& type) {
@@ -96,36 +111,18 @@ std::shared_ptr<Program> Generator::make() {
     try {
         code = &program->code;
         collectStructures();
-        collectFunctions();
+        for (const Declaration& declaration : text.constants) globalConstant(declaration);
+        for (const FunctionText& f : text.functions) addFunction(f, false);
         scopes.emplace_back();
         for (const Declaration& declaration : text.shader.parameters) parameter(declaration);
+        program->displaces = text.kind == "displacement" && program->outputs.empty();
         if (program->outputs.empty())
             program->outputs.push_back(
                 {"Ci", {Type::color}, kSurroundings + int(offsetof(Globals, Ci) / sizeof(Word))});
-        // What the outside sets comes first: a run with all inputs begins behind it.
-        for (const bool input : {true, false}) {
-            if (!input) program->body = label();
-            for (std::size_t i = 0; i < parameters.size(); i++) {
-                const ParameterText& p = parameters[i];
-                const Declaration& d = text.shader.parameters[i];
-                if ((!p.output && isInput(p.parameter.type)) != input || d.initial.empty()) continue;
-                const std::string what = "the default of '" + d.name + "'";
-                move(converted(expression(d.initial[0], p.parameter.type), p.parameter.type, d.at, what),
-                     p.parameter.at);
-            }
-        }
+        setDefaults();
         for (const Statement& s : text.shader.body) statement(s);
         run(endStep, 0, {});
-        for (const FunctionText& f : text.functions) // those that nobody calls are checked too
-            if (!f.body.empty())
-                for (auto [it, end] = functions.equal_range(f.name); it != end; ++it)
-                    if (it->second.text == &f &&
-                        std::none_of(it->second.parameters.begin(), it->second.parameters.end(),
-                                     [](const Type& t) { return t.array == 0; })) {
-                        Values nothing;
-                        for (const Type& type : it->second.parameters) nothing.push_back({.type = type});
-                        compiled(it->second, nothing, f.at);
-                    }
+        checkUnused();
     } catch (const Stop&) {
         return program;
     }
@@ -266,20 +263,59 @@ void Generator::collectStructures() {
     }
 }
 
-void Generator::collectFunctions() {
-    for (const FunctionText& function : text.functions) {
-        Function made{&function, typeOf(function.result), {}};
-        for (const Declaration& parameter : function.parameters) made.parameters.push_back(typeOf(parameter));
-        // One that was announced gets its body.
-        const auto [first, last] = functions.equal_range(function.name);
-        const auto announced = std::find_if(first, last, [&](const auto& f) {
-            return f.second.parameters == made.parameters && f.second.text->body.empty();
-        });
-        if (announced != last)
-            announced->second = std::move(made);
-        else
-            functions.emplace(function.name, std::move(made));
+void Generator::addFunction(const FunctionText& function, bool isInner) {
+    Function made{&function, typeOf(function.result), {}, {}};
+    for (const Declaration& parameter : function.parameters) made.parameters.push_back(typeOf(parameter));
+    if (isInner) made.around = scopes;
+    // One that was announced gets its body.
+    const auto [first, last] = functions.equal_range(function.name);
+    const auto announced = std::find_if(first, last, [&](const auto& f) {
+        return f.second->parameters == made.parameters && f.second->text->body.empty();
+    });
+    if (announced != last) {
+        *announced->second = std::move(made);
+        return;
     }
+    everyFunction.push_back(std::move(made));
+    const auto added = functions.emplace_hint(isInner ? first : last, function.name, &everyFunction.back());
+    if (isInner) innerFunctions.push_back(added);
+}
+
+bool Generator::addFromLibrary(const std::string& name) {
+    const char* known = functionText(name);
+    const auto isName = [&](const ShaderText& text) { return text.shader.name == name; };
+    if (!known || std::any_of(library.begin(), library.end(), isName)) return false;
+    OslSource source;
+    source.text = std::string(known) + "\nshader " + name + "() {}";
+    library.push_back(parse(preprocess(source, messages), messages));
+    for (const FunctionText& function : library.back().functions) addFunction(function, false);
+    return true;
+}
+
+// Functions of the shader's own file that nobody calls may still be wrong.
+void Generator::checkUnused() {
+    for (const FunctionText& text : text.functions) {
+        if (text.body.empty() || *text.at.file != *this->text.shader.at.file) continue;
+        for (auto [it, end] = functions.equal_range(text.name); it != end; ++it) {
+            const Function& function = *it->second;
+            const auto isOpen = [](const Type& type) { return type.array == 0; };
+            if (function.text != &text || std::ranges::any_of(function.parameters, isOpen)) continue;
+            Values nothing;
+            for (const Type& type : function.parameters) nothing.push_back({.type = type});
+            compiled(function, nothing, text.at);
+        }
+    }
+}
+
+void Generator::globalConstant(const Declaration& declaration) {
+    Type type = typeOf(declaration);
+    const bool has = !declaration.initial.empty();
+    if (type.array == 0 && has) type.array = std::max(1, int(declaration.initial[0].parts.size()));
+    const Value value =
+        has ? converted(expression(declaration.initial[0], type), type, declaration.at, "'" + declaration.name + "'")
+            : Value();
+    if (!known(value)) messages.error(declaration.at, "'" + declaration.name + "' outside the shader is no constant");
+    scopes.front()[declaration.name] = {.type = type, .at = value.at};
 }
 
 std::map<std::string, Constant> Generator::metadataOf(const Declaration& declaration) {
@@ -291,7 +327,7 @@ std::map<std::string, Constant> Generator::metadataOf(const Declaration& declara
         std::string name = entry.name;
         for (char& c : name) c = char(std::tolower(static_cast<unsigned char>(c)));
         Constant& constant = data[name];
-        if (value.type.base == Type::text) constant.text = program->texts[std::size_t(read<Text>(value).id)];
+        if (value.type.base == Type::text) constant.text = textOf(value);
         if (value.type.base == Type::integer) constant.numbers.fill(read<int>(value));
         if (value.type.base == Type::real) constant.numbers.fill(double(read<float>(value)));
         if (value.type.isTriple())
@@ -320,14 +356,57 @@ void Generator::parameter(const Declaration& declaration) {
     parameters.push_back(std::move(made));
 }
 
+// Known defaults come first: a run whose inputs have values begins behind them. What follows from the place or from
+// other inputs is calculated each time, unless the outside gives a value.
+void Generator::setDefaults() {
+    const auto put = [&](std::size_t i) {
+        const Declaration& d = text.shader.parameters[i];
+        const Parameter& p = parameters[i].parameter;
+        return converted(expression(d.initial[0], p.type), p.type, d.at, "the default of '" + d.name + "'");
+    };
+    std::vector<Code> calculated;
+    std::size_t input = 0;
+    for (std::size_t i = 0; i < parameters.size(); i++) {
+        Parameter& parameter = parameters[i].parameter;
+        if (parameters[i].output || !isInput(parameter.type)) continue;
+        Parameter& known = program->inputs[input++];
+        if (text.shader.parameters[i].initial.empty()) continue;
+        code = &calculated;
+        const std::size_t before = label();
+        const int given = reserve(1);
+        const std::size_t end = jump(jumpIfStep, given);
+        const Value value = put(i);
+        if (this->known(value)) {
+            calculated.resize(before);
+            code = &program->code;
+            move(value, parameter.at);
+        } else {
+            move(value, parameter.at);
+            land(end);
+            code = &program->code;
+            run(clearStep, given, {}, 1);
+            parameter.given = known.given = given;
+        }
+    }
+    code = &program->code;
+    program->body = code->size();
+    code->insert(code->end(), calculated.begin(), calculated.end());
+    program->ready = label();
+    for (std::size_t i = 0; i < parameters.size(); i++)
+        if ((parameters[i].output || !isInput(parameters[i].parameter.type)) &&
+            !text.shader.parameters[i].initial.empty())
+            move(put(i), parameters[i].parameter.at);
+}
+
 // ---- statements
 
 void Generator::statement(const Statement& s) {
     switch (s.kind) {
     case Statement::block:
-        scopes.emplace_back();
-        for (const Statement& next : s.inner) statement(next);
-        scopes.pop_back();
+        block(s);
+        break;
+    case Statement::innerFunction:
+        addFunction(*s.function, true);
         break;
     case Statement::expression:
         expression(s.value[0]);
@@ -363,6 +442,14 @@ void Generator::statement(const Statement& s) {
     case Statement::result:
         result(s);
     }
+}
+
+void Generator::block(const Statement& s) {
+    const std::size_t outer = innerFunctions.size();
+    scopes.emplace_back();
+    for (const Statement& next : s.inner) statement(next);
+    scopes.pop_back();
+    for (; innerFunctions.size() > outer; innerFunctions.pop_back()) functions.erase(innerFunctions.back());
 }
 
 void Generator::inner(const Statement& s) {
@@ -431,13 +518,7 @@ Generator::Compiled& Generator::compiled(const Function& of, const Values& argum
     for (std::size_t i = 0; i < arguments.size(); i++)
         if (of.parameters[i].array == 0) key.second.push_back(arguments[i].type.array);
     std::unique_ptr<Compiled>& known = compiledFunctions[key];
-    if (known) {
-        if (known->open) {
-            messages.error(at, "'" + of.text->name + "' calls itself");
-            throw Stop();
-        }
-        return *known;
-    }
+    if (known) return *known;
     if (of.text->body.empty()) {
         messages.error(at, "'" + of.text->name + "' is announced, but nowhere written");
         throw Stop();
@@ -448,13 +529,18 @@ Generator::Compiled& Generator::compiled(const Function& of, const Values& argum
     }
     known = std::make_unique<Compiled>();
     Compiled& made = *known;
+    made.place = int(order.size());
+    order.push_back(&made);
+    made.frame = constant(std::array<std::int32_t, 2>{});
+    const int first = usedWords;
     made.returnTo = reserve(1);
     made.result = {.type = of.result, .at = reserve(of.result.words())};
 
     const auto outerCode = std::exchange(code, &made.code);
     const auto outerLabel = std::exchange(lastLabel, 0);
     const auto outerFunction = std::exchange(function, &made);
-    auto outerScopes = std::exchange(scopes, {scopes.front(), Scope()});
+    auto outerScopes = std::exchange(scopes, of.around.empty() ? std::vector{scopes.front()} : of.around);
+    scopes.emplace_back();
     auto outerLoops = std::exchange(loops, {});
     depth++;
     std::size_t open = 0;
@@ -473,8 +559,8 @@ Generator::Compiled& Generator::compiled(const Function& of, const Values& argum
     function = outerFunction;
     lastLabel = outerLabel;
     code = outerCode;
-    made.place = int(order.size());
-    order.push_back(&made);
+    const std::array<std::int32_t, 2> frame{first, usedWords - first};
+    std::memcpy(constants.data() + constants.size() + made.frame, frame.data(), sizeof frame);
     made.open = false;
     return made;
 }

@@ -1,12 +1,13 @@
 // From a shader's tree to steps of the machine; what makes no sense is told on the way.
 //
 // Steps whose arguments are all known run at once, and their results are constants. A function is compiled when it is
-// first called; it cannot call itself, so its variables have places of their own.
+// first called, and its variables have places of their own; one that calls itself puts them aside meanwhile.
 #pragma once
 
 #include "osl/builtIns.h"
 #include "osl/tree.h"
 
+#include <deque>
 #include <initializer_list>
 #include <memory>
 #include <set>
@@ -46,13 +47,16 @@ private:
         const Expression* braces = nullptr; // its type follows from where it goes
     };
     using Values = std::vector<Value>;
+    using Scope = std::map<std::string, Value>;
     struct Function {
         const FunctionText* text;
         Type result;
         std::vector<Type> parameters;
+        std::vector<Scope> around; // of one within another: what it sees there
     };
     struct Compiled { // a function for arrays of certain lengths
         bool open = true;
+        int frame = 0; // a constant: where its own words begin, and how many there are
         std::vector<Code> code;
         int place = 0; // in `order`
         int returnTo = 0;
@@ -76,6 +80,7 @@ private:
     bool known(const Value& value) const { return value.at < 0 && !value.offset && !value.braces; }
     template <class T>
     T read(const Value& value) const;
+    const std::string& textOf(const Value& known) const { return program->texts[std::size_t(read<Text>(known).id)]; }
 
     // ---- types and names (generator.cpp)
     Type typeOf(const std::string& name) const;
@@ -83,12 +88,17 @@ private:
     void declare(const std::string& name, const Value& value, const Position& at);
     const Value* find(const std::string& name) const;
     void collectStructures();
-    void collectFunctions();
+    void addFunction(const FunctionText& function, bool isInner);
+    void globalConstant(const Declaration& declaration);
+    bool addFromLibrary(const std::string& name);
+    void checkUnused();
     std::map<std::string, Constant> metadataOf(const Declaration& declaration);
     void parameter(const Declaration& declaration);
+    void setDefaults();
 
     // ---- statements (generator.cpp)
     void statement(const Statement& statement);
+    void block(const Statement& statement);
     void inner(const Statement& statement);
     void variable(const Declaration& declaration);
     void loop(const Statement& statement);
@@ -123,6 +133,10 @@ private:
     const Function* functionFor(const std::string& name, const Values& arguments, const Type& wanted, int& cost) const;
     const BuiltIn* builtInFor(const std::string& name, const Values& arguments, int& cost) const;
     Value callFunction(const Function& function, const Values& arguments, const Position& at);
+    Value callWithin(const Function& function, const Compiled& body, Values given, const Values& arguments,
+                     const Position& at);
+    void takeOutputs(const Function& function, const Compiled& body, const Values& arguments, int from);
+    std::optional<Value> eachField(const std::string& name, const Values& arguments, const Position& at);
     Value callBuiltIn(const BuiltIn& builtIn, const std::string& name, const Values& arguments, const Position& at,
                       const Type& wanted);
     Compiled& compiled(const Function& function, const Values& arguments, const Position& at);
@@ -132,10 +146,12 @@ private:
     static Special special(const std::string& name);
     Value refused(const Expression& e, const Values& arguments);
     Value noise(const Expression& e, Values arguments, const Type& wanted);
+    int noiseOptions(const Expression& e, Values periods, const Values& named);
     Value spline(const Expression& e, Values arguments, const Type& wanted);
     Value texture(const Expression& e, Values arguments, const Type& wanted);
     Value textureInfo(const Expression& e, Values arguments, const Type& wanted);
     Value attribute(const Expression& e, Values arguments, const Type& wanted);
+    Value attributeIs(const Value& to, const Value& value, const Position& at);
     Value transform(const Expression& e, Values arguments, const Type& wanted);
     Value fromSpace(const Value& value, const Values& names, std::size_t count, const Position& at);
     Value format(const Expression& e, Values arguments, const Type& wanted);
@@ -146,6 +162,8 @@ private:
     Value arrayLength(const Expression& e, Values arguments, const Type& wanted);
     Value fact(const Expression& e, Values arguments, const Type& wanted);
     Value connected(const Expression& e, Values arguments, const Type& wanted);
+    Value constantOrNot(const Expression& e, Values arguments, const Type& wanted);
+    Value silent(const Expression& e, Values arguments, const Type& wanted);
     Value leave(const Expression& e, Values arguments, const Type& wanted);
 
     static constexpr int kMostConstants = 1 << 16, kMostWords = 1 << 20, kMostCode = 1 << 20;
@@ -160,10 +178,12 @@ private:
     std::vector<Code>* code = nullptr; // of the function that is being made
     std::size_t lastLabel = 0;         // steps in front of it cannot be changed any more
 
-    using Scope = std::map<std::string, Value>;
     std::vector<Scope> scopes;
     std::map<std::string, const Structure*> structuresByName;
-    std::multimap<std::string, Function> functions;
+    std::deque<Function> everyFunction;
+    std::multimap<std::string, Function*> functions; // in sight; inner ones come first
+    std::vector<decltype(functions)::iterator> innerFunctions;
+    std::deque<ShaderText> library; // functions of the language that the shader calls
     std::map<Key, std::unique_ptr<Compiled>> compiledFunctions;
     std::vector<Compiled*> order; // of the code behind the shader's own
     Compiled* function = nullptr; // null in the shader itself
@@ -178,6 +198,8 @@ private:
 
 const Code* copyStep(Run& run, const Code* code); // `number` words
 const Code* callStep(Run& run, const Code* code);
+const Code* putAsideStep(Run& run, const Code* code); // from[0]: the words of a function, from[1]: the line
+const Code* takeBackStep(Run& run, const Code* code); // but `number` words from from[1] on, which go to `to`
 
 template <class T>
 int Generator::constant(const T& value) {

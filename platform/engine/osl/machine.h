@@ -66,6 +66,7 @@ struct Parameter {
     std::string name;
     Type type;
     int at = 0;
+    int given = 0; // of an input that the shader can calculate: the address of whether the outside has set it
 };
 
 struct Program {
@@ -73,11 +74,13 @@ struct Program {
     std::vector<Word> constants;    // the last one lies at -1
     std::vector<std::string> texts; // that constants name
     std::size_t words = 0;          // above zero
-    std::size_t body = 0;           // where to begin when all inputs have values; else at 0
+    std::size_t body = 0;           // where to begin when the inputs have values; else at 0
+    std::size_t ready = 0;          // where all inputs have values, also the calculated ones
     std::vector<Parameter> inputs, outputs;
     std::vector<std::shared_ptr<const Structure>> structures; // that types point to
     std::uint64_t id = 0;                                     // no other program had or will have it
     std::string name;                                         // of the shader
+    bool displaces = false;                                   // its result is where it moves P to
     mutable std::atomic<int> overruns = 0;                    // how often a picture ran into the limit
     const Parameter* output(Type::Base type) const;           // the first one of the type, or null
 };
@@ -113,7 +116,8 @@ public:
 
     static constexpr int kMostLoops = 100'000; // turns of all loops together
     int turnsLeft = kMostLoops;
-    int stoppedAt = 0; // the line of the loop that took the last turn
+    int stoppedAt = 0;       // the line of the loop that took the last turn
+    std::vector<Word> aside; // of functions that call themselves
     const Code* code = nullptr;
     const Surroundings* around = nullptr;
 

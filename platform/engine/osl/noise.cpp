@@ -47,6 +47,52 @@ void simplex(const float* p, float* to) {
     for (int n = 0; n < N; n++) to[n] = std::isfinite(to[n]) ? std::clamp(to[n], -1.F, 1.F) : 0;
 }
 
+// Short waves at random places: in one direction (anisotropic 1), in all directions of a plane (2) or of space.
+template <int N>
+void gabor(Vec3 p, const NoiseOptions& options, float* to) {
+    const float bandwidth = std::exp2(std::clamp(options.bandwidth, 0.1F, 8.F));
+    const float narrow = 2.129F * (bandwidth - 1) / (bandwidth + 1); // of the bell around each wave
+    const float reach = 1.1F / narrow;                               // where a fortieth is left of it
+    const float perCell = std::clamp(options.impulses, 1.F, 32.F) / 4.19F;
+    const float scale = 1 / std::sqrt(perCell / (reach * reach * reach) / (17 * narrow * narrow * narrow)) / 3;
+    const Vec3 way = length(options.direction) > 0 ? normalize(options.direction) : Vec3{1, 0, 0};
+    for (int n = 0; n < N; n++) to[n] = 0;
+    const Vec3 q = p / reach;
+    const std::int32_t middle[3] = {whole(std::floor(q.x)), whole(std::floor(q.y)), whole(std::floor(q.z))};
+    for (int neighbour = 0; neighbour < 27; neighbour++) {
+        const std::int32_t steps[3] = {neighbour % 3 - 1, neighbour / 3 % 3 - 1, neighbour / 9 - 1};
+        std::int32_t cell[3];
+        Vec3 from = q;
+        for (int i = 0; i < 3; i++) {
+            cell[i] = middle[i] + steps[i];
+            from[i] -= float(middle[i]) + float(steps[i]);
+        }
+        std::uint32_t state = hashOf(cell, 3);
+        const auto next = [&] {
+            state = mixBits(state, 0x9e3779b9U);
+            return toUnit(state);
+        };
+        const int count = int(perCell + next());
+        for (int i = 0; i < count; i++) {
+            Vec3 away = from;
+            for (int k = 0; k < 3; k++) away[k] -= next();
+            const float turn = 2 * Render::kPi * next(), height = options.anisotropic == 2 ? 0 : 2 * next() - 1;
+            const float phase = 2 * Render::kPi * next();
+            const float flat = std::sqrt(1 - height * height);
+            const Vec3 along =
+                options.anisotropic == 1 ? way : Vec3{flat * std::cos(turn), flat * std::sin(turn), height};
+            const float distance = dot(away, away);
+            float weights[N];
+            for (float& weight : weights) weight = 2 * next() - 1;
+            if (distance >= 1) continue;
+            const float wave = std::exp(-Render::kPi * 1.21F * distance) *
+                               std::cos(2 * Render::kPi * reach * dot(away, along) + phase);
+            for (int n = 0; n < N; n++) to[n] += scale * wave * weights[n];
+        }
+    }
+    for (int n = 0; n < N; n++) to[n] = std::isfinite(to[n]) ? std::clamp(to[n], -1.F, 1.F) : 0;
+}
+
 template <NoiseForm F, int N>
 const Code* run(Run& run, const Code* code) {
     constexpr int D = F == NoiseForm::x ? 1 : F == NoiseForm::xy ? 2 : F == NoiseForm::p ? 3 : 4;
@@ -54,7 +100,7 @@ const Code* run(Run& run, const Code* code) {
     std::memcpy(p, run.at(code->from[0]), sizeof(float) * (F == NoiseForm::x || F == NoiseForm::xy ? 1 : 3));
     if (F == NoiseForm::xy) p[1] = run.get<float>(code->from[1]);
     if (F == NoiseForm::pt) p[3] = run.get<float>(code->from[1]);
-    const auto periods = run.get<std::array<float, 4>>(code->from[2]);
+    const float* periods = reinterpret_cast<const float*>(run.at(code->from[2]));
     std::int32_t period[4];
     for (int i = 0; i < D; i++) period[i] = periods[i] > 0 ? std::max(1, whole(std::floor(periods[i]))) : 0;
     const NoiseKind kind = run.get<NoiseKind>(code->from[3]);
@@ -75,6 +121,13 @@ const Code* run(Run& run, const Code* code) {
         values<N>(cell, D, result.data());
         break;
     }
+    case NoiseKind::gabor:
+        gabor<N>({p[0], D > 1 ? p[1] : 0, D > 2 ? p[2] : 0}, run.get<NoiseOptions>(code->from[2]), result.data());
+        break;
+    case NoiseKind::none:
+    case NoiseKind::half:
+        result.fill(kind == NoiseKind::half ? 0.5F : 0);
+        break;
     default:
         perlin<D, N>(p, period, result.data());
     }
@@ -99,7 +152,7 @@ Step noiseStep(NoiseForm form, bool triple) {
     }
 }
 
-NoiseKind noiseKind(std::string_view name) {
+std::optional<NoiseKind> noiseKind(std::string_view name) {
     static const std::map<std::string_view, NoiseKind> kinds{{"perlin", NoiseKind::perlin},
                                                              {"snoise", NoiseKind::perlin},
                                                              {"noise", NoiseKind::unsignedPerlin},
@@ -107,9 +160,12 @@ NoiseKind noiseKind(std::string_view name) {
                                                              {"simplex", NoiseKind::simplex},
                                                              {"usimplex", NoiseKind::unsignedSimplex},
                                                              {"cell", NoiseKind::cell},
-                                                             {"hash", NoiseKind::hash}};
+                                                             {"hash", NoiseKind::hash},
+                                                             {"gabor", NoiseKind::gabor},
+                                                             {"null", NoiseKind::none},
+                                                             {"unull", NoiseKind::half}};
     const auto found = kinds.find(name);
-    return found == kinds.end() ? NoiseKind::perlin : found->second;
+    return found == kinds.end() ? std::nullopt : std::optional(found->second);
 }
 
 } // namespace Lumora::Osl

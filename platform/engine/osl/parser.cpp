@@ -16,13 +16,14 @@ struct Operator {
 constexpr Operator kOperators[] = {{"||", 1}, {"or", 1}, {"&&", 2}, {"and", 2}, {"|", 3},  {"^", 4},  {"&", 5},
                                    {"==", 6}, {"!=", 6}, {"<", 7},  {">", 7},   {"<=", 7}, {">=", 7}, {"<<", 8},
                                    {">>", 8}, {"+", 9},  {"-", 9},  {"*", 10},  {"/", 10}, {"%", 10}};
-constexpr const char* kAssignments[] = {"=", "+=", "-=", "*=", "/=", "&=", "|=", "^=", "<<=", ">>="};
+constexpr const char* kAssignments[] = {"=", "+=", "-=", "*=", "/=", "%=", "&=", "|=", "^=", "<<=", ">>="};
 constexpr const char* kShaderKinds[] = {"shader", "surface", "displacement", "volume", "light"};
 constexpr const char* kTypes[] = {"int",    "float",  "string", "color", "point",
                                   "vector", "normal", "matrix", "void",  "closure"};
-constexpr const char* kReserved[] = {"struct", "if",      "else",         "for",    "while",  "do",
-                                     "return", "break",   "continue",     "output", "public", "private",
-                                     "shader", "surface", "displacement", "volume"};
+constexpr const char* kReserved[] = {"struct", "if",     "else",  "for",      "while",
+                                     "do",     "return", "break", "continue", "output"};
+// Words of other languages that change nothing here.
+constexpr const char* kQualifiers[] = {"const", "static", "inline", "uniform", "varying"};
 
 template <std::size_t N>
 bool isOneOf(const Token& token, const char* const (&words)[N]) {
@@ -42,13 +43,17 @@ public:
 
     ShaderText program() {
         while (now().kind != Token::end) {
-            if (take(";")) continue;
-            if (take("struct"))
+            if (take(";") || takeQualifier()) continue;
+            if (now().is("struct") && now(2).is("{")) {
+                at++;
                 structure();
-            else if (isOneOf(now(), kShaderKinds) && now(1).kind == Token::identifier)
+            } else if (isOneOf(now(), kShaderKinds) && now(1).kind == Token::identifier) {
                 shader();
-            else
-                function();
+            } else if (isType() && now(1).kind == Token::identifier && !now(2).is("(")) {
+                declarations(made.constants);
+            } else {
+                made.functions.push_back(function());
+            }
         }
         if (made.shader.name.empty()) messages.error(now().at, "there is no shader");
         return std::move(made);
@@ -62,6 +67,11 @@ private:
         if (!now().is(sign)) return false;
         at++;
         return true;
+    }
+    bool takeQualifier() {
+        const bool is = isOneOf(now(), kQualifiers) && now(1).kind == Token::identifier;
+        at += is;
+        return is;
     }
     [[noreturn]] void refuse(const std::string& expected) {
         const Token& token = now();
@@ -122,6 +132,8 @@ private:
         return made;
     }
     void declarations(std::vector<Declaration>& list) {
+        while (takeQualifier()) {
+        }
         const std::string of = type();
         do list.push_back(declaration(of));
         while (take(","));
@@ -140,20 +152,25 @@ private:
     }
 
     void shader() {
-        at++;
+        const std::string kind = tokens[at++].spelling;
         FunctionText shader;
         shader.at = now().at;
         shader.result = "void";
         shader.name = newName();
-        if (!made.shader.name.empty()) messages.error(shader.at, "there is a second shader, '" + shader.name + "'");
         metadata();
         shader.parameters = parameters();
         metadata();
         shader.body.push_back(block());
-        made.shader = std::move(shader);
+        if (made.shader.name.empty()) {
+            made.kind = kind;
+            made.shader = std::move(shader);
+        } else {
+            messages.warning(shader.at,
+                             "'" + shader.name + "' is a second shader: '" + made.shader.name + "' is shown");
+        }
     }
 
-    void function() {
+    FunctionText function() {
         FunctionText function;
         function.at = now().at;
         function.result = type();
@@ -161,13 +178,14 @@ private:
         function.parameters = parameters();
         metadata();
         if (!take(";")) function.body.push_back(block());
-        made.functions.push_back(std::move(function));
+        return function;
     }
 
     std::vector<Declaration> parameters() {
         std::vector<Declaration> list;
         need("(");
         while (!take(")")) {
+            if (take(",") || takeQualifier()) continue;
             const bool output = take("output");
             const std::string of = type();
             if (of == "void" && now().is(")")) continue;
@@ -184,9 +202,11 @@ private:
         if (!now().is("[") || !now(1).is("[")) return list;
         at += 2;
         while (!now().is("]")) {
+            if (take(",") || take(";")) continue;
             const std::string of = type();
+            if (isOneOf(now(), kReserved) || isOneOf(now(), kTypes)) tokens[at].spelling += '_'; // any name will do
             list.push_back(declaration(of));
-            if (!now().is("]")) need(",");
+            if (!now().is("]") && !now().is(";")) need(",");
         }
         need("]");
         need("]");
@@ -201,11 +221,7 @@ private:
         need("{");
         while (!take("}")) {
             if (now().kind == Token::end) refuse("'}'");
-            // A function within a function is one of all.
-            if (isType() && now(1).kind == Token::identifier && now(2).is("("))
-                function();
-            else
-                block.inner.push_back(statement());
+            block.inner.push_back(statement());
         }
         return block;
     }
@@ -248,7 +264,14 @@ private:
             made.kind = Statement::result;
             if (!now().is(";")) made.value.push_back(initializer());
             need(";");
-        } else if (now().is("struct") || (isType() && !now(1).is("("))) { // "vector(1) * 2;" has a bracket there
+        } else if (isType() && now(1).kind == Token::identifier && now(2).is("(")) {
+            made.kind = Statement::innerFunction;
+            made.function = std::make_shared<FunctionText>(function());
+        } else if (now().is("struct") && now(2).is("{")) {
+            at++;
+            structure();
+        } else if (now().is("struct") || isOneOf(now(), kQualifiers) ||
+                   (isType() && !now(1).is("("))) { // "vector(1) * 2;" has a bracket there
             made.kind = Statement::declaration;
             declarations(made.declarations);
         } else {
@@ -429,8 +452,9 @@ private:
         }
         if (token.is("(")) return inBrackets();
         if (isType()) {
-            const std::string of = type();
-            return withArguments(make(Expression::construct, where, of));
+            Expression made = make(Expression::construct, where, type());
+            if (now().kind == Token::text) add(made, primary()); // color "hsv" (h, s, v)
+            return withArguments(std::move(made));
         }
         if (token.kind != Token::identifier) refuse("an expression");
         const std::string name = newName();

@@ -1,3 +1,4 @@
+#include "osl/library.h"
 #include "osl/tokens.h"
 
 #include <algorithm>
@@ -10,15 +11,16 @@
 #include <utility>
 
 namespace Lumora::Osl {
-namespace {
 
-// Headers that come with the engine.
-constexpr std::pair<const char*, const char*> kOwnHeaders[] = {
-    {"lumora-oslintrin.h", "struct _sdf { float dist; };\n#define _SDFDEF { 1e30 }\n"},
-    {"stdosl.h", ""}, // what it defines is built in
+// What a token came out of: these macros do not open again in it.
+struct Opened {
+    std::string macro;
+    std::shared_ptr<const Opened> before;
 };
 
-constexpr std::size_t kMaxTokens = 4'000'000; // macros can grow without limit
+namespace {
+
+constexpr std::size_t kMaxTokens = 1'000'000; // macros can grow without limit
 constexpr int kMaxIncludes = 64;
 
 bool isWordStart(char c) {
@@ -48,20 +50,29 @@ public:
 private:
     char peek(std::size_t ahead = 0) const { return at + ahead < text.size() ? text[at + ahead] : '\0'; }
 
+    // Invisible signs that come along when a text is copied from a page or written by certain editors.
+    std::size_t invisible() const {
+        for (const std::string_view sign : {"\xEF\xBB\xBF", "\xE2\x80\x8B", "\xC2\xA0"})
+            if (text.substr(at).starts_with(sign)) return sign.size();
+        return 0;
+    }
+
     bool skipSpace() {
         while (at < text.size()) {
             const char c = text[at];
-            if (c == '\n') {
+            if (c == '\n' || (c == '\r' && peek(1) != '\n')) {
                 line++;
                 lineStart = true;
                 at++;
+            } else if (const std::size_t length = invisible()) {
+                at += length;
             } else if (c == '\\' && (peek(1) == '\n' || (peek(1) == '\r' && peek(2) == '\n'))) {
                 line++;
                 at += peek(1) == '\n' ? 2 : 3;
             } else if (std::isspace(static_cast<unsigned char>(c)) || c == '\0') {
                 at++;
             } else if (c == '/' && peek(1) == '/') {
-                at = std::min(text.find('\n', at), text.size());
+                at = std::min(text.find_first_of("\r\n", at), text.size());
             } else if (c == '/' && peek(1) == '*') {
                 const std::size_t close = text.find("*/", at + 2);
                 if (close == text.npos) messages.error({file, line}, "a comment is not closed");
@@ -89,8 +100,9 @@ private:
             string(token);
             return token;
         } else {
-            static constexpr const char* signs[] = {"<<=", ">>=", "==", "!=", "<=", ">=", "&&", "||", "++", "--", "+=",
-                                                    "-=",  "*=",  "/=", "&=", "|=", "^=", "<<", ">>", "::", "##"};
+            static constexpr const char* signs[] = {"<<=", ">>=", "==", "!=", "<=", ">=",  "&&", "||",
+                                                    "++",  "--",  "+=", "-=", "*=", "/=",  "&=", "|=",
+                                                    "^=",  "<<",  ">>", "::", "##", "...", "%="};
             at++;
             for (const char* sign : signs)
                 if (text.substr(start).starts_with(sign)) {
@@ -149,9 +161,15 @@ private:
 };
 
 struct Macro {
-    bool takesArguments = false;
+    bool takesArguments = false, takesMore = false; // the last parameter stands for all that follow
     std::vector<std::string> parameters;
     std::vector<Token> body;
+
+    // The place of a parameter, or that of none.
+    std::size_t find(const Token& token) const {
+        if (token.kind != Token::identifier) return parameters.size();
+        return std::size_t(std::find(parameters.begin(), parameters.end(), token.spelling) - parameters.begin());
+    }
 };
 
 class Preprocessor {
@@ -170,7 +188,7 @@ public:
                 directive({tokens.begin() + std::ptrdiff_t(i) + 1, tokens.begin() + std::ptrdiff_t(end)}, tokens[i].at);
                 i = end;
             } else if (active()) {
-                expand(tokens, i, out, {});
+                expand(tokens, i, out);
             } else {
                 i++;
             }
@@ -206,7 +224,7 @@ private:
             if (what == "endif") return conditions.pop_back();
             c.holds = !c.done && c.outer && (what == "else" || evaluate(line));
             c.done |= c.holds;
-        } else if (!active() || what.empty() || what == "pragma" || what == "line") {
+        } else if (!active() || what.empty() || what == "pragma" || what == "line" || what == "warning") {
             return;
         } else if (what == "define") {
             define(line, at);
@@ -227,8 +245,14 @@ private:
         std::size_t i = 2;
         if (i < line.size() && line[i].is("(") && !line[i].spaceBefore) {
             macro.takesArguments = true;
-            for (i++; i < line.size() && !line[i].is(")"); i++)
-                if (!line[i].is(",")) macro.parameters.push_back(line[i].spelling);
+            for (i++; i < line.size() && !line[i].is(")"); i++) {
+                if (line[i].is("...")) {
+                    macro.takesMore = true;
+                    if (line[i - 1].kind != Token::identifier) macro.parameters.push_back("__VA_ARGS__");
+                } else if (!line[i].is(",")) {
+                    macro.parameters.push_back(line[i].spelling);
+                }
+            }
             if (i++ >= line.size()) return messages.error(at, "the parameters of a macro are not closed");
         }
         macro.body.assign(line.begin() + std::ptrdiff_t(std::min(i, line.size())), line.end());
@@ -241,77 +265,143 @@ private:
             name = line[1].spelling;
         else
             for (std::size_t i = 2; i < line.size() && !line[i].is(">"); i++) name += line[i].spelling;
-        for (const auto& [header, text] : kOwnHeaders)
-            if (name == header) {
-                if (included.insert(name).second) run(text, name);
-                return;
-            }
+        const std::string last = std::filesystem::path(name).filename().string();
+        const bool builtIn = last == "stdosl.h" || last == "lumora-oslintrin.h"; // whoever else has one
         std::vector<std::filesystem::path> folders(source.includeFolders.begin(), source.includeFolders.end());
         folders.insert(folders.begin(), std::filesystem::path(*at.file).parent_path());
         for (const std::filesystem::path& folder : folders) {
             const std::filesystem::path path = folder / name;
             std::error_code error;
-            if (name.empty() || !std::filesystem::is_regular_file(path, error)) continue;
+            if (builtIn || name.empty() || !std::filesystem::is_regular_file(path, error)) continue;
             std::ifstream file(path, std::ios::binary);
             return run(std::string(std::istreambuf_iterator<char>(file), {}), path.string());
         }
-        messages.error(at, "cannot find the file \"" + name + "\"");
+        if (const char* text = headerText(last)) {
+            if (included.insert(last).second) run(text, last);
+            return;
+        }
+        // Many scripts name headers that they do not need.
+        messages.warning(at, "cannot find the file \"" + name + "\"");
     }
 
     // Passes tokens[i] on, or what it stands for, and moves i behind it.
-    void expand(const std::vector<Token>& tokens, std::size_t& i, std::vector<Token>& to, std::set<std::string> open) {
-        const Token& token = tokens[i++];
-        const auto found = token.kind == Token::identifier && !open.contains(token.spelling)
-                               ? macros.find(token.spelling)
-                               : macros.end();
-        if (token.is("__LINE__")) {
-            to.push_back({Token::integer, std::to_string(token.at.line), token.at, double(token.at.line)});
-            return;
-        }
-        if (found == macros.end() || to.size() > kMaxTokens || open.size() > 200) return to.push_back(token);
-        const Macro& macro = found->second;
-        std::vector<std::vector<Token>> arguments;
-        if (macro.takesArguments) {
-            if (i >= tokens.size() || !tokens[i].is("(")) return to.push_back(token);
-            int depth = 0;
-            arguments.emplace_back();
-            for (; i < tokens.size(); i++) {
-                const bool separator = depth == 1 && tokens[i].is(",");
-                if (tokens[i].is("(") && depth++ == 0) continue;
-                if (tokens[i].is(")") && --depth == 0) break;
-                if (separator)
-                    arguments.emplace_back();
-                else
-                    arguments.back().push_back(tokens[i]);
+    void expand(const std::vector<Token>& tokens, std::size_t& i, std::vector<Token>& to) {
+        std::vector<Token> next{tokens[i++]}; // the first one last
+        const auto follows = [&] { return !next.empty() || i < tokens.size(); };
+        const auto first = [&]() -> const Token& { return next.empty() ? tokens[i] : next.back(); };
+        const auto pass = [&] { next.empty() ? void(i++) : next.pop_back(); };
+        while (!next.empty()) {
+            Token token = std::move(next.back());
+            next.pop_back();
+            const Macro* macro = macroFor(token);
+            if (!macro || (macro->takesArguments && !(follows() && first().is("(")))) {
+                to.push_back(std::move(token));
+                continue;
             }
-            if (i++ >= tokens.size())
-                return messages.error(token.at, "the arguments of " + token.spelling + " are not closed");
-            if (arguments.size() != std::max<std::size_t>(1, macro.parameters.size()))
-                return messages.error(token.at, token.spelling + " takes another number of arguments");
-        }
-        std::vector<Token> body;
-        for (std::size_t k = 0; k < macro.body.size(); k++) {
-            const Token& part = macro.body[k];
-            const auto parameter = std::find(macro.parameters.begin(), macro.parameters.end(), part.spelling);
-            if (part.is("##") && !body.empty() && k + 1 < macro.body.size()) {
-                Token next = macro.body[++k];
-                const auto value = std::find(macro.parameters.begin(), macro.parameters.end(), next.spelling);
-                if (value != macro.parameters.end()) {
-                    const auto& argument = arguments[std::size_t(value - macro.parameters.begin())];
-                    next.spelling = argument.empty() ? "" : argument[0].spelling;
+            Arguments arguments;
+            if (macro->takesArguments) {
+                int depth = 0;
+                for (; follows(); pass()) {
+                    const Token& part = first();
+                    const bool separates = depth == 1 && part.is(",") &&
+                                           !(macro->takesMore && arguments.size() == macro->parameters.size());
+                    if (part.is("(")) depth++;
+                    if (part.is(")")) depth--;
+                    if (depth == 0) break;
+                    if (separates || arguments.empty())
+                        arguments.emplace_back();
+                    else
+                        arguments.back().push_back(part);
                 }
-                body.back().spelling += next.spelling;
-            } else if (part.kind == Token::identifier && parameter != macro.parameters.end()) {
-                const auto& argument = arguments[std::size_t(parameter - macro.parameters.begin())];
-                for (std::size_t a = 0; a < argument.size();) expand(argument, a, body, open);
-            } else {
-                body.push_back(part);
+                if (!follows())
+                    return messages.error(token.at, "the arguments of " + token.spelling + " are not closed");
+                pass();
+                if (macro->takesMore && arguments.size() + 1 == macro->parameters.size()) arguments.emplace_back();
+                if (arguments.size() != std::max<std::size_t>(1, macro->parameters.size()))
+                    return messages.error(token.at, token.spelling + " takes another number of arguments");
             }
-            if (body.size() > kMaxTokens) return messages.error(token.at, "the macros grow too large");
+            std::vector<Token> body = filledIn(*macro, arguments, token.at);
+            grown += body.size();
+            if (grown > kMaxTokens) return messages.error(token.at, "the macros grow too large");
+            const auto opened = std::make_shared<const Opened>(Opened{token.spelling, token.opened});
+            for (auto part = body.rbegin(); part != body.rend(); ++part) {
+                part->at = token.at; // messages name the place of use
+                if (!part->opened) part->opened = opened;
+                next.push_back(std::move(*part));
+            }
         }
-        open.insert(token.spelling);
-        for (Token& part : body) part.at = token.at; // messages name the place of use
-        for (std::size_t k = 0; k < body.size();) expand(body, k, to, open);
+    }
+
+    const Macro* macroFor(Token& token) const {
+        if (token.kind != Token::identifier) return nullptr;
+        if (token.spelling == "__LINE__") {
+            token = {Token::integer, std::to_string(token.at.line), token.at, double(token.at.line)};
+            return nullptr;
+        }
+        const auto found = macros.find(token.spelling);
+        if (found == macros.end()) return nullptr;
+        for (const Opened* opened = token.opened.get(); opened; opened = opened->before.get())
+            if (opened->macro == token.spelling) return nullptr;
+        return &found->second;
+    }
+
+    using Arguments = std::vector<std::vector<Token>>;
+    std::vector<Token> filledIn(const Macro& macro, const Arguments& arguments, const Position& at) {
+        Arguments expanded(arguments.size()); // when first needed
+        std::vector<Token> body;
+        const auto add = [&](const std::vector<Token>& tokens) {
+            body.insert(body.end(), tokens.begin(), tokens.end());
+        };
+        for (std::size_t k = 0; k < macro.body.size() && body.size() < kMaxTokens; k++) {
+            const Token& part = macro.body[k];
+            const auto is = [&](std::size_t place, const char* sign) {
+                return place < macro.body.size() && macro.body[place].is(sign);
+            };
+            const std::size_t parameter = macro.find(part), none = macro.parameters.size();
+            if (part.is("#") && k + 1 < macro.body.size() && macro.find(macro.body[k + 1]) != none) {
+                body.push_back(written(arguments[macro.find(macro.body[++k])], at));
+            } else if (part.is("##") && k > 0 && k + 1 < macro.body.size()) {
+                const std::size_t next = macro.find(macro.body[++k]);
+                paste(body, next != none ? arguments[next] : std::vector{macro.body[k]});
+            } else if (parameter == none) {
+                body.push_back(part);
+            } else if (is(k + 1, "##")) {
+                add(arguments[parameter]);
+            } else {
+                if (expanded[parameter].empty() && depth < 200) {
+                    depth++;
+                    for (std::size_t a = 0; a < arguments[parameter].size();)
+                        expand(arguments[parameter], a, expanded[parameter]);
+                    depth--;
+                }
+                add(expanded[parameter]);
+            }
+        }
+        return body;
+    }
+
+    // #x: as it was written, between quotes.
+    static Token written(const std::vector<Token>& tokens, const Position& at) {
+        Token text{Token::text, {}, at};
+        for (const Token& token : tokens) {
+            if (token.spaceBefore && !text.spelling.empty()) text.spelling += ' ';
+            text.spelling += token.kind == Token::text ? '"' + token.spelling + '"' : token.spelling;
+        }
+        return text;
+    }
+
+    // a ## b. Behind a comma, nothing takes the comma with it.
+    void paste(std::vector<Token>& body, const std::vector<Token>& next) {
+        if (next.empty() && !body.empty() && body.back().is(",")) return body.pop_back();
+        std::size_t first = 0;
+        if (!body.empty() && !next.empty() && body.back().kind != Token::text && next[0].kind != Token::text &&
+            !body.back().is(",")) {
+            const Token left = std::move(body.back());
+            body.pop_back();
+            const std::string joined = left.spelling + next[first++].spelling;
+            for (Token& token : Scanner(joined, left.at.file, messages).all()) body.push_back(std::move(token));
+        }
+        body.insert(body.end(), next.begin() + std::ptrdiff_t(first), next.end());
     }
 
     // Whole numbers with the usual operators; an unknown name is 0.
@@ -326,7 +416,7 @@ private:
                 tokens.push_back(answer);
                 i = name + (brackets ? 2 : 1);
             } else {
-                expand(line, i, tokens, {});
+                expand(line, i, tokens);
             }
         }
         if (std::count_if(tokens.begin(), tokens.end(), [](const Token& t) { return t.is("("); }) > 100) return false;
@@ -394,7 +484,8 @@ private:
     std::map<std::string, Macro> macros;
     std::vector<Condition> conditions;
     std::set<std::string> included;
-    int includes = 0;
+    int includes = 0, depth = 0;
+    std::size_t grown = 0; // tokens that came out of macros
 };
 
 } // namespace

@@ -15,7 +15,7 @@ using Wrap = Surroundings::Wrap;
 // ---- steps
 
 const Code* noiseKindStep(Run& run, const Code* code) {
-    run.put(code->to, noiseKind(run.text(run.get<Text>(code->from[0]))));
+    run.put(code->to, noiseKind(run.text(run.get<Text>(code->from[0]))).value_or(NoiseKind::perlin));
     return code + 1;
 }
 
@@ -27,12 +27,29 @@ const Code* wrapStep(Run& run, const Code* code) {
     return code + 1;
 }
 
-// Color and alpha.
+// Where an image is read, and what a call may add by name.
+struct TextureOptions {
+    float u, v;
+    Int wrap, firstChannel;
+    Vec3 missing;
+    float missingAlpha;
+    Int hasMissing; // the two are for images that cannot be read
+};
+// from[0]: the file, from[1]: the options. To: color and alpha.
 const Code* textureStep(Run& run, const Code* code) {
     Surroundings::Texel texel{{}, 0};
-    if (run.around)
-        texel = run.around->texture(run.text(run.get<Text>(code->from[0])), run.get<float>(code->from[1]),
-                                    run.get<float>(code->from[2]), Wrap(run.get<Int>(code->from[3])));
+    const auto options = run.get<TextureOptions>(code->from[1]);
+    const std::string& file = run.text(run.get<Text>(code->from[0]));
+    int width = 0, height = 0;
+    if (options.hasMissing && !(run.around && run.around->textureSize(file, width, height)))
+        texel = {options.missing, options.missingAlpha};
+    else if (run.around)
+        texel = run.around->texture(file, options.u, options.v, Wrap(options.wrap));
+    if (options.firstChannel > 0) {
+        const float channels[6] = {texel.color.x, texel.color.y, texel.color.z, texel.alpha};
+        const float* from = channels + std::min(options.firstChannel, 4);
+        texel.color = {from[0], options.firstChannel < 3 ? from[1] : 0, options.firstChannel < 2 ? from[2] : 0};
+    }
     run.put(code->to, texel);
     return code + 1;
 }
@@ -209,6 +226,91 @@ const Code* leaveStep(Run&, const Code*) {
     return nullptr;
 }
 
+// What has no meaning in a texture has nothing to tell.
+struct Silent {
+    std::string_view name;
+    Type::Base answer;
+};
+constexpr Silent kSilent[] = {
+    {"environment", Type::color},      {"texture3d", Type::color},          {"pointcloud_search", Type::integer},
+    {"pointcloud_get", Type::integer}, {"pointcloud_write", Type::integer}, {"dict_find", Type::integer},
+    {"dict_next", Type::integer},      {"dict_value", Type::integer},       {"trace", Type::integer},
+    {"getmessage", Type::integer},     {"setmessage", Type::nothing},       {"surfacearea", Type::real},
+    {"printf", Type::nothing},         {"fprintf", Type::nothing},          {"warning", Type::nothing},
+    {"error", Type::nothing},
+};
+
+// What a closure shows of white light from everywhere.
+enum class Shows { all, nothing, tint, mirror, layers };
+constexpr std::pair<std::string_view, Shows> kClosures[] = {
+    {"diffuse", Shows::all},
+    {"oren_nayar", Shows::all},
+    {"diffuse_ramp", Shows::all},
+    {"diffuse_toon", Shows::all},
+    {"phong", Shows::all},
+    {"phong_ramp", Shows::all},
+    {"ward", Shows::all},
+    {"ashikhmin_shirley", Shows::all},
+    {"ashikhmin_velvet", Shows::all},
+    {"westin_backscatter", Shows::all},
+    {"westin_sheen", Shows::all},
+    {"cloth", Shows::all},
+    {"microfacet", Shows::mirror},
+    {"microfacet_ggx", Shows::all},
+    {"microfacet_ggx_aniso", Shows::all},
+    {"microfacet_ggx_refraction", Shows::all},
+    {"microfacet_beckmann", Shows::all},
+    {"microfacet_beckmann_aniso", Shows::all},
+    {"microfacet_beckmann_refraction", Shows::all},
+    {"microfacet_multi_ggx", Shows::all},
+    {"microfacet_multi_ggx_aniso", Shows::all},
+    {"microfacet_multi_ggx_glass", Shows::all},
+    {"microfacet_blinn", Shows::all},
+    {"glossy_toon", Shows::all},
+    {"specular_toon", Shows::all},
+    {"reflection", Shows::mirror},
+    {"refraction", Shows::all},
+    {"translucent", Shows::all},
+    {"transparent", Shows::all},
+    {"subsurface", Shows::all},
+    {"bssrdf", Shows::all},
+    {"bssrdf_cubic", Shows::all},
+    {"bssrdf_gaussian", Shows::all},
+    {"bssrdf_burley", Shows::all},
+    {"principled_diffuse", Shows::all},
+    {"principled_sheen", Shows::all},
+    {"principled_clearcoat", Shows::nothing},
+    {"hair_diffuse", Shows::all},
+    {"hair_reflection", Shows::all},
+    {"hair_transmission", Shows::all},
+    {"principled_hair", Shows::tint},
+    {"emission", Shows::all},
+    {"background", Shows::all},
+    {"ambient_occlusion", Shows::all},
+    {"holdout", Shows::nothing},
+    {"debug", Shows::nothing},
+    {"isotropic", Shows::all},
+    {"henyey_greenstein", Shows::all},
+    {"absorption", Shows::nothing},
+    {"volume_isotropic", Shows::all},
+    {"volume_henyey_greenstein", Shows::all},
+    {"volume_absorption", Shows::nothing},
+    {"oren_nayar_diffuse_bsdf", Shows::tint},
+    {"burley_diffuse_bsdf", Shows::tint},
+    {"dielectric_bsdf", Shows::nothing},
+    {"conductor_bsdf", Shows::tint},
+    {"generalized_schlick_bsdf", Shows::nothing},
+    {"translucent_bsdf", Shows::tint},
+    {"transparent_bsdf", Shows::all},
+    {"subsurface_bssrdf", Shows::tint},
+    {"subsurface_bsdf", Shows::tint},
+    {"sheen_bsdf", Shows::nothing},
+    {"uniform_edf", Shows::tint},
+    {"anisotropic_vdf", Shows::tint},
+    {"medium_vdf", Shows::tint},
+    {"layer", Shows::layers},
+};
+
 } // namespace
 
 Generator::Special Generator::special(const std::string& name) {
@@ -227,9 +329,6 @@ Generator::Special Generator::special(const std::string& name) {
         {"transform", &Generator::transform},
         {"getmatrix", &Generator::transform},
         {"format", &Generator::format},
-        {"printf", &Generator::format},
-        {"warning", &Generator::format},
-        {"error", &Generator::format},
         {"concat", &Generator::concat},
         {"split", &Generator::split},
         {"regex_search", &Generator::regex},
@@ -238,24 +337,14 @@ Generator::Special Generator::special(const std::string& name) {
         {"raytype", &Generator::fact},
         {"backfacing", &Generator::fact},
         {"isconnected", &Generator::connected},
+        {"isconstant", &Generator::constantOrNot},
         {"exit", &Generator::leave},
-        {"diffuse", &Generator::closure},
-        {"oren_nayar", &Generator::closure},
-        {"phong", &Generator::closure},
-        {"ward", &Generator::closure},
-        {"microfacet", &Generator::closure},
-        {"reflection", &Generator::closure},
-        {"refraction", &Generator::closure},
-        {"translucent", &Generator::closure},
-        {"subsurface", &Generator::closure},
-        {"transparent", &Generator::closure},
-        {"emission", &Generator::closure},
-        {"background", &Generator::closure},
-        {"holdout", &Generator::closure},
-        {"debug", &Generator::closure},
     };
-    const auto found = table.find(name);
-    return found == table.end() ? nullptr : found->second;
+    if (const auto found = table.find(name); found != table.end()) return found->second;
+    if (std::ranges::find(kSilent, name, &Silent::name) != std::end(kSilent)) return &Generator::silent;
+    const bool closes =
+        std::ranges::find(kClosures, name, &std::pair<std::string_view, Shows>::first) != std::end(kClosures);
+    return closes ? &Generator::closure : nullptr;
 }
 
 Generator::Value Generator::noise(const Expression& e, Values arguments, const Type& wanted) {
@@ -269,9 +358,14 @@ Generator::Value Generator::noise(const Expression& e, Values arguments, const T
     Values given;
     for (const Value& argument : arguments) given.push_back(loaded(argument));
     if (!given.empty() && given[0].type == Type{Type::text}) {
+        if (known(given[0]) && !noiseKind(textOf(given[0])))
+            messages.warning(e.at, "there is no noise \"" + textOf(given[0]) + "\": it is Perlin's");
         kind = emit(noiseKindStep, 1, {given[0].at});
         given.erase(given.begin());
     }
+    const auto firstOption = std::ranges::find(given, Type{Type::text}, &Value::type);
+    const Values options(firstOption, given.end());
+    given.erase(firstOption, given.end());
     const bool periodic = e.word == "pnoise" || e.word == "psnoise";
     const std::size_t count = periodic ? given.size() / 2 : given.size();
     bool fits = count >= 1 && count <= 2 && (!periodic || given.size() % 2 == 0);
@@ -285,13 +379,37 @@ Generator::Value Generator::noise(const Expression& e, Values arguments, const T
     if (!fits || (periodic && given[0].type.isTriple() != given[count].type.isTriple())) return refused(e, arguments);
     const bool solid = given[0].type.isTriple();
     const NoiseForm form = count == 1 ? (solid ? NoiseForm::p : NoiseForm::x) : solid ? NoiseForm::pt : NoiseForm::xy;
-    const Type four{Type::real, 4};
-    const int periods =
-        joined(periodic ? Values(given.begin() + std::ptrdiff_t(count), given.end()) : Values(), four).at;
+    const int extra =
+        noiseOptions(e, periodic ? Values(given.begin() + std::ptrdiff_t(count), given.end()) : Values(), options);
     return {.type = type,
             .at = emit(noiseStep(form, type.isTriple()), type.words(),
-                       {given[0].at, count > 1 ? given[1].at : given[0].at, periods, kind}),
+                       {given[0].at, count > 1 ? given[1].at : given[0].at, extra, kind}),
             .passing = true};
+}
+
+// The place of NoiseOptions: periods first, the others by their names.
+int Generator::noiseOptions(const Expression& e, Values periods, const Values& named) {
+    if (periods.empty() && named.empty()) return constant(NoiseOptions());
+    const auto real = [&](const Value& value) { return converted(value, {Type::real}, e.at, "the option"); };
+    int words = 0;
+    for (const Value& period : periods) words += period.type.words();
+    for (; words < 4; words++) periods.push_back({.type = {Type::real}, .at = constant(0.F)});
+    const NoiseOptions plain;
+    Value anisotropic{.type = {Type::real}, .at = constant(plain.anisotropic)},
+        direction{.type = {Type::vector}, .at = constant(plain.direction)},
+        bandwidth{.type = {Type::real}, .at = constant(plain.bandwidth)},
+        impulses{.type = {Type::real}, .at = constant(plain.impulses)};
+    for (std::size_t i = 0; i + 1 < named.size(); i += 2) {
+        const std::string option = known(named[i]) ? textOf(named[i]) : "";
+        const Value& value = named[i + 1];
+        if (option == "anisotropic") anisotropic = real(value);
+        if (option == "direction") direction = converted(value, {Type::vector}, e.at, "the option");
+        if (option == "bandwidth") bandwidth = real(value);
+        if (option == "impulses") impulses = real(value);
+    }
+    for (const Value& value : {anisotropic, direction, bandwidth, impulses}) periods.push_back(value);
+    for (Value& value : periods) value.passing = false;
+    return joined(std::move(periods), {Type::real, sizeof(NoiseOptions) / sizeof(Word)}).at;
 }
 
 // (basis, x, knots), (basis, x, count, knots), (basis, x, knot, knot …)
@@ -327,23 +445,36 @@ Generator::Value Generator::spline(const Expression& e, Values arguments, const 
 // (file, u, v, "option", value …)
 Generator::Value Generator::texture(const Expression& e, Values arguments, const Type& wanted) {
     if (arguments.size() < 3 || arguments[0].type != Type{Type::text}) return refused(e, arguments);
-    const std::string what = "'texture'";
-    const int u = converted(arguments[1], {Type::real}, e.at, what).at,
-              v = converted(arguments[2], {Type::real}, e.at, what).at;
-    int wrap = constant(Int(Wrap::black));
+    const auto as = [&](Type::Base type, const Value& value) {
+        Value made = converted(value, {type}, e.at, "'texture'");
+        made.passing = false;
+        return made;
+    };
+    const auto number = [&](auto value) { return Value{.type = {Type::integer}, .at = constant(value)}; };
+    Value u = as(Type::real, arguments[1]), v = as(Type::real, arguments[2]), wrap = number(Int(Wrap::black)),
+          firstChannel = number(Int(0)), missing{.type = {Type::color}, .at = constant(Vec3{0})},
+          missingAlpha{.type = {Type::real}, .at = constant(1.F)};
+    bool hasMissing = false;
     const Value* alpha = nullptr;
     std::size_t i = 3;
     while (i < arguments.size() && arguments[i].type.isNumber()) i++; // how far the neighbouring points are
     for (; i + 1 < arguments.size(); i += 2) {
-        if (arguments[i].type != Type{Type::text} || !known(arguments[i])) return refused(e, arguments);
-        const std::string option = program->texts[std::size_t(read<Text>(arguments[i]).id)];
+        if (arguments[i].type != Type{Type::text}) return refused(e, arguments);
+        const std::string option = known(arguments[i]) ? textOf(arguments[i]) : "";
         const Value& value = arguments[i + 1];
-        if (option == "wrap" || option == "swrap") wrap = emit(wrapStep, 1, {loaded(value).at});
+        if (option == "wrap" || option == "swrap") wrap.at = emit(wrapStep, 1, {loaded(value).at});
         if (option == "alpha") alpha = &value;
+        if (option == "firstchannel") firstChannel = as(Type::integer, value);
+        if (option == "missingcolor") missing = as(Type::color, value);
+        if (option == "missingalpha") missingAlpha = as(Type::real, value);
+        hasMissing |= option.starts_with("missing");
     }
     if (i != arguments.size() || (alpha && !(alpha->assignable && alpha->type == Type{Type::real})))
         return refused(e, arguments);
-    const int texel = emit(textureStep, 4, {loaded(arguments[0]).at, u, v, wrap}, 0, false);
+    const int options = joined({u, v, wrap, firstChannel, missing, missingAlpha, number(Int(hasMissing))},
+                               {Type::real, sizeof(TextureOptions) / sizeof(Word)})
+                            .at;
+    const int texel = emit(textureStep, 4, {loaded(arguments[0]).at, options}, 0, false);
     if (alpha) assign(*alpha, {.type = {Type::real}, .at = texel + 3});
     return {.type = wanted.isTriple() || wanted.base == Type::unknown ? Type{Type::color} : Type{Type::real},
             .at = texel};
@@ -361,24 +492,36 @@ Generator::Value Generator::textureInfo(const Expression& e, Values arguments, c
 
 // (name, to), (object, name, to), (name, index, to), (object, name, index, to)
 Generator::Value Generator::attribute(const Expression& e, Values arguments, const Type&) {
-    std::size_t texts = 0;
-    while (texts < arguments.size() && arguments[texts].type == Type{Type::text}) texts++;
-    const bool asksText = texts == arguments.size(); // nothing here has one
-    const bool indexed = !asksText && arguments.size() == texts + 2 && arguments[texts].type == Type{Type::integer};
-    const Value* to = arguments.empty() ? nullptr : &arguments.back();
-    if (!to || texts < 1 || texts > 3 || !to->assignable || arguments.size() != texts + !asksText + indexed)
+    if (arguments.size() < 2 || arguments.size() > 4 || !arguments.back().assignable) return refused(e, arguments);
+    const Value to = arguments.back();
+    arguments.pop_back();
+    const bool indexed = arguments.size() > 1 && arguments.back().type == Type{Type::integer};
+    const int first = indexed ? loaded(arguments.back()).at : constant(Int(0));
+    if (indexed) arguments.pop_back();
+    if (!std::ranges::all_of(arguments, [](const Value& name) { return name.type == Type{Type::text}; }))
         return refused(e, arguments);
-    if (asksText) return {.type = {Type::integer}, .at = constant(Int(0))};
-    const bool whole = to->type.base == Type::integer;
-    if (!whole && to->type.base != Type::real && !to->type.element().isTriple()) return refused(e, arguments);
-    const Value place = to->offset ? Value{.type = to->type, .at = reserve(to->type.words())} : *to;
-    if (to->offset) move(loaded(*to), place.at);
+    const Value name = loaded(arguments.back());
+    if (known(name) && costOf({Type::integer}, to.type) >= 0 && textOf(name) == "osl:version")
+        return attributeIs(to, {.type = {Type::integer}, .at = constant(Int(11200))}, e.at);
+    if (to.type == Type{Type::text}) { // the only one that there is
+        if (!known(name) || textOf(name) != "shader:shadername") return attributeIs({}, {}, e.at);
+        return attributeIs(to, {.type = to.type, .at = constantText(text.shader.name)}, e.at);
+    }
+    const bool whole = to.type.base == Type::integer;
+    if (to.type.fields || to.type.base == Type::text) return attributeIs({}, {}, e.at);
+    const Value place = to.offset ? Value{.type = to.type, .at = reserve(to.type.words())} : to;
+    if (to.offset) move(loaded(to), place.at);
     const int found =
-        emit(whole ? attributeStep<Int> : attributeStep<float>, 1,
-             {loaded(arguments[texts - 1]).at, indexed ? loaded(arguments[texts]).at : constant(Int(0)), place.at},
-             to->type.words(), false);
-    if (to->offset) assign(*to, place);
+        emit(whole ? attributeStep<Int> : attributeStep<float>, 1, {name.at, first, place.at}, to.type.words(), false);
+    if (to.offset) assign(to, place);
     return {.type = {Type::integer}, .at = found};
+}
+
+// What is known of it beforehand; nothing without a value.
+Generator::Value Generator::attributeIs(const Value& to, const Value& value, const Position& at) {
+    const bool is = value.type.base != Type::unknown;
+    if (is) assign(to, converted(value, to.type, at, "the attribute"));
+    return {.type = {Type::integer}, .at = constant(Int(is))};
 }
 
 // ("to", p), ("from", "to", p), (matrix, p); getmatrix("from", "to", matrix)
@@ -427,11 +570,8 @@ Generator::Value Generator::fromSpace(const Value& value, const Values& names, s
     return {.type = value.type, .at = emit(step, 3, {matrix, value.at}), .passing = true};
 }
 
-// Nobody reads what a texture prints: only `format` gives something.
 Generator::Value Generator::format(const Expression& e, Values arguments, const Type&) {
-    const bool makes = e.word == "format";
     if (arguments.empty() || arguments[0].type != Type{Type::text}) return refused(e, arguments);
-    if (!makes) return {.type = {Type::nothing}};
     Values values;
     std::string letters;
     int words = 0;
@@ -484,7 +624,7 @@ Generator::Value Generator::regex(const Expression& e, Values arguments, const T
     if (!fits) return refused(e, arguments);
     const Value pattern = loaded(arguments.back());
     if (known(pattern))
-        if (const Regex read(program->texts[std::size_t(this->read<Text>(pattern).id)]); !read.error().empty())
+        if (const Regex read(textOf(pattern)); !read.error().empty())
             messages.error(e.at, "the pattern makes no sense: " + read.error());
     return {.type = {Type::integer},
             .at = emit(e.word == "regex_match" ? regexStep<true> : regexStep<false>, 1,
@@ -492,12 +632,28 @@ Generator::Value Generator::regex(const Expression& e, Values arguments, const T
                        asksPlaces ? arguments[1].type.array : 0, false)};
 }
 
+Generator::Value Generator::silent(const Expression& e, Values, const Type&) {
+    const Type type{std::ranges::find(kSilent, e.word, &Silent::name)->answer};
+    return {.type = type, .at = constant(Vec3{0})};
+}
+
 // Nobody asks a texture for single rays: a closure is the color that it shows under white light from everywhere.
 Generator::Value Generator::closure(const Expression& e, Values arguments, const Type&) {
-    static constexpr std::string_view kWithoutNormal[] = {"transparent", "emission", "background", "holdout"};
-    const bool needsNone = std::ranges::find(kWithoutNormal, e.word) != std::end(kWithoutNormal);
-    if (!needsNone && arguments.empty()) return refused(e, arguments);
-    return {.type = {Type::color}, .at = constant(Vec3{e.word == "holdout" ? 0.F : 1.F})};
+    const Type color{Type::color};
+    switch (std::ranges::find(kClosures, e.word, &std::pair<std::string_view, Shows>::first)->second) {
+    case Shows::tint:
+        if (const auto tint = std::ranges::find(arguments, color, &Value::type); tint != arguments.end())
+            return {.type = color, .at = loaded(*tint).at};
+        break;
+    case Shows::layers: // the lower one shows through
+        if (arguments.size() == 2 && arguments[1].type == color) return {.type = color, .at = loaded(arguments[1]).at};
+        break;
+    case Shows::nothing:
+        return {.type = color, .at = constant(Vec3{0})};
+    default:
+        break;
+    }
+    return {.type = color, .at = constant(Vec3{1})};
 }
 
 Generator::Value Generator::arrayLength(const Expression& e, Values arguments, const Type&) {
@@ -516,6 +672,12 @@ Generator::Value Generator::fact(const Expression& e, Values arguments, const Ty
 Generator::Value Generator::connected(const Expression& e, Values arguments, const Type&) {
     if (arguments.size() != 1 || !arguments[0].assignable) return refused(e, arguments);
     return {.type = {Type::integer}, .at = emit(connectedStep, 1, {}, arguments[0].at, false)};
+}
+
+// Whether all points have the same value, as far as it is known beforehand.
+Generator::Value Generator::constantOrNot(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() != 1) return refused(e, arguments);
+    return {.type = {Type::integer}, .at = constant(Int(known(arguments[0])))};
 }
 
 Generator::Value Generator::leave(const Expression& e, Values arguments, const Type&) {

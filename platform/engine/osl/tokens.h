@@ -26,6 +26,8 @@ private:
     int errors = 0;
 };
 
+struct Opened; // preprocessor.cpp
+
 struct Token {
     enum Kind { end, identifier, integer, real, text, sign };
     Kind kind = end;
@@ -33,6 +35,7 @@ struct Token {
     Position at;
     double number = 0;
     bool spaceBefore = false, lineStart = false;
+    std::shared_ptr<const Opened> opened = nullptr;
 
     bool is(const char* sign) const { return (kind == Token::sign || kind == identifier) && spelling == sign; }
 };

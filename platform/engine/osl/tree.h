@@ -41,14 +41,17 @@ struct Declaration {
     std::vector<Declaration> metadata;
 };
 
+struct FunctionText;
+
 struct Statement {
-    enum Kind { expression, declaration, block, condition, loop, leave, repeat, result };
+    enum Kind { expression, declaration, block, condition, loop, leave, repeat, result, innerFunction };
     Kind kind = block;
     Position at;
     bool testLast = false;               // of a loop: it runs once before the test
     std::vector<Expression> test, value; // none or one; the value of a loop is its step
     std::vector<Declaration> declarations;
     std::vector<Statement> first, inner; // of a loop; of a condition: then, else
+    std::shared_ptr<const FunctionText> function;
 };
 
 struct Structured {
@@ -66,8 +69,10 @@ struct FunctionText {
 
 struct ShaderText {
     std::vector<Structured> structures;
+    std::vector<Declaration> constants;
     std::vector<FunctionText> functions;
     FunctionText shader;
+    std::string kind; // of the shader
 };
 
 // Empty, with a message, when the text follows no grammar.
