@@ -16,6 +16,7 @@
 class ColorInputDialog;
 class cAnimManager;
 class DeviceManager;
+class EngineClaim;
 class EnvironmentLinker;
 class ImageObject;
 class MeshCollector;
@@ -83,7 +84,6 @@ class lumoraLive : public CommandData {
 public:
     // ======== Render and export state
     SharedInt renderState = stateNotInit;
-    Int32 shownState = 0;
     String stateName; // what the viewer says; kept when the viewer was closed
     SharedInt exportStatus = 0;
     SharedInt exportFlags = 0; // what the last update changed
@@ -100,11 +100,6 @@ public:
     SharedFlag activityEnded = false; // the host's end of activity was handled
     SharedFlag programEnding = false; // windows skip their closing work
     SharedFlag noGui = false;
-    SharedFlag sendBusy = false;
-    SharedFlag checking = false; // materials or lights are being checked
-    SharedFlag pvRendering = false;
-    SharedFlag exportJobRunning = false;
-    SharedFlag interactive = true;        // no send, final frame or export is at work
     SharedFlag viewportRendering = false; // the engine renders into the host's viewport
     SharedFlag apiUpdateRunning = false;
     SharedFlag holdUpdates = false;
@@ -121,8 +116,7 @@ public:
 
     // ======== Resolution and regions
     Int32 width = 400, height = 300;
-    Int32 savedWidth = 400, savedHeight = 300; // during a picture-viewer render
-    Int32 viewerWidth = 0, viewerHeight = 0;   // as the viewer reported it
+    Int32 viewerWidth = 0, viewerHeight = 0; // as the viewer reported it
     Float64 resolutionScale = 1.0;
     Bool fullScreen = false;
     Bool renderRegionOn = false, filmRegionOn = false, pvRegionOn = false;
@@ -152,7 +146,6 @@ public:
     SharedFlag acceptChangeMessages = true; // materials react to edits
     SharedFlag materialEditPending = false;
     BaseList2D* pendingMaterial = nullptr; // dragged out of the node editor
-    Int32 pendingMaterialSlot = -1;
 
     // ======== Locks, log and statistics
     EngineLock engineLock;
@@ -188,15 +181,10 @@ public:
     Int32 ivexExportStart = -1, ivexExportEnd = -1, ivexExportStep = -1;
 
     // ======== Picture viewer
-    Bool pvFirstFrame = false;
-    SharedFlag pvAnalyse = false; // the analysis tells which objects move
-    Bool pvEnableAllDevices = false;
-    Bool pvEndsPaused = false;          // the live render was paused before
+    SharedFlag pvAnalyse = false;       // the analysis tells which objects move
     SharedFlag pvCollectUnused = false; // materials without use are left out
     Int32 pvMotionBlurMode = 2;
     std::atomic<VideoPostStruct*> vpCallRecord = nullptr;
-    BaseDocument* pvDocument = nullptr;
-    Int32 savedClayMode = 0;
     std::unique_ptr<PvAnalysis> pvAnalysis;
     ElapsedTimer motionTimer, sceneUpdateTimer, apiUpdateTimer;
 
@@ -251,29 +239,41 @@ public:
 
     // ======== State as the user sees it: viewer/exportStatus.cpp
     Int32 getRenderState() const { return renderState; }
-    Bool isExporting() const { return renderState == stateExporting || exportJobRunning; }
     void setExportStatus(Int32 status, Int32 flags, Bool threaded); // status 0 repeats the present one
     void showExportText(const String& text);
     void showStateName();
 
+    // ======== Documents: live/documentSwitch.cpp
+    // That the live render shows, or will show with its next start. What changes the picture, picks in it or sizes it
+    // means this one; what answers the user's selection means the active one.
+    BaseDocument* getRenderedDocument() const;
+    Bool showsActiveDocument() const;
+
     // ======== Render control: live/renderControl.cpp
     void setRenderState(Int32 state);
-    // mergeAll: movable objects too. Settings null: the live ones.
+    // The caller has claimed the engine. mergeAll: movable objects too. Settings null: the live ones.
     void SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings);
+    // For what the user asks of the live render. False: final frames or an export have the engine, and he is told.
+    EngineClaim claimForUser();
     void StopRender();
     void PauseRender(Bool pause);
-    void releaseEngine(); // from a pause or a failure
     void StopAndResetRender();
+    void endLiveRender(); // it has no window any more
+    void releaseEngine(); // from a pause or a failure
     void ResetAndInit(Bool createDefaults, Bool keepGraph);
     void ResetCaches(Bool keepLights);
     void createLumoraDefaults();
-    void setInteractive(Bool on);
+    void showSending(Bool on); // in the toolbar; the node editor waits for its end
 
     // ======== Resolution and regions: live/resolution.cpp
-    void setResolution(Int32 width, Int32 height);
+    void setResolution(Int32 width, Int32 height); // while the engine is lent: of the next start
+    void applyNotedResolution();
+    void followSize(); // of the viewer, or of the document when it is locked
     void setResFromRndSettings(BaseDocument* document);
     Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
-    Bool processRegions(Float64 pixelRatio = 1.0); // true: a region changed
+    // True: a region changed. While the engine is lent they wait for the next start.
+    Bool processRegions(Float64 pixelRatio = 1.0);
+    Bool applyRegions(Float64 pixelRatio); // the caller has claimed the engine
 
     // ======== Colour management: live/colorManagement.cpp
     void loadOcioConfig();
@@ -313,7 +313,9 @@ public:
     void closeLumoraDialog(); // the toolbar
 
     // ======== Picture viewer: begin, each frame, more samples, end: render/pictureViewer.cpp
-    Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 width, Int32 height, Int32 mode);
+    // Waits for a send of the live render, unless the thread is broken off. False: there is no engine for it.
+    Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 width, Int32 height, Int32 mode,
+                      BaseThread* thread = nullptr);
     Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
                        Settings& settings, Int32 mode, Float64 frame, Float64 motionFactor, Bool skipEngineUpdate);
     Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool reset);

@@ -1,16 +1,17 @@
 #include "core/sceneOptions.h"
 
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 
 SceneOptions getSceneOptions() {
-    if (liveController->pvRendering)
+    if (getEngineOwner() == EngineOwner::finalFrames)
         return {.cameraBlur = liveController->pvMotionBlurMode != 0,
                 .objectBlur = liveController->pvMotionBlurMode == 2,
                 .showsHidden = true,
                 .finerVolumes = true};
     return {.cameraBlur = pluginPrefs->cameraMotionBlur,
-            .objectBlur = pluginPrefs->objectMotionBlur,
+            .objectBlur = pluginPrefs->objectMotionBlur && getEngineOwner() != EngineOwner::exportJob,
             .keepsSamples = true,
             .showsHidden = !pluginPrefs->viewportSolo,
             .splitsObjects = pluginPrefs->allGeometryMovable};

@@ -1,5 +1,4 @@
-// Scene updates: anybody says what may have changed; the check compares, and pushes only what did. GUI thread only, but
-// for isFollowingEdits.
+// Scene updates: anybody says what may have changed; the check compares, and pushes only what did. GUI thread only.
 #pragma once
 
 #include "c4d.h"
@@ -34,5 +33,3 @@ Bool RequestUpdate(Int32 flags, Bool dragTimed = false);
 
 // Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
 void checkASyncUpdates();
-
-Bool isFollowingEdits(); // half of an edit may be in the engine's nodes

@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -42,10 +43,10 @@ ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
 
 void lumoraLive::exportStandaloneScene(const String& suffix) {
     Filename file;
-    if (renderState == stateExporting || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix))
-        return;
+    const EngineClaim claim = claimForUser();
+    if (!claim || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix)) return;
     const Bool wasLive = renderState == stateRendering || renderState == stateFinished;
-    if (sendThread->isIdle() && !pvRendering && engineStarted) {
+    if (engineStarted) {
         setRenderState(stateExporting);
         deviceManager->restoreDeviceStates(renderState);
         SendAndStartRender(GetActiveDocument(), false, nullptr);
@@ -59,8 +60,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
 // The materials of a scene file become those of the active document. The running render does not notice.
 void lumoraLive::loadStandaloneScene() {
     Filename file;
-    if (renderState == stateExporting || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms"))
-        return;
+    if (!claimForUser() || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms")) return;
     if (!engineStarted) initLumoraLive();
     ApiRootNodeGraph* scene = engineStarted ? ApiRootNodeGraph::create(kVersion) : nullptr;
     if (!scene) return;

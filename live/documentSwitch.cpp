@@ -1,6 +1,7 @@
 #include "live/documentSwitch.h"
 
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "live/trace.h"
 #include "materials/matManager.h"
@@ -34,15 +35,27 @@ void showSettings() {
 
 } // namespace
 
+BaseDocument* lumoraLive::getRenderedDocument() const {
+    BaseDocument* rendered = renderTarget && getEngineOwner() != EngineOwner::finalFrames ? activeDoc : nullptr;
+    return rendered ? rendered : GetActiveDocument();
+}
+
+Bool lumoraLive::showsActiveDocument() const {
+    return getRenderedDocument() == GetActiveDocument();
+}
+
 void followActiveDocument(lumoraLive& live) {
     if (!live.engineStarted) return;
-    // These read and write the live settings; a later message follows.
-    if (live.exportJobRunning || (sendThread && !sendThread->isIdle())) return;
-    if (!live.activeDoc && (live.renderTarget || matMngr->getCount() > 0)) forgetRenderedDocument(live);
+    const EngineOwner owner = getEngineOwner();
+    if (owner == EngineOwner::liveRender || owner == EngineOwner::exportJob) return; // they use the live settings
+    if (owner == EngineOwner::nobody && !live.activeDoc && (live.renderTarget || matMngr->getCount() > 0))
+        forgetRenderedDocument(live);
     BaseDocument* document = GetActiveDocument();
     if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
-    matMngr->stampMaterialAddresses();
-    live.clearGraphCache();
+    if (owner == EngineOwner::nobody) {
+        matMngr->stampMaterialAddresses();
+        live.clearGraphCache();
+    }
     liveSettings->resetDefaults();
     liveSettings->setDoc(document, true);
     liveSettings->readPrmsFrScn(false);

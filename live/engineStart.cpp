@@ -1,6 +1,7 @@
 // The engine comes up with its first use, and calls back from then on.
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -18,13 +19,17 @@ using Lumora::ApiNetRenderManager, Lumora::ApiRenderEngine;
 
 namespace {
 
+Bool isFinal() {
+    return getEngineOwner() == EngineOwner::finalFrames;
+}
+
 Bool showsImages(const lumoraLive& live) {
     return live.renderState >= stateRendering;
 }
 
 void onNewImage(const Lumora::ApiRenderImages&, void*) {
     newImageFlag = true;
-    if (!liveController || liveController->pvRendering) return;
+    if (!liveController || isFinal()) return;
     lumoraLive& live = *liveController;
     if (showsImages(live) && firstImagePending.exchange(false)) live.logRenderStatistics(2);
     const Bool inViewport = showsImages(live) && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0;
@@ -50,10 +55,10 @@ void onRenderFailure(void*) {
     logMask |= LOG_RENDER;
     logMsg(LOG_RENDER, String(88, '-'));
     logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
-    if (!live.pvRendering) live.logRenderStatistics(1);
+    if (!isFinal()) live.logRenderStatistics(1);
     live.logDevices();
     adviseOnMemory(live);
-    if (live.pvRendering)
+    if (isFinal())
         logPrint("Check geometry subdivisons.\n Picture viewer uses 'Render' subdivisions. But Live Viewer uses "
                  "'Editor' subdivision values.\n   Try to decrease 'render/editor' subdivison values.");
     renderErrorFlag = false;
@@ -86,7 +91,7 @@ void onDaemonUpdate(const Lumora::NetDaemonInfo* daemons, std::uint32_t count, v
         const std::lock_guard lock(liveController->netLock);
         liveController->netDaemons = std::move(slaves);
     }
-    if (liveController->pvRendering) liveController->bindNetSlaves();
+    if (isFinal()) liveController->bindNetSlaves();
 }
 
 } // namespace

@@ -4,8 +4,8 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
-#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -34,7 +34,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 using Lumora::ApiRenderEngine;
 
@@ -63,26 +62,33 @@ void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
     live.setResolution(frame.right - frame.left, frame.bottom - frame.top);
 }
 
-Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
-    if (live.isExporting()) return true;
-    if (isTracing())
-        logPrint("sendThread:" + String::PointerToString(sendThread.get()) +
-                 " animRendering:" + (live.pvRendering ? "1" : "0") + " initOk:" + (live.engineStarted ? "1" : "0"));
-    if (!live.engineStarted || live.pvRendering || !sendThread || !sendThread->isIdle()) return true;
-    BaseDocument* document = GetActiveDocument();
-    if (isTracing()) logPrint("Start Render:" + String::PointerToString(document));
-    const FlagGuard sending(live.sendBusy);
-    if (!document || !sending || live.pvRendering) return true; // a final frame began just now
-    if (g_nodeEditorDialog) {
-        g_nodeEditorDialog->disableSolo();
-        g_nodeEditorDialog->suspend();
+class Sending {
+public:
+    explicit Sending(lumoraLive& live) : live(live) { live.showSending(true); }
+    ~Sending() {
+        live.showSending(false);
+        SpecialEventAdd(privateMessage::refreshToolbars);
     }
+    Sending(const Sending&) = delete;
+
+private:
+    lumoraLive& live;
+};
+
+Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
+    const EngineClaim claim = live.claimForUser();
+    BaseDocument* document = GetActiveDocument();
+    if (isTracing())
+        logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (live.engineStarted ? "1" : "0") +
+                 " free:" + (claim ? "1" : "0"));
+    if (!claim.isOutermost() || !live.engineStarted || !document) return true;
+    live.applyNotedResolution();
     live.pvRegion = {};
     prepareViewer(live, intoViewport != 0, keepSize != 0);
     live.setExportStatus(exportCopying, 0, false);
     live.setRenderState(stateExporting);
     setViewerTimers(pluginPrefs->liveRefreshMs);
-    live.setInteractive(false);
+    const Sending sending(live);
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
@@ -103,48 +109,42 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     logPrint("Api update time: " + String::FloatToString(GeGetMilliSeconds() - start) + " ms.");
     live.setRenderState(stateRendering);
     live.expectedLevel = ApiRenderEngine::getCurrentChangeLevel();
-    live.setInteractive(true);
-    SpecialEventAdd(privateMessage::refreshToolbars);
     return true;
 }
 
 Bool restartRender(lumoraLive& live, Value, Value) {
-    if (!live.renderTarget || live.isExporting()) return true;
-    if (sendAborted) return startRender(live, live.viewportRendering, true); // the engine has half a scene
-    live.releaseEngine();
-    if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
-    ApiRenderEngine::restartRendering();
-    setViewerTimers(pluginPrefs->liveRefreshMs);
-    live.setInteractive(true);
-    live.setRenderState(stateRendering);
-    SpecialEventAdd(privateMessage::refreshToolbars);
-    return true;
+    {
+        const EngineClaim claim = live.claimForUser();
+        if (!claim.isOutermost() || !live.renderTarget) return true;
+        live.releaseEngine();
+        if (!sendAborted) {
+            if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
+            ApiRenderEngine::restartRendering();
+            setViewerTimers(pluginPrefs->liveRefreshMs);
+            live.setRenderState(stateRendering);
+            return true;
+        }
+    }
+    return startRender(live, live.viewportRendering, true); // the engine has half a scene
 }
 
 // ---- Size of the image
 
 Bool resizeImage(lumoraLive& live, Value width, Value height) {
-    if (live.imageCallback || live.exportJobRunning) return true;
-    if (liveSettings->lockRes) {
-        live.setResFromRndSettings(GetActiveDocument());
-        live.setResolution(live.width, live.height);
-    } else {
-        live.setResolution(live.viewerWidth = Int32(width), live.viewerHeight = Int32(height));
+    if (!liveSettings->lockRes) {
+        live.viewerWidth = Int32(width);
+        live.viewerHeight = Int32(height);
     }
-    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
+    live.followSize();
     return true;
 }
 
 Bool lockResolution(lumoraLive& live, Value, Value) {
-    if (renderDlg) renderDlg->view.pan = {};
-    if (liveSettings->lockRes) {
-        live.setResFromRndSettings(GetActiveDocument());
-        live.setResolution(live.width, live.height);
-    } else {
-        if (renderDlg) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
-        live.setResolution(live.viewerWidth, live.viewerHeight);
+    if (renderDlg) {
+        renderDlg->view.pan = {};
+        if (!liveSettings->lockRes) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
     }
-    if (live.renderState != stateExporting) requestApiUpdate("LOCK_RES");
+    live.followSize();
     return true;
 }
 
@@ -165,13 +165,15 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     if (Int32(channel) != -1) liveSettings->setByName("Ic", "type", false, Int32(channel));
     liveSettings->writeToDoc(allParts);
     liveSettings->fillDialog(settingsDlg.get());
-    if (live.renderState == stateNotInit || !live.interactive) return true;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (live.renderState == stateNotInit || !claim || !live.showsActiveDocument())
+        return true; // the next start applies it
     liveSettings->checkKernel();
     liveSettings->applyKernelParams();
     liveSettings->ApplyCImager();
     liveSettings->applyPostProcessing();
     live.updateCamera(liveSettings.get(), false);
-    if (live.renderState != stateExporting) requestApiUpdate("MSG_KERNELCHANGED");
+    requestApiUpdate("MSG_KERNELCHANGED");
     return true;
 }
 
@@ -209,7 +211,7 @@ Bool setClayMode(lumoraLive&, Value mode, Value) {
 
 Bool readDevices(lumoraLive& live, Value, Value) {
     live.deviceManager->readFromContainer(settingsDlg.get());
-    live.deviceManager->restoreDeviceStates(live.renderState);
+    live.deviceManager->followChoice();
     return true;
 }
 
@@ -239,9 +241,8 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
 }
 
 Bool convertSelected(lumoraLive& live, Value, Value) {
-    live.setInteractive(false);
+    const Sending sending(live);
     convertMaterials();
-    live.setInteractive(true);
     return true;
 }
 
@@ -321,34 +322,22 @@ Bool note(lumoraLive&, Value, Value) {
 }
 
 Bool updateEngine(lumoraLive& live, Value, Value) {
-    if (live.renderState != stateNotInit && live.renderState != stateExporting) requestApiUpdate("Core1");
+    if (live.renderState != stateNotInit) requestApiUpdate("Core1");
     return true;
 }
 
 // ---- Windows
 
-void endLiveRender(lumoraLive& live) {
-    if (!live.engineStarted || live.pvRendering) return;
-    if (!engineIsPaused(live.engineLock)) engineStop(live.engineLock);
-    live.ResetAndInit(false, false);
-    ApiRenderEngine::stopRendering();
-    Lumora::ApiProjectManager::resetProject();
-    matMngr->clear();
-    live.setRenderState(stateClosed);
-    live.expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
-    live.deviceManager->disableAllDevices();
-}
-
 Bool viewerClosed(lumoraLive& live, Value, Value) {
     if (!renderDlg || renderDlg->IsOpen()) return true;
     live.closeRenderDialog();
-    endLiveRender(live);
+    live.endLiveRender();
     return true;
 }
 
 Bool toolbarClosed(lumoraLive& live, Value, Value) {
     live.closeLumoraDialog();
-    if (!renderDlg) endLiveRender(live);
+    if (!renderDlg) live.endLiveRender();
     return true;
 }
 
@@ -394,16 +383,16 @@ Bool call(lumoraLive& live, Value, Value) {
 struct Handler {
     Int32 id;
     Bool (*run)(lumoraLive& live, Value first, Value second);
-    Bool always = false; // while the picture viewer renders too
+    Bool usesScene = false; // which belongs to the final frames while they render
 };
 
 using Live = lumoraLive;
 constexpr Handler kHandlers[] = {
-    {privateMessage::viewerClosed, viewerClosed, true},
-    {privateMessage::toolbarClosed, toolbarClosed, true},
-    {privateMessage::holdPreviews, holdPreviews, true},
-    {privateMessage::redrawViews, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawAll); }, true},
-    {privateMessage::redrawViewportImage, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawInDrag); }, true},
+    {privateMessage::viewerClosed, viewerClosed},
+    {privateMessage::toolbarClosed, toolbarClosed},
+    {privateMessage::holdPreviews, holdPreviews},
+    {privateMessage::redrawViews, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawAll); }},
+    {privateMessage::redrawViewportImage, [](Live&, Value, Value) { return DrawViews(drawFlag::redrawInDrag); }},
 
     {privateMessage::startRender, startRender},
     {privateMessage::restartRender, restartRender},
@@ -412,14 +401,14 @@ constexpr Handler kHandlers[] = {
     {privateMessage::rescaleRegions, rescaleRegions},
     {privateMessage::kernelChanged, setKernel},
     {privateMessage::renderMode, setRenderMode},
-    {privateMessage::clayMode, setClayMode},
+    {privateMessage::clayMode, setClayMode, true},
     {privateMessage::devicesChanged, changeDevices},
     {privateMessage::devicesChanged2, changeDevices},
     {privateMessage::devicesChanged3, changeDevices},
     {privateMessage::readDevices, readDevices},
     {privateMessage::startEngine, call<&Live::initLumoraLive>},
-    {privateMessage::reloadPackage, reloadPackage},
-    {privateMessage::sceneInfo, call<&Live::showSceneInfo>},
+    {privateMessage::reloadPackage, reloadPackage, true},
+    {privateMessage::sceneInfo, call<&Live::showSceneInfo>, true},
     {privateMessage::engineUpdate, updateEngine},
     {privateMessage::postProcessingSwitched, updateEngine},
 
@@ -429,8 +418,8 @@ constexpr Handler kHandlers[] = {
     {coreMessage::imagesChanged, note<updateOfLights>},
     {privateMessage::sceneChanged, note<updateOfScene>},
 
-    {privateMessage::materialAdded, addMaterial},
-    {privateMessage::convertMaterials, convertSelected},
+    {privateMessage::materialAdded, addMaterial, true},
+    {privateMessage::convertMaterials, convertSelected, true},
     {privateMessage::markSceneMaterials, call<&Live::markMaterials>},
 
     {privateMessage::resetSettings, resetSettings},
@@ -464,7 +453,8 @@ constexpr Handler kHandlers[] = {
 void reportFailure(lumoraLive& live) {
     if (!renderFailureFlag || renderErrorFlag.exchange(true)) return;
     logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
-    if (live.pvRendering) ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
+    if (getEngineOwner() == EngineOwner::finalFrames)
+        ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
     live.setRenderState(stateIdle);
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);
@@ -489,8 +479,8 @@ void exportPackage(lumoraLive& live) {
 // The engine still adds samples to an image that the viewer took for finished.
 void followSamples(lumoraLive& live) {
     Float32 done = 0;
-    if (live.renderState == stateFinished && live.interactive && !renderErrorFlag && !sendAborted &&
-        !live.pvRendering && !getPassProgress(Lumora::renderPass::beauty, done))
+    if (live.renderState == stateFinished && isEngineFree() && !renderErrorFlag && !sendAborted &&
+        !getPassProgress(Lumora::renderPass::beauty, done))
         live.setRenderState(stateRendering);
 }
 
@@ -507,15 +497,16 @@ Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
     }
     checkVersions(live);
     reportFailure(live);
-    if (!live.pvRendering) followActiveDocument(live);
+    followActiveDocument(live);
     if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);
     followSamples(live);
     live.showStateName();
 
     const auto handler = std::ranges::find(kHandlers, id, &Handler::id);
-    const Bool isServed = handler != std::end(kHandlers) && (handler->always || !live.pvRendering);
+    const Bool areFramesRendered = getEngineOwner() == EngineOwner::finalFrames;
+    const Bool isServed = handler != std::end(kHandlers) && !(handler->usesScene && areFramesRendered);
     const Bool answer =
-        isServed ? handler->run(live, GetCoreValue(message, 1), GetCoreValue(message, 2)) : !live.pvRendering;
+        isServed ? handler->run(live, GetCoreValue(message, 1), GetCoreValue(message, 2)) : !areFramesRendered;
     checkASyncUpdates();
     return answer;
 }

@@ -2,8 +2,8 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
-#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -22,6 +22,8 @@
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 
+#include <limits>
+
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 // ---- State
@@ -35,21 +37,26 @@ static void refreshToolbars() {
 }
 
 void lumoraLive::setRenderState(Int32 state) {
-    if (renderState.exchange(state) == state || pvRendering) return;
+    if (renderState.exchange(state) == state) return;
     refreshToolbars();
     if (IsMainThread()) showStateName(); // else the next message does
 }
 
-void lumoraLive::setInteractive(Bool on) {
-    writeLog(LOG_RENDER, true, "setInteractive(" + String::IntToString(Int32(on)) + ")");
-    interactive = on;
-    if (!IsMainThread()) {
-        SpecialEventAdd(privateMessage::refreshToolbars);
-    } else {
-        if (toolbarDlg) toolbarDlg->setExportingState(!on);
-        if (g_nodeEditorDialog) g_nodeEditorDialog->resume();
+void lumoraLive::showSending(Bool on) {
+    if (!IsMainThread()) return SpecialEventAdd(privateMessage::refreshToolbars);
+    if (toolbarDlg) toolbarDlg->setExportingState(on);
+    if (!g_nodeEditorDialog) return;
+    if (on) g_nodeEditorDialog->disableSolo();
+    on ? g_nodeEditorDialog->suspend() : g_nodeEditorDialog->resume();
+}
+
+EngineClaim lumoraLive::claimForUser() {
+    EngineClaim claim(EngineOwner::liveRender);
+    if (const char* owner = claim ? nullptr : describeEngineOwner()) {
+        logStatus(owner);
+        SpecialEventAdd(privateMessage::newImage); // the viewer says it too
     }
-    writeLog(LOG_RENDER, false, "[OK] ");
+    return claim;
 }
 
 // ---- Send
@@ -60,9 +67,9 @@ void setNetRendering(Bool on) {
     if (Lumora::ApiNetRenderManager::isEnabled() != on) Lumora::ApiNetRenderManager::enable(on);
 }
 
-void prepareNetRendering(lumoraLive& live) {
-    setNetRendering(live.pvRendering ? live.netRenderEnabled.load() : pluginPrefs->netRenderEnabled);
-    if (!live.pvRendering) return;
+void prepareNetRendering(lumoraLive& live, Bool isFinal) {
+    setNetRendering(isFinal ? live.netRenderEnabled.load() : pluginPrefs->netRenderEnabled);
+    if (!isFinal) return;
     if (Lumora::ApiNetRenderManager::isEnabled()) {
         const std::lock_guard lock(live.netLock);
         logPrint("NetRender enabled. Slave count is " + String::IntToString(Int32(live.netDaemons.size())) + ".");
@@ -81,16 +88,12 @@ void loadImages(lumoraLive& live, BaseDocument* document) {
 } // namespace
 
 void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings) {
-    const auto endEarly = [&] {
-        setInteractive(true);
-        setRenderState(stateFinished);
-    };
+    const Bool isFinal = getEngineOwner() == EngineOwner::finalFrames;
     releaseEngine();
     if (fumeFxState < 0) {
         fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
         logPrint(fumeFxState ? "FumeFX library initialised." : "FumeFx library initialisation error!");
     }
-    const FlagGuard sending(sendBusy);
     setRenderState(stateExporting);
     cancelExport = false;
     pendingUpdateFlags = 0; // the send brings all; edits from here on are new
@@ -98,22 +101,22 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     initLumoraLive();
     if (!engineStarted) {
         CallCommand(hostCommand::command430000731);
-        return endEarly();
+        return setRenderState(stateFinished);
     }
     Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
-    if (!pvRendering) updateOcioView();
+    if (!isFinal) updateOcioView();
     if (!deviceManager->checkSupportedDevice()) {
         renderErrorFlag = true;
-        return endEarly();
+        return setRenderState(stateFinished);
     }
     updateCount = 0;
     if (!settings) settings = liveSettings.get();
     settings->applySubSampleMode();
-    prepareNetRendering(*this);
-    if (!pvRendering) {
+    prepareNetRendering(*this, isFinal);
+    if (!isFinal) {
         firstImagePending = true;
         expectedLevel = 0;
-        if (renderDlg && renderDlg->IsOpen()) processRegions(renderDlg->GetPixelRatio());
+        if (renderDlg && renderDlg->IsOpen()) applyRegions(renderDlg->GetPixelRatio());
     }
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
     exportTimer.restart();
@@ -126,14 +129,14 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     sendSceneToLumoraRender(mergeAll, *settings);
     if (sendAborted) {
         logStatus("Render Breaked....");
-        return endEarly();
+        return setRenderState(stateFinished);
     }
     loadImages(*this, document);
     updateCamera(settings, true);
     if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
         logPrint("renderTarget FALSE");
         cancelExport = renderErrorFlag = renderFailureFlag = true;
-        endEarly();
+        return setRenderState(stateFinished);
     }
     logStatus("Update started");
     if (renderErrorFlag) logStatus("Render Error");
@@ -148,7 +151,9 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
 
 void lumoraLive::StopRender() {
     writeLog(LOG_RENDER, true, "StopRender()\n");
-    if (!engineStarted || pvRendering || isExporting()) return;
+    if (!engineStarted) return;
+    const EngineClaim claim = claimForUser();
+    if (!claim.isOutermost()) return;
     ApiRenderEngine::stopRendering();
     setNetRendering(false);
     setRenderState(stateIdle);
@@ -161,7 +166,8 @@ void lumoraLive::releaseEngine() {
 }
 
 void lumoraLive::PauseRender(Bool pause) {
-    if (isExporting()) return;
+    const EngineClaim claim = claimForUser();
+    if (!claim.isOutermost()) return;
     if (engineIsPaused(engineLock) != pause) {
         if (pause)
             enginePause(engineLock);
@@ -173,21 +179,35 @@ void lumoraLive::PauseRender(Bool pause) {
     updateViewerToolbar(toolbarDlg.get());
 }
 
-void lumoraLive::StopAndResetRender() {
-    writeLog(LOG_RENDER, true, "StopAndResetRender()\n");
-    if (!engineStarted || pvRendering || exportJobRunning) return;
-    if (renderState == stateExporting && exportStatus < exportUpdating) return;
+// What the live render has in the engine goes.
+static void clearEngine(lumoraLive& live) {
     ApiRenderEngine::stopRendering();
     matMngr->clear();
-    ResetAndInit(false, false);
-    viewportRendering = apiUpdateRunning = false;
-    setRenderState(stateIdle);
+    live.ResetAndInit(false, false);
+    sendThread->unlinkObjects();
+    live.clearGraphCache();
+    live.viewportRendering = live.apiUpdateRunning = false;
+    live.deviceManager->disableAllDevices();
+    setNetRendering(false);
+    live.setRenderState(stateClosed);
+}
+
+void lumoraLive::StopAndResetRender() {
+    writeLog(LOG_RENDER, true, "StopAndResetRender()\n");
+    if (!engineStarted) return;
+    const EngineClaim claim = claimForUser();
+    if (!claim.isOutermost()) return;
+    clearEngine(*this);
     setExportStatus(exportUpdated, 0, false);
     SpecialEventAdd(privateMessage::newImage);
-    deviceManager->disableAllDevices();
-    setRenderState(stateClosed);
-    clearGraphCache();
-    setNetRendering(false);
+}
+
+void lumoraLive::endLiveRender() {
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!engineStarted || !claim.isOutermost()) return; // engine, scene and network stay with their owner
+    clearEngine(*this);
+    Lumora::ApiProjectManager::resetProject();
+    expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
 }
 
 // Previews hold nodes of the project that is about to go. Those that are asked for afterwards stay.

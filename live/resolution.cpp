@@ -1,5 +1,7 @@
 // What engine and document must agree on: the size of the image, and its regions.
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/renderRegion.h"
 #include "core/log.h"
@@ -20,8 +22,14 @@ static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
         setPin(*film, Pin::resolution, Int2{width, height});
 }
 
+// Asked for while the engine was lent.
+static std::optional<std::pair<Int32, Int32>> notedSize;
+
 void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     if (newWidth <= 0 || newHeight <= 0) return; // a folded window
+    const EngineClaim claim(EngineOwner::liveRender);
+    notedSize.reset();
+    if (!claim) return void(notedSize.emplace(newWidth, newHeight));
     width = newWidth;
     height = newHeight;
     if (!renderTarget) return;
@@ -30,12 +38,29 @@ void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
 }
 
+void lumoraLive::applyNotedResolution() {
+    if (const auto size = std::exchange(notedSize, {})) setResolution(size->first, size->second);
+}
+
+static void readFinalSize(const lumoraLive& live, BaseDocument* document, Int32& width, Int32& height) {
+    const RenderData* data = document ? document->GetActiveRenderData() : nullptr;
+    if (!data) return;
+    const Float scale = liveSettings && liveSettings->lockRes ? live.resolutionScale : 1;
+    width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
+    height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
+}
+
+void lumoraLive::followSize() {
+    if (!engineStarted || imageCallback || !showsActiveDocument()) return; // lock and size are the active one's
+    Int32 newWidth = viewerWidth, newHeight = viewerHeight;
+    if (liveSettings->lockRes) readFinalSize(*this, getRenderedDocument(), newWidth, newHeight);
+    if (!isEngineLent() && newWidth == width && newHeight == height) return;
+    setResolution(newWidth, newHeight);
+    requestApiUpdate("MSG_SIZED");
+}
+
 void lumoraLive::setResFromRndSettings(BaseDocument* document) {
-    if (const RenderData* data = document ? document->GetActiveRenderData() : nullptr) {
-        const Float scale = liveSettings && liveSettings->lockRes ? resolutionScale : 1;
-        width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
-        height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
-    }
+    readFinalSize(*this, document, width, height);
     writeLog(LOG_RENDER, true, "setResFromRndSettings " + String::PointerToString(document) + " [OK]\n");
 }
 
@@ -92,22 +117,30 @@ static std::pair<UInt2, UInt2> getCorners(const RegionRecord& region, Float pixe
 static Bool applyRegion(const lumoraLive& live, const RegionRecord& region, UInt2 start, UInt2 end) {
     Bool isOn = false;
     UInt32 value = 0;
+    const Bool hasArea = start.x < end.x && start.y < end.y;
     if (region.filmRegion) {
+        const Bool wanted = live.filmRegionOn && hasArea;
         Int2 oldStart, oldEnd;
         const Int2 newStart{Int32(start.x), Int32(start.y)}, newEnd{Int32(end.x), Int32(end.y)};
         getFilmRegion(isOn, oldStart, oldEnd, value);
-        if (live.filmRegionOn ? isOn && oldStart == newStart && oldEnd == newEnd : !isOn) return false;
-        setFilmRegion(live.filmRegionOn, newStart, newEnd, value);
+        if (wanted ? isOn && oldStart == newStart && oldEnd == newEnd : !isOn) return false;
+        setFilmRegion(wanted, newStart, newEnd, value);
     } else {
+        const Bool wanted = live.renderRegionOn && hasArea;
         UInt2 oldStart, oldEnd;
         getEngineRenderRegion(isOn, oldStart, oldEnd, value);
-        if (live.renderRegionOn ? isOn && oldStart == start && oldEnd == end : !isOn) return false;
-        setEngineRenderRegion(live.renderRegionOn, start, end, value);
+        if (wanted ? isOn && oldStart == start && oldEnd == end : !isOn) return false;
+        setEngineRenderRegion(wanted, start, end, value);
     }
     return true;
 }
 
 Bool lumoraLive::processRegions(Float64 pixelRatio) {
+    const EngineClaim claim(EngineOwner::liveRender);
+    return claim && applyRegions(pixelRatio);
+}
+
+Bool lumoraLive::applyRegions(Float64 pixelRatio) {
     Bool changed = false;
     for (auto region = regionList.rbegin(); region != regionList.rend(); ++region) {
         const auto [start, end] = getCorners(*region, pixelRatio);

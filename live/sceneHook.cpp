@@ -2,6 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
 #include "core/lumoraLive.h"
 #include "core/objects/camera.h"
@@ -119,7 +120,7 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
 void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     constexpr Int32 kDepth = 32, kAlphaMode = 10, kLineHeight = 24;
     BaseDocument* document = GetActiveDocument();
-    if (live.activeDoc != document) return;
+    if (live.getRenderedDocument() != document) return;
     view.SetScreenMatrix();
     viewportImagePending = false;
     const BaseObject* camera = view.GetSceneCamera(document);
@@ -150,7 +151,7 @@ Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* vie
                          BaseThread* thread, Int32 passes) {
     if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !sendThread) return true;
     lumoraLive& live = *liveController;
-    if (moduleClosing || live.pvRendering) return true;
+    if (moduleClosing || isEngineLent()) return true;
     if (!lastHookView) lastHookView = view;
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (refresh == 0) viewportImagePending = false;

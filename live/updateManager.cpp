@@ -3,7 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
-#include "core/flagGuard.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -21,7 +21,6 @@ namespace {
 struct {
     Float64 restUntil = 0; // host clock; a check may take half of the time
     Float64 quickUntil = 0;
-    SharedFlag checking = false;
 } pipeline;
 
 // ---- The steps of a check. Each answers what it changed in the engine, in bits of EngineChange.
@@ -69,7 +68,7 @@ constexpr Step kSteps[] = {
     {updateOfCamera, [] { return viewerState.updateCheckCamera; }, followCamera},
     {updateOfMaterials, [] { return viewerState.updateCheckMaterials && !matMngr->busy && !matMngr->previewBusy; },
      followMaterials},
-    {updateOfObjects, [] { return pluginPrefs->updateGeometry && sendThread->isIdle(); }, followObjects},
+    {updateOfObjects, [] { return pluginPrefs->updateGeometry; }, followObjects},
 };
 
 Bool isDue(const Step& step) {
@@ -79,15 +78,13 @@ Bool isDue(const Step& step) {
 // The document that is rendered is the one that the user works in, and the engine can take its changes.
 Bool canFollow(lumoraLive& live) {
     const Int32 state = live.renderState;
-    return live.engineStarted && !moduleClosing && !live.holdUpdates && !pipeline.checking && !live.sendBusy &&
-           !live.pvRendering && !live.exportJobRunning && (state == stateRendering || state == stateFinished) &&
-           live.activeDoc && live.activeDoc == GetActiveDocument() && std::ranges::any_of(kSteps, isDue) &&
-           canApiUpdate() && !engineIsPaused(live.engineLock);
+    return live.engineStarted && !moduleClosing && !live.holdUpdates && isEngineFree() &&
+           (state == stateRendering || state == stateFinished) && live.activeDoc && live.showsActiveDocument() &&
+           std::ranges::any_of(kSteps, isDue) && canApiUpdate() && !engineIsPaused(live.engineLock);
 }
 
 Int32 checkAllUpdates(lumoraLive& live) {
     if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
-    const FlagGuard checking(pipeline.checking);
     BaseDocument* sent = live.activeDoc;
     getRootGraphItems(live.rootItems);
     ++live.updateCount;
@@ -151,8 +148,11 @@ String updateFlagsText(Int32 flags) {
 static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
     if (!liveController || !canFollow(*liveController)) return false;
+    EngineClaim claim(EngineOwner::liveRender);
+    if (!claim.isOutermost()) return false;
     const Float64 start = GeGetMilliSeconds();
     const Int32 changes = checkAllUpdates(*liveController);
+    claim.giveBack();
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
     pipeline.restUntil = end + elapsed;
     if (dragTimed) beginQuickMode(elapsed);
@@ -168,13 +168,9 @@ Bool RequestUpdate(Int32 flags, Bool dragTimed) {
 }
 
 void checkASyncUpdates() {
-    if (!liveController || !liveController->engineStarted || liveController->pvRendering) return;
+    if (!liveController || !liveController->engineStarted || isEngineLent()) return;
     endQuickMode();
     if (GeGetMilliSeconds() >= pipeline.restUntil &&
         ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel())
         followEdits(0, true, true);
-}
-
-Bool isFollowingEdits() {
-    return pipeline.checking;
 }

@@ -59,7 +59,7 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
     }
 
     DeviceManager* devices = liveController->deviceManager.get();
-    if (devices && devices->AllDevicesOff()) devices->restoreDeviceStates(liveController->renderState);
+    if (devices && devices->AllDevicesOff()) devices->followChoice();
 
     if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
     if (samples <= 0) samples = kDefaultSamples;
@@ -82,7 +82,7 @@ Bool isEngineReady() {
     if (!liveController->engineStarted) liveController->initLumoraLive();
     DeviceManager* devices = liveController->deviceManager.get();
     if (!liveController->engineStarted || !devices) return false;
-    if (devices->renderDeviceCount() == 0) devices->restoreDeviceStates(liveController->renderState);
+    if (devices->renderDeviceCount() == 0) devices->followChoice();
     return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
 }
 

@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -116,7 +117,8 @@ UInt64 sumSources(const MatManager& manager, const MatRecord& record, const Base
 // The counts tell that something may have changed, the parameters whether it did.
 Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* material) {
     if (MatManager::getMatDirty(material) != record.dirtySum) {
-        const Bool countsTell = material->GetType() == materialType::standardMaterial || liveController->pvRendering ||
+        const Bool countsTell = material->GetType() == materialType::standardMaterial ||
+                                getEngineOwner() == EngineOwner::finalFrames ||
                                 (manager.paintTexture && material == manager.updateChannelMaterial);
         if (countsTell) return true;
         if (manager.updateChecksum(*material, record)) return true;

@@ -2,6 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/objects/document.h"
@@ -120,11 +121,10 @@ void MatPreviewThread::tellMaterials() {
 void MatPreviewThread::Main() {
     running = true;
     while (running && !TestBreak()) {
-        const Bool suspended = !liveController->engineStarted || liveController->pvRendering;
-        if (!suspended && !flush)
+        if (liveController->engineStarted && !isEngineLent() && !flush)
             if (const Request request = takeNext()) render(*request);
         GeSleep(kTurn);
-        cleanUp(flush.exchange(false) || suspended);
+        cleanUp(flush.exchange(false) || !liveController->engineStarted);
     }
 }
 

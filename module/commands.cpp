@@ -2,6 +2,7 @@
 
 #include "core/commandIds.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/updates.h"
@@ -51,7 +52,7 @@ struct Command {
 
 Bool openQuillDb() {
     if (!liveController) return false;
-    if (liveController->pvRendering) {
+    if (getEngineOwner() == EngineOwner::finalFrames) {
         MessageDialog("You can't use the QuillDb while Lumora is rendering in Picture Viewer!");
         return false;
     }
@@ -107,7 +108,7 @@ Bool startEngine() {
 }
 
 Bool updateEngine() {
-    ApiUpdate("");
+    requestApiUpdate("command");
     return true;
 }
 

@@ -1,6 +1,7 @@
 // The end of the module: what still works is stopped, then everything that the registration made goes.
 #include "catalogues/icons.h"
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -19,10 +20,6 @@
 
 namespace {
 
-Bool isSending() {
-    return liveController->sendBusy || (sendThread && !sendThread->isIdle());
-}
-
 // A send sees the flags and ends by itself; nothing else bounds the wait.
 void breakOffSend() {
     if (liveController->renderState == stateExporting)
@@ -30,10 +27,10 @@ void breakOffSend() {
     sendAborted = true;
     cancelExport = true;
     // An export job works on this thread, so that only closing its window can end it.
-    if (liveController->exportJobRunning) closeWindow(exportWindow);
-    if (!isSending()) return;
+    if (getEngineOwner() == EngineOwner::exportJob) closeWindow(exportWindow);
+    if (isEngineFree()) return;
     Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
-    for (Float64 nextSign = 0; isSending(); GeSleep(10)) {
+    for (Float64 nextSign = 0; !isEngineFree(); GeSleep(10)) {
         if (GeGetMilliSeconds() < nextSign) continue;
         logMsg(0xffff, "...");
         nextSign = GeGetMilliSeconds() + 1000;
@@ -137,7 +134,6 @@ void lumoraLive::closeAll() {
     clearScene(*this);
     freeSingletons(*this);
 
-    sendBusy = false;
     closeAllRunning = false;
     writeLog(LOG_RENDER, true, "All closed\n");
 }

@@ -1,6 +1,7 @@
 // Opens and closes the module's windows, also from a saved layout of the host.
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/osl/codeEditor.h"
@@ -72,7 +73,7 @@ void close(const char* name) {
 
 // With the scripts that lie in their folder by now.
 GeDialog* makeNodeEditor() {
-    if (!g_nodeEditorDialog && !liveController->pvRendering) {
+    if (!g_nodeEditorDialog && !isEngineLent()) {
         liveController->LoadOslScripts();
         liveController->buildNodeCatalog();
     }
@@ -81,8 +82,7 @@ GeDialog* makeNodeEditor() {
 
 constexpr Window kWindows[] = {
     {settingsWindow, "closeSettingsDialog", 0, 620, 640, make<settingsDlg>, close<settingsDlg>, true,
-     [](lumoraLive& live) { live.deviceManager->restoreDeviceStates(live.renderState); },
-     [](lumoraLive&) { settingsDlg->showAll(); }},
+     [](lumoraLive& live) { live.deviceManager->followChoice(); }, [](lumoraLive&) { settingsDlg->showAll(); }},
     {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
@@ -131,8 +131,7 @@ Bool makeEngineReady(lumoraLive& live) {
 Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
     if (renderDlg && renderDlg->IsOpen()) return true;
     if (renderDlg) closeRenderDialog();
-    if (pvRendering) return false;
-    takeDocumentSize(*this);
+    if (!isEngineLent()) takeDocumentSize(*this);
     initLumoraLive();
     return openRenderDialog();
 }
@@ -150,7 +149,7 @@ Bool lumoraLive::openRenderDialog() {
                     kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
     updateViewerToolbar(renderDlg.get());
     showStateName();
-    deviceManager->restoreDeviceStates(renderState);
+    deviceManager->followChoice();
     return true;
 }
 
@@ -162,35 +161,20 @@ Bool lumoraLive::openToolbarDialog() {
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, 0, 0, toolbarWindow);
     updateViewerToolbar(toolbarDlg.get());
-    deviceManager->restoreDeviceStates(renderState);
+    deviceManager->followChoice();
     return true;
 }
 
 // ---- Closing
 
 void lumoraLive::closeRenderDialog() {
-    if (renderDlg) {
-        if (exportJobRunning) closeWindow(exportWindow); // it shows its pictures there
-        if (g_nodeEditorDialog) {
-            g_nodeEditorDialog->stopPreviews();
-            g_nodeEditorDialog->disableSolo();
-        }
-        if (sendThread) sendThread->unlinkObjects();
-    }
-    const Bool wasOpen = renderDlg != nullptr;
+    if (renderDlg && g_nodeEditorDialog && !isEngineLent()) g_nodeEditorDialog->disableSolo();
     closeWindow(renderDlg, "closeRenderDialog");
-    if (!wasOpen) return;
-    setRenderState(stateClosed);
-    if (engineStarted) Lumora::ApiNetRenderManager::enable(false);
 }
 
 void lumoraLive::closeLumoraDialog() {
-    const Bool wasOpen = toolbarDlg != nullptr;
     closeWindow(toolbarDlg, "closeLumoraDialog");
     viewportRendering = false;
-    if (!wasOpen || pvRendering || closeAllRunning || renderDlg) return;
-    deviceManager->disableAllDevices();
-    Lumora::ApiNetRenderManager::enable(false);
 }
 
 GeDialog* openWindow(WindowId id) {
@@ -222,7 +206,7 @@ void closeAllWindows() {
 
 Bool lumoraLive::InitFromRestoreLayout() {
     logMsg(LOG_RENDER, "InitFromRestoreLayout");
-    if (pvRendering) return false;
+    if (isEngineLent()) return false;
     takeDocumentSize(*this);
     initLumoraLive();
     return true;
@@ -246,13 +230,11 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
         if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
         const auto [viewWidth, viewHeight] = getFirstSize(*this);
         renderDlg->setResolution(viewWidth, viewHeight);
-        const Bool restored = renderDlg->RestoreLayout(kWindowPlugin, subId, record);
-        setInteractive(true);
-        return restored;
+        return renderDlg->RestoreLayout(kWindowPlugin, subId, record);
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);
     updateViewerToolbar(toolbarDlg.get());
-    deviceManager->disableAllDevices();
+    if (!isEngineLent()) deviceManager->disableAllDevices();
     return true;
 }

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -123,7 +124,7 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
         ApiRenderEngine::resetRenderFailure();
         renderFailureFlag = false;
     }
-    if (liveController->pvRendering || liveController->exportJobRunning) {
+    if (isEngineLent()) {
         MessageDialog("Cannot start render !!!");
         return renderResult::userBreak;
     }
@@ -134,7 +135,7 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
     readSettings(options, call);
     const Bool started = liveController->initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
                                                       rgbaBuffer->GetInfo(bufferInfo::height),
-                                                      options.GetInt32(videoPostParam::analysisMode));
+                                                      options.GetInt32(videoPostParam::analysisMode), call.thread);
     if (!started) return renderResult::userBreak;
     beginPackage(options, call);
     return renderResult::ok;

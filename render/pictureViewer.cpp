@@ -3,6 +3,7 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/renderRegion.h"
 #include "core/engine/renderStats.h"
 #include "core/log.h"
@@ -27,6 +28,18 @@ namespace {
 
 enum AnalysisMode : Int32 { analyzeNothing, moveEverything, analyzeFrames };
 constexpr Int32 kAllStatistics = 3;
+
+// ---- What is kept from the first frame to the last
+
+struct Sequence {
+    EngineClaim claim;
+    BaseDocument* document = nullptr;
+    Bool isFirstFrame = true, usesAllDevices = false;
+    // Of the live render, which gets it back
+    Int32 width = 0, height = 0, clayMode = 0, displayPass = 0;
+    Pin displayPin = Pin::none;
+    Bool wasPaused = false;
+} sequence;
 
 // ---- One frame on its way into the engine
 
@@ -59,7 +72,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     if (live.pvAnalyse) analyze(analysisMode);
     sendThread->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    live.SendAndStartRender(live.pvDocument, fullSend, &settings);
+    live.SendAndStartRender(sequence.document, fullSend, &settings);
     if (isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
@@ -77,7 +90,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
 }
 
 Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
-    BaseDocument* document = live.pvDocument;
+    BaseDocument* document = sequence.document;
     live.setRenderState(stateExporting);
     cancelExport = false;
     ++live.updateCount;
@@ -121,7 +134,7 @@ void FrameSend::analyze(Int32 mode) const {
     constexpr Float64 kBudget = 60000; // milliseconds
     PvAnalysis& analysis = *live.pvAnalysis;
     if (mode == analyzeFrames && call) {
-        preparePvAnalysis(analysis, live.pvDocument, *call);
+        preparePvAnalysis(analysis, sequence.document, *call);
         analyzePvFrames(analysis, *call, kBudget);
         if (analysis.percentDone >= 100) return;
         analysis.docCopy.reset();
@@ -135,8 +148,8 @@ void FrameSend::adoptMaterials() const {
     constexpr Int32 kTurn = 5; // milliseconds
     while (matMngr->previewBusy && !isCancelled()) GeSleep(kTurn);
     std::vector<BaseMaterial*> leftOut; // these have no record
-    if (live.pvCollectUnused) collectUnusedMaterials(live.pvDocument, leftOut, true, false);
-    BaseMaterial* material = live.pvDocument->GetFirstMaterial();
+    if (live.pvCollectUnused) collectUnusedMaterials(sequence.document, leftOut, true, false);
+    BaseMaterial* material = sequence.document->GetFirstMaterial();
     for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
         while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
         if (!material) return;
@@ -172,55 +185,36 @@ void FrameSend::waitForImage() const {
     }
 }
 
-// ---- The way back to the live render
-
-// A send by another thread sees the flags and ends soon.
-void waitForOtherSend(const lumoraLive& live) {
-    constexpr Int32 kTurn = 100; // milliseconds
-    constexpr Float64 kLongest = 10000;
-    const Float64 start = GeGetMilliSeconds();
-    while ((live.sendBusy || (sendThread && !sendThread->isIdle())) && GeGetMilliSeconds() - start < kLongest) {
-        logMsg(LOG_RENDER, "wait stop exporting...");
-        GeSleep(kTurn);
-    }
-}
-
-// One at a time: a live send that is under way ends first, and none begins until the final frames are done.
-void beginFinalFrames(lumoraLive& live) {
-    constexpr Int32 kTurn = 5; // milliseconds
-    while ((sendThread && !sendThread->isIdle()) || live.sendBusy.exchange(true)) GeSleep(kTurn);
-    live.pvRendering = true;
-    live.sendBusy = false;
-    live.pvEndsPaused = live.engineStarted && engineIsPaused(live.engineLock);
-}
-
 } // namespace
 
 Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 newWidth, Int32 newHeight,
-                              Int32 mode) {
+                              Int32 mode, BaseThread* thread) {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "initVpRender(....)\n");
-    beginFinalFrames(*this);
-    pvDocument = document;
-    pvFirstFrame = true;
+    EngineClaim claim = EngineClaim::waitFor(EngineOwner::finalFrames,
+                                             [&] { return moduleClosing || (thread && thread->TestBreak()); });
+    if (!claim) return false;
+    initLumoraLive();
+    if (!engineStarted) return false; // and nobody will call for the end of this render
+    sequence = {.claim = std::move(claim),
+                .document = document,
+                .width = width,
+                .height = height,
+                .clayMode = ApiRenderEngine::clayMode(),
+                .displayPass = displayPassId,
+                .displayPin = displayPassPin,
+                .wasPaused = engineIsPaused(engineLock)};
     viewportRendering = pvAnalyse = false;
     if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
         pvAnalyse = mode == moveEverything || mode == analyzeFrames;
     }
-    setInteractive(false);
-    savedWidth = width;
-    savedHeight = height;
     if (newWidth != 0 && newHeight != 0) {
         width = newWidth;
         height = newHeight;
     }
-    initLumoraLive();
-    if (engineStarted) return true;
-    // Nobody will call for the end of this render.
-    width = savedWidth;
-    height = savedHeight;
-    pvRendering = pvAnalyse = false;
-    return false;
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    SpecialEventAdd(privateMessage::newImage); // the viewer says who renders
+    return true;
 }
 
 Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
@@ -228,35 +222,34 @@ Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* vide
                                Bool skipEngineUpdate) {
     constexpr Int32 kMostItems = 15000; // above it, updates that come with new documents cost more than a send
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "startVpRender(.....)\n");
-    pvDocument = document;
-    if (!document || !sendThread || !sendThread->isIdle()) return false;
+    sequence.document = document;
+    if (!document || !sendThread) return false;
     vpCallRecord = call;
     setRenderState(stateIdle);
 
     using namespace videoPostParam;
     Bool fullSend = videoPost->GetInt32(sendMode) != updateFrames;
-    pvEnableAllDevices = videoPost->GetBool(allDevices);
+    sequence.usesAllDevices = videoPost->GetBool(allDevices);
     pvCollectUnused = videoPost->GetBool(leaveOutUnused);
-    if (pvFirstFrame) savedClayMode = ApiRenderEngine::clayMode();
     ::clayMode = videoPost->GetInt32(videoPostParam::clayMode);
     netRenderEnabled = videoPost->GetBool(netRendering);
     netBindAll = videoPost->GetBool(videoPostParam::netBindAll);
     netStealSlaves = videoPost->GetBool(videoPostParam::netStealSlaves);
     motionProcessor->samplesPerFrame = Float32(motionFactor);
     pvAnalysis->vpRecord = call;
-    setInteractive(false);
 
     FrameSend send(*this, *videoPost, call, settings);
     if (send.hasOwnDocument() && itemArraySize(rootItems) > kMostItems && call->seqFlag == 0) fullSend = true;
     logPrint(" ");
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));
-    if (pvFirstFrame)
-        pvEnableAllDevices ? deviceManager->enableAllRenderDevices() : deviceManager->restoreDeviceStates(renderState);
+    if (sequence.isFirstFrame)
+        sequence.usesAllDevices ? deviceManager->enableAllRenderDevices()
+                                : deviceManager->restoreDeviceStates(renderState);
 
-    if (pvFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
-                                 : !send.sendChanges(frame, !skipEngineUpdate))
+    if (sequence.isFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
+                                          : !send.sendChanges(frame, !skipEngineUpdate))
         return false;
-    pvFirstFrame = false;
+    sequence.isFirstFrame = false;
     return true;
 }
 
@@ -283,47 +276,34 @@ void lumoraLive::VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
     pvAnalysis->vpRecord = nullptr;
-    logStatus("Render finished...");
+    StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
     pvAnalyse = pvCollectUnused = false;
-    waitForOtherSend(*this);
 
-    if (graphCache) graphCache->clear();
-    for (Lumora::ApiRootNodeGraph* graph : ivexRootGraphs) graph->destroy();
-    ivexRootGraphs.clear();
-    ::clayMode = savedClayMode;
-    ApiRenderEngine::setClayMode(savedClayMode);
-
-    // The rendered document goes with the render.
+    // The rendered document goes with the render, and so does all that was made from it.
+    Sequence done = std::exchange(sequence, {});
+    for (Lumora::ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
+    clearGraphCache();
     BaseDocument* active = GetActiveDocument();
-    pvDocument = nullptr;
     matMngr->clear();
     matMngr->setDocument(active);
     activeDoc = active;
-    ResetCaches(true);
-    renderTarget = nullptr;
-    previewGraph = nullptr;
-    for (EnvironmentLinker* linker : {envLinker.get(), envLinker2.get()})
-        if (linker) linker->reset();
-    instanceCollector->clear();
     motionProcessor->samplesPerFrame = 1;
-    getRootGraphItems(rootItems);
-    backgroundImage->reset();
-    foregroundImage->reset();
-
-    const String line = getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line;
     ResetAndInit(false, true);
+    getRootGraphItems(rootItems);
     setFilmRegion(false, {0, 0}, {0, 0}, 0);
-    StatusSetText("Render finished:" + line);
-    stateName = line; // the viewer shows it with the next message
     Lumora::ApiNetRenderManager::enable(false);
-    width = savedWidth;
-    height = savedHeight;
-    setRenderState(stateClosed);
+
+    ::clayMode = done.clayMode;
+    ApiRenderEngine::setClayMode(done.clayMode);
+    width = done.width;
+    height = done.height;
+    setDisplayPass(done.displayPass, done.displayPin);
+    if (done.wasPaused) enginePause(engineLock);
+    if (done.usesAllDevices) deviceManager->restoreDeviceStates(renderState);
     apiUpdateRunning = false;
-    if (std::exchange(pvEndsPaused, false)) enginePause(engineLock);
-    if (std::exchange(pvEnableAllDevices, false)) deviceManager->restoreDeviceStates(renderState);
-    pvRendering = false;
-    setInteractive(true);
-    SpecialEventAdd(privateMessage::viewerSized, UInt64(savedWidth), UInt64(savedHeight));
+    setRenderState(stateClosed);
+    done.claim.giveBack();
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    SpecialEventAdd(privateMessage::newImage);
 }

@@ -3,6 +3,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -259,7 +260,7 @@ private:
     void writePose() {
         ApiNode* settingsNode = live.renderTarget->connectedNode(Pin::animationSettings);
         const Bool blurs = live.cameraMotionBlur && node->type() != NodeType::bakingCamera;
-        const Bool moves = blurs && !live.exportJobRunning && !getPrmBool(tag, cameraStands, false);
+        const Bool moves = blurs && getEngineOwner() != EngineOwner::exportJob && !getPrmBool(tag, cameraStands, false);
         if (blurs && settingsNode) {
             setPin(*settingsNode, Pin::shutterTime, live.shutter * document.GetFps());
             setPin(*settingsNode, Pin::shutterAlignment, live.shutterAlignment);
@@ -320,7 +321,7 @@ void lumoraLive::readMotionBlurSettings(BaseObject* view) {
     const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
     cameraMotionBlur = options.cameraBlur && getPrmBool(tag, blurOn, false);
-    objectMotionBlur = cameraMotionBlur && options.objectBlur && !exportJobRunning;
+    objectMotionBlur = cameraMotionBlur && options.objectBlur;
     shutter = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
     shutterOffset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
     shutterAlignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);

@@ -1,5 +1,4 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
-#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/updates.h"
@@ -55,7 +54,6 @@ Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocum
 Bool lumoraLive::checkMaterialUpdates() {
     writeLog(LOG_RENDER, true, "checkMaterialUpdates()\n");
     constexpr Float64 kLongest = 50; // milliseconds: the window goes on answering while many materials arrive
-    const FlagGuard guard(checking);
     const Bool changed = checkAndUpdate(*matMngr, rootItems, kLongest);
     logStatus("");
     return changed;
@@ -65,7 +63,6 @@ Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
     if (!activeDoc || !document) return 0;
     ElapsedTimer timer;
     timer.restart();
-    const FlagGuard guard(checking);
     Surroundings around(activeDoc);
     lights = std::move(around.lights);
     const Int32 changes =

@@ -1,5 +1,4 @@
 // Brings the engine in step with what the last check of the scene found.
-#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
@@ -113,8 +112,6 @@ Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup) return false;
     if (isCancelled()) return false; // the last check may not have been made
-    const FlagGuard work(busy);
-    if (!work) return false;
     logStatus("Generate mesh data....");
     meshTimer.restart();
 

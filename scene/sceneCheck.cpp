@@ -1,5 +1,4 @@
 // The look at a document that finds out what the engine has to learn.
-#include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
@@ -12,8 +11,6 @@
 Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
     if (!document || !liveController->engineStarted || isCancelled()) return 0;
-    const FlagGuard work(busy);
-    if (!work) return 0;
     passId = liveController->updateCount;
     checkTimer.restart();
     logStatus("Check started");

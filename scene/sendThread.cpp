@@ -1,6 +1,7 @@
 #include "scene/sendThread.h"
 
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -43,17 +44,12 @@ SendThread::~SendThread() {
     End();
 }
 
-Bool SendThread::isIdle() const {
-    return !busy && !liveController->sendBusy;
-}
-
 void SendThread::Main() {
     running = true;
     Pacing pacing;
     while (running && !TestBreak()) {
         GeSleep(kTurnMs);
-        // Half a scene is no use to the engine.
-        if (moduleClosing || liveController->sendBusy || isFollowingEdits()) continue;
+        if (moduleClosing || !isEngineFree()) continue; // half a scene is no use to the engine
         if (!needApiUpdate || !pacing.isDue()) continue;
         needApiUpdate = false;
         pacing.update();

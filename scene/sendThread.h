@@ -20,7 +20,6 @@ public:
 
     // ---- Polled by others
     std::atomic<Bool> running = false;
-    std::atomic<Bool> busy = false;       // objects are checked or generated
     std::atomic<Bool> exportMode = false; // a package is being exported
 
     // ---- What the last check found
@@ -36,7 +35,6 @@ public:
     ~SendThread() override;
     void Main() override;
     const char* GetThreadName() override { return "SendThread"; }
-    Bool isIdle() const; // no send or check is under way
     void stop() { running = false; }
 
     // Bits of EngineChange; 0 also when refused. Both run on the caller's thread.

@@ -1,6 +1,7 @@
 // The render target's kernel: the node that decides how the engine renders.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -75,12 +76,13 @@ void Settings::followContainer() {
     fillDialog(settingsDlg.get());
     SpecialEventAdd(privateMessage::refreshToolbars);
     lumoraLive& live = *liveController;
-    if (live.renderState == stateNotInit || live.pvRendering || !getRenderTarget()) return;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!claim || !getRenderTarget()) return; // the next start takes them
     checkKernel();
     applyNodes();
     live.updateCamera(this, false);   // it may bring an imager of its own
     RequestUpdate(updateOfMaterials); // shaders may be baked in another way
-    if (live.renderState != stateExporting) requestApiUpdate("Settings");
+    requestApiUpdate("Settings");
 }
 
 void Settings::checkKernel() {
@@ -125,7 +127,7 @@ Bool Settings::applyKernelParams() {
     if (kernel->adaptiveSampling) {
         const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
         const Bool wanted = kernel->adaptiveSampling(*this) || (pass.enabled && noise && noise->enabled);
-        noisePassNeeded = wanted && !liveController->pvRendering;
+        noisePassNeeded = wanted && getEngineOwner() != EngineOwner::finalFrames;
     }
     return changed;
 }
@@ -143,6 +145,7 @@ void Settings::applyOutOfCore(const PluginPrefs& prefs) {
 
 void Settings::applySubSampleMode() {
     constexpr Int32 kQuick = 2; // while the scene is slow to follow
-    const Int32 wanted = liveController->pvRendering ? 1 : std::max(subSampleMode, inDragEnabled ? 1 : kQuick);
+    const Int32 wanted =
+        getEngineOwner() == EngineOwner::finalFrames ? 1 : std::max(subSampleMode, inDragEnabled ? 1 : kQuick);
     if (ApiRenderEngine::getSubSampleMode() != wanted) ApiRenderEngine::setSubSampleMode(wanted);
 }

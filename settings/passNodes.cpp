@@ -1,6 +1,7 @@
 // Render passes, AOV outputs and the render layer as nodes of the render target.
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -156,7 +157,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
     countPasses();
 
     Bool changed = false, shownSwitchedOn = false;
-    const Bool needed = passesOn ? pass.aovCount > 0 || liveController->pvRendering : noisePassNeeded;
+    const Bool needed = passesOn ? pass.aovCount > 0 || getEngineOwner() == EngineOwner::finalFrames : noisePassNeeded;
     if (ApiNode* node = needed ? ownNodeOn(*target, Pin::renderPasses, NodeType::renderPasses, changed) : nullptr) {
         if (!passesOn)
             for (const RenderPassEntry& entry : passes)
@@ -258,7 +259,7 @@ void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
         target->connectTo(Pin::renderLayer, nullptr);
     }
     if (liveController->apiUpdateRunning) return;
-    requestApiUpdate("RLayer");
+    ApiUpdate(false, "RLayer");
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     const Float end = GeGetMilliSeconds() + kLongestWaitMs;
     while (ApiRenderEngine::getRenderImageChangeLevel() < level) {

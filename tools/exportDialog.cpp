@@ -1,6 +1,7 @@
 #include "tools/exportDialog.h"
 
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -320,9 +321,9 @@ void ExportDialog::showState(const String& caption) {
 
 namespace {
 
-// In place of the one that may be open. False: a scene is being sent.
+// In place of the one that may be open. False: somebody else has the engine.
 Bool openExporter(const ExportOptions& options) {
-    if (liveController->renderState == stateExporting) return false;
+    if (!liveController->claimForUser()) return false;
     closeWindow(exportWindow);
     exportDlg = std::make_shared<ExportDialog>(options);
     return openWindow(exportWindow) != nullptr;
@@ -331,10 +332,7 @@ Bool openExporter(const ExportOptions& options) {
 } // namespace
 
 Bool lumoraLive::openIvexExportDialog() {
-    if (renderState == stateExporting) {
-        logPrint("cancel...");
-        return false;
-    }
+    if (!claimForUser()) return false;
     const BaseDocument* document = GetActiveDocument();
     Filename file(document ? document->GetDocumentName().GetFileStringNoSuffix() : String());
     if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "ivex")) return false;
@@ -349,14 +347,13 @@ Bool lumoraLive::openImageSaverDialog() {
 }
 
 Bool lumoraLive::openAnimatedIvexExport(const String& path) {
-    if (renderState == stateExporting) return false;
     liveSettings->exportPackageFile = path;
     if (openExporter({.packageFile = path})) exportDlg->startExport(ivexExportStart, ivexExportEnd);
     return true;
 }
 
 Bool lumoraLive::exportAnimatedIVEX(const String& path) {
-    if (renderState == stateExporting) return false;
+    if (!claimForUser()) return false;
     liveSettings->exportPackageFile = path;
     constexpr Int32 kTurn = 10;
     logMask = LOG_RENDER;

@@ -114,7 +114,8 @@ void ExportJob::takeRange(Int32 from, Int32 to) {
 
 Bool ExportJob::start(Int32 from, Int32 to) {
     lumoraLive& live = *liveController;
-    if (isRunning() || live.pvRendering) return false;
+    if (isRunning()) return false;
+    if (const char* owner = describeEngineOwner()) return showProgress(owner), false;
     if (!live.engineStarted) live.initLumoraLive();
     if (!live.engineStarted) return false; // and the user knows why
     if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
@@ -129,12 +130,14 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     takeRange(from, to);
     showProgress("Preparing for export... 0/" +
                  String::IntToString(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
-    live.exportJobRunning = true;
+    engine = EngineClaim(EngineOwner::exportJob);
+    if (!engine) return false;
+    live.showSending(true);
     sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = true;
     if (!sendScene()) {
         endExportMode();
         live.setRenderState(stateIdle);
-        live.setInteractive(true);
+        giveBack();
         return false;
     }
     phase = Phase::frame;
@@ -153,7 +156,6 @@ Bool ExportJob::sendScene() {
     else
         liveSettings->exportImageFile = options.imageFile;
     liveSettings->writeToDoc(noPart);
-    live.setInteractive(false);
     if (isCancelled() || !live.renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
@@ -233,7 +235,8 @@ void ExportJob::exportFrame() {
 
 // At the last time step of a frame.
 Bool ExportJob::isPictureWanted() const {
-    return options.showsResult && renderDlg && renderDlg->IsOpen() && stepsDone % timeSteps == timeSteps - 1;
+    const Bool isShown = options.showsResult && renderDlg && renderDlg->IsOpen();
+    return (options.asksForImages || isShown) && stepsDone % timeSteps == timeSteps - 1;
 }
 
 void ExportJob::nextStep() {
@@ -246,18 +249,17 @@ void ExportJob::nextStep() {
 // ---- Pictures
 
 void ExportJob::waitForPicture() {
-    if (!renderDlg) return nextStep();
     if (renderFailureFlag || renderErrorFlag) return saveImage();
     if (ApiRenderEngine::getRenderImageChangeLevel() < awaitedLevel) return;
     liveController->setRenderState(stateRendering);
-    renderDlg->redrawView(true);
+    if (renderDlg) renderDlg->redrawView(true);
     if (options.imageFile.IsEmpty()) return nextStep();
     phase = Phase::samples;
 }
 
 void ExportJob::waitForSamples() {
-    if (renderFailureFlag || renderErrorFlag || !renderDlg) return saveImage();
-    if (newImageFlag.exchange(false)) renderDlg->redrawView(true);
+    if (renderFailureFlag || renderErrorFlag) return saveImage();
+    if (newImageFlag.exchange(false) && renderDlg) renderDlg->redrawView(true);
     const Lumora::RenderResultStatistics statistics = ApiRenderEngine::getRenderResultStatistics();
     const Lumora::RenderPassStatistics beauty = statistics.pass(Lumora::renderPass::beauty);
     const Bool isDone = std::ranges::all_of(statistics.passes, [](const auto& pass) { return pass.progress >= 1; });
@@ -307,25 +309,32 @@ Bool ExportJob::writeImage(const String& path) const {
 
 void ExportJob::endExportMode() {
     sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = false;
-    liveController->exportJobRunning = false;
     exporter.reset();
 }
 
 void ExportJob::finish() {
     if (!isRunning()) return;
-    const Bool isUploading = phase == Phase::upload;
-    phase = Phase::idle;
-    if (isUploading) return resetEngine(); // the engine goes on with the upload
-    if (exporter) return finishPackage();
-    endExportMode();
-    if (renderDlg) {
-        liveController->setRenderState(stateRendering); // with the last frame
-        liveController->setInteractive(true);
-    } else {
-        resetEngine();
+    const Bool wasUploading = std::exchange(phase, Phase::idle) == Phase::upload;
+    if (exporter) {
+        finishPackage();
+        if (isRunning()) return; // it is sent to the cloud, for which the engine needs the scene
+    } else if (!wasUploading) {
+        endExportMode();
+        if (!fault.IsEmpty()) showProgress(fault);
+        if (view) view->showState("Export finished, press to start again.");
     }
-    if (!fault.IsEmpty()) showProgress(fault);
-    if (view) view->showState("Export finished, press to start again.");
+    if (!options.makesPackage && renderDlg)
+        liveController->setRenderState(stateRendering); // with the last frame
+    else
+        resetEngine();
+    giveBack();
+}
+
+void ExportJob::giveBack() {
+    engine.giveBack();
+    liveController->showSending(false);
+    SpecialEventAdd(privateMessage::refreshToolbars);
+    SpecialEventAdd(privateMessage::newImage, 1);
 }
 
 void ExportJob::finishPackage() {
@@ -335,8 +344,7 @@ void ExportJob::finishPackage() {
     if (view) view->showState("Start export");
     showProgress(written ? "Export completed." : "Export error!");
     if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(options.packageFile);
-    if (written && options.sendsToCloud && startUpload()) return;
-    resetEngine();
+    if (written && options.sendsToCloud) startUpload();
 }
 
 // The package's scene does not follow edits.
@@ -347,19 +355,13 @@ void ExportJob::resetEngine() {
     live.ResetAndInit(false, false);
     live.setRenderState(stateIdle);
     live.setExportStatus(exportUpdated, 0, false);
-    live.setInteractive(true);
-    SpecialEventAdd(privateMessage::newImage, 1);
 }
 
-Bool ExportJob::startUpload() {
+void ExportJob::startUpload() {
     showProgress("sendToCloud...");
-    if (upload.running.exchange(true)) {
-        showProgress("Another upload is still under way.");
-        return false;
-    }
+    if (upload.running.exchange(true)) return showProgress("Another upload is still under way.");
     phase = Phase::upload;
     ApiRenderCloudManager::uploadCurrentProject(nullptr, uploadProgressCallback, uploadDoneCallback, nullptr);
-    return true;
 }
 
 void ExportJob::followUpload() {

@@ -2,6 +2,7 @@
 // picture of each frame a file. The job never waits: its owner calls `step` again and again, and may end it in between.
 #pragma once
 
+#include "core/engine/engineOwner.h"
 #include "core/nodes/linkTo.h"
 #include "lumora.h"
 
@@ -63,6 +64,7 @@ private:
     void setTime();
     Bool sendScene();
     void endExportMode();
+    void giveBack(); // the engine
 
     void exportFrame();
     Bool isPictureWanted() const;
@@ -74,12 +76,13 @@ private:
 
     void finishPackage();
     void resetEngine();
-    Bool startUpload(); // false: it cannot begin
+    void startUpload();
     void followUpload();
     void showProgress(const String& message);
 
     ExportView* const view;
     Phase phase = Phase::idle;
+    EngineClaim engine;
     std::unique_ptr<Lumora::ApiSceneExporter, Deleter> exporter;
     LinkTo<BaseDocument> document;
     Float64 startTime = 0; // host clock

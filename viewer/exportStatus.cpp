@@ -1,5 +1,6 @@
 // What the user sees of a send and of live updates.
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/updates.h"
@@ -95,10 +96,11 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
 void lumoraLive::showStateName() {
     static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",    "[IDLE]", "[EXPORTING]",
                                              "[RENDERING]", "[FINISHED]", "[IDLE]"}; // the last one: was reset
-    if (!engineStarted || !renderDlg || pvRendering) return; // the name belongs to the render thread then
-    if (const Int32 state = renderState; state != shownState) {
-        shownState = state;
-        if (state >= stateNotInit && state <= stateClosed) stateName = kNames[state - stateNotInit];
-    }
+    if (!engineStarted || !renderDlg) return;
+    const Int32 state = renderState;
+    if (getEngineOwner() == EngineOwner::finalFrames)
+        stateName = "[PICTURE VIEWER]"; // whose state it is
+    else if (state >= stateNotInit && state <= stateClosed)
+        stateName = kNames[state - stateNotInit];
     renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
 }

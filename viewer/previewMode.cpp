@@ -1,5 +1,6 @@
 // The viewer's material-preview mode: in place of the scene the engine renders one material on a scene of its own.
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
@@ -44,7 +45,7 @@ void renderThrough(ApiNode* target) {
 } // namespace
 
 void lumoraLive::setMaterialPreviewMode(Bool on, BaseMaterial* material) {
-    if (pvRendering || !Lumora::ApiProjectManager::isValid()) return;
+    if ((on && isEngineLent()) || !Lumora::ApiProjectManager::isValid()) return;
     ApiNode* shown = on ? findMaterialNode(material) : nullptr;
     if (on && !shown) return;
     previewGraph = findPreviewGraph();

@@ -2,7 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/edition.h"
-#include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -128,7 +128,6 @@ static void showState(ViewerWindow* window) {
 
 // New images and menus, of both windows.
 static void handleUpdateMessage(Int32 id, const BaseContainer& message) {
-    if (liveController->pvRendering) return;
     if (id == privateMessage::newImage && renderDlg) renderDlg->redrawView(GetCoreValue(message, 1) != 0);
     if (id != privateMessage::rebuildMenus) return;
     for (ViewerWindow* window :
@@ -152,41 +151,31 @@ Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     return true;
 }
 
-void RenderDialog::followRenderSize() {
-    lumoraLive& live = *liveController;
-    const RenderData* data = GetActiveDocument() ? GetActiveDocument()->GetActiveRenderData() : nullptr;
-    const Bool isInHostsView = pluginPrefs->viewportRenderRefresh != 0; // which sets the size then
-    if (!live.engineStarted || live.pvRendering || isInHostsView || !liveSettings->lockRes || !data) return;
-    const Int32 width = live.width, height = live.height;
-    live.setResFromRndSettings(GetActiveDocument());
-    if (live.width == width && live.height == height) return;
-    live.setResolution(live.width, live.height);
-    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
-}
-
 void RenderDialog::Timer(const BaseContainer&) {
     if (!liveController) return;
     lumoraLive& live = *liveController;
     // The engine's last image may come before it counts itself as done.
     Float32 done = 0;
-    if (live.renderState == stateRendering && !live.pvRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
+    if (isEngineFree() && live.renderState == stateRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
         live.setRenderState(stateFinished);
         live.showStateName();
         redrawPending = true;
     }
-    if (!toolbarDlg && !live.sendBusy && !live.pvRendering && live.renderState >= stateIdle && redrawPending)
-        redrawView();
-    followRenderSize();
+    if (!toolbarDlg && live.renderState >= stateIdle && redrawPending) redrawView();
+    const Bool isInHostsView = pluginPrefs->viewportRenderRefresh != 0; // which sets the size then
+    if (liveSettings->lockRes && !isInHostsView) live.followSize();
 }
 
 Bool RenderDialog::AskClose() {
     if (!liveController || liveController->programEnding) return false;
     writeLog(LOG_RENDER, true, "LV AskClose");
-    if (liveController->apiUpdateRunning || liveController->exportJobRunning) {
-        MessageDialog("Please wait until update progress is completed...");
-        return true;
+    if (!isEngineLent()) { // else it is not the viewer's render that works
+        if (liveController->apiUpdateRunning) {
+            MessageDialog("Please wait until update progress is completed...");
+            return true;
+        }
+        if (!isEngineFree()) return true; // a send
     }
-    if (liveController->renderState == stateExporting) return true;
     view.ReleaseView();
     SpecialEventAdd(privateMessage::viewerClosed);
     writeLog(LOG_RENDER, false, " OK\n");
@@ -231,15 +220,11 @@ Int32 RenderDialog::receiveDrag(const BaseContainer& message, BaseContainer& res
 }
 
 Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result) {
-    if (!liveController || liveController->pvRendering) return false;
+    if (!liveController) return false;
     lumoraLive& live = *liveController;
+    if (!isEngineFree()) return GeDialog::Message(message, result); // which finds the objects in the image
     if (message.GetId() == windowMessage::drag) return receiveDrag(message, result);
     if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
-        if (live.pendingMaterialSlot != -1) {
-            live.checkMaterialUpdates();
-            live.pendingMaterialSlot = -1;
-            EventAdd();
-        }
         // Dragged out of the node editor; it may have been deleted since.
         auto* pending = static_cast<BaseMaterial*>(std::exchange(live.pendingMaterial, nullptr));
         if (pending && MatManager::isMaterialInDoc(GetActiveDocument(), pending)) {
@@ -255,7 +240,7 @@ Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result)
 
 void RenderDialog::autosaveCheck() {
     constexpr Float32 kCompressionLevel = 45;
-    if (!liveController || liveController->renderState != stateRendering || liveController->pvRendering) return;
+    if (!liveController || liveController->renderState != stateRendering || isEngineLent()) return;
     if (pluginPrefs->autoBackup && !autosaveArmed) {
         autosaveArmed = true;
         lastAutosaveTime = GeGetMilliSeconds();
@@ -329,7 +314,7 @@ Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 }
 
 Bool ToolbarDialog::AskClose() {
-    if (liveController && !liveController->programEnding && liveController->renderState == stateExporting) return true;
+    if (liveController && !liveController->programEnding && !isEngineFree() && !isEngineLent()) return true; // a send
     SetTimer(0);
     SpecialEventAdd(privateMessage::toolbarClosed);
     return false;

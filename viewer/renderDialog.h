@@ -45,7 +45,6 @@ public:
 private:
     void showProgress();
     Bool followSend();
-    void followRenderSize();
     void autosaveCheck();
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void assignMaterial(BaseMaterial* material, Int32 x, Int32 y);

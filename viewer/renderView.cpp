@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -20,10 +21,10 @@
 
 namespace {
 
-constexpr Vector kFailure{0.8, 0.1, 0};
+constexpr Vector kFailure{0.8, 0.1, 0}, kWaiting{0.9, 0.5, 0.1};
 
 const BaseDraw* getSceneView() {
-    BaseDocument* document = liveController->activeDoc;
+    BaseDocument* document = liveController->getRenderedDocument();
     return document ? document->GetActiveBaseDraw() : nullptr;
 }
 String numberPair(Float x, const char* between, Float y) {
@@ -52,16 +53,9 @@ void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
     if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
     lumoraLive& live = *liveController;
-    if (!live.engineStarted || live.pvRendering || live.imageCallback) return;
-    if (liveSettings->lockRes) {
-        live.setResFromRndSettings(GetActiveDocument());
-        live.setResolution(live.width, live.height);
-    } else {
-        live.viewerWidth = Int32(width * GetPixelRatio());
-        live.viewerHeight = Int32(height * GetPixelRatio());
-        live.setResolution(live.viewerWidth, live.viewerHeight);
-    }
-    if (live.renderState != stateExporting) requestApiUpdate("MSG_SIZED");
+    live.viewerWidth = Int32(width * GetPixelRatio());
+    live.viewerHeight = Int32(height * GetPixelRatio());
+    live.followSize();
 }
 
 Float RenderView::getZoom() const {
@@ -201,6 +195,11 @@ void RenderView::drawStatus() {
         DrawText("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine);
         return;
     }
+    if (const char* owner = describeEngineOwner()) {
+        SetTextColor(kWaiting, Vector(0.1));
+        DrawText(owner, 0, 0);
+        return;
+    }
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails && live.engineStarted) {
         SetTextColor(Vector(0.9, 0.5, 0.1), Vector(0.1));
         DrawText(getCheckLine(), 0, 0);
@@ -252,7 +251,7 @@ void RenderView::drawPan() {
 // ---- One redraw
 
 void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
-    if (!liveController || !liveSettings || !pluginPrefs || liveController->pvRendering) return;
+    if (!liveController || !liveSettings || !pluginPrefs) return;
     if (pluginPrefs->viewportRenderRefresh != 0) { // the image shows in the host's view
         constexpr Int32 kMargin = 8;
         SetPen(Vector());
@@ -267,6 +266,10 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     SetPen(pluginPrefs->viewerBackground);
     FillRect(x1, y1, x2, y2);
 
+    if (getEngineOwner() == EngineOwner::finalFrames) { // the scene and its numbers are theirs
+        drawImage();
+        return drawStatus();
+    }
     frame = findFrame(y1, bottom);
     const Placement place = drawImage();
     if (viewerState.abCompareOn) drawCompare(place);

@@ -3,6 +3,7 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/updates.h"
@@ -44,9 +45,7 @@ void RenderView::followDrag(const BaseContainer& press, const std::function<void
 
 Bool RenderView::InputEvent(const BaseContainer& message) {
     using namespace inputEntry;
-    if (!liveController || !liveController->engineStarted || !liveController->interactive ||
-        liveController->pvRendering)
-        return false;
+    if (!liveController || !liveController->engineStarted || !isEngineFree()) return false;
     const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), keys = message.GetInt32(BFM_INPUT_QUALIFIER);
     const BLPoint at = toLocal(message);
     if (message.GetInt32(BFM_INPUT_DEVICE) == inputDevice::keyboard) return keys == 0 && pressKey(channel, at);

@@ -1,6 +1,7 @@
 // What the viewer's buttons, fields and menu entries do.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -22,7 +23,7 @@ using Lumora::ApiRenderEngine;
 
 namespace {
 
-// When a command may run. Not free: final frames render, or an export runs.
+// When a command may run: at any time, or only while neither final frames nor an export have the engine.
 enum Group : Int32 { always, whenFree };
 
 struct Call {
@@ -145,14 +146,13 @@ Bool switchRegion(const Call& call) {
     if (renderDlg) {
         Bool& on = isFilm ? call.live.filmRegionOn : call.live.renderRegionOn;
         on = !on;
-        call.live.processRegions(renderDlg->GetPixelRatio());
+        if (call.live.processRegions(renderDlg->GetPixelRatio()) && isFilm) {
+            requestApiUpdate("FILM_REGION");
+            ApiRenderEngine::restartRendering();
+        }
         redrawViewer();
     }
     updateToolbars();
-    if (isFilm) {
-        requestApiUpdate("FILM_REGION");
-        ApiRenderEngine::restartRendering();
-    }
     return true;
 }
 template <ViewerState::PickMode mode>
@@ -376,7 +376,7 @@ constexpr Entry kEntries[] = {
     {pickFocus, whenFree, setPickMode<State::pickFocus>},
     {pickMaterial, whenFree, setPickMode<State::pickMaterial>},
     {display, whenFree, chooseDisplay},
-    {kernel, whenFree,
+    {kernel, always,
      [](const Call& call) { return post(privateMessage::renderMode, UInt64(std::max(0, call.getInt()))); }},
     {checkCamera, always, switchState<&State::updateCheckCamera>},
     {checkLights, always, switchState<&State::updateCheckLights>},
@@ -450,6 +450,6 @@ Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
     const auto entry = std::ranges::find_if(
         kEntries, [&](const Entry& each) { return id == each.id || (id > each.id && id <= each.last); });
     const Group group = entry == std::end(kEntries) ? always : entry->group;
-    if (group == whenFree && (live.pvRendering || live.exportJobRunning)) return false;
+    if (group == whenFree && isEngineLent() && !live.claimForUser()) return false; // and the user knows why
     return entry != std::end(kEntries) && entry->run({live, *this, id, message});
 }

@@ -1,5 +1,6 @@
 // The toolbar of both viewer windows: made from tables, and kept in step with the live render.
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
@@ -289,7 +290,7 @@ void updateViewerToolbar(ViewerWindow* window) {
     };
     for (const auto& [command, on] : toggles) setBitmapButtonToggle(window, command, on);
     setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.infoChannelType);
-    if (live.renderState != stateExporting) setBitmapButtonToggle(window, viewerCommand::sendScene, false);
+    if (isEngineFree()) setBitmapButtonToggle(window, viewerCommand::sendScene, false);
     if (live.engineStarted) {
         setBitmapButtonToggle(window, viewerCommand::pause, Lumora::ApiRenderEngine::isRenderingPaused());
         setBitmapButtonToggle(window, viewerCommand::renderRegion, live.renderRegionOn);

@@ -33,10 +33,8 @@ Bool ApiUpdate(const String& caller) {
 }
 
 void requestApiUpdate(const String& caller) {
-    if (liveController && liveController->pvRendering)
-        ApiUpdate(caller);
-    else
-        needApiUpdate = true;
+    if (logMask) logMsg(LOG_RENDER, "An update is due for " + caller);
+    needApiUpdate = true;
 }
 
 Bool canApiUpdate() {

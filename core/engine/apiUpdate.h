@@ -7,7 +7,7 @@
 // engine's image lags behind. `caller` only appears in the log.
 Bool ApiUpdate(const String& caller);
 
-// Leaves the update to the scene-send thread, which paces it; while the picture viewer renders it is made at once.
+// Leaves the update to the thread that paces them.
 void requestApiUpdate(const String& caller);
 
 Bool canApiUpdate();

@@ -1,5 +1,6 @@
 #include "core/engine/deviceManager.h"
 
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
@@ -88,6 +89,10 @@ void DeviceManager::restoreDeviceStates(Int32 renderState) {
     setDevicesActivity(renderList, priorityList, tonemapList, denoiseList);
     writeLog(LOG_ALWAYS, true, "save\n");
     ApiRenderEngine::saveRenderDeviceConfig();
+}
+
+void DeviceManager::followChoice() {
+    if (!isEngineLent()) restoreDeviceStates(liveController->renderState);
 }
 
 void DeviceManager::readDeviceSettings() {

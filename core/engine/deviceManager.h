@@ -21,8 +21,9 @@ public:
     Bool useRtx = false;
     Bool compositeAovsOnGpu = false;
 
-    void disableAllDevices();                    // keeps the user's choice
-    void restoreDeviceStates(Int32 renderState); // hands it to the engine
+    void disableAllDevices(); // keeps the user's choice
+    void restoreDeviceStates(Int32 renderState);
+    void followChoice(); // the user's, unless final frames or an export have others // hands it to the engine
     void enableAllRenderDevices();
     void readDeviceSettings(); // takes the engine's state as the choice
     void readFromContainer(GeDialog* dialog);

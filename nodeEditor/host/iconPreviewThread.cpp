@@ -2,6 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -48,8 +49,7 @@ Bool IconPreviewThread::work() {
         destroyGraph();
         boxId = -1;
     }
-    const Bool isBusy = !liveController || liveController->pvRendering ||
-                        liveController->renderState == stateExporting || (matMngr && matMngr->busy);
+    const Bool isBusy = !liveController || !isEngineFree() || (matMngr && matMngr->busy);
     while (!isBusy && !queue.empty() && GeGetMilliSeconds() >= settleTime) {
         const GuiBox* next = canvas.findBoxById(queue.front());
         queue.erase(queue.begin());

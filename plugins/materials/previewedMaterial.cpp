@@ -4,6 +4,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -29,8 +30,7 @@ enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 
 
 // The engine is at work, or not there yet.
 Bool isEngineBusy() {
-    const Int32 state = liveController->renderState;
-    return state == stateExporting || state == stateNotInit || liveController->sendBusy || !matMngr || matMngr->busy ||
+    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy ||
            matMngr->previewBusy;
 }
 

@@ -1,5 +1,6 @@
 #include "plugins/materials/shadedMaterial.h"
 
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 
 #include <cmath>
@@ -27,7 +28,7 @@ Vector ShadedMaterial::Layer::sample(VolumeData* sample) const {
 }
 
 Int32 ShadedMaterial::InitRender(BaseMaterial* material, const InitRenderStruct& record) {
-    if (liveController && liveController->pvRendering) return renderResult::ok;
+    if (getEngineOwner() == EngineOwner::finalFrames) return renderResult::ok;
     readLayers(material);
     for (const Layer& layer : {surface, opacity})
         if (layer.shader) layer.shader->InitRender(record);

@@ -1,6 +1,7 @@
 // What the user does in the settings window: edits of the render settings, and the menus.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -25,7 +26,7 @@ constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // 
 // Else an edit is stored in the document alone.
 Bool reachesEngine() {
     const lumoraLive& live = *liveController;
-    return live.renderState != stateNotInit && !live.pvRendering && live.activeDoc == liveSettings->getDoc();
+    return live.renderState != stateNotInit && !isEngineLent() && live.showsActiveDocument();
 }
 
 Int32 codeOf(const Row<Settings>& row, Int32 light) {
@@ -59,7 +60,7 @@ Bool SettingsDialog::Command(Int32 id, const BaseContainer& message) {
     tellHelpPage();
     if (!run(id, message) || !liveController->engineStarted) return true;
     RequestUpdate(updateOfCamera, true);
-    if (liveController->renderState != stateExporting) requestApiUpdate("CoreMessage");
+    requestApiUpdate("CoreMessage");
     return true;
 }
 

@@ -34,7 +34,7 @@ void setDeviceSwitch(Attribute attribute, Bool DeviceManager::*kept, Bool on) {
     ApiRenderEngine::saveRenderDeviceConfig();
     DeviceManager& devices = *liveController->deviceManager;
     devices.*kept = on;
-    devices.restoreDeviceStates(liveController->renderState);
+    devices.followChoice();
 }
 
 template <Int32 message>

@@ -165,7 +165,7 @@ TEST_F(LiveControlTest, AFullLogMaskTracesTheRender) {
     logMask = 0xffff;
     document->FindSceneHook(1030798)->Message(nodeMessage::MSG_UPDATE, document);
     send(privateMessage::startRender, 1, 1);
-    for (const char* trace : {"sendThread:", "Start Render:", "Message type:"})
+    for (const char* trace : {"Start Render:", "Message type:"})
         EXPECT_TRUE(std::ranges::any_of(consoleLines(), [&](const String& line) { return line.StartsWith(trace); }))
             << trace;
 }

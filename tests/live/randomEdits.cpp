@@ -1,6 +1,7 @@
 // Whatever is edited while the scene renders, in whatever order: the engine ends where a new send would.
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
@@ -257,7 +258,7 @@ protected:
 
     static void follow() {
         EventAdd();
-        ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && sendThread->isIdle(); }));
+        ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }));
     }
     // `edit` answers what it did, `shown` what the engine holds.
     void compareWithNewSends(const std::function<std::string()>& edit, const std::function<std::string()>& shown) {

@@ -1,4 +1,5 @@
 // The module's one-click commands, as a menu calls them.
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "tests/support/host.h"
 
@@ -82,9 +83,8 @@ TEST_F(CommandTest, UpdatesAreHeldUntilTheNextCall) {
 }
 
 TEST_F(CommandTest, DatabaseStaysClosedWhileThePictureViewerRenders) {
-    liveController->pvRendering = true;
+    const EngineClaim frames(EngineOwner::finalFrames);
     call(1033870);
     ASSERT_FALSE(askedQuestions().empty());
     EXPECT_EQ(askedQuestions().back().text, "You can't use the QuillDb while Lumora is rendering in Picture Viewer!");
-    liveController->pvRendering = false;
 }

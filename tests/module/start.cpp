@@ -7,6 +7,7 @@
 
 #include "catalogues/nodeCatalog.h"
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -111,14 +112,16 @@ using LiveEndThreadsTest = ModuleTest;
 
 TEST_F(LiveEndThreadsTest, EndWaitsForTheSendThatItBreaksOff) {
     liveController->renderState = stateExporting;
-    liveController->sendBusy = true;
     std::atomic<Bool> ended = false;
+    std::atomic<Bool> begun = false;
     std::thread send([&] {
+        const EngineClaim claim(EngineOwner::liveRender);
+        begun = true;
         while (!sendAborted || !cancelExport) GeSleep(1);
         GeSleep(50);
         ended = true;
-        liveController->sendBusy = false;
     });
+    while (!begun) GeSleep(1);
     session.End();
     EXPECT_TRUE(ended);
     send.join();

@@ -1,6 +1,7 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
 #include "catalogues/pluginIds.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineOwner.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "platform/host/nodes/animation.h"
@@ -84,7 +85,7 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedAndTheLiveRenderComesBack) {
     EXPECT_NEAR(findCubes()[0], kFrameWidth / 2, 4);
     EXPECT_EQ(viewerPictures()[0].image->GetBw(), kFrameWidth);
     EXPECT_EQ(live().renderState, stateClosed);
-    EXPECT_FALSE(live().pvRendering);
+    EXPECT_TRUE(isEngineFree());
     EXPECT_EQ(live().activeDoc, document);
     EXPECT_EQ(std::pair(live().width, live().height), std::pair(kWidth, kHeight));
     startLive();
@@ -136,7 +137,7 @@ TEST_F(FinalFrameThreadsTest, WhoStopsTheLiveRenderDoesNotStopThem) {
     useFrames(0, 1);
     setSamples(1000);
     beginRender(document);
-    ASSERT_TRUE(bench::waitUntil([] { return live().pvRendering && live().renderState == stateRendering; }));
+    ASSERT_TRUE(bench::waitUntil([] { return isEngineLent() && live().renderState == stateRendering; }));
     live().StopRender();
     EXPECT_EQ(finishRender(), renderResult::ok);
 }
@@ -206,7 +207,7 @@ TEST_F(FinalFrameThreadsTest, AFailureEndsTheRenderOnceAndTheNextOneWorks) {
     EXPECT_EQ(render(), renderResult::userBreak);
     EXPECT_TRUE(renderErrorFlag);
     EXPECT_EQ(countText("Render Failure..."), 1U);
-    EXPECT_FALSE(live().pvRendering);
+    EXPECT_TRUE(isEngineFree());
 
     EXPECT_EQ(render(), renderResult::ok);
     EXPECT_EQ(countText("Render Failure..."), 1U);
@@ -216,7 +217,7 @@ TEST_F(FinalFrameThreadsTest, AFailureEndsTheRenderOnceAndTheNextOneWorks) {
 TEST_F(FinalFrameThreadsTest, AnEngineThatDoesNotStartLeavesNothingBehind) {
     live().activityEnded = true; // nothing starts any more
     EXPECT_EQ(render(), renderResult::userBreak);
-    EXPECT_FALSE(live().pvRendering);
+    EXPECT_TRUE(isEngineFree());
     live().activityEnded = false;
     EXPECT_EQ(render(), renderResult::ok);
 }
@@ -244,7 +245,7 @@ TEST_P(InterruptedFrameThreadsTest, TheUserStopsIt) {
     breakPictureViewerRender();
     EXPECT_EQ(finishRender(), renderResult::userBreak);
     EXPECT_LT(GeGetMilliSeconds() - start, kLongest);
-    EXPECT_FALSE(live().pvRendering);
+    EXPECT_TRUE(isEngineFree());
     setSamples(8);
     startLive();
 }

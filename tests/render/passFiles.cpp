@@ -1,5 +1,6 @@
 // Files and layers of the render passes, over a short sequence of the example scene.
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -357,7 +358,7 @@ TEST_F(PassFilesThreadsTest, AFailureKeepsTheFramesBefore) {
     const Int32 frames = viewerStatus().frames;
     EXPECT_EQ(viewerStatus().text, "Render failure in frame:" + String::IntToString(frames));
     EXPECT_EQ(files().size(), std::size_t(frames));
-    EXPECT_FALSE(liveController->pvRendering);
+    EXPECT_TRUE(isEngineFree());
 }
 
 TEST_F(PassFilesThreadsTest, TheDocumentMayBeClosedMeanwhile) {
@@ -367,5 +368,5 @@ TEST_F(PassFilesThreadsTest, TheDocumentMayBeClosedMeanwhile) {
     bench::settle();
     EXPECT_EQ(finishRender(), renderResult::ok);
     EXPECT_EQ(files().size(), 2u);
-    EXPECT_FALSE(liveController->pvRendering);
+    EXPECT_TRUE(isEngineFree());
 }

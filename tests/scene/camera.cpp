@@ -2,6 +2,7 @@
 #include "scene/camera.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/pluginPrefs.h"
 #include "platform/host/nodes/animation.h"
 #include "scene/motion/motionProcessor.h"
@@ -210,7 +211,7 @@ TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     set(tag, 1448, true);
     set(tag, 1449, 4.0 / 25);
     set(tag, 1451, 3);
-    liveController->pvRendering = true;
+    EngineClaim frames(EngineOwner::finalFrames);
     liveController->readMotionBlurSettings(camera);
     MotionProcessor& processor = *liveController->motionProcessor;
     ASSERT_TRUE(processor.prepareDocument(document));
@@ -226,7 +227,7 @@ TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     liveController->pvMotionBlurMode = 0;
     update(true);
     EXPECT_FALSE(liveController->cameraMotionBlur);
-    liveController->pvRendering = false;
+    frames.giveBack();
 }
 
 TEST_F(Cameras, ShowTheSceneAsTheHostDoes) {

@@ -1,6 +1,7 @@
 // Sends that are broken off from elsewhere, and updates that are paced.
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
@@ -40,7 +41,7 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
         done = true;
         user.join();
         brokenOff += shownPoints().size() < all.size();
-        EXPECT_TRUE(sendThread->isIdle());
+        EXPECT_TRUE(isEngineFree());
     }
     EXPECT_GT(brokenOff, 0);
     send();
@@ -51,7 +52,7 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
 TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     send();
     ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
-    liveController->sendBusy = true; // half of the scene is there
+    EngineClaim send(EngineOwner::liveRender); // half of the scene is there
     for (Int32 i = 0; i < 100; ++i) requestApiUpdate("test");
     addQuad();
     update();
@@ -59,7 +60,7 @@ TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
     bench::waitUntil([] { return false; }, 200);
     EXPECT_TRUE(needApiUpdate);
     EXPECT_EQ(Lumora::ApiRenderEngine::getCurrentChangeLevel(), level);
-    liveController->sendBusy = false;
+    send.giveBack();
     EXPECT_TRUE(bench::waitUntil([] { return !needApiUpdate; }));
     EXPECT_TRUE(bench::waitUntil([&] { return Lumora::ApiRenderEngine::getCurrentChangeLevel() == level + 1; }));
 }

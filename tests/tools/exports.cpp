@@ -1,6 +1,7 @@
 // The animation as a package and as pictures, from the command line and through the window.
 #include "core/commandIds.h"
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/messages.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
@@ -38,7 +39,7 @@ TEST_F(Exports, APackageHoldsEachFrame) {
     liveController->ivexExportEnd = 3;
     const Filename file = fileNamed("moving.ivex");
     ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
-    EXPECT_FALSE(liveController->exportJobRunning || sendThread->exportMode);
+    EXPECT_TRUE(isEngineFree() && !sendThread->exportMode);
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
     ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));
@@ -68,23 +69,23 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     ASSERT_TRUE(saver);
     ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("shot.png").GetString()));
     ASSERT_TRUE(bench::press(*saver, startButton));
-    EXPECT_TRUE(liveController->exportJobRunning);
-    // Nobody else gets the engine meanwhile, nor closes the window with the pictures.
+    EXPECT_TRUE(isEngineLent());
+    // Nobody else gets the engine meanwhile, and the pictures need no window.
     ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
     for (const Int32 command :
          {commandId::startRender, commandId::stopRender, commandId::resetRender, commandId::pauseRender})
         CallCommand(command);
-    EXPECT_FALSE(bench::closeWindow(*bench::findWindow(viewerWindow)));
-    EXPECT_TRUE(liveController->exportJobRunning);
-    EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+    EXPECT_TRUE(bench::closeWindow(*bench::findWindow(viewerWindow)));
+    bench::settle();
+    EXPECT_TRUE(isEngineLent());
+    EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
     for (const char* name : {"shot0002.png", "shot0003.png", "shot0004.png"})
         EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
     EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
-    EXPECT_TRUE(liveController->interactive);
 
     ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("none/shot.png").GetString()));
     ASSERT_TRUE(bench::press(*saver, startButton));
-    EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+    EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
     EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
 
     liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
@@ -92,11 +93,10 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
                                           [&] { bench::pressKey(*saver, key::keyEscape); }};
     for (const auto& callOff : ways) {
         ASSERT_TRUE(bench::press(*saver, startButton));
-        EXPECT_TRUE(liveController->exportJobRunning);
+        EXPECT_TRUE(isEngineLent());
         ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
         callOff();
-        EXPECT_FALSE(liveController->isExporting());
-        EXPECT_FALSE(liveController->exportJobRunning);
+        EXPECT_FALSE(isEngineLent());
     }
 }
 
@@ -107,7 +107,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         const Filename file = fileNamed(closesWindow ? "short.ivex" : "gone.ivex");
         liveSettings->exportOpenStandalone = false;
         ASSERT_TRUE(liveController->openAnimatedIvexExport(file.GetString()));
-        ASSERT_TRUE(liveController->exportJobRunning);
+        ASSERT_TRUE(isEngineLent());
         String shown;
         EXPECT_TRUE(bench::findWindow(window)->GetString(packageFile, shown));
         EXPECT_EQ(shown, file.GetString());
@@ -117,7 +117,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         else
             CloseDocument(document);
         bench::settle();
-        EXPECT_TRUE(bench::waitUntil([] { return !liveController->exportJobRunning; }));
+        EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
         EXPECT_TRUE(GeFExist(file));
     }
 }

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
@@ -156,16 +157,15 @@ TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
 }
 
 TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
-    liveController->pvRendering = true;
+    EngineClaim claim(EngineOwner::finalFrames);
     const BaseContainer message;
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::sendScene, message));
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::copyToClipboard, message));
     EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::holdUpdates, message));
     EXPECT_TRUE(liveController->holdUpdates);
-    liveController->pvRendering = false;
-    liveController->exportJobRunning = true;
+    claim = {};
+    claim = EngineClaim(EngineOwner::exportJob);
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
-    liveController->exportJobRunning = false;
 }
 
 TEST_F(LiveViewerTest, HeldUpdatesAreServedTogether) {

@@ -1,4 +1,5 @@
 // The engine's image on its way into host bitmaps.
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
@@ -142,7 +143,7 @@ void setTonemapping(const RenderBuffer::Request& form) {
 }
 
 Bool canShow(const lumoraLive& live) {
-    return live.engineStarted && !live.sendBusy && !live.pvRendering &&
+    return live.engineStarted && (isEngineFree() || getEngineOwner() == EngineOwner::exportJob) &&
            ApiRenderEngine::getRenderImageChangeLevel() >= live.expectedLevel;
 }
 
@@ -218,7 +219,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
         return true;
     }
     BaseDocument* document = activeDoc;
-    if (!canShow(*this) || !sendThread->isIdle() || !document) return false;
+    if (!canShow(*this) || !document) return false;
     setTonemapping(getViewerForm());
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();

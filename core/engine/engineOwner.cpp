@@ -1,0 +1,86 @@
+#include "core/engine/engineOwner.h"
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+namespace {
+
+std::mutex lock; // guards the changes, which take no time
+std::atomic<EngineOwner> owner = EngineOwner::nobody;
+std::atomic<EngineOwner> next = EngineOwner::nobody; // waits for the live render, which begins nothing new
+std::thread::id liveThread;
+Int32 claims = 0;
+
+Bool isLong(EngineOwner who) {
+    return who == EngineOwner::finalFrames || who == EngineOwner::exportJob;
+}
+
+EngineOwner getLender() {
+    return isLong(owner) ? owner.load() : next.load();
+}
+
+} // namespace
+
+EngineOwner getEngineOwner() {
+    return owner;
+}
+Bool isEngineFree() {
+    return owner == EngineOwner::nobody;
+}
+Bool isEngineLent() {
+    return isLong(getLender());
+}
+
+const char* describeEngineOwner() {
+    switch (getLender()) {
+    case EngineOwner::finalFrames:
+        return "The picture viewer renders: the live render can start after it.";
+    case EngineOwner::exportJob:
+        return "An export is under way: the live render can start after it.";
+    default:
+        return nullptr;
+    }
+}
+
+EngineClaim::EngineClaim(EngineOwner claimant) {
+    const std::lock_guard guard(lock);
+    const Bool isFurtherStep = claims > 0 && claimant == EngineOwner::liveRender && owner == claimant &&
+                               liveThread == std::this_thread::get_id();
+    const Bool isMine = claims == 0 && (next == EngineOwner::nobody || next == claimant);
+    if (!isFurtherStep && !isMine) return;
+    owner = claimant;
+    liveThread = std::this_thread::get_id();
+    depth = ++claims;
+}
+
+EngineClaim EngineClaim::waitFor(EngineOwner claimant, const std::function<Bool()>& isCancelled) {
+    constexpr Int32 kTurn = 5; // milliseconds
+    {
+        const std::lock_guard guard(lock);
+        if (isEngineLent()) return {};
+        next = claimant;
+    }
+    EngineClaim claim(claimant);
+    while (!claim && !isCancelled()) {
+        GeSleep(kTurn);
+        claim = EngineClaim(claimant);
+    }
+    next = EngineOwner::nobody;
+    return claim;
+}
+
+EngineClaim::EngineClaim(EngineClaim&& other) noexcept : depth(std::exchange(other.depth, 0)) {}
+
+EngineClaim& EngineClaim::operator=(EngineClaim&& other) noexcept {
+    giveBack();
+    depth = std::exchange(other.depth, 0);
+    return *this;
+}
+
+void EngineClaim::giveBack() {
+    if (std::exchange(depth, 0) == 0) return;
+    const std::lock_guard guard(lock);
+    if (--claims == 0) owner = EngineOwner::nobody;
+}
