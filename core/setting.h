@@ -28,6 +28,7 @@ struct Look {
     Range range;
     Choices choices;
     Bool byPlace = false; // the drop-down's entries count from 0, whatever they stand for
+    Text help;            // one sentence: what it does to the picture, and when to touch it
 };
 Int32 toGadget(const Look& look, Int32 value); // the entry that stands for the value; -1: none does
 Int32 fromGadget(const Look& look, Int32 entry);

@@ -1,4 +1,7 @@
 // Writes the manual: each page from its words and from what the module itself says of its parameters.
+#include "catalogues/nodes/boxRows.h"
+#include "catalogues/nodes/tags.h"
+#include "core/nodes/variant.h"
 #include "core/options.h"
 #include "core/pluginPrefs.h"
 #include "manual/pages.h"
@@ -19,7 +22,7 @@ constexpr std::string_view kStyle =
     "body{font:15px/1.5 sans-serif;max-width:46em;margin:2em auto;padding:0 1em;color:#ddd;background:#2b2b2b}"
     "a{color:#8ab4e8}h1{font-size:1.5em}h2{font-size:1.1em;margin-top:1.6em}table{border-collapse:collapse;width:100%}"
     "td,th{text-align:left;vertical-align:top;padding:.25em .8em .25em 0;border-bottom:1px solid #444}"
-    "th{color:#999;font-weight:normal}ul{columns:2}";
+    "th{color:#999;font-weight:normal}td p{margin:0;color:#999}td:first-child{min-width:16em}ul{columns:2}";
 
 std::string escape(std::string_view text) {
     std::string result;
@@ -47,7 +50,7 @@ std::string numbers(const Vector& value) {
 }
 
 struct Entry {
-    std::string name, initial, range;
+    std::string name, initial, range, help;
 };
 
 class Writer {
@@ -62,8 +65,9 @@ public:
         if (entry.name.empty()) return;
         if (!pending.empty()) out << "<h2>" << escape(std::exchange(pending, {})) << "</h2>\n";
         if (!std::exchange(inTable, true)) out << "<table><tr><th>Parameter</th><th>At first</th><th>Range</th></tr>\n";
-        out << "<tr><td>" << escape(entry.name) << "</td><td>" << escape(entry.initial) << "</td><td>"
-            << escape(entry.range) << "</td></tr>\n";
+        out << "<tr><td>" << escape(entry.name);
+        if (!entry.help.empty()) out << "<p>" << escape(entry.help) << "</p>";
+        out << "</td><td>" << escape(entry.initial) << "</td><td>" << escape(entry.range) << "</td></tr>\n";
     }
     void endTable() {
         if (std::exchange(inTable, false)) out << "</table>\n";
@@ -84,28 +88,75 @@ std::string join(const std::string& low, const std::string& high) {
 
 class ClassPage {
 public:
-    ClassPage(Writer& writer, BaseList2D& node) : writer(writer), view({&node}), description(view.describe()) {}
+    ClassPage(Writer& writer, BaseList2D& node) : writer(writer), view({&node}), description(view.describe()) {
+        using namespace nodes;
+        for (const Node* table : {findForBox(node.GetType()), &tags::camera, &tags::cameraImager,
+                                  &tags::cameraPostProcessing, &tags::light, &tags::pointLight, &tags::spotLight}) {
+            if (!table || table->host != node.GetType()) continue;
+            const Int32 kind = getVariant(*table, &node).value;
+            for (const Row& row : table->rows)
+                if (row.when.described.has(kind)) rows.push_back(&row);
+        }
+    }
 
-    void write() { addMembers(0); }
+    // A heading holds until the next: what has none comes first.
+    void write(Int32 group = 0) {
+        addEntries(group);
+        addSections(group);
+    }
 
 private:
-    void addMembers(Int32 group) {
+    static std::string nameOf(const DescriptionElement& element) {
+        return element.settings.GetString(descKey::name).ToUtf8();
+    }
+    static Bool isGroup(const DescriptionElement& element) { return element.id[0].dtype == dataType::typeGroup; }
+    static Bool isHidden(const DescriptionElement& element) { return element.settings.GetBool(descKey::hide); }
+
+    const nodes::Row* findRow(const auto& fits) const {
+        const auto found = std::ranges::find_if(rows, [&](const nodes::Row* row) { return fits(*row); });
+        return found == rows.end() ? nullptr : *found;
+    }
+    // Of a group with a switch.
+    const nodes::Row* findSwitched(Int32 id, Int32 nodes::Row::*column) const {
+        return findRow([&](const nodes::Row& row) {
+            return row.kind == nodes::Kind::group && row.value >= 0 && row.*column == id;
+        });
+    }
+
+    void addEntries(Int32 group) {
         for (const DescriptionElement* element : description.GetMembers(group)) {
-            const BaseContainer& settings = element->settings;
-            if (settings.GetBool(descKey::hide)) continue;
-            if (element->id[0].dtype != dataType::typeGroup) {
-                writer.add(entryOf(*element));
+            const Int32 id = element->id.GetId();
+            if (isHidden(*element)) continue;
+            if (!isGroup(*element) && !findSwitched(id, &nodes::Row::value)) writer.add(entryOf(*element));
+            if (isGroup(*element) && nameOf(*element).empty()) addEntries(id);
+        }
+    }
+
+    void addSections(Int32 group) {
+        for (const DescriptionElement* element : description.GetMembers(group)) {
+            if (!isGroup(*element)) continue;
+            const Int32 id = element->id.GetId();
+            if (nameOf(*element).empty()) {
+                if (!isHidden(*element)) addSections(id);
                 continue;
             }
-            if (const std::string name = settings.GetString(descKey::name).ToUtf8(); !name.empty())
-                writer.heading(name);
-            addMembers(element->id.GetId());
+            writer.heading(nameOf(*element));
+            if (const nodes::Row* row = findSwitched(id, &nodes::Row::element)) addSwitch(row->value);
+            if (!isHidden(*element)) write(id);
         }
+    }
+
+    void addSwitch(Int32 id) {
+        for (const DescriptionElement& element : description.GetElements())
+            if (element.id.GetId() == id && !isHidden(element)) writer.add(entryOf(element));
     }
 
     Entry entryOf(const DescriptionElement& element) const {
         const BaseContainer& settings = element.settings;
-        Entry entry{settings.GetString(descKey::name).ToUtf8(), {}, {}};
+        Entry entry{nameOf(element), {}, {}, {}};
+        const nodes::Row* row = findRow(
+            [&](const nodes::Row& each) { return (each.value >= 0 ? each.value : each.link) == element.id.GetId(); });
+        if (row) entry.help = row->help;
         const GeData value = view.read(element.id);
         const BaseContainer* choices = settings.GetContainerInstance(descKey::choices);
         switch (element.id[0].dtype) {
@@ -150,6 +201,7 @@ private:
     Writer& writer;
     AttributeView view;
     const Description& description;
+    std::vector<const nodes::Row*> rows; // that the node has as it is
 };
 
 // ---- Settings
@@ -171,7 +223,7 @@ std::string textOf(const setting::Look& look, const setting::Field& field) {
 
 template <class Record>
 Entry entryOf(const setting::Row<Record>& row, Record& record) {
-    Entry entry{std::string(row.look.label), textOf(row.look, row.field(record)), {}};
+    Entry entry{std::string(row.look.label), textOf(row.look, row.field(record)), {}, std::string(row.look.help)};
     for (const table::Choice& choice : row.look.choices)
         entry.range += (entry.range.empty() ? "" : ", ") + std::string(choice.text);
     const table::Range& range = row.look.range;

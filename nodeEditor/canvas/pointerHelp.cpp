@@ -25,11 +25,9 @@ String getPath(const GuiBox& box, const BoxPin& row) {
     return section + row.label;
 }
 
-String describeWidget(const BoxPin& row) {
-    const auto text = [](Int32 number) { return String::IntToString(number); };
-    return row.label + " ID:" + text(row.linkParamId) + "/" + text(row.valueParamId) +
-           " gui:" + text(Int32(row.controlKind)) + " lmrPID:" + text(row.enginePinId) + " [" +
-           String(Lumora::ApiInfo::getPinIdName(Lumora::Pin(row.enginePinId))) + "]";
+String withHelp(const String& label, const BoxPin& row) {
+    const nodes::Row* parameter = row.tableRow;
+    return parameter && !parameter->help.empty() ? label + "\n" + String(parameter->help) : label;
 }
 
 Help helpForFrame(Int32 hit) {
@@ -42,10 +40,12 @@ Help helpForNode(GuiBox& box, const BLPoint& at, const CanvasView& view) {
     if (const auto toggle = box.toggleAt(at.x, at.y, view)) return {pointerPin, box.headerToggleTip(toggle)};
     if (box.overModeButton(at.x, at.y, view)) return {pointerControl, "Change State"};
     if (const BoxPin* pin = box.pinAt(BoxPin::input, at.x, at.y, kPinScale))
-        return {pointerPin, pin->kind == BoxPin::output ? pin->label : "Input:" + getPath(box, *pin)};
+        return {pointerPin, pin->kind == BoxPin::output ? pin->label : withHelp("Input:" + getPath(box, *pin), *pin)};
     if (box.headerAt(at.x, at.y)) return {pointerPin, {}};
-    if (const GuiWidget* widget = box.widgetAt(at.x, at.y, view))
-        return {pointerControl, describeWidget(*box.rowOfWidget(widget))};
+    if (const GuiWidget* widget = box.widgetAt(at.x, at.y, view)) {
+        const BoxPin& row = *box.rowOfWidget(widget);
+        return {pointerControl, withHelp(row.label, row)};
+    }
     if (box.overResizeHandle(at.x, at.y, view)) return {pointerCorner, "Change Size"};
     return {pointerMove, {}};
 }
@@ -90,13 +90,10 @@ void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) const {
     Help help = box.boxKind == GuiBox::commentFrame ? helpForFrame(hit) : helpForNode(box, point, view);
     const BaseList2D* node = box.getObject();
     if (box.isGroup()) help.text = groupPortsTip(box);
-    const auto text = [](Float number) { return String::IntToString(Int32(number)); };
-    help.text += String(help.text.IsEmpty() ? "" : "\n") + "(" + text(box.x) + "," + text(box.y) + "), (" +
-                 text(box.w) + "," + text(box.h) + ")";
     const String title = node ? box.title + " [" + node->GetTypeName() + "]" : box.title;
     result.SetInt32(RESULT_CURSOR, help.pointer);
-    result.SetString(RESULT_BUBBLEHELP_TITLE, title);
-    result.SetString(RESULT_BUBBLEHELP, help.text);
+    result.SetString(RESULT_BUBBLEHELP_TITLE, help.text.IsEmpty() ? String() : title);
+    result.SetString(RESULT_BUBBLEHELP, help.text.IsEmpty() ? title : help.text);
     result.SetString(RESULT_HELP1, title);
     result.SetBool(RESULT_SUPPRESSBUBBLE, false);
 }

@@ -16,10 +16,14 @@ inline constexpr table::Choice kLightIdActions[] = {{0, "Disable"}, {1, "Enable"
 inline constexpr table::Choice kCompatibilityModes[] = {{12000005, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}, {11000098, "2021.1 compatibility mode(with 4 volumes)"}, {5000099, "2018.1 compatibility mode"}, {0, "4.0 compatibility mode"}};
 inline constexpr table::Choice kPixelGroups[] = {{0, "None"}, {1, "2x2"}, {2, "4x4"}};
 
-inline constexpr Look kMaxSamples{"Max. samples", {1, 1e6, 10, 1, 16000, true}};
+inline constexpr Look kMaxSamples{
+    .label = "Max. samples", .range = {1, 1e6, 10, 1, 16000, true},
+    .help = "How often each pixel is measured: more samples leave less noise and take longer."};
 inline constexpr Look kSpecularDepth{"Specular depth", {0, 1024, 1, 0, 32}};
 inline constexpr Look kFilterSize{"Filter size", {0.001, 5, 0.01}};
-inline constexpr Look kPathTermPower{"Path term. power", {0, 1, 0.01}};
+inline constexpr Look kPathTermPower{
+    .label = "Path term. power", .range = {0, 1, 0.01},
+    .help = "How early dark light paths end: higher is faster, lower leaves less noise in dark places."};
 inline constexpr Look kRayEpsilon{"Ray epsilon", {1e-6, 1000, 1e-5, 0, 0, true}};
 inline constexpr Look kMaxSubdivisionLevel{"Max subdivision level", {0, 10, 1}};
 inline constexpr Look kAlphaShadows{"Alpha shadows"};
@@ -52,8 +56,12 @@ inline constexpr Look kExpectedExposure{"Expected exposure", {0, 4096, 0.01, 0, 
 inline constexpr Look kGroupPixels{"Group pixels", {}, kPixelGroups};
 inline constexpr Look kDiffuseDepth{"Diffuse depth", {0, 1024, 1, 0, 32}};
 inline constexpr Look kScatterDepth{"Scatter depth", {0, 256, 1, 0, 32}};
-inline constexpr Look kCausticBlur{"Caustic blur", {0, 1, 0.01}};
-inline constexpr Look kGIClamp{"GI clamp", {0.001, 1e6, 0.01, 0, 0, true}};
+inline constexpr Look kCausticBlur{
+    .label = "Caustic blur", .range = {0, 1, 0.01},
+    .help = "Softens the light patterns that glass and mirrors throw: raise it where they stay noisy."};
+inline constexpr Look kGIClamp{
+    .label = "GI clamp", .range = {0.001, 1e6, 0.01, 0, 0, true},
+    .help = "Limits the light that other surfaces send: lower it when single white dots remain."};
 // clang-format on
 
 } // namespace setting

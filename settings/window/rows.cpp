@@ -68,7 +68,8 @@ void addChoiceRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     dialog.GroupEnd();
 }
 
-void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range) {
+void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range,
+                  const String& help) {
     constexpr Int32 kWidth = 100;
     BaseContainer settings;
     settings.SetFloat(descKey::minimum, range.min);
@@ -78,6 +79,7 @@ void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     settings.SetFloat(descKey::sliderMaximum, range.hasSpan() ? range.to : range.max);
     settings.SetBool(descKey::logarithmic, range.logarithmic);
     settings.SetInt32(descKey::unit, unit::unitPlain);
+    settings.SetString(buttonSetting::toolTip, help);
     beginRow(dialog, label, labelWidth);
     dialog.AddCustomGui(gadget, pluginId::LumoraFloatSlider, label, layoutFlag::fillWidth, kWidth, 0, settings);
     dialog.GroupEnd();
@@ -113,7 +115,7 @@ void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look,
     if (isSwitch(look, field)) {
         dialog.AddCheckBox(gadget, layoutFlag::fillWidth, 0, 0, label);
     } else if (look.choices.empty()) {
-        addNumberRow(dialog, gadget, label, page.labelWidth, look.range);
+        addNumberRow(dialog, gadget, label, page.labelWidth, look.range, String(look.help));
     } else {
         addChoiceRow(dialog, gadget, label, page.labelWidth, page.choiceFlags);
         for (const table::Choice& choice : look.choices)

@@ -52,23 +52,35 @@ TEST_F(NodeEditorTest, ALoopOfLinksIsShown) {
     EXPECT_EQ(wires(), "Mix>Noise.Power Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
-TEST_F(NodeEditorTest, AControlWritesItsParameter) {
-    GuiBox& shown = box(material);
-    shown.showControls = true;
-    shown.updateLayout(GuiBox::Height::fromRows);
-    canvas->view.zoom = 1;
-    canvas->Redraw();
-    const auto row = std::ranges::find(shown.rows, kRoughness, &BoxPin::valueParamId);
-    ASSERT_TRUE(row != shown.rows.end() && row->widget);
-    const BLPoint corner = canvas->view.toScreen({shown.x, shown.y});
-    const bench::Point at{Int32(corner.x + row->widget->x + row->widget->w - 6),
-                          Int32(corner.y + row->widget->y + row->widget->h / 2)};
+class Controls : public NodeEditorTest {
+protected:
+    // Near the right end of the material's roughness.
+    bench::Point showRoughness() {
+        GuiBox& shown = box(material);
+        shown.showControls = true;
+        shown.updateLayout(GuiBox::Height::fromRows);
+        canvas->view.zoom = 1;
+        canvas->Redraw();
+        const GuiWidget& control = *std::ranges::find(shown.rows, kRoughness, &BoxPin::valueParamId)->widget;
+        const BLPoint corner = canvas->view.toScreen({shown.x, shown.y});
+        return {Int32(corner.x + control.x + control.w - 6), Int32(corner.y + control.y + control.h / 2)};
+    }
+};
+
+TEST_F(Controls, WriteTheirParameter) {
+    const bench::Point at = showRoughness();
     const Float before = getPrmFloat(material, kRoughness, -1);
     bench::drag(*canvas, {at, {at.x + 5, at.y}, {at.x + 20, at.y}});
     bench::settle();
     EXPECT_GT(getPrmFloat(material, kRoughness, -1), before);
     undo();
     EXPECT_EQ(getPrmFloat(material, kRoughness, -1), before);
+}
+
+TEST_F(Controls, SayWhatTheirParameterDoes) {
+    bench::hover(*canvas, showRoughness());
+    EXPECT_EQ(bench::pointerAnswer(*g_nodeEditorDialog).GetString(cursorAnswer::RESULT_BUBBLEHELP).ToUtf8(),
+              "Roughness\nBlurs the reflections: 0 is a mirror, 1 looks matt.");
 }
 
 TEST_F(NodeEditorTest, RowsFollowTheKindOfTheNode) {

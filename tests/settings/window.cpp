@@ -415,6 +415,15 @@ TEST_F(SettingsWindow, TheChosenPresetStaysChosenWhenOthersGo) {
     EXPECT_FALSE(bench::findMenuEntry(*window, kFirst).checked);
 }
 
+TEST_F(SettingsWindow, ANumberSaysWhatItDoes) {
+    open();
+    show(mainTabs, 13023);
+    show(kernelTabs, 13028);
+    ASSERT_TRUE(bench::hover(*window, 13395));
+    EXPECT_EQ(bench::pointerAnswer(*window).GetString(cursorAnswer::RESULT_BUBBLEHELP),
+              "Limits the light that other surfaces send: lower it when single white dots remain.");
+}
+
 TEST_F(SettingsWindow, OneDeviceIsForRealTime) {
     constexpr Int32 kRealTime = 12500;
     send(privateMessage::startEngine);
