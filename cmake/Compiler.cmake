@@ -9,6 +9,10 @@ if(CCACHE)
     add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
 endif()
 
+if(MSVC)
+    add_compile_options(/utf-8) # texts in the sources
+endif()
+
 # The module's units count on theirs, also in a build folder that was set up without.
 set(CMAKE_DISABLE_PRECOMPILE_HEADERS OFF)
 

@@ -5,7 +5,7 @@
 
 struct ObjectLink;
 struct ObjectSettings;
-class ShutterSamples;
+struct ShutterSamples;
 
 enum class Role { geometry, cloner, particles, hair };
 

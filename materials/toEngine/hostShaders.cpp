@@ -429,7 +429,7 @@ HostFilter::HostFilter(const BaseShader& shader) {
 
 Float getFresnelSkew(const BaseShader* shader) {
     using namespace fresnelShaderParam;
-    return getPrmBool(shader, useIndex, false) ? getPrmFloat(shader, index, 1) : 1.5;
+    return getPrmBool(shader, useIndex, false) ? getPrmFloat(shader, fresnelShaderParam::index, 1) : 1.5;
 }
 
 constinit const std::span<const ShaderCase> hostCases = kCases;

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <future>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -122,10 +123,11 @@ void forEachRow(Int32 rows, const Work& work) {
     const Float64 start = GeGetMilliSeconds();
     run(start + kTrial);
     const Int32 done = next, left = rows - done;
-    std::vector<std::jthread> helpers;
+    std::vector<std::future<void>> helpers; // awaited as they go
     if (done > 0 && (GeGetMilliSeconds() - start) / done * left > kMoment) {
         try {
-            for (Int32 i = countThreads(left); --i > 0;) helpers.emplace_back(run, INFINITY);
+            for (Int32 i = countThreads(left); --i > 0;)
+                helpers.push_back(std::async(std::launch::async, run, INFINITY));
         } catch (const std::system_error&) { // no more threads: those that are there do it
         }
     }

@@ -40,7 +40,7 @@ String getSubType(const BaseList2D* aov) {
         return choices::getLabel(choices::kCryptomatteTypes, getPrmInt(aov, cryptomatteType, 0));
     case NodeType::customAov:
     case NodeType::globalTextureAov:
-        return "ID=" + number(index, 1);
+        return "ID=" + number(nodes::renderAovParam::index, 1);
     default:
         return {};
     }
