@@ -3,7 +3,7 @@
 missing=()
 for package in cmake g++ ninja-build ccache pkg-config git libembree-dev libopenimageio-dev \
     libopencolorio-dev libopenvdb-dev libboost-iostreams-dev libcairo2-dev libfreetype-dev fonts-noto-core \
-    librsvg2-bin libgtest-dev; do
+    librsvg2-bin libgtest-dev clang-format-14; do
     dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
 done
 
