@@ -1,7 +1,7 @@
 // Pictures that several windows draw, loaded once at the start.
 #pragma once
 
-#include "blend2d.h"
+#include "blend2d/blend2d.h"
 #include "c4d.h"
 
 #include <array>

@@ -5,8 +5,14 @@ add_library(moduleOptions INTERFACE)
 target_include_directories(moduleOptions INTERFACE ${CMAKE_SOURCE_DIR})
 target_link_libraries(moduleOptions INTERFACE host lumora drawing lumoraWarnings Threads::Threads)
 
-# Every unit sees the three platform headers, compiled once.
+# Every unit sees the headers of host and engine, compiled once.
 add_precompiled(modulePch moduleOptions [["core/platform.h"]])
+
+# What lies beside the module, so that the plug-in's folder can be moved.
+set(besideModule $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages> $<TARGET_FILE:lumoravolumes>)
+if(blend2dFits AND blend2dType STREQUAL "SHARED_LIBRARY")
+    list(APPEND besideModule $<TARGET_SONAME_FILE:blend2d::blend2d>)
+endif()
 
 set(moduleObjects)
 foreach(folder ${moduleFolders})
@@ -27,12 +33,10 @@ function(add_module name version text)
     target_link_libraries(${name} PUBLIC host lumora drawing PRIVATE lumoraWarnings Threads::Threads)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
     target_link_options(${name} PRIVATE -Wl,-z,defs)
-    set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder})
-    set_property(TARGET ${name} APPEND PROPERTY LINK_DEPENDS # else their changes are not copied
-        $<TARGET_FILE:lumoraimages> $<TARGET_FILE:lumoravolumes>)
+    set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME c4dLumora LIBRARY_OUTPUT_DIRECTORY ${folder}
+        BUILD_RPATH "$ORIGIN" LINK_DEPENDS "${besideModule}") # else their changes are not copied
     add_custom_command(TARGET ${name} POST_BUILD
-        COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:lumora> $<TARGET_FILE:lumoraimages>
-                $<TARGET_FILE:lumoravolumes> ${folder}
+        COMMAND ${CMAKE_COMMAND} -E copy_if_different ${besideModule} ${folder}
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/res
         COMMAND ${CMAKE_COMMAND} -E create_symlink ${CMAKE_BINARY_DIR}/res ${folder}/res
         COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}/manual

@@ -1,6 +1,5 @@
-// The three interfaces through which the module reaches the outside; precompiled for every unit.
+// Host and engine, as the module knows them; precompiled for every unit. The few that draw include Blend2D.
 #pragma once
 
-#include "blend2d.h"
 #include "c4d.h"
 #include "lumora.h"

@@ -2,6 +2,7 @@
 // `GetPixelRatio` times smaller.
 #pragma once
 
+#include "blend2d/blend2d.h"
 #include "core/nodes/linkTo.h"
 #include "viewer/infoBar.h"
 
@@ -15,7 +16,7 @@ struct RegionRecord;
 class RenderView : public GeUserArea {
 public:
     AutoFree<BaseBitmap> displayBitmap{BaseBitmap::Alloc()};
-    BLPoint pan;          // 0: centred
+    BLPoint pan{};        // 0: centred
     Bool windowed = true; // shows the frame of the host's camera
     InfoBar infoBar;
 
@@ -112,14 +113,14 @@ private:
     void dropImage(const Filename& file, const BLPoint& imagePoint, const BLPoint& editorPoint);
 
     RenderStats stats;
-    BLPoint compareSplit; // image pixels
+    BLPoint compareSplit{}; // image pixels
     AutoFree<BaseBitmap> compareBitmap{BaseBitmap::Alloc()};
     std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
     Bool compareHorizontal = false;        // the stored image lies below the line, else right of it
     Bool splitHovered = false;
     Bool panning = false; // the image is dragged
     Bool readoutShown = false;
-    BLPoint hovered;
+    BLPoint hovered{};
     LinkTo<BaseMaterial> copiedMaterial;
     Frame frame;
 };

@@ -27,44 +27,44 @@ static BLRgba opaque(const Vector& color) {
 
 void blHelper::setFillColor(const Vector& color) {
     if (area) area->SetPen(color);
-    context.setFillStyle(opaque(color));
+    context.set_fill_style(opaque(color));
 }
 void blHelper::setStrokeColor(const Vector& color) {
     if (area) area->SetPen(color);
-    context.setStrokeStyle(opaque(color));
+    context.set_stroke_style(opaque(color));
 }
 void blHelper::setTextColor(const Vector& color, const GuiColor& background) {
     if (area) return area->SetTextColor(color, background);
-    context.setFillStyle(opaque(color));
-    context.setStrokeStyle(opaque(color));
+    context.set_fill_style(opaque(color));
+    context.set_stroke_style(opaque(color));
 }
 
 void blHelper::fillRect(Float x1, Float y1, Float x2, Float y2) {
     if (area)
         area->FillRect(Int32(x1), Int32(y1), Int32(x2), Int32(y2));
     else
-        context.fillRect(x1, y1, x2 - x1, y2 - y1);
+        context.fill_rect(x1, y1, x2 - x1, y2 - y1);
 }
 void blHelper::strokeRect(Int32 border, Float x1, Float y1, Float x2, Float y2) {
     if (area)
         area->DrawBorder(border, Int32(x1), Int32(y1), Int32(x2), Int32(y2));
     else
-        context.strokeRect(x1, y1, x2 - x1, y2 - y1);
+        context.stroke_rect(x1, y1, x2 - x1, y2 - y1);
 }
 
 void blHelper::drawTextSized(const String& text, Float x, Float y, Float size) {
     if (text.IsEmpty()) return;
     BLFont sized;
-    sized.createFromFace(face, Float32(size));
-    context.fillUtf8Text(BLPoint(x, y), sized, text.ToUtf8().c_str());
+    sized.create_from_face(face, Float32(size));
+    context.fill_utf8_text(BLPoint(x, y), sized, text.ToUtf8().c_str());
 }
 Float32 blHelper::textWidth(const String& text) {
     if (text.IsEmpty()) return 0;
     BLTextMetrics metrics;
-    glyphs.setUtf8Text(text.ToUtf8().c_str());
+    glyphs.set_utf8_text(text.ToUtf8().c_str());
     font.shape(glyphs);
-    font.getTextMetrics(glyphs, metrics);
-    return Float32(metrics.boundingBox.x1);
+    font.get_text_metrics(glyphs, metrics);
+    return Float32(metrics.bounding_box.x1);
 }
 
 String blHelper::fitText(const String& text, Float width) {
@@ -75,19 +75,19 @@ String blHelper::fitText(const String& text, Float width) {
 }
 
 BLResult blHelper::loadImage(BLImage& image, const String& path) {
-    return image.readFromFile(path.ToUtf8().c_str());
+    return image.read_from_file(path.ToUtf8().c_str());
 }
 
 void blHelper::fromBitmap(const BaseBitmap& bitmap, BLImage& image) {
     const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
     BLImageData data;
     if (width == 0 || height == 0 || image.create(width, height, BL_FORMAT_PRGB32) != BL_SUCCESS ||
-        image.makeMutable(&data) != BL_SUCCESS)
+        image.make_mutable(&data) != BL_SUCCESS)
         return;
     std::vector<UInt8> row(std::size_t(width) * 3);
     for (Int32 y = 0; y < height; ++y) {
         bitmap.GetPixelCnt(0, y, width, row.data(), 3, colorMode::RGB8);
-        auto* pixels = reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixelData) + y * data.stride);
+        auto* pixels = reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixel_data) + y * data.stride);
         for (std::size_t x = 0; x < std::size_t(width); ++x)
             pixels[x] = BLRgba32(row[x * 3], row[x * 3 + 1], row[x * 3 + 2]).value;
     }
@@ -97,14 +97,14 @@ void blHelper::fromBitmap(const BaseBitmap& bitmap, BLImage& image) {
 void blHelper::toBitmap(const BLImage& image, BaseBitmap& bitmap) {
     const Int32 width = image.width(), height = image.height();
     BLImageData data;
-    if (image.getData(&data) != BL_SUCCESS) return;
+    if (image.get_data(&data) != BL_SUCCESS) return;
     if ((bitmap.GetBw() != width || bitmap.GetBh() != height) &&
         bitmap.Init(width, height) != imageResult::IMAGERESULT_OK)
         return;
     std::vector<UInt32> row(static_cast<std::size_t>(width));
     for (Int32 y = 0; y < height; ++y) {
         const auto* pixels =
-            reinterpret_cast<const UInt32*>(static_cast<const UInt8*>(data.pixelData) + y * data.stride);
+            reinterpret_cast<const UInt32*>(static_cast<const UInt8*>(data.pixel_data) + y * data.stride);
         std::transform(pixels, pixels + width, row.begin(), [](UInt32 argb) { // the host begins with red
             return (argb & 0xFF00FF00) | (argb >> 16 & 0xFF) | (argb & 0xFF) << 16;
         });

@@ -1,7 +1,7 @@
 // What the module's own canvases share: the drawing context, the mouse, and the base of their widgets.
 #pragma once
 
-#include "blend2d.h"
+#include "blend2d/blend2d.h"
 #include "c4d.h"
 
 // A control on a canvas that its owner paints itself. The owner feeds it the mouse and frees it.
@@ -63,11 +63,11 @@ struct MouseState {
         Bool pressed = false, dragging = false, released = false;
     };
     Int32 button = 0, previousButton = 0; // held: a mouseCode of the host
-    BLPoint position, previous, last;
+    BLPoint position{}, previous{}, last{};
     Button left, right, middle;
     Bool doubleClick = false;
     Int32 wheel = 0;
-    BLPoint press, drag, dragSum; // of the left button
+    BLPoint press{}, drag{}, dragSum{}; // of the left button
     Float dragStart = 0;
     Float dragSpeed = 0; // the highest of this drag, downwards or upwards, a millisecond
     Bool control = false, alt = false, shift = false;

@@ -42,10 +42,10 @@ void GuiCheckBox::draw(GeClipMap& map) const {
 void GuiCheckBox::drawBL(blHelper& canvas, Float r) const {
     BLContext& context = canvas.context;
     const Float left = (x + labelWidth) * scale, top = y * scale, width = (w - labelWidth) * scale, height = h * scale;
-    context.setStrokeStyle(BLRgba(0.4F, 0.4F, 0.4F));
-    context.setStrokeWidth(r);
-    context.strokeRoundRect(left, top, width, height, 3 * r);
+    context.set_stroke_style(BLRgba(0.4F, 0.4F, 0.4F));
+    context.set_stroke_width(r);
+    context.stroke_round_rect(left, top, width, height, 3 * r);
     if (state == 0) return;
-    context.setFillStyle(BLRgba(0.6F, 0.6F, 0.6F));
-    context.fillRoundRect(left + 1.5 * r, top + 1.5 * r, width - 3 * r, height - 3 * r, 1.8 * r);
+    context.set_fill_style(BLRgba(0.6F, 0.6F, 0.6F));
+    context.fill_round_rect(left + 1.5 * r, top + 1.5 * r, width - 3 * r, height - 3 * r, 1.8 * r);
 }

@@ -29,7 +29,8 @@ void GuiColorSwatch::draw(GeClipMap& map) const {
 
 void GuiColorSwatch::drawBL(blHelper& canvas, Float radius) const {
     canvas.setFillColor(TransformColor(color, displayConversion));
-    canvas.context.fillRoundRect((x + labelWidth) * scale, y * scale, (w - labelWidth) * scale, h * scale, 2 * radius);
+    canvas.context.fill_round_rect((x + labelWidth) * scale, y * scale, (w - labelWidth) * scale, h * scale,
+                                   2 * radius);
 }
 
 Bool GuiColorSwatch::mouseInput(const MouseState& state, Float mouseX, Float mouseY) {

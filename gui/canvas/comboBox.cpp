@@ -91,18 +91,18 @@ void GuiComboBox::drawBL(blHelper& canvas, Float r) {
     BLContext& context = canvas.context;
     scale = 1;
     const Float left = x + labelWidth, width = w - labelWidth;
-    context.setFillStyle(BLRgba(0.25F, 0.25F, 0.25F, hover ? 0.8F : 0.3F));
-    context.fillRoundRect(left, y, width, h, 2 * r);
+    context.set_fill_style(BLRgba(0.25F, 0.25F, 0.25F, hover ? 0.8F : 0.3F));
+    context.fill_round_rect(left, y, width, h, 2 * r);
     if (active)
-        context.strokeRoundRect(left, y, width, h, 2 * r);
+        context.stroke_round_rect(left, y, width, h, 2 * r);
     else
         open = false;
     const Float32 grey = active ? 0.7F : kRestingGrey;
     const String label = getItemLabel(selectedId);
     context.save();
-    context.clipToRect(left, y, width, h);
-    context.setFillStyle(BLRgba(grey, grey, grey));
-    context.fillUtf8Text(
+    context.clip_to_rect(left, y, width, h);
+    context.set_fill_style(BLRgba(grey, grey, grey));
+    context.fill_utf8_text(
         BLPoint(std::max(left, x + w - canvas.textWidth(label) - 2 * r), y + h / 2 + canvas.font.metrics().descent),
         canvas.font, label.ToUtf8().c_str());
     context.restore();
@@ -147,20 +147,20 @@ void GuiComboBox::drawListBL(blHelper& canvas, Float offsetX, Float offsetY, Flo
     const Float width = list.x1 - list.x0, height = list.y1 - list.y0;
     context.save();
     context.translate(offsetX, offsetY);
-    context.clipToRect(list.x0, list.y0, width, height);
-    context.setFillStyle(BLRgba(0.25F, 0.25F, 0.25F));
-    context.fillRect(list.x0, list.y0, width, height);
+    context.clip_to_rect(list.x0, list.y0, width, height);
+    context.set_fill_style(BLRgba(0.25F, 0.25F, 0.25F));
+    context.fill_rect(list.x0, list.y0, width, height);
     for (std::size_t i = 0; i < items.size(); ++i) {
         const Float top = list.y0 + listPadding + Float(i) * listRow;
         if (Int32(i) == highlighted) {
-            context.setFillStyle(BLRgba(0.3F, 0.5F, 0.7F));
-            context.fillRect(list.x0, top, width, listRow);
+            context.set_fill_style(BLRgba(0.3F, 0.5F, 0.7F));
+            context.fill_rect(list.x0, top, width, listRow);
         }
-        context.setFillStyle(BLRgba(0.7F, 0.7F, 0.7F));
-        context.fillUtf8Text(BLPoint(list.x0 + listPadding, top + metrics.ascent), canvas.font,
-                             items[i].label.ToUtf8().c_str());
+        context.set_fill_style(BLRgba(0.7F, 0.7F, 0.7F));
+        context.fill_utf8_text(BLPoint(list.x0 + listPadding, top + metrics.ascent), canvas.font,
+                               items[i].label.ToUtf8().c_str());
     }
-    context.setStrokeStyle(BLRgba(0.5F, 0.5F, 0.5F, hover ? 0.8F : 0.3F));
-    context.strokeRect(list.x0, list.y0, width, height);
+    context.set_stroke_style(BLRgba(0.5F, 0.5F, 0.5F, hover ? 0.8F : 0.3F));
+    context.stroke_rect(list.x0, list.y0, width, height);
     context.restore();
 }

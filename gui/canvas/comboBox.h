@@ -39,6 +39,6 @@ private:
     Int32 selectedId = 0;
     Int32 highlighted = -1; // the item under the mouse
     Bool pending = false;   // a press waits for its release
-    BLBox list;             // as drawn last, in the owner's coordinates
+    BLBox list{};           // as drawn last, in the owner's coordinates
     Float listRow = 0, listPadding = 0;
 };

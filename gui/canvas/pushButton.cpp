@@ -90,39 +90,39 @@ void cButton::drawBL(blHelper& canvas, Float zoom, Float offsetX, Float offsetY)
     context.translate(left, top);
     Float textStart = right > kWide ? kStripe + 2 : 0;
     if (style == highlight) {
-        context.setFillStyle(getFace());
-        context.fillRoundRect(0, 0, width, height, kRadius / 2);
+        context.set_fill_style(getFace());
+        context.fill_round_rect(0, 0, width, height, kRadius / 2);
         textStart = 2;
     } else {
-        context.setFillStyle(fade(fillColor));
-        context.fillRoundRect(0, 0, width, height, kRadius);
-        context.setFillStyle(fade(activeColor));
-        context.fillRoundRect(0, 0, kStripe, height, kRadius);
+        context.set_fill_style(fade(fillColor));
+        context.fill_round_rect(0, 0, width, height, kRadius);
+        context.set_fill_style(fade(activeColor));
+        context.fill_round_rect(0, 0, kStripe, height, kRadius);
         if (hover) {
-            context.setFillStyle(BLRgba32(255, 255, 255, 32));
-            context.fillRoundRect(0, 0, width, height, kRadius);
+            context.set_fill_style(BLRgba32(255, 255, 255, 32));
+            context.fill_round_rect(0, 0, width, height, kRadius);
         }
     }
     if (style == progressBar && progress != 0) {
-        context.setFillStyle(withAlpha(kProgress, (1 - 0.5 * progress) * 255));
-        context.fillRect(0, height - kBarHeight, progress * width, kBarHeight);
+        context.set_fill_style(withAlpha(kProgress, (1 - 0.5 * progress) * 255));
+        context.fill_rect(0, height - kBarHeight, progress * width, kBarHeight);
     }
     if (style == dropArrow) {
         BLPath arrow;
-        arrow.moveTo(-2, -4);
-        arrow.lineTo(2, 0);
-        arrow.lineTo(-2, 4);
+        arrow.move_to(-2, -4);
+        arrow.line_to(2, 0);
+        arrow.line_to(-2, 4);
         context.save();
         context.translate(width - 6, height / 2);
         if (active) context.rotate(std::numbers::pi / 2);
-        context.setStrokeWidth(1.5);
-        context.setStrokeStyle(fade(textColor));
-        context.strokePath(arrow);
+        context.set_stroke_width(1.5);
+        context.set_stroke_style(fade(textColor));
+        context.stroke_path(arrow);
         context.restore();
     }
-    context.clipToRect(0, 0, width - 4, height);
-    context.setFillStyle(fade(textColor));
-    context.fillUtf8Text(BLPoint(textStart, canvas.font.metrics().ascent), canvas.font, label.ToUtf8().c_str());
+    context.clip_to_rect(0, 0, width - 4, height);
+    context.set_fill_style(fade(textColor));
+    context.fill_utf8_text(BLPoint(textStart, canvas.font.metrics().ascent), canvas.font, label.ToUtf8().c_str());
     context.restore();
 }
 

@@ -23,7 +23,7 @@ public:
     Bool active = false, secondFlag = false; // the right button switches the second one
     Bool stripe = false;
     Bool hover = false; // set by the owner
-    BLPoint mouse;
+    BLPoint mouse{};
 
     void setFillColor(const Vector& color) { fillColor = toColor(color); } // 0 to 255
     void setTextColor(const Vector& color) { textColor = toColor(color); }

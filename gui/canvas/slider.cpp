@@ -176,16 +176,16 @@ void GuiSlider::draw(GeClipMap& map) {
 void GuiSlider::drawBL(blHelper& canvas, Float r) {
     BLContext& context = canvas.context;
     const auto fill = [&](Float32 red, Float32 green, Float32 blue, Float32 alpha) {
-        context.setFillStyle(BLRgba(red, green, blue, alpha));
+        context.set_fill_style(BLRgba(red, green, blue, alpha));
     };
     scale = 1;
     const Float left = x + labelWidth, width = w - labelWidth;
     fill(0.2F, 0.2F, 0.2F, hover ? 0.8F : 0.3F);
-    context.fillRoundRect(left, y, width, h, 2 * r);
-    context.setStrokeWidth(r);
+    context.fill_round_rect(left, y, width, h, 2 * r);
+    context.set_stroke_width(r);
     if (const Float level = fillLevel(); (dragging || hover) && active && level >= 0) {
         fill(0.6F, 0.2F, 0.2F, 0.3F);
-        context.fillRoundRect(left, y, std::trunc(width * level), h - 2, 2 * r);
+        context.fill_round_rect(left, y, std::trunc(width * level), h - 2, 2 * r);
     }
     const String text = shownText();
     const BLFontMetrics metrics = canvas.font.metrics();
@@ -194,23 +194,23 @@ void GuiSlider::drawBL(blHelper& canvas, Float r) {
     const auto widthOf = [&](const String& part) { return Float(canvas.textWidth(part)); };
     placeCaret(textX, widthOf);
     if (editing && active) {
-        const Float top = baseline - metrics.capHeight - r;
+        const Float top = baseline - metrics.cap_height - r;
         if (edit.selectionLength > 0) {
             const Float start = textX + widthOf(text.Left(edit.selectionStart));
             const Float end = textX + widthOf(text.Left(edit.selectionStart + edit.selectionLength)) + r / 2;
             fill(0.3F, 0.5F, 0.7F, 1);
-            context.fillRect(start, top, end - start, metrics.capHeight + 1.5 * r);
+            context.fill_rect(start, top, end - start, metrics.cap_height + 1.5 * r);
         } else {
             const Float caretX = textX + widthOf(text.Left(edit.caret)) + r / 2;
-            context.setStrokeStyle(BLRgba(0.3F, 0.5F, 0.7F, 1));
-            context.strokeLine(caretX, top, caretX, baseline + r / 2);
+            context.set_stroke_style(BLRgba(0.3F, 0.5F, 0.7F, 1));
+            context.stroke_line(caretX, top, caretX, baseline + r / 2);
         }
     }
     if (active) {
-        context.setStrokeStyle(BLRgba(0.5F, 0.5F, 0.2F, 0.2F));
-        context.strokeRoundRect(left - 1, y - 1, width, h, 2 * r);
+        context.set_stroke_style(BLRgba(0.5F, 0.5F, 0.2F, 0.2F));
+        context.stroke_round_rect(left - 1, y - 1, width, h, 2 * r);
     }
     const Float32 grey = editing || active ? 0.7F : kRestingGrey;
     fill(grey, grey, grey, 1);
-    context.fillUtf8Text(BLPoint(textX, baseline), canvas.font, text.ToUtf8().c_str());
+    context.fill_utf8_text(BLPoint(textX, baseline), canvas.font, text.ToUtf8().c_str());
 }

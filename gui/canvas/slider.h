@@ -39,7 +39,7 @@ private:
 
     Float minimum = 0, maximum = 1, step = 0.001;
     Float softMinimum = 0, softMaximum = 1;
-    BLPoint press;
+    BLPoint press{};
     LineEdit edit;
     Bool caretRequested = false;
 };

@@ -14,7 +14,7 @@
 // Which part of the canvas is seen: a point p is drawn at p * zoom + offset.
 struct CanvasView {
     Float zoom = 1;
-    BLPoint offset;
+    BLPoint offset{};
 
     BLPoint toScreen(const BLPoint& point) const { return {point.x * zoom + offset.x, point.y * zoom + offset.y}; }
     BLPoint toCanvas(const BLPoint& pixel) const { return {(pixel.x - offset.x) / zoom, (pixel.y - offset.y) / zoom}; }
@@ -65,7 +65,7 @@ struct BoxPin {
     Int32 sourceBoxId = -1; // of the wire into it; of a group's output: the member behind it
     Bool hover = false;
 
-    BLPoint relPos; // as a share of the box's width and height
+    BLPoint relPos{}; // as a share of the box's width and height
     RowWidget widget;
 
     BoxPin() = default;
@@ -224,8 +224,8 @@ private:
     Int32 laidOutRows = 0;
     Bool previewLaidOut = false;
     Bool widgetCaptured = false; // a control holds the mouse
-    BLPoint press;
-    BLRect rectAtPress; // `press` is in canvas units too
+    BLPoint press{};
+    BLRect rectAtPress{}; // `press` is in canvas units too
 };
 
 // A wire from an output to a row.
@@ -234,7 +234,7 @@ struct BoxConnection {
 
     Int32 fromBoxId = -1, fromPin = 0, toBoxId = -1, toPin = -1;
     Int32 state = plain;
-    BLPoint start, end; // on the screen, as drawn last
+    BLPoint start{}, end{}; // on the screen, as drawn last
     Bool onScreen = true, hovered = false, midMark = false;
 
     friend Bool operator==(const BoxConnection& a, const BoxConnection& b) {

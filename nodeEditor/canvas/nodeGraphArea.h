@@ -27,12 +27,12 @@ struct InsertPopup {
 struct WireDrag {
     Int32 fromBoxId = -1, fromPin = -1; // -1: it began at an input
     Int32 toBoxId = -1, toPin = -1;
-    BLPoint start, end; // pixels
+    BLPoint start{}, end{}; // pixels
     Vector color{1, 1, 1};
 };
 
 struct ClipboardBox {
-    BLRect rect; // relative to the pointer
+    BLRect rect{}; // relative to the pointer
     Int32 hostPluginId = 0, oldBoxId = -1;
     String title;
     BaseContainer data; // of the node, with the layout and without links
@@ -63,7 +63,7 @@ public:
     std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
     std::vector<BoxConnection> lines;           // at most one into each row
     CanvasView view;
-    BLPoint areaSize;       // in pixels
+    BLPoint areaSize{};     // in pixels
     Int32 currentGroup = 0; // the box whose content is shown; 0: the top level
 
     // ---- Boxes and wires: canvas/graph.cpp
@@ -171,7 +171,7 @@ public:
 
     // ---- Mouse and keys: canvas/input.cpp, canvas/wireGestures.cpp
     MouseState mouse;
-    BLPoint pointerPos, pressPos; // pixels
+    BLPoint pointerPos{}, pressPos{}; // pixels
     Gesture gestureMode = noGesture;
     WireDrag wireDrag;
     std::vector<BoxConnection> previewLines; // of a gesture, over the boxes

@@ -45,7 +45,7 @@ Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& categor
 void NodeGraphArea::buildToolStrip() {
     const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
     const Float font = pluginPrefs->buttonFontSize, height = std::floor(1.5 * font), width = std::floor(3 * font);
-    stripContext.font.createFromFace(stripContext.face, Float32(font));
+    stripContext.font.create_from_face(stripContext.face, Float32(font));
     categoryButtons.clear();
     nodeButtons.clear();
     Float x = kEdge;

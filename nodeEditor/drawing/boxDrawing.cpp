@@ -61,8 +61,8 @@ struct Painter {
     }
 
     void drawBody() {
-        context.setFillStyle(toBL(pluginPrefs->nodeFillColor));
-        context.fillRoundRect(at.x, at.y, size.x, size.y, kRounding * zoom);
+        context.set_fill_style(toBL(pluginPrefs->nodeFillColor));
+        context.fill_round_rect(at.x, at.y, size.x, size.y, kRounding * zoom);
     }
 
     // ---- Rows
@@ -111,10 +111,10 @@ struct Painter {
         const BLFontMetrics& metrics = canvas.font.metrics();
         const Float x = labelX(row), centre = row.relPos.y * size.y + at.y;
         context.save();
-        context.clipToRect(at.x, at.y, std::max(0.0, right - kNameGap * zoom), size.y);
-        context.setFillStyle(BLRgba32(UInt32(shown.x), UInt32(shown.y), UInt32(shown.z)));
-        context.fillUtf8Text(BLPoint{x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
-                             row.label.ToUtf8().c_str());
+        context.clip_to_rect(at.x, at.y, std::max(0.0, right - kNameGap * zoom), size.y);
+        context.set_fill_style(BLRgba32(UInt32(shown.x), UInt32(shown.y), UInt32(shown.z)));
+        context.fill_utf8_text(BLPoint{x, centre + (metrics.ascent - metrics.descent) / 2}, canvas.font,
+                               row.label.ToUtf8().c_str());
         context.restore();
     }
 
@@ -134,18 +134,18 @@ struct Painter {
 
     void drawTitle() {
         const Float height = GuiBox::kTitleHeight * zoom;
-        context.setFillStyle(toBL(getCategoryColor(box.category)));
-        context.fillRoundRect(at.x, at.y, size.x, height, kRounding * zoom);
+        context.set_fill_style(toBL(getCategoryColor(box.category)));
+        context.fill_round_rect(at.x, at.y, size.x, height, kRounding * zoom);
         if (zoom < kReadable) return;
         context.save();
-        context.clipToRect(
+        context.clip_to_rect(
             at.x, at.y,
             std::max(0.0,
                      size.x - (view.showsDetails() && box.headerButtons ? 28 + kBesideTitle : kBesideTitle) * zoom),
             size.y);
-        context.setFillStyle(BLRgba(0.8f, 0.8f, 0.8f));
-        context.fillUtf8Text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
-                             box.getShownTitle().ToUtf8().c_str());
+        context.set_fill_style(BLRgba(0.8f, 0.8f, 0.8f));
+        context.fill_utf8_text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
+                               box.getShownTitle().ToUtf8().c_str());
         context.restore();
     }
 
@@ -153,24 +153,24 @@ struct Painter {
         BLRgba32 color = box.hovered ? kIdleHover : kIdle;
         if (!box.hasEngineNode) color = kNoEngineNode;
         if (box.selected) color = box.hovered ? kSelectedHover : kSelected;
-        context.setStrokeWidth(2 * zoom);
+        context.set_stroke_width(2 * zoom);
         if (solo) {
             color = kSolo;
-            context.setFillStyle(kSolo);
+            context.set_fill_style(kSolo);
             canvas.drawTextSized("SOLO MODE", at.x, at.y - 12 * zoom, 16 * zoom);
-            context.setStrokeStyle(kSolo);
-            context.strokeRoundRect(at.x + 1, at.y + 1, size.x - 2, size.y - 2, kRounding * zoom);
+            context.set_stroke_style(kSolo);
+            context.stroke_round_rect(at.x + 1, at.y + 1, size.x - 2, size.y - 2, kRounding * zoom);
         }
-        context.setStrokeStyle(color);
-        context.strokeRoundRect(at.x - zoom, at.y - zoom, size.x + 2 * zoom, size.y + 2 * zoom, 9 * zoom);
+        context.set_stroke_style(color);
+        context.stroke_round_rect(at.x - zoom, at.y - zoom, size.x + 2 * zoom, size.y + 2 * zoom, 9 * zoom);
     }
 
     void drawPreview() {
         if (!box.hasPreview()) return;
         const BLRect rect = toScreen(box.getPreview());
-        context.setFillStyle(BLRgba(0.3f, 0.3f, 0.3f));
-        context.fillRoundRect({rect.x, rect.y, rect.w, rect.h, 2});
-        if (!box.previewImage.empty()) context.blitImage(rect, box.previewImage);
+        context.set_fill_style(BLRgba(0.3f, 0.3f, 0.3f));
+        context.fill_round_rect({rect.x, rect.y, rect.w, rect.h, 2});
+        if (!box.previewImage.is_empty()) context.blit_image(rect, box.previewImage);
     }
 
     // ---- Pins
@@ -182,27 +182,27 @@ struct Painter {
                                 centre.y,         centre.x - a / 2, centre.y + a};
         const BLTriangle open{centre.x - a,     centre.y - a / 2, centre.x + a,
                               centre.y - a / 2, centre.x,         centre.y + a / 2};
-        context.setStrokeStyle(kPinEdge);
-        context.strokeTriangle(header.collapsed ? folded : open);
+        context.set_stroke_style(kPinEdge);
+        context.stroke_triangle(header.collapsed ? folded : open);
     }
 
     void drawPin(const BoxPin& pin) {
         const BLPoint centre = centreOf(pin);
         const Bool connected = pin.kind == BoxPin::output || pin.isConnected();
         if (pin.hover)
-            context.setFillStyle(kPinHover);
+            context.set_fill_style(kPinHover);
         else if (connected)
-            context.setFillStyle(kConnected);
+            context.set_fill_style(kConnected);
         else
-            context.setFillStyle(kPinFree);
-        context.setStrokeStyle(pin.hover ? kPinEdgeHover : kPinEdge);
-        context.fillCircle(centre.x, centre.y, kPin * zoom);
-        context.strokeCircle(centre.x, centre.y, kPin * zoom);
+            context.set_fill_style(kPinFree);
+        context.set_stroke_style(pin.hover ? kPinEdgeHover : kPinEdge);
+        context.fill_circle(centre.x, centre.y, kPin * zoom);
+        context.stroke_circle(centre.x, centre.y, kPin * zoom);
     }
 
     // A line along the rows of each open section.
     void drawGuides() {
-        context.setStrokeStyle(kGuide);
+        context.set_stroke_style(kGuide);
         for (std::size_t i = 0; i < box.rows.size(); ++i) {
             const BoxPin& header = box.rows[i];
             if (header.kind != BoxPin::section || header.collapsed || !box.isVisible(header)) continue;
@@ -210,16 +210,16 @@ struct Painter {
             for (const BoxPin& row : box.rows) {
                 if (row.sectionIndex != Int32(i) || !box.isVisible(row)) continue;
                 last = &row;
-                context.strokeLine(labelX(row) - 3 * zoom, centreOf(row).y, labelX(row), centreOf(row).y);
+                context.stroke_line(labelX(row) - 3 * zoom, centreOf(row).y, labelX(row), centreOf(row).y);
             }
             if (!last) continue;
             const Float x = labelX(*last) - 3 * zoom;
-            context.strokeLine(x, centreOf(header).y + 5 * zoom, x, centreOf(*last).y + 4 * zoom);
+            context.stroke_line(x, centreOf(header).y + 5 * zoom, x, centreOf(*last).y + 4 * zoom);
         }
     }
 
     void drawPins() {
-        context.setStrokeWidth(1.5 * zoom);
+        context.set_stroke_width(1.5 * zoom);
         for (const BoxPin& output : box.outputs) drawPin(output);
         if (box.getMode() != GuiBox::full) return;
         drawGuides();
@@ -234,7 +234,7 @@ struct Painter {
         if (!view.showsDetails()) return;
         const auto& images = liveController->icons->boxImages;
         const auto draw = [&](const BLRect& rect, SharedIcons::BoxImage image) {
-            if (!images[image].empty()) context.blitImage(toScreen(rect), images[image]);
+            if (!images[image].is_empty()) context.blit_image(toScreen(rect), images[image]);
         };
         draw(box.getModeButton(), box.getMode() == GuiBox::titleOnly ? SharedIcons::boxState2 : SharedIcons::boxState1);
         if (!box.headerButtons) return;
@@ -262,7 +262,7 @@ void GuiBox::fitNames(const BLFontFace& face) {
     constexpr Float kWidest = 170; // a title may have any length
     blHelper ruler;
     ruler.face = face;
-    ruler.font.createFromFace(face, Float32(kFontSize));
+    ruler.font.create_from_face(face, Float32(kFontSize));
     Float needed = std::min(kMargin + 2 + ruler.textWidth(title) + kBesideTitle + 2 * kNameGap, kWidest);
     for (const BoxPin& row : rows) {
         const Float inset = row.sectionIndex >= 0 ? kSectionInset : 0;
@@ -278,8 +278,8 @@ void GuiBox::drawBL(blHelper& canvas, const CanvasView& view, Bool solo) {
     if (comment) return drawComment(canvas, view);
     Painter painter{*this, canvas, view};
     const Float opacity = nodeDisabled ? 0.3 : 1;
-    canvas.context.setFillAlpha(opacity);
-    canvas.context.setStrokeAlpha(opacity);
+    canvas.context.set_fill_alpha(opacity);
+    canvas.context.set_stroke_alpha(opacity);
     painter.drawBody();
     if (mode == full) painter.drawRows();
     painter.drawTitle();
@@ -287,8 +287,8 @@ void GuiBox::drawBL(blHelper& canvas, const CanvasView& view, Bool solo) {
     painter.drawPreview();
     painter.drawPins();
     painter.drawDetails();
-    canvas.context.setFillAlpha(1);
-    canvas.context.setStrokeAlpha(1);
+    canvas.context.set_fill_alpha(1);
+    canvas.context.set_stroke_alpha(1);
 }
 
 // ---- Comment frames
@@ -300,31 +300,31 @@ void GuiBox::drawComment(blHelper& canvas, const CanvasView& view) {
     BLContext& context = canvas.context;
     const Float radius = data.cornerRadius * zoom;
     if (data.fillOpacity > 0) {
-        context.setFillAlpha(data.fillOpacity);
-        context.setFillStyle(toBL(data.fillColor));
-        context.fillRoundRect(at.x, at.y, size.x, size.y, radius);
-        context.setFillAlpha(1);
+        context.set_fill_alpha(data.fillOpacity);
+        context.set_fill_style(toBL(data.fillColor));
+        context.fill_round_rect(at.x, at.y, size.x, size.y, radius);
+        context.set_fill_alpha(1);
     }
     if (data.showFrame && line > 0) {
-        context.setStrokeStyle(toBL(data.frameColor));
-        context.setStrokeWidth(line);
-        context.strokeRoundRect(at.x, at.y, size.x, size.y, radius);
+        context.set_stroke_style(toBL(data.frameColor));
+        context.set_stroke_width(line);
+        context.stroke_round_rect(at.x, at.y, size.x, size.y, radius);
     }
     if (selected) {
         const Float out = line / 2 + zoom;
-        context.setStrokeStyle(kSelected);
-        context.setStrokeWidth(2 * zoom);
-        context.strokeRoundRect(at.x - out, at.y - out, size.x + 2 * out, size.y + 2 * out, radius + 2 * zoom);
+        context.set_stroke_style(kSelected);
+        context.set_stroke_width(2 * zoom);
+        context.stroke_round_rect(at.x - out, at.y - out, size.x + 2 * out, size.y + 2 * out, radius + 2 * zoom);
     }
-    context.setFillStyle(toBL(data.titleColor));
+    context.set_fill_style(toBL(data.titleColor));
     canvas.drawTextSized(data.title, at.x + 4 * zoom, at.y - 0.45 * data.titleSize * zoom, data.titleSize * zoom);
 
     if (hovered) { // where it can be taken
         if (edgeFlags == 0) {
-            context.setFillAlpha(0.2);
-            context.setFillStyle(toBL(data.frameColor));
-            context.fillRect(at.x, at.y, size.x, 20 * zoom);
-            context.setFillAlpha(1);
+            context.set_fill_alpha(0.2);
+            context.set_fill_style(toBL(data.frameColor));
+            context.fill_rect(at.x, at.y, size.x, 20 * zoom);
+            context.set_fill_alpha(1);
         }
         const Float m = 10 * zoom, d = line / 2 + (selected ? 5 : 4) * zoom;
         const Float cx = at.x + size.x / 2, cy = at.y + size.y / 2, ex = at.x + size.x + d, ey = at.y + size.y + d;
@@ -334,13 +334,13 @@ void GuiBox::drawComment(blHelper& canvas, const CanvasView& view) {
             {top, {cx - m, at.y - d, cx, at.y - d - m, cx + m, at.y - d}},
             {bottom, {cx - m, ey, cx, ey + m, cx + m, ey}},
         };
-        context.setStrokeStyle(kSelected);
-        context.setStrokeWidth(2 * zoom);
+        context.set_stroke_style(kSelected);
+        context.set_stroke_width(2 * zoom);
         for (const auto& [side, mark] : marks)
-            if (edgeFlags == 0 || edgeFlags & side) context.strokeTriangle(mark);
+            if (edgeFlags == 0 || edgeFlags & side) context.stroke_triangle(mark);
     }
 
-    context.setFillStyle(toBL(data.textColor));
+    context.set_fill_style(toBL(data.textColor));
     Float baseline = at.y + inset;
     for (Int32 start = 0, end = 0; end >= 0; start = end + 1) {
         end = data.text.FindFirst("\n", start);

@@ -87,13 +87,14 @@ void GuiBox::show(blHelper& canvas, const CanvasView& view, Float ratio) {
     const BLPoint rest{std::round((at.x - corner.x) * kPhases) / kPhases,
                        std::round((at.y - corner.y) * kPhases) / kPhases};
     const Digest look(ownLook, view.zoom, ratio, rest.x, rest.y);
-    if (picture.empty() || pictureLook != look.value) {
+    if (picture.is_empty() || pictureLook != look.value) {
         pictureLook = look.value;
         picture.create(width, height, BL_FORMAT_PRGB32);
         const BLContext screen = std::exchange(canvas.context, BLContext(picture));
+        canvas.context.clear_all();
         canvas.context.scale(ratio);
         drawBL(canvas, {view.zoom, {margin + rest.x - x * view.zoom, margin + rest.y - y * view.zoom}}, false);
         canvas.context = screen;
     }
-    canvas.context.blitImage({corner.x - margin, corner.y - margin, width / ratio, height / ratio}, picture);
+    canvas.context.blit_image(BLRect(corner.x - margin, corner.y - margin, width / ratio, height / ratio), picture);
 }

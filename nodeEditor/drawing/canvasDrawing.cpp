@@ -56,11 +56,11 @@ void NodeGraphArea::startImage() {
     context.begin(canvasImage);
     stripContext.context = context;
     context.scale(ratio);
-    if (mainContext.font.empty() || mainContext.scale != view.zoom)
-        mainContext.font.createFromFace(mainContext.face, Float32(GuiBox::kFontSize * view.zoom));
+    if (mainContext.font.is_empty() || mainContext.scale != view.zoom)
+        mainContext.font.create_from_face(mainContext.face, Float32(GuiBox::kFontSize * view.zoom));
     mainContext.scale = view.zoom;
-    context.setFillStyle(toBL(pluginPrefs->nodeBackgroundColor));
-    context.fillAll();
+    context.set_fill_style(toBL(pluginPrefs->nodeBackgroundColor));
+    context.fill_all();
 }
 
 void NodeGraphArea::finishImage() {
@@ -206,10 +206,10 @@ void NodeGraphArea::drawWireCurve(const BLPoint& start, const BLPoint& end) {
         return DrawCurve(points, 1.25 * view.zoom);
     }
     BLPath path;
-    path.moveTo(start.x, start.y);
-    path.cubicTo(curve.points[1].x, curve.points[1].y, curve.points[2].x, curve.points[2].y, end.x, end.y);
-    mainContext.context.setStrokeWidth(std::max(1.0, 1.5 * view.zoom));
-    mainContext.context.strokePath(path);
+    path.move_to(start.x, start.y);
+    path.cubic_to(curve.points[1].x, curve.points[1].y, curve.points[2].x, curve.points[2].y, end.x, end.y);
+    mainContext.context.set_stroke_width(std::max(1.0, 1.5 * view.zoom));
+    mainContext.context.stroke_path(path);
 }
 
 // ---- Gestures
@@ -229,12 +229,12 @@ void NodeGraphArea::drawGesture() {
             return mainContext.strokeRect(areaBorder::borderOutline, corner.x, corner.y, right, bottom);
         }
         const BLRoundRect shape(corner.x, corner.y, rect.w * view.zoom, rect.h * view.zoom, 8 * view.zoom);
-        context.fillRoundRect(shape);
-        context.strokeRoundRect(shape);
+        context.fill_round_rect(shape);
+        context.stroke_round_rect(shape);
     };
-    context.setStrokeWidth(1);
+    context.set_stroke_width(1);
     if (insertPopup.shown) {
-        context.setStrokeStyle(BLRgba(0.8f, 0.8f, 0.8f));
+        context.set_stroke_style(BLRgba(0.8f, 0.8f, 0.8f));
         mainContext.setFillColor(pluginPrefs->nodeFillColor);
         drawBox(insertPopup.rect);
     }
@@ -242,8 +242,8 @@ void NodeGraphArea::drawGesture() {
         constexpr Float kOpacity = 0.4;
         const BLPoint pointer = view.toCanvas(pointerPos);
         if (mainContext.area) SetPen(Vector(0, 0.2, 0.6)), SetOpacity(kOpacity);
-        context.setFillStyle(BLRgba(0, 0.2f, 0.6f, 0.4f));
-        context.setStrokeStyle(BLRgba(0, 0.5f, 0.8f, 0.4f));
+        context.set_fill_style(BLRgba(0, 0.2f, 0.6f, 0.4f));
+        context.set_stroke_style(BLRgba(0, 0.5f, 0.8f, 0.4f));
         for (const ClipboardBox& copy : clipboardBoxes)
             drawBox({copy.rect.x + pointer.x, copy.rect.y + pointer.y, copy.rect.w, copy.rect.h});
         if (mainContext.area) SetOpacity(1);
@@ -260,13 +260,13 @@ void NodeGraphArea::drawSnapGuide(const SnapGuide& guide) {
     if (guide.intensity <= 0.00001) return;
     BLContext& context = mainContext.context;
     const BLPoint start = view.toScreen({guide.x, guide.y});
-    context.setStrokeStyle(toBL(guide.color, 0.4 * guide.intensity));
-    context.setStrokeAlpha(guide.intensity);
-    context.setStrokeWidth(std::max(1.0, view.zoom));
-    context.setStrokeStartCap(BL_STROKE_CAP_ROUND);
-    context.setStrokeEndCap(BL_STROKE_CAP_TRIANGLE);
-    context.strokeLine(start.x, start.y, start.x + std::cos(guide.angle) * guide.length * view.zoom,
-                       start.y + std::sin(guide.angle) * guide.length * view.zoom);
+    context.set_stroke_style(toBL(guide.color, 0.4 * guide.intensity));
+    context.set_stroke_alpha(guide.intensity);
+    context.set_stroke_width(std::max(1.0, view.zoom));
+    context.set_stroke_start_cap(BL_STROKE_CAP_ROUND);
+    context.set_stroke_end_cap(BL_STROKE_CAP_TRIANGLE);
+    context.stroke_line(start.x, start.y, start.x + std::cos(guide.angle) * guide.length * view.zoom,
+                        start.y + std::sin(guide.angle) * guide.length * view.zoom);
 }
 
 void NodeGraphArea::openInsertPopup(const WireDrag& wire) {

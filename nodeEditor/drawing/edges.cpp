@@ -46,7 +46,7 @@ void NodeGraphArea::drawGroupPorts() {
                        0, 0, icon->GetBw(), icon->GetBh(), blit::blitAlpha);
             continue;
         }
-        mainContext.context.setFillStyle(BLRgba32(248, 169, 0));
-        mainContext.context.fillCircle(place.x, place.y, kRadius);
+        mainContext.context.set_fill_style(BLRgba32(248, 169, 0));
+        mainContext.context.fill_circle(place.x, place.y, kRadius);
     }
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr Float kMargin = 14, kFontSize = 11, kAroundNumber = 6;
+constexpr Float kMargin = 14, kAroundNumber = 6;
 const Vector kTitle(220);
 const Vector kSelected(244, 170, 24), kIdle(55), kNoEngineNode(197, 44, 0), kSolo(0, 222, 24);
 
@@ -161,7 +161,7 @@ void GuiBox::draw(GeUserArea& area, const CanvasView& view, Bool solo) {
             area.DrawBitmap(image, Int32(corner.x), Int32(corner.y), Int32(rect.w * zoom), Int32(rect.h * zoom), 0, 0,
                             image->GetBw(), image->GetBh(), flags);
     };
-    if (hasPreview() && !previewImage.empty()) {
+    if (hasPreview() && !previewImage.is_empty()) {
         const AutoFree<BaseBitmap> preview(BaseBitmap::Alloc());
         blHelper::toBitmap(previewImage, *preview);
         drawImage(preview.get(), getPreview(), mode);

@@ -232,7 +232,7 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
     if (!composite) return;
     composite->getObject()->SetParameter(nodes::compositeTexture::count, Int32(selected.size()));
     canvas.updateRows(*composite);
-    BLPoint sum;
+    BLPoint sum{};
     for (std::size_t i = 0; i < selected.size(); ++i) {
         const BLPoint output = selected[i]->pinPosition(0, true);
         GuiBox* layer = makeBox(canvas, pluginId::CompositeTextureLayer, {output.x + kGap, output.y - 10});

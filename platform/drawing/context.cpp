@@ -231,7 +231,7 @@ bool BLContext::Impl::fillStoredGlyphs(const BLPoint& baseline, const BLFont& fo
 
 BLResult BLContext::begin(BLImage& target) {
     BLImageData data;
-    if (const BLResult result = target.makeMutable(&data)) return result;
+    if (const BLResult result = target.make_mutable(&data)) return result;
     impl = std::make_shared<Impl>(target.impl);
     return BL_SUCCESS;
 }
@@ -286,103 +286,103 @@ BLResult BLContext::rotate(double angle, double x, double y) {
     return translate(-x, -y);
 }
 
-BLResult BLContext::clipToRect(const BLRect& rect) {
+BLResult BLContext::clip_to_rect(const BLRect& rect) {
     LUMORA_NEEDS_TARGET;
     impl->state.clips.push_back({impl->state.matrix, rect});
     impl->applyClips();
     return BL_SUCCESS;
 }
 
-BLResult BLContext::restoreClipping() {
+BLResult BLContext::restore_clipping() {
     LUMORA_NEEDS_TARGET;
     impl->state.clips = impl->saved.empty() ? std::vector<Clip>() : impl->saved.back().clips;
     impl->applyClips();
     return BL_SUCCESS;
 }
 
-BLResult BLContext::setCompOp(BLCompOp op) {
+BLResult BLContext::set_comp_op(BLCompOp op) {
     LUMORA_NEEDS_TARGET;
     impl->state.compOp = op;
     return BL_SUCCESS;
 }
-BLResult BLContext::setGlobalAlpha(double alpha) {
+BLResult BLContext::set_global_alpha(double alpha) {
     LUMORA_NEEDS_TARGET;
     impl->state.globalAlpha = alpha;
     return BL_SUCCESS;
 }
-BLResult BLContext::setFillAlpha(double alpha) {
+BLResult BLContext::set_fill_alpha(double alpha) {
     LUMORA_NEEDS_TARGET;
     impl->state.fillAlpha = alpha;
     return BL_SUCCESS;
 }
-BLResult BLContext::setStrokeAlpha(double alpha) {
+BLResult BLContext::set_stroke_alpha(double alpha) {
     LUMORA_NEEDS_TARGET;
     impl->state.strokeAlpha = alpha;
     return BL_SUCCESS;
 }
-BLResult BLContext::setFillStyle(const BLRgba& color) {
+BLResult BLContext::set_fill_style(const BLRgba& color) {
     LUMORA_NEEDS_TARGET;
     impl->state.fill = color;
     return BL_SUCCESS;
 }
-BLResult BLContext::setFillStyle(const BLRgba32& color) {
-    return setFillStyle(fromRgba32(color));
+BLResult BLContext::set_fill_style(const BLRgba32& color) {
+    return set_fill_style(fromRgba32(color));
 }
-BLResult BLContext::setStrokeStyle(const BLRgba& color) {
+BLResult BLContext::set_stroke_style(const BLRgba& color) {
     LUMORA_NEEDS_TARGET;
     impl->state.stroke = color;
     return BL_SUCCESS;
 }
-BLResult BLContext::setStrokeStyle(const BLRgba32& color) {
-    return setStrokeStyle(fromRgba32(color));
+BLResult BLContext::set_stroke_style(const BLRgba32& color) {
+    return set_stroke_style(fromRgba32(color));
 }
-BLResult BLContext::setStrokeWidth(double width) {
+BLResult BLContext::set_stroke_width(double width) {
     LUMORA_NEEDS_TARGET;
     impl->state.strokeWidth = width;
     return BL_SUCCESS;
 }
-BLResult BLContext::setStrokeJoin(BLStrokeJoin join) {
+BLResult BLContext::set_stroke_join(BLStrokeJoin join) {
     LUMORA_NEEDS_TARGET;
     impl->state.join = join;
     return BL_SUCCESS;
 }
-BLResult BLContext::setStrokeCap(BLStrokeCapPosition position, BLStrokeCap cap) {
+BLResult BLContext::set_stroke_cap(BLStrokeCapPosition position, BLStrokeCap cap) {
     LUMORA_NEEDS_TARGET;
     (position == BL_STROKE_CAP_POSITION_START ? impl->state.startCap : impl->state.endCap) = cap;
     return BL_SUCCESS;
 }
-BLResult BLContext::setStrokeCaps(BLStrokeCap cap) {
-    setStrokeCap(BL_STROKE_CAP_POSITION_START, cap);
-    return setStrokeCap(BL_STROKE_CAP_POSITION_END, cap);
+BLResult BLContext::set_stroke_caps(BLStrokeCap cap) {
+    set_stroke_cap(BL_STROKE_CAP_POSITION_START, cap);
+    return set_stroke_cap(BL_STROKE_CAP_POSITION_END, cap);
 }
 
 // ---- Filling
 
-BLResult BLContext::clearAll() {
+BLResult BLContext::clear_all() {
     LUMORA_NEEDS_TARGET;
     cairo_set_operator(impl->cr, CAIRO_OPERATOR_CLEAR);
     cairo_paint(impl->cr);
     return BL_SUCCESS;
 }
-BLResult BLContext::fillAll() {
+BLResult BLContext::fill_all() {
     LUMORA_NEEDS_TARGET;
     impl->setUp(impl->state.fill, impl->state.fillAlpha);
     cairo_paint(impl->cr);
     return BL_SUCCESS;
 }
-BLResult BLContext::fillRect(const BLRect& rect) {
+BLResult BLContext::fill_rect(const BLRect& rect) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) { traceRect(cr, rect); });
 }
-BLResult BLContext::fillRoundRect(const BLRoundRect& rect) {
+BLResult BLContext::fill_round_rect(const BLRoundRect& rect) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) { traceRoundRect(cr, rect); });
 }
-BLResult BLContext::fillCircle(const BLCircle& c) {
+BLResult BLContext::fill_circle(const BLCircle& c) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) { cairo_arc(cr, c.cx, c.cy, c.r, 0, 2 * std::numbers::pi); });
 }
-BLResult BLContext::fillPie(const BLArc& arc) {
+BLResult BLContext::fill_pie(const BLArc& arc) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) {
         cairo_move_to(cr, arc.cx, arc.cy);
@@ -390,18 +390,18 @@ BLResult BLContext::fillPie(const BLArc& arc) {
         cairo_close_path(cr);
     });
 }
-BLResult BLContext::fillTriangle(const BLTriangle& triangle) {
+BLResult BLContext::fill_triangle(const BLTriangle& triangle) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) { traceTriangle(cr, triangle); });
 }
-BLResult BLContext::fillPath(const BLPath& path) {
+BLResult BLContext::fill_path(const BLPath& path) {
     LUMORA_NEEDS_TARGET;
     return impl->fill([&](cairo_t* cr) { path.impl->outline.trace(cr); });
 }
 
-BLResult BLContext::fillUtf8Text(const BLPoint& baseline, const BLFont& font, const char* text, std::size_t size) {
+BLResult BLContext::fill_utf8_text(const BLPoint& baseline, const BLFont& font, const char* text, std::size_t size) {
     LUMORA_NEEDS_TARGET;
-    if (font.empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    if (font.is_empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
     const std::u32string characters = decodeUtf8(text, size);
     if (impl->fillStoredGlyphs(baseline, font, characters)) return BL_SUCCESS;
     BLFontFace::Impl& face = *font.face.impl;
@@ -416,33 +416,33 @@ BLResult BLContext::fillUtf8Text(const BLPoint& baseline, const BLFont& font, co
     });
 }
 
-BLResult BLContext::fillUtf8Text(const BLPointI& baseline, const BLFont& font, const char* text, std::size_t size) {
-    return fillUtf8Text(BLPoint(baseline.x, baseline.y), font, text, size);
+BLResult BLContext::fill_utf8_text(const BLPointI& baseline, const BLFont& font, const char* text, std::size_t size) {
+    return fill_utf8_text(BLPoint(baseline.x, baseline.y), font, text, size);
 }
 
 // ---- Stroking
 
-BLResult BLContext::strokeRect(const BLRect& rect) {
+BLResult BLContext::stroke_rect(const BLRect& rect) {
     LUMORA_NEEDS_TARGET;
     return impl->stroke([&](cairo_t* cr) { traceRect(cr, rect); });
 }
-BLResult BLContext::strokeRoundRect(const BLRoundRect& rect) {
+BLResult BLContext::stroke_round_rect(const BLRoundRect& rect) {
     LUMORA_NEEDS_TARGET;
     return impl->stroke([&](cairo_t* cr) { traceRoundRect(cr, rect); });
 }
-BLResult BLContext::strokeCircle(const BLCircle& c) {
+BLResult BLContext::stroke_circle(const BLCircle& c) {
     LUMORA_NEEDS_TARGET;
     return impl->stroke([&](cairo_t* cr) { cairo_arc(cr, c.cx, c.cy, c.r, 0, 2 * std::numbers::pi); });
 }
-BLResult BLContext::strokeArc(const BLArc& arc) {
+BLResult BLContext::stroke_arc(const BLArc& arc) {
     LUMORA_NEEDS_TARGET;
     return impl->stroke([&](cairo_t* cr) { traceArc(cr, arc); });
 }
-BLResult BLContext::strokeTriangle(const BLTriangle& triangle) {
+BLResult BLContext::stroke_triangle(const BLTriangle& triangle) {
     LUMORA_NEEDS_TARGET;
     return impl->stroke([&](cairo_t* cr) { traceTriangle(cr, triangle); });
 }
-BLResult BLContext::strokePath(const BLPath& path) {
+BLResult BLContext::stroke_path(const BLPath& path) {
     LUMORA_NEEDS_TARGET;
     // Curves as thin as the wires of a node editor: coarser pieces and shades are not seen, and take half the time.
     constexpr double kThin = 2, kCoarse = 0.3;
@@ -456,7 +456,7 @@ BLResult BLContext::strokePath(const BLPath& path) {
 }
 
 // A straight line is filled as one outline with its two caps, so that a see-through line is even where they meet.
-BLResult BLContext::strokeLine(double x0, double y0, double x1, double y1) {
+BLResult BLContext::stroke_line(double x0, double y0, double x1, double y1) {
     LUMORA_NEEDS_TARGET;
     const State& state = impl->state;
     const double half = state.strokeWidth / 2, angle = std::atan2(y1 - y0, x1 - x0);
@@ -476,16 +476,16 @@ BLResult BLContext::strokeLine(double x0, double y0, double x1, double y1) {
 
 // ---- Images
 
-BLResult BLContext::blitImage(const BLPoint& position, const BLImage& image) {
-    return blitImage({position.x, position.y, double(image.width()), double(image.height())}, image);
+BLResult BLContext::blit_image(const BLPoint& position, const BLImage& image) {
+    return blit_image({position.x, position.y, double(image.width()), double(image.height())}, image);
 }
-BLResult BLContext::blitImage(const BLRect& rect, const BLImage& image) {
-    return blitImage(rect, image, {0, 0, image.width(), image.height()});
+BLResult BLContext::blit_image(const BLRect& rect, const BLImage& image) {
+    return blit_image(rect, image, {0, 0, image.width(), image.height()});
 }
 
-BLResult BLContext::blitImage(const BLRect& rect, const BLImage& image, const BLRectI& part) {
+BLResult BLContext::blit_image(const BLRect& rect, const BLImage& image, const BLRectI& part) {
     LUMORA_NEEDS_TARGET;
-    if (image.empty()) return BL_ERROR_INVALID_VALUE;
+    if (image.is_empty()) return BL_ERROR_INVALID_VALUE;
     if (part.w < 1 || part.h < 1 || !(rect.w > 0 && rect.h > 0)) return BL_SUCCESS;
     cairo_t* cr = impl->cr;
     impl->setUp({}, 1);

@@ -111,7 +111,7 @@ const GlyphMask& BLFontFace::Impl::mask(char32_t character, float size, int phas
     return made;
 }
 
-BLResult BLFontFace::createFromFile(const char* fileName) {
+BLResult BLFontFace::create_from_file(const char* fileName) {
     auto made = std::make_shared<Impl>();
     if (FT_Init_FreeType(&made->library) != 0) return BL_ERROR_OUT_OF_MEMORY;
     if (FT_New_Face(made->library, fileName, 0, &made->face) != 0) return BL_ERROR_NO_ENTRY;
@@ -130,7 +130,7 @@ BLResult BLFontFace::reset() {
 BLGlyphBuffer::BLGlyphBuffer() : impl(std::make_unique<Impl>()) {}
 BLGlyphBuffer::~BLGlyphBuffer() = default;
 
-BLResult BLGlyphBuffer::setUtf8Text(const char* text, std::size_t size) {
+BLResult BLGlyphBuffer::set_utf8_text(const char* text, std::size_t size) {
     impl->text = decodeUtf8(text, size);
     return BL_SUCCESS;
 }
@@ -144,8 +144,8 @@ std::size_t BLGlyphBuffer::size() const {
 
 // ---- Fonts
 
-BLResult BLFont::createFromFace(const BLFontFace& from, float size) {
-    if (from.empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+BLResult BLFont::create_from_face(const BLFontFace& from, float size) {
+    if (from.is_empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
     const FT_Face source = from.impl->face;
     const float scale = size / float(source->units_per_EM);
     const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(source, FT_SFNT_OS2));
@@ -154,10 +154,10 @@ BLResult BLFont::createFromFace(const BLFontFace& from, float size) {
     fontMetrics.size = size;
     fontMetrics.ascent = float(source->ascender) * scale;
     fontMetrics.descent = float(-source->descender) * scale;
-    fontMetrics.lineGap = float(source->height - source->ascender + source->descender) * scale;
+    fontMetrics.line_gap = float(source->height - source->ascender + source->descender) * scale;
     if (os2) {
-        fontMetrics.xHeight = float(os2->sxHeight) * scale;
-        fontMetrics.capHeight = float(os2->sCapHeight) * scale;
+        fontMetrics.x_height = float(os2->sxHeight) * scale;
+        fontMetrics.cap_height = float(os2->sCapHeight) * scale;
     }
     return BL_SUCCESS;
 }
@@ -169,12 +169,12 @@ BLResult BLFont::reset() {
 
 // Characters are laid out one after the other; there is nothing to substitute.
 BLResult BLFont::shape(BLGlyphBuffer&) const {
-    return empty() ? BL_ERROR_FONT_NOT_INITIALIZED : BL_SUCCESS;
+    return is_empty() ? BL_ERROR_FONT_NOT_INITIALIZED : BL_SUCCESS;
 }
 
-BLResult BLFont::getTextMetrics(BLGlyphBuffer& buffer, BLTextMetrics& out) const {
+BLResult BLFont::get_text_metrics(BLGlyphBuffer& buffer, BLTextMetrics& out) const {
     out = {};
-    if (empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
+    if (is_empty()) return BL_ERROR_FONT_NOT_INITIALIZED;
     const std::u32string& text = buffer.impl->text;
     if (text.empty()) return BL_SUCCESS;
     const double scale = double(size()) / face.impl->face->units_per_EM;
@@ -183,8 +183,8 @@ BLResult BLFont::getTextMetrics(BLGlyphBuffer& buffer, BLTextMetrics& out) const
     const Glyph& first = face.impl->glyph(text.front());
     const Glyph& last = face.impl->glyph(text.back());
     out.advance.x = advance * scale;
-    out.leadingBearing.x = first.left * scale;
-    out.trailingBearing.x = (last.advance - last.right) * scale;
-    out.boundingBox = {out.leadingBearing.x, 0, out.advance.x - out.trailingBearing.x, 0};
+    out.leading_bearing.x = first.left * scale;
+    out.trailing_bearing.x = (last.advance - last.right) * scale;
+    out.bounding_box = {out.leading_bearing.x, 0, out.advance.x - out.trailing_bearing.x, 0};
     return BL_SUCCESS;
 }

@@ -33,7 +33,7 @@ BLResult BLImage::create(int w, int h, BLFormat format) {
     return BL_SUCCESS;
 }
 
-BLResult BLImage::createFromData(int w, int h, BLFormat format, void* pixels, std::intptr_t stride) {
+BLResult BLImage::create_from_data(int w, int h, BLFormat format, void* pixels, std::intptr_t stride) {
     if (w < 1 || h < 1 || !pixels || cairoFormat(format) == CAIRO_FORMAT_INVALID) return BL_ERROR_INVALID_VALUE;
     cairo_surface_t* surface = cairo_image_surface_create_for_data(static_cast<unsigned char*>(pixels),
                                                                    cairoFormat(format), w, h, int(stride));
@@ -42,7 +42,7 @@ BLResult BLImage::createFromData(int w, int h, BLFormat format, void* pixels, st
     return BL_SUCCESS;
 }
 
-BLResult BLImage::readFromFile(const char* fileName) {
+BLResult BLImage::read_from_file(const char* fileName) {
     cairo_surface_t* surface = cairo_image_surface_create_from_png(fileName);
     const cairo_status_t status = cairo_surface_status(surface);
     if (failed(surface)) return status == CAIRO_STATUS_FILE_NOT_FOUND ? BL_ERROR_NO_ENTRY : BL_ERROR_INVALID_DATA;
@@ -51,13 +51,13 @@ BLResult BLImage::readFromFile(const char* fileName) {
     return BL_SUCCESS;
 }
 
-BLResult BLImage::writeToFile(const char* fileName) const {
+BLResult BLImage::write_to_file(const char* fileName) const {
     if (!impl) return BL_ERROR_NOT_INITIALIZED;
     const bool written = cairo_surface_write_to_png(impl->surface, fileName) == CAIRO_STATUS_SUCCESS;
     return written ? BL_SUCCESS : BL_ERROR_NO_ENTRY;
 }
 
-BLResult BLImage::getData(BLImageData* out) const {
+BLResult BLImage::get_data(BLImageData* out) const {
     *out = {};
     if (!impl) return BL_ERROR_NOT_INITIALIZED;
     cairo_surface_flush(impl->surface);
@@ -66,20 +66,20 @@ BLResult BLImage::getData(BLImageData* out) const {
     return BL_SUCCESS;
 }
 
-BLResult BLImage::makeMutable(BLImageData* out) {
+BLResult BLImage::make_mutable(BLImageData* out) {
     if (impl && impl.use_count() > 1 && !impl->foreign) {
         BLImageData shared;
-        getData(&shared);
+        get_data(&shared);
         BLImage copy(shared.size.w, shared.size.h, impl->format);
-        if (copy.empty()) return BL_ERROR_OUT_OF_MEMORY;
+        if (copy.is_empty()) return BL_ERROR_OUT_OF_MEMORY;
         BLImageData own;
-        copy.getData(&own);
-        std::memcpy(own.pixelData, shared.pixelData, std::size_t(shared.stride) * std::size_t(shared.size.h));
+        copy.get_data(&own);
+        std::memcpy(own.pixel_data, shared.pixel_data, std::size_t(shared.stride) * std::size_t(shared.size.h));
         cairo_surface_mark_dirty(copy.impl->surface);
         impl = copy.impl;
     }
     if (impl) cairo_surface_mark_dirty(impl->surface); // else a new image counts as empty, whatever is written
-    return getData(out);
+    return get_data(out);
 }
 
 BLResult BLImage::reset() {
@@ -104,17 +104,17 @@ BLResult BLFormatInfo::query(BLFormat format) {
     depth = 32;
     flags = BL_FORMAT_FLAG_RGB | BL_FORMAT_FLAG_BYTE_ALIGNED;
     if (alpha) flags |= BL_FORMAT_FLAG_ALPHA | BL_FORMAT_FLAG_PREMULTIPLIED;
-    rSize = gSize = bSize = 8;
-    aSize = alpha ? 8 : 0;
-    rShift = 16;
-    gShift = 8;
-    aShift = alpha ? 24 : 0;
+    r_size = g_size = b_size = 8;
+    a_size = alpha ? 8 : 0;
+    r_shift = 16;
+    g_shift = 8;
+    a_shift = alpha ? 24 : 0;
     return BL_SUCCESS;
 }
 
 BLResult BLPixelConverter::create(const BLFormatInfo& target, const BLFormatInfo& source) {
     const auto fits = [](const BLFormatInfo& info) {
-        return info.depth == 32 && info.rSize == 8 && info.gSize == 8 && info.bSize == 8 && info.aSize % 8 == 0;
+        return info.depth == 32 && info.r_size == 8 && info.g_size == 8 && info.b_size == 8 && info.a_size % 8 == 0;
     };
     if (!fits(target) || !fits(source)) return BL_ERROR_INVALID_VALUE;
     to = target;
@@ -122,27 +122,27 @@ BLResult BLPixelConverter::create(const BLFormatInfo& target, const BLFormatInfo
     return BL_SUCCESS;
 }
 
-BLResult BLPixelConverter::convertRect(void* target, std::intptr_t targetStride, const void* source,
-                                       std::intptr_t sourceStride, std::uint32_t w, std::uint32_t h) const {
+BLResult BLPixelConverter::convert_rect(void* target, std::intptr_t targetStride, const void* source,
+                                        std::intptr_t sourceStride, std::uint32_t w, std::uint32_t h) const {
     if (!to.depth) return BL_ERROR_NOT_INITIALIZED;
-    const bool multiply = (to.flags & ~from.flags & BL_FORMAT_FLAG_PREMULTIPLIED) && from.aSize;
-    const bool divide = (from.flags & ~to.flags & BL_FORMAT_FLAG_PREMULTIPLIED) && from.aSize;
+    const bool multiply = (to.flags & ~from.flags & BL_FORMAT_FLAG_PREMULTIPLIED) && from.a_size;
+    const bool divide = (from.flags & ~to.flags & BL_FORMAT_FLAG_PREMULTIPLIED) && from.a_size;
     for (std::uint32_t y = 0; y < h; ++y) {
         const char* in = static_cast<const char*>(source) + std::intptr_t(y) * sourceStride;
         char* out = static_cast<char*>(target) + std::intptr_t(y) * targetStride;
         for (std::uint32_t x = 0; x < w; ++x, in += 4, out += 4) {
             std::uint32_t pixel;
             std::memcpy(&pixel, in, 4);
-            const std::uint32_t alpha = from.aSize ? pixel >> from.aShift & 0xFF : 0xFF;
+            const std::uint32_t alpha = from.a_size ? pixel >> from.a_shift & 0xFF : 0xFF;
             const auto component = [&](int shift) -> std::uint32_t {
                 const std::uint32_t value = pixel >> shift & 0xFF;
                 if (multiply) return (value * alpha + 127) / 255;
                 if (divide) return alpha ? std::min(255u, (value * 255 + alpha / 2) / alpha) : 0;
                 return value;
             };
-            std::uint32_t result = component(from.rShift) << to.rShift | component(from.gShift) << to.gShift |
-                                   component(from.bShift) << to.bShift;
-            if (to.aSize) result |= alpha << to.aShift;
+            std::uint32_t result = component(from.r_shift) << to.r_shift | component(from.g_shift) << to.g_shift |
+                                   component(from.b_shift) << to.b_shift;
+            if (to.a_size) result |= alpha << to.a_shift;
             std::memcpy(out, &result, 4);
         }
     }

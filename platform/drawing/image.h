@@ -1,7 +1,7 @@
 // Inside of an image: a Cairo surface over pixels of its own or of the caller.
 #pragma once
 
-#include "blend2d.h"
+#include "blend2d/blend2d.h"
 
 #include <cairo.h>
 

@@ -46,27 +46,27 @@ BLPath& BLPath::operator=(BLPath&& other) noexcept {
 }
 BLPath::~BLPath() = default;
 
-BLResult BLPath::moveTo(double x, double y) {
+BLResult BLPath::move_to(double x, double y) {
     impl->outline.moveTo(x, y);
     return BL_SUCCESS;
 }
-BLResult BLPath::lineTo(double x, double y) {
-    if (empty()) return BL_ERROR_INVALID_STATE;
+BLResult BLPath::line_to(double x, double y) {
+    if (is_empty()) return BL_ERROR_INVALID_STATE;
     impl->outline.lineTo(x, y);
     return BL_SUCCESS;
 }
-BLResult BLPath::quadTo(double x1, double y1, double x2, double y2) {
-    if (empty()) return BL_ERROR_INVALID_STATE;
+BLResult BLPath::quad_to(double x1, double y1, double x2, double y2) {
+    if (is_empty()) return BL_ERROR_INVALID_STATE;
     impl->outline.quadTo(x1, y1, x2, y2);
     return BL_SUCCESS;
 }
-BLResult BLPath::cubicTo(double x1, double y1, double x2, double y2, double x3, double y3) {
-    if (empty()) return BL_ERROR_INVALID_STATE;
+BLResult BLPath::cubic_to(double x1, double y1, double x2, double y2, double x3, double y3) {
+    if (is_empty()) return BL_ERROR_INVALID_STATE;
     impl->outline.cubicTo({x1, y1}, {x2, y2}, {x3, y3});
     return BL_SUCCESS;
 }
 BLResult BLPath::close() {
-    if (empty()) return BL_ERROR_INVALID_STATE;
+    if (is_empty()) return BL_ERROR_INVALID_STATE;
     impl->outline.close();
     return BL_SUCCESS;
 }
@@ -74,6 +74,6 @@ BLResult BLPath::clear() {
     impl->outline = {};
     return BL_SUCCESS;
 }
-bool BLPath::empty() const {
+bool BLPath::is_empty() const {
     return impl->outline.steps.empty();
 }

@@ -1,7 +1,7 @@
 // Inside of a path: points with the command that leads to them, in the coordinates of the caller.
 #pragma once
 
-#include "blend2d.h"
+#include "blend2d/blend2d.h"
 
 #include <cairo.h>
 #include <vector>

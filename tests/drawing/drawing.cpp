@@ -1,4 +1,4 @@
-#include "blend2d.h"
+#include "blend2d/blend2d.h"
 
 #include <gtest/gtest.h>
 
@@ -13,27 +13,33 @@ namespace {
 
 std::uint32_t pixel(const BLImage& image, int x, int y) {
     BLImageData data;
-    image.getData(&data);
+    image.get_data(&data);
     std::uint32_t value;
-    std::memcpy(&value, static_cast<char*>(data.pixelData) + y * data.stride + x * 4, 4);
+    std::memcpy(&value, static_cast<char*>(data.pixel_data) + y * data.stride + x * 4, 4);
     return value;
+}
+
+BLImage makeImage(int w, int h) { // a new one holds noise
+    BLImage image(w, h, BL_FORMAT_PRGB32);
+    BLContext(image).clear_all();
+    return image;
 }
 
 BLFont makeFont(float size) {
     BLFontFace face;
-    EXPECT_EQ(face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
+    EXPECT_EQ(face.create_from_file((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
     BLFont font;
-    EXPECT_EQ(font.createFromFace(face, size), BL_SUCCESS);
+    EXPECT_EQ(font.create_from_face(face, size), BL_SUCCESS);
     return font;
 }
 
 double textWidth(const BLFont& font, const char* text) {
     BLGlyphBuffer buffer;
     BLTextMetrics metrics;
-    buffer.setUtf8Text(text);
+    buffer.set_utf8_text(text);
     font.shape(buffer);
-    font.getTextMetrics(buffer, metrics);
-    return metrics.boundingBox.x1;
+    font.get_text_metrics(buffer, metrics);
+    return metrics.bounding_box.x1;
 }
 
 } // namespace
@@ -45,54 +51,54 @@ TEST(Drawing, ShapesCoverWhatTheyNameAndNothingElse) {
         std::vector<BLPoint> inside, outside;
     };
     const Case cases[] = {
-        {"rectangle", [](BLContext& c) { c.fillRect(10, 10, 20, 10); }, {{10, 10}, {29, 19}}, {{9, 10}, {30, 19}}},
+        {"rectangle", [](BLContext& c) { c.fill_rect(10, 10, 20, 10); }, {{10, 10}, {29, 19}}, {{9, 10}, {30, 19}}},
         {"round rectangle",
-         [](BLContext& c) { c.fillRoundRect(10, 10, 30, 30, 10); },
+         [](BLContext& c) { c.fill_round_rect(10, 10, 30, 30, 10); },
          {{10, 25}, {25, 25}},
          {{10, 10}, {39, 39}}},
-        {"circle", [](BLContext& c) { c.fillCircle(30, 30, 10); }, {{30, 30}, {21, 30}}, {{21, 21}, {41, 30}}},
+        {"circle", [](BLContext& c) { c.fill_circle(30, 30, 10); }, {{30, 30}, {21, 30}}, {{21, 21}, {41, 30}}},
         {"triangle",
          [](BLContext& c) {
-             c.fillTriangle({10, 10, 40, 10, 10, 40});
+             c.fill_triangle({10, 10, 40, 10, 10, 40});
          },
          {{12, 12}},
          {{35, 35}}},
         {"pie",
          [](BLContext& c) {
-             c.fillPie({30, 30, 20, 20, 0, 1.5707963267948966});
+             c.fill_pie({30, 30, 20, 20, 0, 1.5707963267948966});
          },
          {{35, 35}},
          {{25, 25}, {35, 25}}},
         {"frame",
          [](BLContext& c) {
-             c.setStrokeWidth(2);
-             c.strokeRect(11, 11, 20, 20);
+             c.set_stroke_width(2);
+             c.stroke_rect(11, 11, 20, 20);
          },
          {{10, 20}, {31, 20}},
          {{20, 20}}},
         {"line",
          [](BLContext& c) {
-             c.setStrokeWidth(4);
-             c.strokeLine(10, 20, 40, 20);
+             c.set_stroke_width(4);
+             c.stroke_line(10, 20, 40, 20);
          },
          {{10, 18}, {39, 21}},
          {{9, 20}, {20, 23}}},
         {"pointed end",
          [](BLContext& c) {
-             c.setStrokeWidth(20);
-             c.setStrokeEndCap(BL_STROKE_CAP_TRIANGLE);
-             c.strokeLine(10, 30, 30, 30);
+             c.set_stroke_width(20);
+             c.set_stroke_end_cap(BL_STROKE_CAP_TRIANGLE);
+             c.stroke_line(10, 30, 30, 30);
          },
          {{37, 29}},
          {{37, 22}, {5, 30}}},
         {"path",
          [](BLContext& c) {
              BLPath p;
-             p.moveTo(10, 10);
-             p.lineTo(30, 10);
-             p.quadTo(30, 30, 10, 30);
+             p.move_to(10, 10);
+             p.line_to(30, 10);
+             p.quad_to(30, 30, 10, 30);
              p.close();
-             c.fillPath(p);
+             c.fill_path(p);
          },
          {{15, 20}},
          {{29, 29}}},
@@ -101,33 +107,33 @@ TEST(Drawing, ShapesCoverWhatTheyNameAndNothingElse) {
              c.translate(30, 30);
              c.rotate(1.5707963267948966);
              c.scale(2);
-             c.fillRect(0, 0, 5, 2);
+             c.fill_rect(0, 0, 5, 2);
          },
          {{27, 35}},
          {{35, 31}}},
         {"clipped",
          [](BLContext& c) {
-             c.clipToRect(0, 0, 20, 60);
-             c.fillRect(10, 10, 30, 30);
+             c.clip_to_rect(0, 0, 20, 60);
+             c.fill_rect(10, 10, 30, 30);
          },
          {{19, 20}},
          {{20, 20}}},
         {"clip restored",
          [](BLContext& c) {
              c.save();
-             c.clipToRect(0, 0, 20, 60);
+             c.clip_to_rect(0, 0, 20, 60);
              c.restore();
-             c.fillRect(10, 10, 30, 30);
+             c.fill_rect(10, 10, 30, 30);
          },
          {{35, 20}},
          {{45, 20}}},
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.name);
-        BLImage image(60, 60, BL_FORMAT_PRGB32);
+        BLImage image = makeImage(60, 60);
         BLContext context(image);
-        context.setFillStyle(BLRgba32(0xFFFF8000u));
-        context.setStrokeStyle(BLRgba32(0xFFFF8000u));
+        context.set_fill_style(BLRgba32(0xFFFF8000u));
+        context.set_stroke_style(BLRgba32(0xFFFF8000u));
         test.draw(context);
         context.end();
         for (const BLPoint& p : test.inside)
@@ -137,11 +143,11 @@ TEST(Drawing, ShapesCoverWhatTheyNameAndNothingElse) {
 }
 
 TEST(Drawing, AlphaFactorsMultiply) {
-    BLImage image(4, 4, BL_FORMAT_PRGB32);
+    BLImage image = makeImage(4, 4);
     BLContext context(image);
-    context.setFillStyle(BLRgba(1, 1, 1, 0.5f));
-    context.setFillAlpha(0.5);
-    context.fillAll();
+    context.set_fill_style(BLRgba(1, 1, 1, 0.5f));
+    context.set_fill_alpha(0.5);
+    context.fill_all();
     context.end();
     EXPECT_EQ(pixel(image, 1, 1), 0x40404040u);
 }
@@ -151,12 +157,12 @@ TEST(Drawing, TextIsAsWideAsItsGlyphs) {
     EXPECT_EQ(textWidth(font, ""), 0);
     EXPECT_GT(textWidth(font, "Roughness"), textWidth(font, "Rough"));
     EXPECT_NEAR(textWidth(makeFont(40), "Rough"), 2 * textWidth(font, "Rough"), 1e-6);
-    EXPECT_NEAR(font.metrics().capHeight, 20 * 0.714, 0.01);
+    EXPECT_NEAR(font.metrics().cap_height, 20 * 0.714, 0.01);
 
-    BLImage image(200, 40, BL_FORMAT_PRGB32);
+    BLImage image = makeImage(200, 40);
     BLContext context(image);
-    context.setFillStyle(BLRgba32(0xFFFFFFFFu));
-    context.fillUtf8Text(BLPoint(0, 30), font, "Höhe");
+    context.set_fill_style(BLRgba32(0xFFFFFFFFu));
+    context.fill_utf8_text(BLPoint(0, 30), font, "Höhe");
     context.end();
     int right = 0;
     for (int x = 0; x < 200; ++x)
@@ -172,12 +178,12 @@ TEST(Drawing, StoredGlyphsLookAsTheirOutlines) {
         BLImage stored(80, 24, BL_FORMAT_PRGB32), outlined(80, 24, BL_FORMAT_PRGB32);
         for (BLImage* image : {&stored, &outlined}) {
             BLContext context(*image);
-            context.setFillStyle(BLRgba32(0xFF3060C0u));
-            context.fillAll();
-            context.setFillStyle(BLRgba32(0x80FFFFFFu));
-            context.clipToRect({0, 0, 40.5, 24}); // through a letter
+            context.set_fill_style(BLRgba32(0xFF3060C0u));
+            context.fill_all();
+            context.set_fill_style(BLRgba32(0x80FFFFFFu));
+            context.clip_to_rect({0, 0, 40.5, 24}); // through a letter
             if (image == &outlined) context.rotate(1e-9);
-            context.fillUtf8Text(BLPoint(4 + place, 16 + place), font, "Ambient");
+            context.fill_utf8_text(BLPoint(4 + place, 16 + place), font, "Ambient");
         }
         int worst = 0;
         for (int y = 0; y < 24; ++y) {
@@ -194,11 +200,11 @@ TEST(Drawing, StoredGlyphsLookAsTheirOutlines) {
 TEST(Drawing, PixelsOfTheCallerAreDrawnInto) {
     std::vector<std::uint32_t> pixels(8 * 8);
     BLImage image;
-    ASSERT_EQ(image.createFromData(8, 8, BL_FORMAT_PRGB32, pixels.data(), 32), BL_SUCCESS);
-    BLImage sprite(2, 1, BL_FORMAT_PRGB32);
-    BLContext(sprite).fillRect(0, 0, 1, 1);
+    ASSERT_EQ(image.create_from_data(8, 8, BL_FORMAT_PRGB32, pixels.data(), 32), BL_SUCCESS);
+    BLImage sprite = makeImage(2, 1);
+    BLContext(sprite).fill_rect(0, 0, 1, 1);
     BLContext context(image);
-    context.blitImage(BLRect{2, 2, 4, 4}, sprite);
+    context.blit_image(BLRect{2, 2, 4, 4}, sprite);
     context.end();
     EXPECT_EQ(pixels[2 * 8 + 2], 0xFF000000u);
     EXPECT_EQ(pixels[1 * 8 + 2], 0u);
@@ -206,9 +212,9 @@ TEST(Drawing, PixelsOfTheCallerAreDrawnInto) {
 }
 
 TEST(Drawing, CopiesOfAnImagePartWhenOneIsDrawnInto) {
-    BLImage image(2, 2, BL_FORMAT_PRGB32);
+    BLImage image = makeImage(2, 2);
     const BLImage before = image;
-    BLContext(image).fillAll();
+    BLContext(image).fill_all();
     EXPECT_EQ(pixel(before, 0, 0), 0u);
     EXPECT_EQ(pixel(image, 0, 0), 0xFF000000u);
 }
@@ -217,29 +223,29 @@ TEST(Drawing, ConvertsBetweenPixelLayouts) {
     BLFormatInfo native, swapped;
     native.query(BL_FORMAT_PRGB32);
     swapped = native;
-    std::swap(swapped.rShift, swapped.bShift);
+    std::swap(swapped.r_shift, swapped.b_shift);
     BLPixelConverter converter;
     ASSERT_EQ(converter.create(native, swapped), BL_SUCCESS);
     const std::uint32_t source[] = {0x80112233u, 0xFF010203u};
     std::uint32_t target[2] = {};
-    converter.convertRect(target, 8, source, 8, 2, 1);
+    converter.convert_rect(target, 8, source, 8, 2, 1);
     EXPECT_EQ(target[0], 0x80332211u);
     EXPECT_EQ(target[1], 0xFF030201u);
 }
 
 TEST(Drawing, ImageFilesKeepTheirPixelsAndBrokenOnesFail) {
     const std::string file = std::filesystem::temp_directory_path() / ("drawing" + std::to_string(getpid()) + ".png");
-    BLImage image(3, 2, BL_FORMAT_PRGB32), read;
+    BLImage image = makeImage(3, 2), read;
     BLContext context(image);
-    context.setFillStyle(BLRgba32(200, 100, 50));
-    context.fillRect(1, 0, 1, 1);
+    context.set_fill_style(BLRgba32(200, 100, 50));
+    context.fill_rect(1, 0, 1, 1);
     context.end();
-    ASSERT_EQ(image.writeToFile(file.c_str()), BL_SUCCESS);
-    ASSERT_EQ(read.readFromFile(file.c_str()), BL_SUCCESS);
+    ASSERT_EQ(image.write_to_file(file.c_str()), BL_SUCCESS);
+    ASSERT_EQ(read.read_from_file(file.c_str()), BL_SUCCESS);
     EXPECT_EQ(pixel(read, 1, 0), 0xFFC86432u);
     EXPECT_EQ(pixel(read, 0, 0), 0u);
     std::filesystem::resize_file(file, 20);
-    EXPECT_NE(read.readFromFile(file.c_str()), BL_SUCCESS);
+    EXPECT_NE(read.read_from_file(file.c_str()), BL_SUCCESS);
     std::filesystem::remove(file);
-    EXPECT_NE(read.readFromFile(file.c_str()), BL_SUCCESS);
+    EXPECT_NE(read.read_from_file(file.c_str()), BL_SUCCESS);
 }

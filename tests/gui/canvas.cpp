@@ -52,20 +52,21 @@ TEST_F(GuiCanvasTest, MouseStateTellsPressesFromDrags) {
 TEST_F(GuiCanvasTest, ButtonsDrawAndAreHitWhereTheyShow) {
     BLImage image(100, 40, BL_FORMAT_PRGB32);
     blHelper canvas;
-    ASSERT_EQ(canvas.face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
-    canvas.font.createFromFace(canvas.face, 12);
+    ASSERT_EQ(canvas.face.create_from_file((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
+    canvas.font.create_from_face(canvas.face, 12);
     EXPECT_EQ(canvas.textWidth({}), 0);
     EXPECT_GT(canvas.textWidth("wide text"), canvas.textWidth("text"));
 
     cButton button("Go", 7, 10, 5, 40, 10);
     button.setFillColor({200, 0, 0});
     canvas.context.begin(image);
+    canvas.context.clear_all();
     button.drawBL(canvas, 2, 0, 0); // twice as large
     canvas.context.end();
     BLImageData data;
-    image.getData(&data);
+    image.get_data(&data);
     const auto pixel = [&](Int32 x, Int32 y) {
-        return BLRgba32(*reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixelData) + y * data.stride + x * 4));
+        return BLRgba32(*reinterpret_cast<UInt32*>(static_cast<UInt8*>(data.pixel_data) + y * data.stride + x * 4));
     };
     EXPECT_EQ(pixel(80, 25).r(), 200u);
     EXPECT_EQ(pixel(5, 25).a(), 0u);
@@ -84,8 +85,8 @@ TEST_F(GuiCanvasTest, PixelsKeepTheirColorsOnTheWay) {
     BLImage image;
     blHelper::fromBitmap(*bitmap, image);
     BLImageData data;
-    image.getData(&data);
-    const UInt8* pixel = static_cast<UInt8*>(data.pixelData) + data.stride + 8;
+    image.get_data(&data);
+    const UInt8* pixel = static_cast<UInt8*>(data.pixel_data) + data.stride + 8;
     EXPECT_EQ((std::array{pixel[0], pixel[1], pixel[2], pixel[3]}), (std::array<UInt8, 4>{30, 20, 10, 255}));
 }
 
@@ -170,8 +171,8 @@ TEST_F(GuiCanvasTest, SlidersAreDraggedAndTyped) {
 TEST_F(GuiCanvasTest, ComboBoxesChooseWhatTheyShow) {
     BLImage image(200, 200, BL_FORMAT_PRGB32);
     blHelper canvas;
-    ASSERT_EQ(canvas.face.createFromFile((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
-    canvas.font.createFromFace(canvas.face, 12);
+    ASSERT_EQ(canvas.face.create_from_file((kBuild + "/res/NotoSans-Regular.ttf").c_str()), BL_SUCCESS);
+    canvas.font.create_from_face(canvas.face, 12);
     GuiComboBox box;
     box.setRect(10, 10, 0, 80, 16);
     for (Int32 id = 0; id < 4; ++id) box.addItem("Item", Float32(id * 10));

@@ -210,12 +210,12 @@ TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
 TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
     BaseShader* part = add(pluginId::LumoraSubMaterial, "Part");
     canvas->createGuiBox(part, pluginId::LumoraSubMaterial, {0, 600});
-    const auto hasPicture = [&](const BaseList2D* node) { return !box(node).previewImage.empty(); };
+    const auto hasPicture = [&](const BaseList2D* node) { return !box(node).previewImage.is_empty(); };
     const auto hasPictures = [&] { return hasPicture(material) && hasPicture(noise) && hasPicture(part); };
     ASSERT_TRUE(bench::waitUntil(hasPictures));
     BLImageData data;
-    ASSERT_EQ(box(noise).previewImage.getData(&data), BL_SUCCESS);
-    const auto* first = static_cast<const UInt32*>(data.pixelData);
+    ASSERT_EQ(box(noise).previewImage.get_data(&data), BL_SUCCESS);
+    const auto* first = static_cast<const UInt32*>(data.pixel_data);
     EXPECT_TRUE(std::any_of(first, first + data.size.w, [&](UInt32 pixel) { return pixel != *first; }));
 }
 
