@@ -181,7 +181,7 @@ TEST(Drawing, StoredGlyphsLookAsTheirOutlines) {
             context.set_fill_style(BLRgba32(0xFF3060C0u));
             context.fill_all();
             context.set_fill_style(BLRgba32(0x80FFFFFFu));
-            context.clip_to_rect({0, 0, 40.5, 24}); // through a letter
+            context.clip_to_rect(0, 0, 40.5, 24); // through a letter
             if (image == &outlined) context.rotate(1e-9);
             context.fill_utf8_text(BLPoint(4 + place, 16 + place), font, "Ambient");
         }
