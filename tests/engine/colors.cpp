@@ -149,6 +149,10 @@ TEST_F(Colors, ImageFilesComeBackAndDamagedOnesFail) {
         ASSERT_TRUE(imageCodec().read(file(name).c_str(), read)) << name;
         EXPECT_EQ(read.width, 3);
         EXPECT_EQ(read.depth, depth) << name;
+        // Colours do not fade with alpha.
+        for (std::size_t i = 0; i < image.large.size(); i++)
+            EXPECT_NEAR(read.small.empty() ? read.large.at(i) : float(read.small.at(i)) / 255, image.large[i], 0.005)
+                << name << ", number " << i;
         ImageInfo info;
         ASSERT_TRUE(info.initFromFile(file(name).c_str()));
         EXPECT_EQ(info.layerInfo(0)->allCompressTypes().back(), depth >= ImageFile::halves ? 14 : 15);

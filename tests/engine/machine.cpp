@@ -2,7 +2,10 @@
 
 #include "startedEngine.h"
 
+#include <sys/resource.h>
+
 #include <atomic>
+#include <csignal>
 #include <fstream>
 #include <mutex>
 
@@ -43,6 +46,22 @@ TEST_F(Machine, DevicesRenderAtFirstAndRememberTheirUse) {
     EXPECT_EQ(ApiRenderEngine::getDeviceCount(), 2);
     EXPECT_EQ(ApiRenderEngine::deviceComputeModel(0), 75);
     EXPECT_FALSE(ApiRenderEngine::isSupportedDevice(1));
+}
+
+TEST_F(Machine, AFullDiskLeavesWhatWasRemembered) {
+    ApiRenderEngine::setRenderPriority(renderPriority::low);
+    ApiRenderEngine::saveRenderDeviceConfig();
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{0, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    ApiRenderEngine::setRenderPriority(renderPriority::high);
+    ApiRenderEngine::saveRenderDeviceConfig();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    apiMode_Shared_exit();
+    ASSERT_TRUE(apiMode_Shared_start());
+    EXPECT_EQ(ApiRenderEngine::renderPriority(), renderPriority::low);
 }
 
 TEST_F(Machine, WithoutADeviceTheImageLevelFollowsAtOnce) {

@@ -4,6 +4,8 @@
 
 #include "store/package.h"
 
+#include <sys/stat.h>
+
 #include <fstream>
 #include <random>
 
@@ -134,6 +136,24 @@ TEST_F(Packages, DamagedFilesFailTheCallAndLeaveNothing) {
         lock->destroy(*graph);
     }
     EXPECT_GT(sound, 0);
+}
+
+TEST_F(Packages, ScriptsComeFromRealFilesOnly) {
+    std::ofstream(file("s.osl")) << "shader s(float size = 2, output color out = 0) { out = size; }";
+    ApiNode* shader = make(NodeType::oslTexture);
+    shader->set(Attribute::fileName, file("s.osl"), true);
+    ASSERT_EQ(shader->pinCount(), 1);
+    ASSERT_TRUE(ApiProjectManager::saveProjectAs(file("scene.ivex").c_str()));
+    const auto inputs = [&] {
+        ApiRootNodeGraph* package = ApiRootNodeGraph::create(kVersion);
+        EXPECT_TRUE(package->importFromFile(file("scene.ivex").c_str(), kVersion));
+        const ApiNode* loaded = package->findFirstNode(NodeType::oslTexture);
+        return loaded ? loaded->pinCount() : -1;
+    };
+    EXPECT_EQ(inputs(), 1);
+    std::filesystem::remove(file("s.osl"));
+    ASSERT_EQ(mkfifo(file("s.osl").c_str(), 0600), 0); // whoever opens it waits for ever
+    EXPECT_EQ(inputs(), 0);
 }
 
 TEST_F(Packages, ExportsFollowTheSceneOverTime) {

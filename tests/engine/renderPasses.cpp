@@ -274,10 +274,15 @@ TEST(Textures, HaveTheirColorAtAPoint) {
 }
 
 TEST(Textures, ReadALampsMeasuredLight) {
+    // Other plug-ins may have set a language that writes 0,5.
+    struct Comma : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+    };
+    std::locale::global(std::locale(std::locale::classic(), new Comma));
     const std::string path = testing::TempDir() + "/lamp.ies";
     // Shines down only: all of it below, half at 45 degrees, none at the side.
     std::ofstream(path)
-        << "IESNA:LM-63-1995\n[TEST] x\nTILT=NONE\n1 1000 1 3 1 1 2 0 0 0\n1 1 10\n0 45 90\n0\n200 100 0\n";
+        << "IESNA:LM-63-1995\n[TEST] x\nTILT=NONE\n1 1000 1 3 1 1 2 0 0 0\n1 1 10\n0 45 90\n0\n200.5 100.25 0\n";
     const NodeRef texture =
         Node(NodeType::greyscaleImageTexture).set(Attribute::fileName, attributeData(std::vector<std::string>{path}));
     ImageCache images;

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <random>
 
 namespace Lumora {
 
@@ -37,10 +38,17 @@ Config readConfig(const char* group) {
 }
 
 bool writeConfig(const char* group, const Config& config) {
-    std::ofstream file(configFolder() / (std::string(group) + ".conf"), std::ios::trunc);
+    // The old file stays until the new one is whole. Each process writes beside it by itself.
+    const std::filesystem::path path = configFolder() / (std::string(group) + ".conf"),
+                                partial = path.string() + "." + std::to_string(std::random_device()()) + ".part";
+    std::ofstream file(partial, std::ios::trunc);
     for (const auto& [name, value] : config) file << name << '=' << value << '\n';
     file.close();
-    return file.good();
+    std::error_code error;
+    if (file.good()) std::filesystem::rename(partial, path, error);
+    if (file.good() && !error) return true;
+    std::filesystem::remove(partial, error);
+    return false;
 }
 
 } // namespace Lumora

@@ -44,7 +44,9 @@ bool isComplete(const char* path, const OIIO::ImageSpec& spec) {
 class Codec final : public ImageCodec {
     bool read(const char* path, ImageFile& image) const override {
         try {
-            const auto in = openImage(path);
+            OIIO::ImageSpec asStored; // colours as the file has them, not multiplied by alpha
+            asStored.attribute("oiio:UnassociatedAlpha", 1);
+            const auto in = openImage(path, asStored);
             if (!in) return false;
             const OIIO::ImageSpec& spec = in->spec();
             if (!isPicture(spec)) return false;

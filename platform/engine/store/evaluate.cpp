@@ -40,7 +40,7 @@ struct Compile {
     void run(ApiItem* item) {
         if (source.text.empty() && source.path.empty()) return;
         OslResult result;
-        if (source.text.empty() && !readFile()) {
+        if (source.text.empty() && !readSource(source)) {
             result.messages = source.path + ": error: cannot read the file";
         } else {
             result = compileOsl(source);
@@ -57,16 +57,6 @@ struct Compile {
         }
         lock->apply(*node);
         node->unread = false;
-    }
-
-    bool readFile() {
-        std::error_code error;
-        if (!std::filesystem::is_regular_file(source.path, error)) return false;
-        std::ifstream file(source.path, std::ios::binary);
-        std::ostringstream text;
-        text << file.rdbuf();
-        source.text = std::move(text).str();
-        return bool(file);
     }
 };
 
@@ -102,6 +92,16 @@ struct LoadVolume {
 };
 
 } // namespace
+
+bool readSource(OslSource& source) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(source.path, error)) return false; // others may never end
+    std::ifstream file(source.path, std::ios::binary);
+    std::ostringstream text;
+    text << file.rdbuf();
+    source.text = std::move(text).str();
+    return bool(file);
+}
 
 bool evaluateItem(ApiItem* item) {
     std::optional<Compile> compile;

@@ -1,6 +1,7 @@
 // The file form of packages: a header with the length and checksum of what follows, then attribute data, items, tracks.
 
 #include "osl/compiler.h"
+#include "store/evaluate.h"
 #include "store/package.h"
 #include "store/values.h"
 
@@ -270,9 +271,7 @@ void compileAgain(Package::Item& item) {
         if (attribute == Attribute::compileResult) compiled = readInt(value.get(), 0, 0) == compileResult::compiled;
     }
     if (!compiled) return;
-    if (source.text.empty())
-        if (std::ifstream file(source.path, std::ios::binary); file)
-            source.text.assign(std::istreambuf_iterator<char>(file), {});
+    if (source.text.empty() && !readSource(source)) return;
     if (const OslResult result = compileOsl(source); result.ok) item.script = result.script;
 }
 

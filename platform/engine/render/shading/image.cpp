@@ -93,6 +93,7 @@ bool Image::readPhotometric(const std::string& path) {
     std::string numbers{std::istreambuf_iterator<char>(file), {}};
     std::replace(numbers.begin(), numbers.end(), ',', ' ');
     std::istringstream in(numbers);
+    in.imbue(std::locale::classic());
     constexpr std::size_t kMostAngles = 1000;
     float header[13]; // the fourth and fifth count the angles
     for (float& v : header) in >> v;
