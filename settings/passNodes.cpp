@@ -259,7 +259,7 @@ void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
         target->connectTo(Pin::renderLayer, nullptr);
     }
     if (liveController->apiUpdateRunning) return;
-    ApiUpdate(false, "RLayer");
+    ApiUpdate("RLayer");
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     const Float end = GeGetMilliSeconds() + kLongestWaitMs;
     while (ApiRenderEngine::getRenderImageChangeLevel() < level) {
