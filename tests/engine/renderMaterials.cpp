@@ -176,55 +176,6 @@ TEST(Materials, SwatchesShowTheirPlainColor) {
     EXPECT_NEAR(pixels[3], 0.25, 0.01);
 }
 
-TEST(Materials, PatternsAreDrawn) {
-    using enum NodeType;
-    const std::initializer_list<std::pair<Pin, float>> settings = {
-        {Pin::radius, 0.4F},     {Pin::lineWidth, 0.08F},   {Pin::size, 0.5F},      {Pin::density, 5},
-        {Pin::thickness1, 0.4F}, {Pin::thickness2, 0.4F},   {Pin::circleCount, 50}, {Pin::radius1, 0.5F},
-        {Pin::radius2, 0.05F},   {Pin::iterations, 3},      {Pin::arcCount, 3},     {Pin::number, 42},
-        {Pin::digits, 2},        {Pin::layerCount, 4},      {Pin::strength, 0.3F},  {Pin::ringCount, 3},
-        {Pin::ringSize, 4},      {Pin::sharpness, 6},       {Pin::frequency, 0.5F}, {Pin::blendFactor, 0.5F},
-        {Pin::noiseScale, 1},    {Pin::noiseFrequency, 10}, {Pin::useOffColor, 1},  {Pin::ringSpacing, 4},
-        {Pin::time, 0.25F},      {Pin::thicknessScale, 1},  {Pin::blur, 0.05F},
-    };
-    for (const NodeType type : {chainmail,    colorSquares,  flakes,
-                                fractal,      glowingCircle, hagelslag,
-                                iridescent,   moireMosaic,   proceduralEffects,
-                                stripes,      tilePatterns,  voronoiSmoothContours,
-                                circleSpiral, digits,        starField,
-                                fanSpiral,    snowEffect,    rotFractal,
-                                scratches,    rainBump,      tripper}) {
-        SCOPED_TRACE(int(type));
-        constexpr std::uint32_t kSize = 32;
-        Node look(type);
-        for (const auto& [pin, value] : settings) look.set(pin, value);
-        for (const Pin color : {Pin::texture, Pin::texture1, Pin::onColor}) look.set(color, Node::color(Vec3{0.8F}));
-        look.set(Pin::texture2, Node::color({0.8F, 0, 0})).set(Pin::texture3, Node::color({0, 0, 0.8F}));
-        std::vector<float> pixels(std::size_t(kSize) * kSize * 4);
-        ASSERT_TRUE(renderPreview(look, kSize, kSize, 1, 1, previewType::texture, pixels.data()));
-        EXPECT_TRUE(std::ranges::all_of(pixels, [](float v) { return v >= 0 && v < 10; }));
-        const auto isOther = [&](std::size_t i) { return std::abs(pixels[i * 4] - pixels[0]) > 0.02F; };
-        std::size_t others = 0;
-        for (std::size_t i = 0; i < pixels.size() / 4; ++i) others += isOther(i);
-        EXPECT_GT(others, 10U);
-    }
-}
-
-TEST(Materials, NumbersEndAtTheGreatestThatIsShown) {
-    const auto drawn = [](float number) {
-        constexpr std::uint32_t kSize = 64;
-        std::vector<float> pixels(std::size_t(kSize) * kSize * 4);
-        const Node look = Node(NodeType::digits)
-                              .set(Pin::number, number)
-                              .set(Pin::decimals, 7.F)
-                              .set(Pin::onColor, Node::color(Vec3{1}));
-        EXPECT_TRUE(renderPreview(look, kSize, kSize, 1, 1, previewType::texture, pixels.data()));
-        return pixels;
-    };
-    EXPECT_EQ(drawn(1e24F), drawn(1e8F));
-    EXPECT_NE(drawn(1e24F), drawn(1));
-}
-
 TEST(Materials, StandardSurfacesGlowByThemselves) {
     Scene scene;
     scene.objects = {wall(9, 9,

@@ -113,6 +113,28 @@ const NodeState* behindLinks(const NodeState* node) {
     return node;
 }
 
+// Light falls on it as on a body in a small studio.
+void render(const NodeRef& node, int width, int height, int samples, float extent, float* pixels) {
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
+    Node target(NodeType::renderTarget);
+    studio(target, node, extent);
+    target
+        .set(Pin::kernel, Node(NodeType::pathTracingKernel)
+                              .set(Pin::maxSamples, float(std::clamp(samples, 1, 4096)))
+                              .set(Pin::diffuseDepth, 4.F)
+                              .set(Pin::glossyDepth, 8.F))
+        .set(Pin::filmSettings,
+             Node(NodeType::filmSettings).set(Pin::resolution, Vec3{float(width), float(height), 0}));
+    const auto never = [] { return false; };
+    WorldBuilder builder;
+    Workers workers(std::max(1U, std::thread::hardware_concurrency() / 2)); // the rest is for the main render
+    const auto rendering = Rendering::begin(builder, target, {}, nullptr, never);
+    while (!rendering->finished()) rendering->step(workers, never);
+    const PictureRef picture = rendering->picture(renderPass::beauty, Encoding::mapped);
+    std::copy_n(picture->pixels.begin(), std::size_t(width) * height * 4, pixels);
+}
+
 } // namespace
 
 bool renderPreview(const NodeRef& node, int width, int height, int samples, float size, int type, float* pixels) {
@@ -123,35 +145,14 @@ bool renderPreview(const NodeRef& node, int width, int height, int samples, floa
     const bool texture = type == previewType::texture;
     constexpr int kWithAlpha = 3;
     const float extent = std::isfinite(size) && size > 0 ? size : 1;
-    if (const NodeState* shown = behindLinks(node.get()); shown && (texture || type == kWithAlpha)) {
-        if (isMaterial(shown->type)) {
-            swatch(*shown, width, height, type == kWithAlpha, pixels);
-            return true;
-        }
-        if (texture) {
-            canvas(*node, width, height, samples, extent, pixels);
-            return true;
-        }
-    }
-    static std::mutex oneAtATime;
-    const std::lock_guard lock(oneAtATime);
+    const NodeState* shown = behindLinks(node.get());
     try {
-        Node target(NodeType::renderTarget);
-        studio(target, node, extent);
-        target
-            .set(Pin::kernel, Node(NodeType::pathTracingKernel)
-                                  .set(Pin::maxSamples, float(std::clamp(samples, 1, 4096)))
-                                  .set(Pin::diffuseDepth, 4.F)
-                                  .set(Pin::glossyDepth, 8.F))
-            .set(Pin::filmSettings,
-                 Node(NodeType::filmSettings).set(Pin::resolution, Vec3{float(width), float(height), 0}));
-        const auto never = [] { return false; };
-        WorldBuilder builder;
-        Workers workers(std::max(1U, std::thread::hardware_concurrency() / 2)); // the rest is for the main render
-        const auto rendering = Rendering::begin(builder, target, {}, nullptr, never);
-        while (!rendering->finished()) rendering->step(workers, never);
-        const PictureRef picture = rendering->picture(renderPass::beauty, Encoding::mapped);
-        std::copy_n(picture->pixels.begin(), count, pixels);
+        if (shown && isMaterial(shown->type) && (texture || type == kWithAlpha))
+            swatch(*shown, width, height, type == kWithAlpha, pixels);
+        else if (shown && texture)
+            canvas(*shown, width, height, samples, extent, pixels);
+        else
+            render(node, width, height, samples, extent, pixels);
         return true;
     } catch (const std::exception&) {
         std::fill_n(pixels, count, 0.5F);

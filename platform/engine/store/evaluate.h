@@ -6,7 +6,7 @@
 
 namespace Lumora {
 
-bool evaluateItem(ApiItem* item);    // false when nothing new was stored
+bool evaluateItem(ApiItem* item);   // false when nothing new was stored
 bool readSource(OslSource& source); // the text of the script from its file
 
 } // namespace Lumora

@@ -2,8 +2,7 @@
 #pragma once
 
 #include "c4d/container.h"
-
-#include <array>
+#include "platform/hostNoise.h"
 
 class NoisePattern {
 public:
@@ -11,15 +10,12 @@ public:
     Float at(const Vector& uv) const; // 0 to 1: from the first colour to the second
 
 private:
-    using Point = std::array<float, 3>;
-    Float layer(const Point& p) const;
-    static Point nearest(const Point& p, float time); // distances to the two nearest of scattered points
-
-    Int32 family, seed;
+    patterns::HostNoise noise;
+    Int32 seed;
     Bool absolute;
     Vector frequency, offset;
-    Float octaves, lowClip, highClip, brightness, contrast;
-    float time, cycles;
+    Float lowClip, highClip, brightness, contrast;
+    float octaves, time, cycles;
 };
 
 class GradientPattern {

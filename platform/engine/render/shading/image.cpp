@@ -42,6 +42,8 @@ Vec3 converted(Vec3 v, Image::Curve curve) {
     return v;
 }
 
+} // namespace
+
 int wrapped(int i, int size, Repeat repeat) {
     if (repeat == Repeat::clamp) return std::clamp(i, 0, size - 1);
     const int period = repeat == Repeat::mirror ? 2 * size : size;
@@ -49,7 +51,15 @@ int wrapped(int i, int size, Repeat repeat) {
     return i < size ? i : period - 1 - i;
 }
 
-} // namespace
+Image::Curve curveOf(int colorSpace) {
+    constexpr Image::Curve kSpaces[] = {Image::Curve::none, Image::Curve::sRgb, Image::Curve::gamma,
+                                        Image::Curve::aces20651, Image::Curve::acesCg};
+    return colorSpace >= 0 && colorSpace < int(std::size(kSpaces)) ? kSpaces[colorSpace] : Image::Curve::automatic;
+}
+
+Vec3 decoded(Vec3 v, Image::Curve curve, float gamma) {
+    return converted(each(v, [&](float x) { return decode(x, curve, gamma); }), curve);
+}
 
 std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, float gamma, std::size_t file) {
     auto image = std::make_shared<Image>();
@@ -161,23 +171,8 @@ Texel Image::pixel(int column, int row) const {
     return {converted({value(0), value(1), value(2)}, curve), channels == 4 ? alpha(3) : 1};
 }
 
-Texel Image::at(float u, float v, Repeat repeat) const {
-    if ((repeat == Repeat::black || repeat == Repeat::white) && (u < 0 || u > 1 || v < 0 || v > 1))
-        return {Vec3{repeat == Repeat::white ? 1.F : 0.F}, 0};
-    if (!std::isfinite(u + v) || std::abs(u) > 1e6F || std::abs(v) > 1e6F) u = v = 0;
-    const float x = u * static_cast<float>(columns) - 0.5F, y = v * static_cast<float>(rows) - 0.5F;
-    const float x0 = std::floor(x), y0 = std::floor(y);
-    Texel result{{}, 0};
-    for (int i = 0; i < 4; ++i) {
-        const int dx = i & 1, dy = i >> 1;
-        const float weight = (dx ? x - x0 : 1 - x + x0) * (dy ? y - y0 : 1 - y + y0);
-        if (weight == 0) continue;
-        const Texel t = pixel(wrapped(static_cast<int>(x0) + dx, columns, repeat),
-                              wrapped(static_cast<int>(y0) + dy, rows, repeat));
-        result.color += t.color * weight;
-        result.alpha += t.alpha * weight;
-    }
-    return result;
+Texel Image::at(float u, float v, Borders borders) const {
+    return between(u, v, columns, rows, borders, [this](int column, int row) { return pixel(column, row); });
 }
 
 std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve curve, float gamma, std::size_t file) {

@@ -15,6 +15,13 @@ struct Texel {
 };
 
 enum class Repeat { wrap, black, white, clamp, mirror };
+struct Borders {
+    Repeat u = Repeat::wrap, v = Repeat::wrap;
+
+    constexpr Borders() = default;
+    constexpr Borders(Repeat both) : u(both), v(both) {}
+    constexpr Borders(Repeat u, Repeat v) : u(u), v(v) {}
+};
 
 class Image {
 public:
@@ -25,8 +32,8 @@ public:
     // Null when the node has neither pixels nor a readable file. Image tiles have several files.
     static std::shared_ptr<const Image> load(const NodeState& node, Curve curve, float gamma, std::size_t file = 0);
 
-    Texel at(float u, float v, Repeat repeat = Repeat::wrap) const; // v = 0 is the lower edge
-    Texel pixel(int column, int row) const;                         // row 0 is the lowest
+    Texel at(float u, float v, Borders borders = {}) const; // v = 0 is the lower edge
+    Texel pixel(int column, int row) const;                 // row 0 is the lowest
     int width() const { return columns; }
     int height() const { return rows; }
     std::size_t bytes() const { return small.size() + large.size() * sizeof(float); }
@@ -50,6 +57,33 @@ private:
 
 float sRgbToLinear(float v);
 float linearToSRgb(float v);
+
+constexpr float kScreenGamma = 2.2F;
+Image::Curve curveOf(int colorSpace);                  // by the number that nodes have for it
+Vec3 decoded(Vec3 v, Image::Curve curve, float gamma); // to our linear colours
+
+// Which pixel stands for one beyond the edge.
+int wrapped(int i, int size, Repeat repeat);
+
+// What lies between the four pixels around a place. `pixel` gives one by its column and row.
+template <class Pixel>
+Texel between(float u, float v, int columns, int rows, Borders borders, const Pixel& pixel) {
+    for (const auto& [at, repeat] : {std::pair{u, borders.u}, {v, borders.v}})
+        if ((repeat == Repeat::black || repeat == Repeat::white) && (at < 0 || at > 1))
+            return {Vec3{repeat == Repeat::white ? 1.F : 0.F}, 0};
+    if (!std::isfinite(u + v) || std::abs(u) > 1e6F || std::abs(v) > 1e6F) u = v = 0;
+    const float x = u * float(columns) - 0.5F, y = v * float(rows) - 0.5F, x0 = std::floor(x), y0 = std::floor(y);
+    Texel result{{}, 0};
+    for (int i = 0; i < 4; ++i) {
+        const int dx = i & 1, dy = i >> 1;
+        const float weight = (dx ? x - x0 : 1 - x + x0) * (dy ? y - y0 : 1 - y + y0);
+        if (weight == 0) continue;
+        const Texel t = pixel(wrapped(int(x0) + dx, columns, borders.u), wrapped(int(y0) + dy, rows, borders.v));
+        result.color += t.color * weight;
+        result.alpha += t.alpha * weight;
+    }
+    return result;
+}
 
 // Images stay as long as the attributes that they were made from.
 class ImageCache {

@@ -64,9 +64,38 @@ Projection spatial(const NodeState& node, Map map) {
 }
 
 Projection meshUv(const NodeState& node) {
-    const bool clones = integer(node, Pin::uvSet) > 1;
+    const bool clones = has(node, Pin::uvSet) && integer(node, Pin::uvSet) > 1;
     const Affine inverse = transformOf(node.input(Pin::transform)).inverse();
     return [=](const Point& p) { return transformedUv(inverse, clones ? p.cloneUv : p.uvw); };
+}
+
+// Coordinates that come from elsewhere, moved by the node's transform.
+template <class F>
+Projection placed(const NodeState& node, F uvw) {
+    return [uvw, inverse = transformOf(node.input(Pin::transform)).inverse()](const Point& p) {
+        return transformedUv(inverse, uvw(p));
+    };
+}
+
+// Three textures say where between the ends of its range each part of the transform lies. A range without width is a
+// start that they are added to.
+Projection distorted(TextureCompiler& compiler, const NodeState& node) {
+    struct Range {
+        Texture share;
+        Vec3 ends;
+        float operator()(const Point& p) const {
+            const float v = share(p).x;
+            return ends.x == ends.y ? ends.x + v : lerp(ends.x, ends.y, v);
+        }
+    };
+    const auto range = [&](Pin share, Pin ends) { return Range{compiler.on(node, share), triple(node, ends)}; };
+    return
+        [uv = meshUv(node), turn = range(Pin::rotation, Pin::rotationRange), size = range(Pin::scale, Pin::scaleRange),
+         way = range(Pin::translation, Pin::translationRange)](const Point& p) {
+            const float offset = way(p);
+            const Affine m = compose({offset, offset, 0}, rotationAbout(2, turn(p)), Vec3{size(p)});
+            return transformedUv(m.inverse(), uv(p));
+        };
 }
 
 Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
@@ -92,15 +121,15 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
             return inverse.point(p.instancePosition);
         };
     case NodeType::samplePositionToUvProjection:
-        return [](const Point& p) { return Vec3{p.screen.x, p.screen.y, 0}; };
+        return placed(node, [](const Point& p) { return Vec3{p.screen.x, p.screen.y, 0}; });
     case NodeType::matcapProjection:
-        return [](const Point& p) {
+        return placed(node, [](const Point& p) {
             const Frame view(-p.direction, cross(Vec3{0, 1, 0}, -p.direction));
             const Vec3 n = view.toLocal(p.normal);
             return unitUv(n.x, n.y);
-        };
+        });
     case NodeType::colorToUvwProjection:
-        return [t = compiler.on(node, Pin::texture)](const Point& p) { return t(p); };
+        return placed(node, [t = compiler.on(node, Pin::texture)](const Point& p) { return t(p); });
     case NodeType::oslProjection:
     case NodeType::oslDelayedUvProjection:
         // The script sees the point in the space of the projection.
@@ -110,14 +139,8 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
             moved.position = place(p);
             return script(moved);
         };
-    case NodeType::distortedMeshUvProjection: {
-        const Texture turned = compiler.on(node, Pin::rotation), scale = compiler.on(node, Pin::scale),
-                      offset = compiler.on(node, Pin::translation);
-        return [=, uv = meshUv(node)](const Point& p) {
-            const Affine m = compose(offset(p), rotationAbout(2, turned(p).x), scale(p));
-            return transformedUv(m.inverse(), uv(p));
-        };
-    }
+    case NodeType::distortedMeshUvProjection:
+        return distorted(compiler, node);
     default:
         return meshUv(node);
     }

@@ -28,6 +28,10 @@ std::string_view text(const NodeState& node, Attribute id);
 int integer(const NodeState& node, Attribute id);
 Vec3 triple(const NodeState& node, Attribute id);
 
+inline bool has(const NodeState& node, Pin pin) {
+    return staticInputIndex(node.type, pin) >= 0;
+}
+
 // The plain value on a pin; the default of the pin when nothing was written, or when something else hangs there.
 const AttributeData* valueOn(const NodeState& node, Pin pin);
 const AttributeData* valueOn(const NodeState& node, std::size_t input);

@@ -1,5 +1,5 @@
-#include "render/shading/surroundings.h"
-
+// Textures that show what lies near a point: they send short rays from it.
+#include "render/shading/textures/drawing.h"
 #include "render/world/world.h"
 
 #include <bit>
@@ -17,15 +17,23 @@ Vec2 randomPair(const Point& p, int i) {
     return {toUnit(bits), toUnit(mixBits(bits))};
 }
 
-// How far a ray gets, as a share of its reach.
-float wayOf(const Point& p, Ray ray, std::uint8_t visibility, int objects) {
-    const float reach = ray.far;
-    for (RTCRayHit hit; p.world->intersect(ray, visibility, hit); ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F)
-        if (objects == all || (hit.hit.instID[0] == p.instance) == (objects == self)) return hit.ray.tfar / reach;
-    return 1;
+// The nearest of the chosen objects on a ray's way.
+bool meets(const Point& p, Ray ray, std::uint8_t visibility, int objects, RTCRayHit& hit) {
+    for (; p.world->intersect(ray, visibility, hit); ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F)
+        if (objects == all || (hit.hit.instID[0] == p.instance) == (objects == self)) return true;
+    return false;
 }
 
-} // namespace
+// How far the surface that was hit lies above a place, along a normal. Coarse meshes count as the smooth surfaces that
+// their normals tell of: no facets show.
+float heightOf(const World& world, const Ray& ray, const RTCRayHit& hit, Vec3 place, Vec3 normal) {
+    const Instance& instance = world.instances[hit.hit.instID[0]];
+    Point there;
+    there.object = world.toWorld(instance, ray.time).inverse().point(ray.origin + ray.direction * hit.ray.tfar);
+    world.looks[instance.look].shape->complete(hit.hit, false, there);
+    const Vec3 smooth = world.toWorld(instance, ray.time).point(there.object + there.lift);
+    return dot(smooth - place, normal);
+}
 
 // White where nothing is near.
 Texture dirt(TextureCompiler& c, const NodeState& n) {
@@ -33,7 +41,7 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
     const Vec3 bias = triple(n, Pin::offset);
     const float radius = number(n, Pin::radius), strength = number(n, Pin::strength),
                 gather = 1 / std::max(0.01F, number(n, Pin::distribution)), tolerance = number(n, Pin::tolerance);
-    const float spread = saturate(number(n, Pin::spread));
+    const float spread = saturate(number(n, Pin::spread)), details = number(n, Pin::details);
     const bool inside = flag(n, Pin::invertNormal);
     return Texture::Function(
         [=, objects = integer(n, Pin::includeObjectMode), space = integer(n, Pin::biasSpace)](const Point& p) {
@@ -49,7 +57,11 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
                 const Vec2 u = randomPair(p, i);
                 const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
                            way = normalize(frame.toWorld(local) + aside);
-                open += wayOf(p, {p.position + normal * (reach * 1e-3F), way, 0, reach}, kToDirt, objects) / kRays;
+                const Ray ray{p.position + normal * (reach * 1e-3F), way, 0, reach};
+                RTCRayHit hit;
+                const float far = meets(p, ray, kToDirt, objects, hit) ? hit.ray.tfar / reach : 1;
+                // Details are what lies within the first tenth.
+                open += std::max(0.F, far - details * (1 - saturate(10 * far))) / kRays;
             }
             return Vec3{saturate(1 - strength * std::max(0.F, 1 - open - tolerance))};
         });
@@ -60,22 +72,31 @@ Texture curvature(TextureCompiler& c, const NodeState& n) {
     enum { concave = 1, convex };
     const Texture map = c.on(n, Pin::radiusMap);
     const float radius = number(n, Pin::radius), strength = number(n, Pin::strength), offset = number(n, Pin::offset),
-                tolerance = number(n, Pin::tolerance);
+                tolerance = number(n, Pin::tolerance), spread = saturate(number(n, Pin::spread));
     const int mode = integer(n, Pin::curvatureMode), objects = integer(n, Pin::includeObjectMode);
     return Texture::Function([=, inside = flag(n, Pin::invertNormal)](const Point& p) {
         const float reach = radius * map(p).x;
         if (!p.world || reach <= 0) return Vec3{};
-        const Vec3 normal = p.backSide != inside ? -p.geometricNormal : p.geometricNormal;
+        const Vec3 normal = p.backSide != inside ? -p.smoothNormal : p.smoothNormal, place = p.position + p.lift;
         const Frame frame(normal);
         float height = 0;
         for (int i = 0; i < kRays; ++i) {
             const Vec2 d = sampleDisk(randomPair(p, i));
-            const Vec3 above = p.position + (frame.x * d.x + frame.y * d.y + normal) * reach;
-            height += (1 - 2 * wayOf(p, {above, -normal, 0, 2 * reach}, kToCurvature, objects)) / kRays;
+            const Vec3 above = place + ((frame.x * d.x + frame.y * d.y) * spread + normal) * reach;
+            const Ray ray{above, -normal, 0, 2 * reach};
+            RTCRayHit hit;
+            const bool found = meets(p, ray, kToCurvature, objects, hit);
+            height += (found ? heightOf(*p.world, ray, hit, place, normal) / reach : -1) / kRays;
         }
         const float bent = mode == concave ? height : mode == convex ? -height : std::abs(height);
         return Vec3{saturate(strength * std::max(0.F, bent - tolerance) + offset)};
     });
 }
+
+constexpr Drawing kDrawings[] = {{NodeType::dirtTexture, dirt}, {NodeType::curvatureTexture, curvature}};
+
+} // namespace
+
+constinit const std::span<const Drawing> drawings::surroundings = kDrawings;
 
 } // namespace Lumora::Render

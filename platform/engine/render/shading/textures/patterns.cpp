@@ -1,11 +1,9 @@
-#include "render/shading/patterns.h"
-
+// Drawn patterns: tiles, stripes, rings, stars and the like.
 #include "render/colorMath.h"
 #include "render/shading/noise.h"
-#include "render/shading/values.h"
+#include "render/shading/textures/cells.h"
 
 #include <complex>
-#include <map>
 
 namespace Lumora::Render {
 
@@ -17,57 +15,7 @@ using Node = const NodeState&;
 constexpr float kAcross = 8;   // repetitions over the unit of the texture coordinates
 constexpr float kOther = 1000; // a second random number
 
-template <class F>
-Texture over(Compiler& c, Node node, F color) {
-    return Texture::Function([uvw = c.projectionOf(node), color](const Point& p) -> Vec3 { return color(uvw(p), p); });
-}
-
-float fraction(float v) {
-    return v - std::floor(v);
-}
-Vec2 cellOf(Vec2 p) {
-    return {std::floor(p.x), std::floor(p.y)};
-}
-float randomOf(Vec2 cell, float kind = 0) {
-    return cellValue({cell.x, cell.y, kind});
-}
-Vec3 colorOf(Vec2 cell, float kind = 0) {
-    return randomColor(hashCell({cell.x, cell.y, kind}));
-}
-Vec2 turned(Vec2 p, float angle) {
-    const float c = std::cos(angle), s = std::sin(angle);
-    return {c * p.x - s * p.y, s * p.x + c * p.y};
-}
-
-// Each cell and those around it, for what reaches over the edge. `from`: from the cell's middle to the place.
-template <class Visit>
-void visitAround(Vec2 p, const Visit& visit) {
-    const Vec2 middle = cellOf(p);
-    for (int i = 0; i < 9; ++i) {
-        const Vec2 cell{middle.x + float(i % 3 - 1), middle.y + float(i / 3 - 1)};
-        visit(cell, Vec2{p.x - cell.x - 0.5F, p.y - cell.y - 0.5F});
-    }
-}
-
 // ---- Tiles
-
-struct Tile {
-    float edge; // distance to it
-    Vec2 cell;
-};
-
-// One scattered point a cell; the borders lie between the two nearest.
-Tile voronoi(Vec2 p, float time = 0) {
-    float first = 8, second = 8;
-    Vec2 found{};
-    visitAround(p, [&](Vec2 cell, Vec2 from) {
-        const float turn = 2 * kPi * (randomOf(cell, 2) + time);
-        const float away = std::hypot(from.x - 0.4F * std::cos(turn), from.y - 0.4F * std::sin(turn));
-        second = std::min(second, std::max(first, away));
-        if (away < first) first = away, found = cell;
-    });
-    return {(second - first) / 2, found};
-}
 
 Tile bricks(Vec2 p) {
     const float row = std::floor(p.y), x = p.x / 2 + row / 2, in = fraction(x), up = fraction(p.y);
@@ -122,7 +70,7 @@ Texture tiles(Compiler& c, Node node) {
 
 Texture contours(Compiler& c, Node node) {
     const float frequency = number(node, Pin::frequency), time = number(node, Pin::time);
-    return over(c, node, [=, glossy = flag(node, Pin::glossy)](Vec3 at, const Point&) {
+    return over(c, node, [=, glossy = flag(node, Pin::glossy)](Vec3 at) {
         const float height = saturate(2 * voronoi({at.x * kAcross, at.y * kAcross}, time).edge);
         const float wave = frequency > 0 ? 0.5F - 0.5F * std::cos(2 * kPi * frequency * height) : height;
         return Vec3{glossy ? wave + std::pow(wave, 16.F) : wave};
@@ -157,7 +105,7 @@ Texture stripes(Compiler& c, Node node) {
 
 Texture chainmail(Compiler& c, Node node) {
     const float radius = number(node, Pin::radius), width = std::max(1e-4F, number(node, Pin::lineWidth));
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         float most = 0;
         for (const float shift : {0.F, 0.5F}) // rings that hold each other
             visitAround({at.x * kAcross + shift, at.y * kAcross + shift}, [&](Vec2, Vec2 from) {
@@ -170,7 +118,7 @@ Texture chainmail(Compiler& c, Node node) {
 
 Texture glowingCircles(Compiler& c, Node node) {
     const float radius = number(node, Pin::radius), width = number(node, Pin::lineWidth);
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         const Vec2 p{at.x * kAcross / 4, at.y * kAcross / 4}, cell = cellOf(p);
         const float away = std::abs(std::hypot(p.x - cell.x - 0.5F, p.y - cell.y - 0.5F) - radius);
         return colorOf(cell) * std::min(1.F, width / std::max(1e-4F, 4 * away));
@@ -178,7 +126,7 @@ Texture glowingCircles(Compiler& c, Node node) {
 }
 
 Texture scratches(Compiler& c, Node node) {
-    const Vec3 frequency = triple(node, Pin::frequency);
+    const Vec3 frequency = triple(node, Pin::frequency), steps = triple(node, Pin::steps);
     const int layers = std::clamp(integer(node, Pin::layerCount), 1, 10);
     const float curl = number(node, Pin::curl), turn = number(node, Pin::rotation) * kPi / 180,
                 seed = float(integer(node, Pin::seed) % 1000);
@@ -187,7 +135,8 @@ Texture scratches(Compiler& c, Node node) {
         for (int layer = 0; layer < layers; ++layer) {
             const float kind = seed + float(layer);
             const Vec2 q = turned({at.x, at.y}, turn + 2 * kPi * cellValue({kind, 5, 0}));
-            visitAround({q.x * kAcross * frequency.x, q.y * kAcross * frequency.y}, [&](Vec2 cell, Vec2 from) {
+            const Vec3 often = kAcross * (frequency + steps * float(layer)); // each layer is finer by a step
+            visitAround({q.x * often.x, q.y * often.y}, [&](Vec2 cell, Vec2 from) {
                 const float shift = randomOf(cell, kind) - 0.5F, along = from.x / 0.9F,
                             side = from.y - shift - curl * along * along;
                 if (std::abs(along) < 1)
@@ -202,7 +151,7 @@ Texture scratches(Compiler& c, Node node) {
 Texture fanSpiral(Compiler& c, Node node) {
     const float time = number(node, Pin::time), spin = number(node, Pin::spin),
                 arcs = float(integer(node, Pin::arcCount));
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         const float x = at.x - 0.5F, y = at.y - 0.5F, r = std::max(1e-4F, std::hypot(x, y));
         return Vec3{fraction(arcs * std::atan2(y, x) / (2 * kPi) + spin * std::log(r) + time)};
     });
@@ -231,7 +180,7 @@ Texture circleSpiral(Compiler& c, Node node) {
 
 Texture starField(Compiler& c, Node node) {
     const float density = number(node, Pin::density), falloff = number(node, Pin::falloff);
-    return over(c, node, [=, spectral = flag(node, Pin::spectral)](Vec3 at, const Point&) {
+    return over(c, node, [=, spectral = flag(node, Pin::spectral)](Vec3 at) {
         constexpr float kFine = 90;
         Vec3 sum;
         visitAround({at.x * kFine, at.y * kFine}, [&](Vec2 cell, Vec2 from) {
@@ -246,18 +195,18 @@ Texture starField(Compiler& c, Node node) {
 Texture snow(Compiler& c, Node node) {
     const float time = number(node, Pin::time), radius = number(node, Pin::radius), storm = number(node, Pin::strength);
     const int flakes = std::clamp(integer(node, Pin::density), 1, 2000);
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         constexpr int kLayers = 4;
         const float across = std::sqrt(float(flakes) / kLayers);
         float most = 0;
         for (int layer = 0; layer < kLayers; ++layer) {
             const float speed = 1 + 0.3F * float(layer), size = radius * across / speed;
-            visitAround({(at.x + storm * time * speed) * across, (at.y - time * speed) * across},
-                        [&](Vec2 cell, Vec2 from) {
-                            const float x = from.x - 0.8F * (randomOf(cell, float(layer)) - 0.5F),
-                                        y = from.y - 0.8F * (randomOf(cell, float(layer) + kOther) - 0.5F);
-                            most = std::max(most, saturate(1.5F - 1.5F * std::hypot(x, y) / std::max(1e-4F, size)));
-                        });
+            const float wind = storm * (time * speed + std::sin(5 * at.y + float(layer)));
+            visitAround({(at.x + wind) * across, (at.y - time * speed) * across}, [&](Vec2 cell, Vec2 from) {
+                const float x = from.x - 0.8F * (randomOf(cell, float(layer)) - 0.5F),
+                            y = from.y - 0.8F * (randomOf(cell, float(layer) + kOther) - 0.5F);
+                most = std::max(most, saturate(1.5F - 1.5F * std::hypot(x, y) / std::max(1e-4F, size)));
+            });
         }
         return Vec3{most};
     });
@@ -268,7 +217,7 @@ Texture rain(Compiler& c, Node node) {
                 size = std::max(0.1F, number(node, Pin::ringSize)) / 8,
                 density = std::max(1.F, number(node, Pin::density)), strength = number(node, Pin::strength),
                 sharpness = std::max(0.1F, number(node, Pin::sharpness)), seed = float(integer(node, Pin::seed) % 1000);
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         float height = 0;
         visitAround({at.x * density, at.y * density}, [&](Vec2 cell, Vec2 from) {
             const float age = fraction(time + randomOf(cell, seed)), away = std::hypot(from.x, from.y) / size;
@@ -301,7 +250,7 @@ Texture sprinkles(Compiler& c, Node node) {
 }
 
 Texture colorSquares(Compiler& c, Node node) {
-    return over(c, node, [](Vec3 at, const Point&) { return colorOf(cellOf({at.x * kAcross, at.y * kAcross})); });
+    return over(c, node, [](Vec3 at) { return colorOf(cellOf({at.x * kAcross, at.y * kAcross})); });
 }
 
 // ---- Numbers: seven segments for each digit, the sign and the point as segments of their own
@@ -362,7 +311,7 @@ Texture moire(Compiler& c, Node node) {
                 blur = std::max(1e-3F, number(node, Pin::blur)), shift = number(node, Pin::shift),
                 time = number(node, Pin::time);
     const Vec3 spacing = triple(node, Pin::ringSpacing);
-    return over(c, node, [=](Vec3 at, const Point&) {
+    return over(c, node, [=](Vec3 at) {
         float value = 0;
         for (int i = 0; i < iterations; ++i) {
             const Vec2 q = turned({at.x - 0.5F, at.y - 0.5F}, float(i) * time * kPi / 2);
@@ -393,34 +342,13 @@ Texture tripper(Compiler& c, Node node) {
     });
 }
 
-// Clouds of light, with a hue for each of the effects.
-Texture effects(Compiler& c, Node node) {
-    const float time = number(node, Pin::time), hue = float(integer(node, Pin::operation)) / 21;
-    return over(c, node, [=](Vec3 at, const Point&) {
-        const Vec3 p{4 * at.x, 4 * at.y, time};
-        const float warp = noise(p), light = saturate(3 * fractalNoise(p + Vec3{warp}, 5, 2, 0.5F, true));
-        return saturate(shiftHue({1, 0.4F, 0.1F}, hue + 0.1F * warp)) * light;
-    });
-}
-
-// How soon a number grows beyond all bounds when it is squared again and again.
-Vec3 escape(std::complex<float> z, std::complex<float> step) {
-    constexpr int kMost = 64;
-    for (int i = 0; i < kMost; ++i) {
-        z = z * z + step;
-        if (std::norm(z) > 16)
-            return saturate(shiftHue({1, 0.4F, 0.1F}, float(i) / kMost)) * std::sqrt(float(i + 1) / kMost);
-    }
-    return {};
-}
-
 Texture fractal(Compiler& c, Node node) {
-    return over(c, node, [](Vec3 at, const Point&) { return escape({}, {3 * at.x - 2.2F, 3 * at.y - 1.5F}); });
+    return over(c, node, [](Vec3 at) { return escape({}, {3 * at.x - 2.2F, 3 * at.y - 1.5F}); });
 }
 
 Texture rotFractal(Compiler& c, Node node) {
     const float time = number(node, Pin::time);
-    return over(c, node, [=, iterations = std::clamp(integer(node, Pin::iterations), 0, 16)](Vec3 at, const Point&) {
+    return over(c, node, [=, iterations = std::clamp(integer(node, Pin::iterations), 0, 16)](Vec3 at) {
         Vec2 q{2 * at.x - 1, 2 * at.y - 1};
         for (int i = 0; i < iterations; ++i) {
             q = turned({std::abs(q.x) - 0.35F, std::abs(q.y) - 0.35F}, time);
@@ -430,34 +358,31 @@ Texture rotFractal(Compiler& c, Node node) {
     });
 }
 
+constexpr Drawing kDrawings[] = {
+    {NodeType::tilePatterns, tiles},
+    {NodeType::voronoiSmoothContours, contours},
+    {NodeType::flakes, flakes},
+    {NodeType::stripes, stripes},
+    {NodeType::chainmail, chainmail},
+    {NodeType::glowingCircle, glowingCircles},
+    {NodeType::scratches, scratches},
+    {NodeType::fanSpiral, fanSpiral},
+    {NodeType::circleSpiral, circleSpiral},
+    {NodeType::starField, starField},
+    {NodeType::snowEffect, snow},
+    {NodeType::rainBump, rain},
+    {NodeType::hagelslag, sprinkles},
+    {NodeType::colorSquares, colorSquares},
+    {NodeType::digits, digits},
+    {NodeType::iridescent, iridescent},
+    {NodeType::moireMosaic, moire},
+    {NodeType::tripper, tripper},
+    {NodeType::fractal, fractal},
+    {NodeType::rotFractal, rotFractal},
+};
+
 } // namespace
 
-MakeTexture findPattern(NodeType type) {
-    static const std::map<NodeType, MakeTexture> kPatterns{
-        {NodeType::tilePatterns, tiles},
-        {NodeType::voronoiSmoothContours, contours},
-        {NodeType::flakes, flakes},
-        {NodeType::stripes, stripes},
-        {NodeType::chainmail, chainmail},
-        {NodeType::glowingCircle, glowingCircles},
-        {NodeType::scratches, scratches},
-        {NodeType::fanSpiral, fanSpiral},
-        {NodeType::circleSpiral, circleSpiral},
-        {NodeType::starField, starField},
-        {NodeType::snowEffect, snow},
-        {NodeType::rainBump, rain},
-        {NodeType::hagelslag, sprinkles},
-        {NodeType::colorSquares, colorSquares},
-        {NodeType::digits, digits},
-        {NodeType::iridescent, iridescent},
-        {NodeType::moireMosaic, moire},
-        {NodeType::tripper, tripper},
-        {NodeType::fractal, fractal},
-        {NodeType::rotFractal, rotFractal},
-        {NodeType::proceduralEffects, effects},
-    };
-    const auto found = kPatterns.find(type);
-    return found == kPatterns.end() ? nullptr : found->second;
-}
+constinit const std::span<const Drawing> drawings::patterns = kDrawings;
 
 } // namespace Lumora::Render

@@ -1,0 +1,197 @@
+// Textures made of others: mixed, calculated, layered.
+#include "render/colorMath.h"
+#include "render/shading/script.h"
+#include "render/shading/textures/drawing.h"
+
+namespace Lumora::Render {
+
+namespace {
+
+using Compiler = TextureCompiler;
+using Node = const NodeState&;
+
+template <class F>
+Texture binaryPins(Compiler& c, Node node, F f) {
+    return binary(c.on(node, Pin::texture1), c.on(node, Pin::texture2), f);
+}
+
+Texture mixed(Compiler& c, Node node) {
+    const Texture amount = c.on(node, Pin::amount), a = c.on(node, Pin::texture1), b = c.on(node, Pin::texture2);
+    const bool smooth = node.type == NodeType::cosineMixTexture;
+    return Texture::Function([=](const Point& p) {
+        const Vec3 t = amount(p);
+        return lerp(a(p), b(p), smooth ? each(t, [](float v) { return (1 - std::cos(v * kPi)) / 2; }) : t);
+    });
+}
+
+Texture compared(Compiler& c, Node node) {
+    const Texture a = c.on(node, Pin::texture1), b = c.on(node, Pin::texture2), less = c.on(node, Pin::texture3),
+                  other = c.on(node, Pin::texture4);
+    return Texture::Function([=](const Point& p) { return (luminance(a(p)) < luminance(b(p)) ? less : other)(p); });
+}
+
+Texture clamped(Compiler& c, Node node) {
+    const Texture low = c.on(node, Pin::minimum), high = c.on(node, Pin::maximum), v = c.on(node, Pin::input);
+    return Texture::Function([=](const Point& p) {
+        const Vec3 x = v(p), a = low(p), b = high(p);
+        return Vec3{std::max(a.x, std::min(b.x, x.x)), std::max(a.y, std::min(b.y, x.y)),
+                    std::max(a.z, std::min(b.z, x.z))};
+    });
+}
+
+Texture mapRange(Compiler& c, Node node) {
+    const Texture input = c.on(node, Pin::input), low = c.on(node, Pin::inputMinimum),
+                  high = c.on(node, Pin::inputMaximum), outLow = c.on(node, Pin::outputMinimum),
+                  outHigh = c.on(node, Pin::outputMaximum);
+    enum { linear, steps, smooth, smoother, posterize };
+    const int interpolation = integer(node, Pin::interpolation);
+    const float levels = float(std::max(1, integer(node, Pin::levels)));
+    const bool clamp = flag(node, Pin::clamp) || interpolation != linear;
+    return Texture::Function([=](const Point& p) {
+        const Vec3 a = low(p), width = high(p) - a;
+        Vec3 t = (input(p) - a) / each(width, [](float w) { return w == 0 ? 1e-9F : w; });
+        if (clamp) t = saturate(t);
+        t = each(t, [&](float x) {
+            switch (interpolation) {
+            case steps:
+                return std::min(std::floor(x * levels), levels - 1) / std::max(1.F, levels - 1);
+            case smooth:
+                return x * x * (3 - 2 * x);
+            case smoother:
+                return x * x * x * (x * (x * 6 - 15) + 10);
+            case posterize:
+                return std::round(x * levels) / levels;
+            default:
+                return x;
+            }
+        });
+        return lerp(outLow(p), outHigh(p), t);
+    });
+}
+
+// Layers from the first, the highest, to the last.
+Texture composite(Compiler& c, Node node) {
+    Texture result = Vec3{0};
+    const auto limited = [clamp = flag(node, Pin::clamp)](Vec3 v) { return clamp ? saturate(v) : v; };
+    for (std::size_t i = node.inputs.size(); i-- > node.staticInputs();) {
+        const NodeState* layer = node.inputAt(i);
+        if (!layer) continue;
+        const Texture below = result, color = c.on(*layer, Pin::input), opacity = c.on(*layer, Pin::opacity);
+        const int mode = integer(*layer, Pin::blendMode);
+        result = Texture::Function([=](const Point& p) {
+            const Vec3 b = below(p);
+            return lerp(b, limited(blend(mode, b, limited(color(p)))), opacity(p));
+        });
+    }
+    return result;
+}
+
+Texture raySwitch(Compiler& c, Node node) {
+    const Texture byKind[] = {c.on(node, Pin::texture),  c.on(node, Pin::texture1), c.on(node, Pin::texture2),
+                              c.on(node, Pin::texture3), c.on(node, Pin::texture4), c.on(node, Pin::aoRay)};
+    return Texture::Function([=](const Point& p) { return byKind[int(p.ray)](p); });
+}
+
+// One texture for each side, blended by where the surface faces.
+Texture triplanar(Compiler& c, Node node) {
+    constexpr int kWorld = 1;
+    const Texture sides[] = {c.on(node, Pin::textureXPositive), c.on(node, Pin::textureXNegative),
+                             c.on(node, Pin::textureYPositive), c.on(node, Pin::textureYNegative),
+                             c.on(node, Pin::textureZPositive), c.on(node, Pin::textureZNegative)};
+    const float sharpness = std::max(1.F, 100 / std::max(1.F, number(node, Pin::blend)));
+    const bool inWorld = integer(node, Pin::coordinateSpace) == kWorld;
+    const Affine place = transformOf(node.input(Pin::transform));
+    return Texture::Function([=](const Point& p) {
+        const Vec3 n = normalize(place.transposed(inWorld ? p.normal : p.toObject.vector(p.normal)));
+        const float most = std::max({std::abs(n.x), std::abs(n.y), std::abs(n.z)});
+        const Vec3 w = each(n, [&](float v) { return std::pow(std::abs(v) / most, sharpness); });
+        Vec3 sum;
+        for (int axis = 0; axis < 3; ++axis)
+            if (w[axis] > 1e-4F) sum += sides[2 * axis + (n[axis] < 0)](p) * w[axis];
+        return sum / (w.x + w.y + w.z);
+    });
+}
+
+Texture merged(Texture r, Texture g, Texture b) {
+    return Texture::Function([=](const Point& p) { return Vec3{r(p).x, g(p).x, b(p).x}; });
+}
+
+Texture channelMap(Compiler& c, Node node) {
+    const int from[] = {integer(node, Pin::indexOfRefraction), integer(node, Pin::indexOfRefractionGreen),
+                        integer(node, Pin::indexOfRefractionBlue)};
+    return unary(c.on(node, Pin::texture), [=](Vec3 v) {
+        return Vec3{v[std::clamp(from[0], 0, 2)], v[std::clamp(from[1], 0, 2)], v[std::clamp(from[2], 0, 2)]};
+    });
+}
+
+Texture channelInvert(Compiler& c, Node node) {
+    const bool r = flag(node, Pin::invert), g = flag(node, Pin::invertSecondChannel),
+               b = flag(node, Pin::invertThirdChannel);
+    return unary(c.on(node, Pin::texture), [=](Vec3 v) {
+        return Vec3{r ? 1 - v.x : v.x, g ? 1 - v.y : v.y, b ? 1 - v.z : v.z};
+    });
+}
+
+// Another place on the same texture.
+Texture moved(Compiler& c, Node node) {
+    return Texture::Function([texture = c.on(node, Pin::texture),
+                              inverse = transformOf(node.input(Pin::transform)).inverse()](const Point& p) {
+        Point there = p;
+        there.uvw = inverse.point(p.uvw);
+        return texture(there);
+    });
+}
+
+constexpr Drawing kDrawings[] = {
+    {NodeType::mixTexture, mixed},
+    {NodeType::cosineMixTexture, mixed},
+    {NodeType::multiplyTexture,
+     [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a * b; }); }},
+    {NodeType::addTexture, [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a + b; }); }},
+    {NodeType::subtractTexture,
+     [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a - b; }); }},
+    {NodeType::compareTexture, compared},
+    {NodeType::mathBinary,
+     [](Compiler& c, Node n) {
+         return binaryPins(c, n, [op = integer(n, Pin::operation)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
+     }},
+    {NodeType::mathUnary,
+     [](Compiler& c, Node n) {
+         return unary(c.on(n, Pin::texture), [op = integer(n, Pin::operation)](Vec3 a) { return unaryMath(op, a); });
+     }},
+    {NodeType::invertTexture,
+     [](Compiler& c, Node n) { return unary(c.on(n, Pin::texture), [](Vec3 v) { return Vec3{1} - v; }); }},
+    {NodeType::clampTexture, clamped},
+    {NodeType::range, mapRange},
+    {NodeType::compositeTexture, composite},
+    {NodeType::compositeTextureLayer, passedOn},
+    {NodeType::triplanarTexture, triplanar},
+    {NodeType::raySwitch, raySwitch},
+    {NodeType::uvwTransform, moved},
+    // single channels
+    {NodeType::channelPick,
+     [](Compiler& c, Node n) {
+         return unary(inSpace(n, c.on(n, Pin::texture)),
+                      [i = std::clamp(integer(n, Pin::pickedChannel), 0, 2)](Vec3 v) { return Vec3{v[i]}; });
+     }},
+    {NodeType::channelMerge,
+     [](Compiler& c, Node n) {
+         return inSpace(n, merged(c.on(n, Pin::texture1), c.on(n, Pin::texture2), c.on(n, Pin::texture3)));
+     }},
+    {NodeType::channelMap, channelMap},
+    {NodeType::channelInvert, channelInvert},
+    {NodeType::floatsToColor,
+     [](Compiler& c, Node n) {
+         return merged(c.on(n, Pin::operand1), c.on(n, Pin::operand2), c.on(n, Pin::operand3));
+     }},
+    {NodeType::float3ToColor, passedOn},
+    {NodeType::floatToGrey, passedOn},
+    {NodeType::captureAov, passedOn},
+    {NodeType::oslTexture, scriptTexture},
+};
+
+} // namespace
+
+constinit const std::span<const Drawing> drawings::combinations = kDrawings;
+
+} // namespace Lumora::Render

@@ -1,0 +1,349 @@
+// Textures by themselves: their colours at a place, and what their parameters do.
+#include "renderScene.h"
+
+#include "platform/engine/render/renderer.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace Lumora::Render {
+namespace {
+
+struct Pattern {
+    const char* name;
+    NodeRef texture;
+    Vec3 uvw;
+    Vec3 color;
+};
+Node image() { // lower left red, lower right green, upper left blue, upper right white
+    return Node(NodeType::imageTexture)
+        .set(Attribute::pixelData,
+             attributeData<std::uint8_t>({255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255}))
+        .set(Attribute::pixelSize, attributeData<std::int32_t>({2, 2}));
+}
+NodeRef scaled(const NodeRef& texture, float scale) {
+    auto node = std::make_shared<NodeState>(*texture);
+    node->inputs[std::size_t(staticInputIndex(node->type, Pin::transform))] =
+        Node(NodeType::transformValue).set(Attribute::scale, attributeData<float>({scale, scale, 1}, 3));
+    return node;
+}
+NodeRef two(NodeType type, Vec3 a, Vec3 b) {
+    return Node(type).set(Pin::texture1, Node::color(a)).set(Pin::texture2, Node::color(b));
+}
+
+const Vec3 kA{0.5F, 0.25F, 1}, kB{0.5F, 1, 0};
+const Vec3 kSome{0.8F, 0.4F, 0.2F};
+Node adjusted() {
+    return Node(NodeType::imageAdjustment).set(Pin::input, Node::color(kSome));
+}
+Node jittered() {
+    return Node(NodeType::jitteredColorCorrection).set(Pin::texture, Node::color(kSome));
+}
+Node keyed(Vec3 color) { // green becomes blue
+    return Node(NodeType::colorKey).set(Pin::input, Node::color(color)).set(Pin::fillColor, Node::color({0, 0, 1}));
+}
+
+TEST(Textures, HaveTheirColorAtAPoint) {
+    const Pattern kCases[] = {
+        Pattern{"ImageLowerLeft", image(), {0.25F, 0.25F, 0}, {1, 0, 0}},
+        Pattern{"ImageUpperLeft", image(), {0.25F, 0.75F, 0}, {0, 0, 1}},
+        Pattern{"ImageRepeats", image(), {1.75F, 0.25F, 0}, {0, 1, 0}},
+        // Half as large around the middle: twice as many.
+        Pattern{"ImageScaled", scaled(image(), 0.5F), {0.375F, 0.375F, 0}, {1, 0, 0}},
+        Pattern{"Multiply", two(NodeType::multiplyTexture, kA, kB), {}, {0.25F, 0.25F, 0}},
+        Pattern{"Add", two(NodeType::addTexture, kA, kB), {}, {1, 1.25F, 1}},
+        Pattern{"Subtract", two(NodeType::subtractTexture, kA, kB), {}, {0, -0.75F, 1}},
+        Pattern{"Mix",
+                Node(NodeType::mixTexture)
+                    .set(Pin::amount, 0.25F)
+                    .set(Pin::texture1, Node::color(kA))
+                    .set(Pin::texture2, Node::color(kB)),
+                {},
+                {0.5F, 0.4375F, 0.75F}},
+        Pattern{"ChecksFirst", Node(NodeType::checksMixTexture), {0.25F, 0.25F, 0}, Vec3{0}},
+        Pattern{"ChecksSecond", Node(NodeType::checksMixTexture), {0.75F, 0.25F, 0}, Vec3{1}},
+        Pattern{"Gradient",
+                Node(NodeType::gradientTexture)
+                    .set(Pin::input, 0.25F)
+                    .set(Pin::minimum, Node::color({0, 0, 1}))
+                    .set(Pin::maximum, Node::color({1, 0, 0})),
+                {},
+                {0.25F, 0, 0.75F}},
+        Pattern{"Inverted", Node(NodeType::invertTexture).set(Pin::texture, Node::color(kA)), {}, {0.5F, 0.75F, 0}},
+        Pattern{"GreyByCorrection",
+                Node(NodeType::colorCorrectionTexture)
+                    .set(Pin::texture, Node::color({1, 0, 0}))
+                    .set(Pin::saturation, 0.F)
+                    .set(Pin::brightness, 2.F),
+                {},
+                Vec3{0.4252F}},
+        // An adjustment that was just inserted changes nothing.
+        Pattern{"AdjustmentAtFirst", adjusted(), {}, kSome},
+        Pattern{"AdjustmentBypassed", adjusted().set(Pin::invert, 1.F).set(Pin::bypass, 1.F), {}, kSome},
+        Pattern{"AdjustmentHalf", adjusted().set(Pin::invert, 1.F).set(Pin::strength, 0.5F), {}, Vec3{0.5F}},
+        Pattern{"AdjustmentOff", adjusted().set(Pin::invert, 1.F).set(Pin::brightnessAdjustment, 0.F), {}, kSome},
+        Pattern{
+            "AdjustmentOfOtherHues",
+            adjusted().set(Pin::invert, 1.F).set(Pin::hueRangeOn, 1.F).set(Pin::affectedHue, Node::color({0, 0, 1})),
+            {},
+            kSome},
+        Pattern{"AdjustmentOfThisHue",
+                adjusted().set(Pin::invert, 1.F).set(Pin::hueRangeOn, 1.F).set(Pin::affectedHue, Node::color(kSome)),
+                {},
+                Vec3{1} - kSome},
+        Pattern{"Lifted", adjusted().set(Pin::lift, 0.5F), {}, {0.9F, 0.7F, 0.6F}},
+        Pattern{"ContrastAroundPivot", adjusted().set(Pin::contrast, 0.5F).set(Pin::pivot, 0.F), {}, kSome * 0.5F},
+        Pattern{
+            "ChannelsMapped", adjusted().set(Pin::channelMapping, 1.F).set(Pin::redMapping, 9.F), {}, {1, 0.4F, 0.2F}},
+        Pattern{"Toned",
+                adjusted()
+                    .set(Pin::outputTint, 1.F)
+                    .set(Pin::midtoneLuminance, luminance(kSome))
+                    .set(Pin::midtones, Node::color(kA)),
+                {},
+                kA},
+        Pattern{"Clamped",
+                adjusted().set(Pin::clamp, 1.F).set(Pin::clampLow, 0.3F).set(Pin::clampHigh, 0.5F),
+                {},
+                {0.5F, 0.4F, 0.3F}},
+        Pattern{"Jittered", jittered().set(Pin::brightnessRange, Vec3{0.5F, 0.5F, 0}), {}, kSome * 0.5F},
+        Pattern{
+            "JitterMasked", jittered().set(Pin::brightnessRange, Vec3{0.5F, 0.5F, 0}).set(Pin::mask, 0.F), {}, kSome},
+        Pattern{"KeyKeepsOthers", keyed(kSome), {0.5F, 0.5F, 0}, kSome},
+        Pattern{"KeyFillsItsColor", keyed({0, 0.9F, 0}), {0.5F, 0.5F, 0}, {0, 0, 1}},
+        Pattern{"KeyFillsOutside", keyed(kSome), {1.5F, 0.5F, 0}, {0, 0, 1}},
+        Pattern{"FieldInside",
+                Node(NodeType::sphericalField).set(Pin::radius1, 1.F).set(Pin::radius2, 0.F),
+                {0.5F, 0.5F, 0},
+                Vec3{1}},
+        Pattern{"FieldHalfWay",
+                Node(NodeType::sphericalField).set(Pin::radius1, 1.F).set(Pin::radius2, 0.F),
+                {0.75F, 0.5F, 0},
+                Vec3{0.5F}},
+        Pattern{"Baked",
+                Node(NodeType::bakingTexture).set(Pin::texture, image()).set(Pin::resolution, Vec3{2, 2, 0}),
+                {0.25F, 0.75F, 0},
+                {0, 0, 1}},
+        Pattern{"BordersOfTheirOwn", image().set(Pin::borderV, 2.F), {1.25F, 1.25F, 0}, Vec3{1}},
+        Pattern{"PassedOn", Node(NodeType::captureAov).set(Pin::texture, Node::color(kA)), {}, kA}};
+    for (const Pattern& pattern : kCases) {
+        SCOPED_TRACE(pattern.name);
+        ImageCache images;
+        TextureCompiler compiler(images);
+        Point point;
+        point.uvw = pattern.uvw;
+        const Vec3 color = compiler.compile(*pattern.texture)(point);
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(color[c], pattern.color[c], 0.001);
+    }
+}
+
+TEST(Textures, ReadALampsMeasuredLight) {
+    // Other plug-ins may have set a language that writes 0,5.
+    struct Comma : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+    };
+    std::locale::global(std::locale(std::locale::classic(), new Comma));
+    const std::string path = testing::TempDir() + "/lamp.ies";
+    // Shines down only: all of it below, half at 45 degrees, none at the side.
+    std::ofstream(path)
+        << "IESNA:LM-63-1995\n[TEST] x\nTILT=NONE\n1 1000 1 3 1 1 2 0 0 0\n1 1 10\n0 45 90\n0\n200.5 100.25 0\n";
+    const NodeRef texture =
+        Node(NodeType::greyscaleImageTexture).set(Attribute::fileName, attributeData(std::vector<std::string>{path}));
+    ImageCache images;
+    TextureCompiler compiler(images);
+    const Texture light = compiler.compile(*texture);
+    const auto towards = [&](float degrees) {
+        Point point;
+        const float a = degrees * kPi / 180;
+        point.direction = -Vec3{std::sin(a), 0, std::cos(a)}; // from there to the lamp
+        return light(point).x;
+    };
+    EXPECT_NEAR(towards(0), 1, 0.03);
+    EXPECT_NEAR(towards(45), 0.5, 0.03);
+    EXPECT_NEAR(towards(120), 0, 0.001);
+}
+
+// What hangs on a texture pin, with all its defaults.
+TEST(Textures, AreAllDrawn) {
+    using enum NodeType;
+    constexpr NodeType kTextures[] = {turbulenceTexture,
+                                      floatTexture,
+                                      gaussianSpectrum,
+                                      rgbSpectrum,
+                                      imageTexture,
+                                      alphaImageTexture,
+                                      greyscaleImageTexture,
+                                      mixTexture,
+                                      multiplyTexture,
+                                      cosineMixTexture,
+                                      clampTexture,
+                                      sawWaveTexture,
+                                      triangleWaveTexture,
+                                      sineWaveTexture,
+                                      checksMixTexture,
+                                      invertTexture,
+                                      marbleTexture,
+                                      ridgedFractal,
+                                      gradientTexture,
+                                      falloffMap,
+                                      colorCorrectionTexture,
+                                      dirtTexture,
+                                      randomColor,
+                                      noiseTexture,
+                                      polygonSide,
+                                      wCoordinate,
+                                      addTexture,
+                                      compareTexture,
+                                      subtractTexture,
+                                      triplanarTexture,
+                                      instanceColor,
+                                      instanceRange,
+                                      bakingTexture,
+                                      oslTexture,
+                                      uvwTransform,
+                                      toonRampTexture,
+                                      imageTiles,
+                                      colorAttribute,
+                                      floatAttribute,
+                                      spotlightDistribution,
+                                      hostNoiseTexture,
+                                      chaosTexture,
+                                      channelPick,
+                                      channelMerge,
+                                      raySwitch,
+                                      channelInvert,
+                                      channelMap,
+                                      compositeTexture,
+                                      iridescent,
+                                      volumeToTexture,
+                                      voronoiSmoothContours,
+                                      tilePatterns,
+                                      proceduralEffects,
+                                      chainmail,
+                                      moireMosaic,
+                                      colorSquares,
+                                      stripes,
+                                      flakes,
+                                      fractal,
+                                      hagelslag,
+                                      glowingCircle,
+                                      curvatureTexture,
+                                      angularField,
+                                      planarField,
+                                      shapeField,
+                                      sphericalField,
+                                      rainBump,
+                                      scratches,
+                                      snowEffect,
+                                      compositeTextureLayer,
+                                      floatsToColor,
+                                      float3ToColor,
+                                      captureAov,
+                                      floatToGrey,
+                                      circleSpiral,
+                                      rayDirection,
+                                      normal,
+                                      position,
+                                      relativeDistance,
+                                      uvCoordinate,
+                                      zDepth,
+                                      gradientGenerator,
+                                      randomMap,
+                                      range,
+                                      surfaceTangentDpdu,
+                                      surfaceTangentDpdv,
+                                      samplePosition,
+                                      mathBinary,
+                                      mathUnary,
+                                      fanSpiral,
+                                      tripper,
+                                      fractalFlowNoise,
+                                      fractalNoise,
+                                      rotFractal,
+                                      colorKey,
+                                      imageAdjustment,
+                                      jitteredColorCorrection,
+                                      objectLayerColor,
+                                      colorSpaceConversion,
+                                      instanceHighlight,
+                                      starField,
+                                      digits};
+    ImageCache images;
+    for (const NodeType type : kTextures) {
+        SCOPED_TRACE(int(type));
+        TextureCompiler compiler(images);
+        const NodeRef node = Node(type);
+        Texture texture;
+        ASSERT_NO_THROW(texture = compiler.compile(*node));
+        Point point;
+        point.uvw = {0.3F, 0.6F, 0};
+        EXPECT_TRUE(finite(texture(point)));
+    }
+    const NodeRef other = Node(diffuseMaterial);
+    EXPECT_THROW(TextureCompiler(images).compile(*other), std::logic_error);
+}
+
+// ---- pictures of a texture
+
+constexpr int kSize = 24;
+std::vector<float> drawn(const NodeRef& look) {
+    std::vector<float> pixels(std::size_t(kSize) * kSize * 4);
+    EXPECT_TRUE(renderPreview(look, kSize, kSize, 4, 1, previewType::texture, pixels.data()));
+    EXPECT_TRUE(std::ranges::all_of(pixels, [](float v) { return std::isfinite(v); }));
+    return pixels;
+}
+float difference(const std::vector<float>& a, const std::vector<float>& b) {
+    float sum = 0;
+    for (std::size_t i = 0; i < a.size(); ++i) sum += std::min(1.F, std::abs(a[i] - b[i]));
+    return sum / float(a.size());
+}
+NodeRef enlarged(float scale) {
+    return Node(NodeType::transformValue).set(Attribute::scale, attributeData<float>({scale, scale, 1}, 3));
+}
+
+TEST(Textures, EachChoiceIsAPictureOfItsOwn) {
+    using enum NodeType;
+    const struct {
+        NodeType type;
+        Pin pin;
+        int first, last;
+    } cases[] = {{hostNoiseTexture, Pin::noiseType, -1, 30},   {proceduralEffects, Pin::operation, 0, 20},
+                 {tilePatterns, Pin::operation, 0, 5},         {noiseTexture, Pin::noiseType, 0, 3},
+                 {gradientGenerator, Pin::gradientType, 0, 4}, {moireMosaic, Pin::shape, 0, 3}};
+    for (const auto& [type, pin, first, last] : cases) {
+        std::vector<std::vector<float>> pictures;
+        for (int choice = first; choice <= last; ++choice) {
+            pictures.push_back(drawn(Node(type)
+                                         .set(pin, float(choice))
+                                         .set(Pin::time, 1.F)
+                                         .set(Pin::octaves, 2.F)
+                                         .set(Pin::size, 0.5F)
+                                         .set(Pin::iterations, 1.F)
+                                         .set(Pin::texture1, Node::color(Vec3{1}))
+                                         .set(Pin::lineWidth, 0.03F)
+                                         .set(Pin::transform, enlarged(type == hostNoiseTexture ? 0.2F : 1))));
+            for (int other = first; other < choice; ++other)
+                EXPECT_GT(difference(pictures.back(), pictures[std::size_t(other - first)]), 0.01F)
+                    << int(type) << ": " << choice << " looks like " << other;
+        }
+    }
+}
+
+TEST(Textures, NumbersEndAtTheGreatestThatIsShown) {
+    const auto drawn = [](float number) {
+        constexpr std::uint32_t kSize = 64;
+        std::vector<float> pixels(std::size_t(kSize) * kSize * 4);
+        const Node look = Node(NodeType::digits)
+                              .set(Pin::number, number)
+                              .set(Pin::decimals, 7.F)
+                              .set(Pin::onColor, Node::color(Vec3{1}));
+        EXPECT_TRUE(renderPreview(look, kSize, kSize, 1, 1, previewType::texture, pixels.data()));
+        return pixels;
+    };
+    EXPECT_EQ(drawn(1e24F), drawn(1e8F));
+    EXPECT_NE(drawn(1e24F), drawn(1));
+}
+
+} // namespace
+} // namespace Lumora::Render
