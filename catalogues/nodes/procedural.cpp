@@ -146,6 +146,16 @@ constexpr auto kChaosTexture = rows({
      .element = 1213, .add = {1213}, .box = 2},
 });
 
+// Of the host's noise, by what they look like.
+constexpr Choice kHostNoiseTypes[] = {
+    {-1, "Cells (hollow)"}, {0, "Hills"}, {1, "Cells"}, {2, "Folds"}, {3, "Waves"}, {4, "Cells (hard)"}, {5, "Walls"},
+    {6, "Hills (hard)"}, {7, "Folds (hard)"}, {8, "Hills (rings)"}, {9, "Waves (hard)"}, {10, "Hills (hollow)"},
+    {11, "Hills (wide)"}, {12, "Waves (rings)"}, {13, "Hills (wide, hard)"}, {14, "Folds (rings)"},
+    {15, "Cells (rings)"}, {16, "Waves (hollow)"}, {17, "Hills (wide, rings)"}, {18, "Folds (hollow)"},
+    {19, "Folds (wide)"}, {20, "Folds (wide, hard)"}, {21, "Waves (wide)"}, {22, "Cells (wide)"},
+    {23, "Walls (hard)"}, {24, "Cells (wide, rings)"}, {25, "Cells (wide, hollow)"}, {26, "Walls (rings)"},
+    {27, "Walls (hollow)"}, {28, "Waves (wide, hard)"}, {29, "Folds (wide, rings)"}, {30, "Walls (wide)"},
+};
 constexpr auto kC4DNoiseTexture = rows({
     {.kind = floatPair, .label = "Power", .value = 2000, .link = 2001, .init = 1.0,
      .pin = Pin::power,
@@ -153,7 +163,7 @@ constexpr auto kC4DNoiseTexture = rows({
     {.kind = value, .label = "Octaves", .value = 2003, .init = 5.0, .missing = 0.0,
      .pin = Pin::octaves,
      .range = {1, 16, 0.1}},
-    {.kind = value, .label = "Noise type", .value = 2002, .missing = 0, .pin = Pin::noiseType, .range = {-1, 30, 1}},
+    {.kind = choice, .label = "Noise type", .value = 2002, .missing = 0, .pin = Pin::noiseType, .choices = kHostNoiseTypes},
     {.kind = value, .label = "Time", .value = 2010, .init = 0.0, .pin = Pin::time},
     {.kind = value, .label = "Lacunarity", .value = 2004, .init = 2.1, .missing = 0.0, .pin = Pin::lacunarity},
     {.kind = value, .label = "Gain", .value = 2005, .init = 0.5, .missing = 0.0, .pin = Pin::gain, .box = 2},

@@ -40,7 +40,8 @@ struct NodeState {
     std::vector<std::pair<Attribute, AttributeRef>> attributes;
     std::shared_ptr<const OslScript> script; // of an OSL node that compiled
 
-    const NodeState* input(Pin pin) const; // link nodes are looked through; null when empty or missing
+    const NodeState* input(Pin pin) const;    // link nodes are looked through; null when empty
+    const NodeState* anyInput(Pin pin) const; // null too when the type lacks the pin
     const NodeState* inputAt(std::size_t index) const;
     const AttributeData* attribute(Attribute id) const { return attributeRef(id).get(); } // null when never set
     AttributeRef attributeRef(Attribute id) const;

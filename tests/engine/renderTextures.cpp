@@ -143,7 +143,7 @@ TEST(Textures, ReadALampsMeasuredLight) {
     struct Comma : std::numpunct<char> {
         char do_decimal_point() const override { return ','; }
     };
-    std::locale::global(std::locale(std::locale::classic(), new Comma));
+    const std::locale usual = std::locale::global(std::locale(std::locale::classic(), new Comma));
     const std::string path = testing::TempDir() + "/lamp.ies";
     // Shines down only: all of it below, half at 45 degrees, none at the side.
     std::ofstream(path)
@@ -153,6 +153,7 @@ TEST(Textures, ReadALampsMeasuredLight) {
     ImageCache images;
     TextureCompiler compiler(images);
     const Texture light = compiler.compile(*texture);
+    std::locale::global(usual);
     const auto towards = [&](float degrees) {
         Point point;
         const float a = degrees * kPi / 180;
@@ -284,6 +285,15 @@ TEST(Textures, AreAllDrawn) {
     EXPECT_THROW(TextureCompiler(images).compile(*other), std::logic_error);
 }
 
+NodeRef glowingWith(const NodeRef& texture) {
+    return Node(NodeType::diffuseMaterial)
+        .set(Pin::diffuse, 0.F)
+        .set(Pin::emission, Node(NodeType::textureEmission)
+                                .set(Pin::power, 1.F)
+                                .set(Pin::surfaceBrightness, 1.F)
+                                .set(Pin::emissionTexture, texture));
+}
+
 // ---- pictures of a texture
 
 constexpr int kSize = 24;
@@ -328,6 +338,50 @@ TEST(Textures, EachChoiceIsAPictureOfItsOwn) {
                     << int(type) << ": " << choice << " looks like " << other;
         }
     }
+}
+
+// A coarse sphere with smooth normals beside a box. What faces the camera shows its texture as light.
+TEST(Textures, CurvatureFindsEdgesAndNoFacets) {
+    const NodeRef look = glowingWith(
+        Node(NodeType::curvatureTexture).set(Pin::radius, 0.4F).set(Pin::strength, 2.F).set(Pin::spread, 0.5F));
+    constexpr int kAround = 12, kUp = 6;
+    std::vector<float> points;
+    std::vector<std::int32_t> corners, normals, sizes;
+    for (int j = 0; j <= kUp; ++j)
+        for (int i = 0; i < kAround; ++i) {
+            const float a = 2 * kPi * float(i) / kAround, b = kPi * (float(j) / kUp - 0.5F);
+            points.insert(points.end(), {std::cos(a) * std::cos(b), std::sin(b), -std::sin(a) * std::cos(b)});
+        }
+    for (int j = 0; j < kUp; ++j)
+        for (int i = 0; i < kAround; ++i) {
+            const int low = j * kAround, next = (i + 1) % kAround,
+                      quad[] = {low + i, low + next, low + kAround + next, low + kAround + i};
+            corners.insert(corners.end(), std::begin(quad), std::end(quad));
+            normals.insert(normals.end(), std::rbegin(quad), std::rend(quad));
+            sizes.push_back(4);
+        }
+    const NodeRef sphere = Node(NodeType::mesh)
+                               .set(Attribute::points, attributeData(points, 3))
+                               .set(Attribute::normals, attributeData(points, 3))
+                               .set(Attribute::pointIndices, attributeData(corners))
+                               .set(Attribute::normalIndices, attributeData(normals))
+                               .set(Attribute::verticesPerPolygon, attributeData(sizes))
+                               .add(look);
+    const auto seen = [](const NodeRef& body, float width) {
+        Scene scene;
+        scene.fieldOfView = width;
+        scene.objects = {body};
+        const PictureRef picture = scene.picture();
+        std::vector<float> light;
+        for (int i = 0; i < scene.width * scene.height; ++i) light.push_back(picture->pixels[std::size_t(4 * i)]);
+        return std::ranges::minmax(light);
+    };
+    const auto round = seen(sphere, 14);
+    EXPECT_GT(round.min, 0.05F);
+    EXPECT_LT(round.max - round.min, 0.06F);
+    const auto flat = seen(wall(2, 2, look), 14), edge = seen(wall(2, 2, look), 21);
+    EXPECT_LT(flat.max, 0.001F);
+    EXPECT_GT(edge.max, 0.9F);
 }
 
 TEST(Textures, NumbersEndAtTheGreatestThatIsShown) {

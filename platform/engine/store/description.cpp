@@ -450,6 +450,10 @@ const NodeState* NodeState::input(Pin pin) const {
     return index < 0 ? nullptr : inputAt(std::size_t(index));
 }
 
+const NodeState* NodeState::anyInput(Pin pin) const {
+    return staticInputIndex(type, pin) < 0 ? nullptr : input(pin);
+}
+
 AttributeRef NodeState::attributeRef(Attribute id) const {
     for (const auto& [attribute, value] : attributes)
         if (attribute == id) return value;

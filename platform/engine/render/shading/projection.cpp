@@ -64,7 +64,7 @@ Projection spatial(const NodeState& node, Map map) {
 }
 
 Projection meshUv(const NodeState& node) {
-    const bool clones = has(node, Pin::uvSet) && integer(node, Pin::uvSet) > 1;
+    const bool clones = integer(node, Pin::uvSet, 1) > 1;
     const Affine inverse = transformOf(node.input(Pin::transform)).inverse();
     return [=](const Point& p) { return transformedUv(inverse, clones ? p.cloneUv : p.uvw); };
 }
@@ -169,10 +169,10 @@ Projection TextureCompiler::projection(const NodeState& node) {
 }
 
 Projection TextureCompiler::projectionOf(const NodeState& node) {
-    const NodeState* projection = node.input(Pin::projection);
+    const NodeState* projection = node.anyInput(Pin::projection);
     const Projection base =
         projection ? compileProjection(*this, *projection) : Projection([](const Point& p) { return p.uvw; });
-    const NodeState* transform = node.input(Pin::transform);
+    const NodeState* transform = node.anyInput(Pin::transform);
     if (!transform) return base;
     return
         [base, inverse = transformOf(transform).inverse()](const Point& p) { return transformedUv(inverse, base(p)); };

@@ -41,6 +41,9 @@ Texture TextureCompiler::on(const NodeState& node, Pin pin) {
     const int input = staticInputIndex(node.type, pin);
     return input < 0 ? triple(defaultOf(node.type, pin)) : onInput(node, std::size_t(input));
 }
+Texture TextureCompiler::on(const NodeState& node, Pin pin, const Texture& otherwise) {
+    return has(node, pin) ? on(node, pin) : otherwise;
+}
 Texture TextureCompiler::onInput(const NodeState& node, std::size_t input) {
     const NodeState* on = node.inputAt(input);
     return on ? compile(*on) : triple(defaultOf(node.type, input));
@@ -51,9 +54,9 @@ Texture passedOn(TextureCompiler& textures, const NodeState& node) {
 }
 
 Texture finished(TextureCompiler& textures, const NodeState& node, Texture texture) {
-    const Texture power = has(node, Pin::power) ? textures.on(node, Pin::power) : Texture(1.F);
-    const float gamma = has(node, Pin::gamma) ? number(node, Pin::gamma) : 1;
-    const bool invert = has(node, Pin::invert) && flag(node, Pin::invert);
+    const Texture power = textures.on(node, Pin::power, 1.F);
+    const float gamma = number(node, Pin::gamma, 1);
+    const bool invert = flag(node, Pin::invert, false);
     if (power.always(1) && gamma == 1 && !invert) return texture;
     return Texture::Function([=](const Point& p) {
         Vec3 v = texture(p) * power(p);

@@ -69,6 +69,7 @@ public:
 
     // What hangs on a pin or input; plain values and defaults too.
     Texture on(const NodeState& node, Pin pin);
+    Texture on(const NodeState& node, Pin pin, const Texture& otherwise); // where the type lacks the pin
     Texture onInput(const NodeState& node, std::size_t input);
     Texture compile(const NodeState& node);
 

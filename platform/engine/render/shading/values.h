@@ -28,10 +28,6 @@ std::string_view text(const NodeState& node, Attribute id);
 int integer(const NodeState& node, Attribute id);
 Vec3 triple(const NodeState& node, Attribute id);
 
-inline bool has(const NodeState& node, Pin pin) {
-    return staticInputIndex(node.type, pin) >= 0;
-}
-
 // The plain value on a pin; the default of the pin when nothing was written, or when something else hangs there.
 const AttributeData* valueOn(const NodeState& node, Pin pin);
 const AttributeData* valueOn(const NodeState& node, std::size_t input);
@@ -39,6 +35,24 @@ float number(const NodeState& node, Pin pin);
 int integer(const NodeState& node, Pin pin);
 bool flag(const NodeState& node, Pin pin);
 Vec3 triple(const NodeState& node, Pin pin);
+
+// For readers of many types: what holds where the type lacks the pin.
+inline bool has(const NodeState& node, Pin pin) {
+    return staticInputIndex(node.type, pin) >= 0;
+}
+inline float number(const NodeState& node, Pin pin, float otherwise) {
+    return has(node, pin) ? number(node, pin) : otherwise;
+}
+inline int integer(const NodeState& node, Pin pin, int otherwise) {
+    return has(node, pin) ? integer(node, pin) : otherwise;
+}
+inline bool flag(const NodeState& node, Pin pin, bool otherwise) {
+    return has(node, pin) ? flag(node, pin) : otherwise;
+}
+inline Vec3 triple(const NodeState& node, Pin pin, Vec3 otherwise) {
+    return has(node, pin) ? triple(node, pin) : otherwise;
+}
+
 // The value over time, at the times of the samples; one value without animation.
 std::vector<Vec3> triples(const NodeState& node, Pin pin, std::vector<float>& times);
 

@@ -250,12 +250,11 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.smoothNormal = normalize(p.toObject.transposed(p.smoothNormal));
     p.tangentU = toWorld.vector(p.tangentU);
     p.tangentV = toWorld.vector(p.tangentV);
-    p.lift = toWorld.vector(p.lift);
     p.backSide = !i.hair && dot(p.geometricNormal, ray.direction) > 0;
     const auto& materials = i.look->materials;
     i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
     if (!i.material->smooth) p.smoothNormal = p.geometricNormal;
-    if (p.backSide || !i.material->smooth) p.lift = {};
+    p.lift = p.backSide || !i.material->smooth ? Vec3{} : toWorld.vector(p.lift);
     if (i.material->edges.radius > 0 && !i.hair && kind != RayKind::shadow) p.smoothNormal = rounded(ray, i);
     p.normal = p.smoothNormal;
     bend(*i.material, p);

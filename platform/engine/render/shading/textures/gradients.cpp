@@ -23,7 +23,7 @@ Texture gradient(Compiler& c, Node node) {
                      [](const Knot& a, const Knot& b) { return a.position < b.position; });
     enum { constant = 1, linear, cubic };
     const int interpolation = integer(node, Pin::rampInterpolation);
-    const bool hasInput = has(node, Pin::input) && node.input(Pin::input);
+    const bool hasInput = node.anyInput(Pin::input) != nullptr;
     const Texture input = hasInput ? c.on(node, Pin::input) : Texture();
     return Texture::Function([=](const Point& p) {
         const float x = saturate(hasInput ? luminance(input(p)) : p.uvw.x);

@@ -24,15 +24,19 @@ bool meets(const Point& p, Ray ray, std::uint8_t visibility, int objects, RTCRay
     return false;
 }
 
-// How far the surface that was hit lies above a place, along a normal. Coarse meshes count as the smooth surfaces that
-// their normals tell of: no facets show.
+// How far the surface that was hit lies above a place, along a normal. Where a coarse mesh stands for a smooth surface,
+// its normals tell that better than its facets do.
 float heightOf(const World& world, const Ray& ray, const RTCRayHit& hit, Vec3 place, Vec3 normal) {
     const Instance& instance = world.instances[hit.hit.instID[0]];
     Point there;
-    there.object = world.toWorld(instance, ray.time).inverse().point(ray.origin + ray.direction * hit.ray.tfar);
     world.looks[instance.look].shape->complete(hit.hit, false, there);
-    const Vec3 smooth = world.toWorld(instance, ray.time).point(there.object + there.lift);
-    return dot(smooth - place, normal);
+    const Vec3 way = ray.origin + ray.direction * hit.ray.tfar - place;
+    const float height = dot(way, normal);
+    if (there.lift == Vec3{}) return height;
+    const Vec3 along = way - normal * height,
+               smooth = normalize(world.toWorld(instance, ray.time).inverse().transposed(there.smoothNormal));
+    const float most = length(along), slope = -dot(smooth, along) / std::max(0.1F, std::abs(dot(smooth, normal)));
+    return std::clamp(slope / 2, -most, most); // from none at the place itself
 }
 
 // White where nothing is near.
@@ -77,16 +81,16 @@ Texture curvature(TextureCompiler& c, const NodeState& n) {
     return Texture::Function([=, inside = flag(n, Pin::invertNormal)](const Point& p) {
         const float reach = radius * map(p).x;
         if (!p.world || reach <= 0) return Vec3{};
-        const Vec3 normal = p.backSide != inside ? -p.smoothNormal : p.smoothNormal, place = p.position + p.lift;
+        const Vec3 normal = p.backSide != inside ? -p.smoothNormal : p.smoothNormal;
         const Frame frame(normal);
         float height = 0;
         for (int i = 0; i < kRays; ++i) {
             const Vec2 d = sampleDisk(randomPair(p, i));
-            const Vec3 above = place + ((frame.x * d.x + frame.y * d.y) * spread + normal) * reach;
+            const Vec3 above = p.position + ((frame.x * d.x + frame.y * d.y) * spread + normal) * reach;
             const Ray ray{above, -normal, 0, 2 * reach};
             RTCRayHit hit;
             const bool found = meets(p, ray, kToCurvature, objects, hit);
-            height += (found ? heightOf(*p.world, ray, hit, place, normal) / reach : -1) / kRays;
+            height += (found ? heightOf(*p.world, ray, hit, p.position, normal) / reach : -1) / kRays;
         }
         const float bent = mode == concave ? height : mode == convex ? -height : std::abs(height);
         return Vec3{saturate(strength * std::max(0.F, bent - tolerance) + offset)};
