@@ -77,8 +77,15 @@ TEST_F(HelpTest, WhateverCanAskForHelpHasAPage) {
 TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
     SpecialEventAdd(18010, UInt64("pt.html"));
     const std::string page = readFile(shownPage().ToUtf8());
-    for (const char* row :
-         {"Max. samples</td><td>16000<", "Ray epsilon</td><td>0.0001<", "Keep environment</td><td>on<",
-          "White light spectrum</td><td>D65<", "Compatibility mode</td><td>2022.1-RC1-[r2]<"})
-        EXPECT_NE(page.find(row), page.npos) << row;
+    const std::pair<const char*, const char*> rows[] = {{"Max. samples", "16000"},
+                                                        {"Ray epsilon", "0.0001"},
+                                                        {"Keep environment", "on"},
+                                                        {"White light spectrum", "D65"},
+                                                        {"Compatibility mode", "2022.1-RC1-[r2]"}};
+    for (const auto& [name, value] : rows) { // between them may stand what the parameter does
+        const std::string cell = "</td><td>";
+        const std::size_t row = page.find(std::string("<td>") + name), next = page.find(cell, row);
+        ASSERT_NE(next, page.npos) << name;
+        EXPECT_EQ(page.substr(next + cell.size(), std::strlen(value) + 1), std::string(value) + "<") << name;
+    }
 }
