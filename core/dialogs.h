@@ -1,4 +1,4 @@
-// The module's windows: each has one instance, and none while it was not opened.
+// The module's windows: each has one instance, and none while it was not opened. Defined in module/windows.cpp.
 #pragma once
 
 #include "c4d.h"

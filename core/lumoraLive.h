@@ -324,7 +324,6 @@ public:
     // ======== Scene transfer: scene/sceneSend.cpp, materialSend.cpp
     void sendSceneToLumoraRender(Bool mergeAll, Settings& settings);
     void exportObjectToSingleMesh(Bool mergeAll);
-    void updateLightMeshes();
     void createMaterials();
 
     // ======== What follows edits: scene/liveUpdates.cpp, camera.cpp

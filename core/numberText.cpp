@@ -1,5 +1,13 @@
 #include "core/numberText.h"
 
+#include <cstdio>
+
+String getFrameText(Int32 frame) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%04d", frame);
+    return text;
+}
+
 String formatCount(Int32 count) {
     if (count >= 1000000) return String::FloatToString(count / 1e6) + "m";
     if (count >= 1000) return String::IntToString(count / 1000) + "k";

@@ -15,10 +15,9 @@ struct Page {
     Int32 colorWidth = 0;   // of the labels of colours; 0: the same
     Int32 choiceFlags = 24; // how drop-downs lie in the window
 
-    // Words with blanks between them. A row is named by its code, its key, its label in quotes, or its gadget; "-"
-    // draws a line. "{" opens the group of the switch before it, "{13003*2'Common'" one with an id, columns and a
-    // title, and
-    // "}" closes it.
+    // Words with blanks between them. A row is named by its label in quotes or, where several have the same, by its
+    // gadget; "-" draws a line. "{" opens the group of the switch before it, "{13003*2'Common'" one with an id, columns
+    // and a title, and "}" closes it.
     Text layout;
 };
 
@@ -37,9 +36,6 @@ struct PageItem : PageWord {
 
 template <class Record>
 const Row<Record>* findRow(Rows<Record> rows, Text name) {
-    for (Text Row<Record>::*column : {&Row<Record>::code, &Row<Record>::key})
-        for (const Row<Record>& row : rows)
-            if (row.gadget && row.*column == name) return &row;
     for (const Row<Record>& row : rows)
         if (row.gadget && (row.look.label == name || std::to_string(row.gadget) == name)) return &row;
     return nullptr;

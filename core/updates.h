@@ -1,4 +1,5 @@
 // Scene updates: anybody says what may have changed; the check compares, and pushes only what did. GUI thread only.
+// Defined in live/updateManager.cpp.
 #pragma once
 
 #include "c4d.h"

@@ -1,4 +1,5 @@
 #include "gui/bitmapTools.h"
+#include "core/numberText.h"
 
 #include <algorithm>
 
@@ -92,5 +93,5 @@ String fitTextWidth(const GeClipMap* map, Int32 width, const String& text) {
 
 String formatDuration(Float64 milliseconds) {
     if (milliseconds > 1000) return String::FloatToString(milliseconds / 1000) + "sec";
-    return String::IntToString(Int32(milliseconds)) + "ms.";
+    return numberText(Int32(milliseconds)) + "ms.";
 }

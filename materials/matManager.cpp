@@ -6,6 +6,7 @@
 #include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
 #include "core/objects/document.h"
@@ -111,10 +112,6 @@ NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     }
 }
 
-Int32 MatManager::getMatDirty(const BaseMaterial* material) {
-    return material ? material->GetDirty(dirty::dirtyAll) + material->GetHDirty(dirty::dirtyAll) : 0;
-}
-
 // ---- New records
 
 ApiNode* MatManager::createMaterialNode(ApiNodeGraph* graph, BaseMaterial* material, NodeType& type) {
@@ -151,7 +148,7 @@ MatRecord* MatManager::addMaterialToGraph(ApiNodeGraph* graph, BaseMaterial* mat
     ApiNode* node = createMaterialNode(graph, material, type);
     MatRecord& record = *records.emplace_back(std::make_unique<MatRecord>());
     record.init(material, node, type, true);
-    record.dirtySum = getMatDirty(material);
+    record.dirtySum = countChanges(material);
     record.graph = graph;
     return &record;
 }

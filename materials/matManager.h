@@ -53,7 +53,6 @@ public:
     MatRecord* addMaterialToGraph(Lumora::ApiNodeGraph* graph, BaseMaterial* material); // null: the root graph
     Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Lumora::NodeType& type);
     Lumora::NodeType getApiMatType(BaseMaterial* material) const;
-    static Int32 getMatDirty(const BaseMaterial* material);
 
     MatRecord* findRecord(const BaseMaterial* material) const;
     Int32 indexOfRecord(const BaseMaterial* material) const;
@@ -80,8 +79,8 @@ public:
     Lumora::ApiNode* getOrCreateNode(MatRecord& record, BaseList2D* shader, Int32 slot, Lumora::NodeType type);
     Lumora::ApiNode* getFloatValueNode(MatRecord& record, Int32 slot, Float32 value);
 
-    // ---- Inputs of engine nodes. A shader in the link wins; else the value stands in a node inside the pin. `source`
-    // holds the parameters. Without an engine node nothing happens.
+    // ---- Inputs of engine nodes, in toEngine/pins.cpp. A shader in the link wins; else the value stands in a node
+    // inside the pin. `source` holds the parameters. Without an engine node nothing happens.
     void setFloatPinOrLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 value, Int32 link, BaseList2D* source,
                            MatRecord& record);
     Lumora::ApiNode* setPinLink(Lumora::ApiNode* node, Lumora::Pin pin, Int32 link, BaseList2D* source,
@@ -100,8 +99,8 @@ public:
     // The material is converted again when this object changes.
     void addLinkedObject(MatRecord& record, BaseList2D* object);
 
-    // ---- Conversion and change detection
-    void convertMat(BaseMaterial* material, MatRecord& record);
+    // ---- Conversion and change detection, in materialUpdate.cpp
+    void convertMat(BaseMaterial* material, MatRecord& record); // in toEngine/materialConversion.cpp
     // Of all parameters, also of linked shaders. True: it is another one.
     Bool updateChecksum(const BaseMaterial& material, MatRecord& record) const;
     Int32 sumInstanceColorSources(const BaseMaterial* material) const;
@@ -112,6 +111,7 @@ extern std::unique_ptr<MatManager> matMngr;     // the scene
 extern std::unique_ptr<MatManager> prevMatMngr; // previews
 extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
 
-// Brings the engine's materials in step with the document. False: none was converted. Else `items` holds what the root
-// graph owns. After `longest` milliseconds the rest of the new materials waits for the next pass, which is then due.
+// The check pass, in materialUpdate.cpp: brings the engine's materials in step with the document. False: none was
+// converted. Else `items` holds what the root graph owns. After `longest` milliseconds the rest of the new materials
+// waits for the next pass, which is then due.
 Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 longest = INFINITY);

@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/log.h"
+#include "core/numberText.h"
 
 #include <algorithm>
 #include <array>
@@ -67,7 +68,6 @@ NodeCacheEntry& MatRecord::addNode(BaseList2D* shader, Int32 slot, ApiItem* item
     entry.item = item;
     entry.shader = shader;
     entry.slot = slot;
-    if (shader) entry.shaderDirty = shader->GetDirty(dirty::dirtyAll);
     return entry;
 }
 
@@ -127,8 +127,7 @@ String MatRecord::dumpNodes() const {
     String text;
     for (const NodeCacheEntry& entry : nodes) {
         if (const BaseList2D* shader = entry.shader)
-            text += shader->GetName() + "(" + String::IntToString(entry.slot) + "):" + String::PointerToString(shader) +
-                    "->";
+            text += shader->GetName() + "(" + numberText(entry.slot) + "):" + String::PointerToString(shader) + "->";
         text += (entry.item ? String(entry.item->name()) : String("NULL")) + ":" + String::PointerToString(entry.item) +
                 "  ";
     }

@@ -11,13 +11,13 @@ struct NodeCacheEntry {
     Lumora::ApiItem* item = nullptr;
     LinkTo<BaseList2D> shader; // or the material itself
     Int32 slot = 0;            // tells several nodes of one shader apart
-    Int32 shaderDirty = 0;
-    Bool used = false;       // by the present conversion
-    Bool translated = false; // so far in the present conversion: it need not be done twice
-    Bool baked = false;      // a picture rendered from the host's shader, with its size and bits a pixel:
+    UInt64 shaderChanges = 0;  // that a picture was made from
+    Bool used = false;         // by the present conversion
+    Bool translated = false;   // so far in the present conversion: it need not be done twice
+    Bool baked = false;        // a picture rendered from the host's shader, with its size and bits a pixel:
     Float64 bakeWidth = 0, bakeHeight = 0, bakeDepth = 0;
     Float64 lastFrame = 0; // of the document, when the picture was last compared with the shader
-    Int32 lastLook = 0;    // of the shader then
+    UInt64 lastLook = 0;   // of the shader then
 };
 
 // What holds while one material is converted. Materials convert side by side, each with its own.
@@ -38,7 +38,7 @@ struct MatRecord {
     Bool trackChecksum = false;
     UInt64 hostShaderWay = 0; // how shaders of the host were translated; 0: there are none
     Bool stacked = false;
-    Int32 dirtySum = 0;   // -1: converted again by the next pass
+    Int64 dirtySum = 0;   // -1: converted again by the next pass
     UInt64 linkedSum = 0; // of the objects that the material depends on
     Int32 bakeSize = 0;   // edge of baked textures in pixels; below 3 the settings say it
     Int64 linkID = 0;     // the key that also stands in the material

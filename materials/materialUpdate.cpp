@@ -8,6 +8,7 @@
 #include "core/flagGuard.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/objects/document.h"
@@ -17,7 +18,6 @@
 #include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
-#include <bit>
 #include <unordered_set>
 #include <utility>
 
@@ -31,19 +31,14 @@ namespace {
 class Checksum {
 public:
     explicit Checksum(const BaseDocument* document) : document(document) {}
-    UInt64 get() const { return sum; }
+    operator UInt64() const { return sum; }
     // A link leads to what was deleted: undo brings that back, and tells the material nothing.
     Bool missesNodes() const { return misses; }
-
-    void add(UInt64 number) { sum = std::rotl(sum ^ number, 27) * 0x9E3779B97F4A7C15 + 1; }
-    void add(Float number) { add(std::bit_cast<UInt64>(number)); }
-    void add(const String& text) { add(UInt64(text.GetHash())); }
-    void add(const Vector& v) { add(v.x), add(v.y), add(v.z); }
 
     // With all nodes that its links reach, each once.
     void add(const BaseList2D* node) {
         if (!seen.insert(node).second) return;
-        if (node->GetType() == shaderType::layerShader) add(UInt64(node->GetDirty(dirty::dirtyData)));
+        if (node->GetType() == shaderType::layerShader) sum.add(node->GetDirty(dirty::dirtyData));
         const BaseContainer* data = node->GetDataInstance();
         for (Int32 i = 0; i < data->GetCount(); ++i) {
             const Int32 id = data->GetIndexId(i);
@@ -53,11 +48,11 @@ public:
 
 private:
     void add(const GeData& value, Int32 id) {
-        add(UInt64(UInt32(id)));
+        sum.add(id);
         switch (value.GetType()) {
         case dataType::typeLink:
             if (const BaseList2D* target = value.GetLink(document)) {
-                add(UInt64(reinterpret_cast<std::uintptr_t>(target)));
+                sum.add(target);
                 add(target);
             } else if (value.GetLink(nullptr)) {
                 misses = true;
@@ -65,26 +60,26 @@ private:
             break;
         case dataType::typeBool:
         case dataType::typeInt32:
-            return add(UInt64(UInt32(value.GetInt32())));
+            return sum.add(value.GetInt32());
         case dataType::typeInt64:
-            return add(UInt64(value.GetInt64()));
+            return sum.add(value.GetInt64());
         case dataType::typeFloat:
-            return add(value.GetFloat());
+            return sum.add(value.GetFloat());
         case dataType::typeVector:
-            return add(value.GetVector());
+            return sum.add(value.GetVector());
         case dataType::typeTime:
-            return add(value.GetTime().Get());
+            return sum.add(value.GetTime().Get());
         case dataType::typeString:
-            return add(value.GetString());
+            return sum.add(value.GetString());
         case dataType::typeFilename:
-            return add(value.GetFilename().GetString());
+            return sum.add(value.GetFilename().GetString());
         default:
-            if (const CustomData* custom = value.GetCustomData()) add(custom->GetText());
+            if (const CustomData* custom = value.GetCustomData()) sum.add(custom->GetText());
         }
     }
 
     const BaseDocument* document;
-    UInt64 sum = 1; // 0 stands for a material that was never looked at
+    ChangeSum sum;
     Bool misses = false;
     std::unordered_set<const BaseList2D*> seen;
 };
@@ -96,16 +91,16 @@ Bool replace(T& value, const T& fresh) {
 
 // Where the objects stand that place textures, and what was done to them.
 UInt64 sumLinkedObjects(const MatManager& manager, const MatRecord& record) {
-    Checksum sum(manager.document);
+    ChangeSum sum;
     for (const BaseLink& link : record.linkedObjects) {
         const BaseList2D* object = link.GetLink(manager.document);
         if (!object) continue;
-        sum.add(UInt64(object->GetHDirty(dirty::dirtyAll)));
+        sum.add(object->GetHDirty(dirty::dirtyAll));
         if (!object->IsInstanceOf(baseType::object)) continue;
         const Matrix matrix = static_cast<const BaseObject*>(object)->GetMg();
         for (const Vector& part : {matrix.off, matrix.v1, matrix.v2, matrix.v3}) sum.add(part);
     }
-    return sum.get();
+    return sum;
 }
 
 // What the material shows of other nodes of the document.
@@ -116,7 +111,7 @@ UInt64 sumSources(const MatManager& manager, const MatRecord& record, const Base
 
 // The counts tell that something may have changed, the parameters whether it did.
 Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* material) {
-    if (MatManager::getMatDirty(material) != record.dirtySum) {
+    if (countChanges(material) != record.dirtySum) {
         const Bool countsTell = material->GetType() == materialType::standardMaterial ||
                                 getEngineOwner() == EngineOwner::finalFrames ||
                                 (manager.paintTexture && material == manager.updateChannelMaterial);
@@ -137,7 +132,7 @@ Bool MatManager::updateChecksum(const BaseMaterial& material, MatRecord& record)
     Checksum sum(document);
     sum.add(&material);
     record.trackChecksum |= sum.missesNodes();
-    return replace(record.checksum, sum.get());
+    return replace(record.checksum, UInt64(sum));
 }
 
 Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
@@ -216,8 +211,7 @@ void addQueuedMaterials(MatManager& manager) {
 }
 
 void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material) {
-    logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() +
-                        "]  BIT:" + String::IntToString(MatManager::getMatDirty(material)) +
+    logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() + "]  BIT:" + String::IntToString(countChanges(material)) +
                         "  LMR:" + String::PointerToString(record.apiMat));
     if (record.stacked) pendingUpdateFlags |= updateOfObjects; // each object has a stack of its own
     record.flags = 0;

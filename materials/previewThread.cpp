@@ -5,6 +5,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/nodes/changes.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -41,8 +42,8 @@ void destroyGraph(PreviewRequest& request) {
 Int32 getPreviewDirtySum(const BaseMaterial& material) {
     std::vector<BaseMaterial*> parts;
     prevMatMngr->collectSubMaterials(const_cast<BaseMaterial*>(&material), parts); // none while it is called off
-    UInt32 sum = parts.empty() ? UInt32(MatManager::getMatDirty(&material)) : 0;
-    for (const BaseMaterial* part : parts) sum += UInt32(MatManager::getMatDirty(part));
+    UInt32 sum = parts.empty() ? UInt32(countChanges(&material)) : 0;
+    for (const BaseMaterial* part : parts) sum += UInt32(countChanges(part));
     return Int32(sum & kMostChanges);
 }
 

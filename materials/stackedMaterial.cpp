@@ -4,6 +4,7 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "materials/matManager.h"
 
@@ -210,9 +211,8 @@ BaseTag* getMeshTag(const TextureSelection& selection) {
 
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, ApiNode& mesh, Int32 pin) {
     if (pin >= mesh.pinCount()) {
-        const auto number = [](Int32 value) { return String::IntToString(value); };
-        return logPrint("Failed stacked material, OP:" + record.object->GetName() + " pinIx:" + number(pin) +
-                        " pin:" + number(pin) + "/" + number(mesh.pinCount()));
+        return logPrint("Failed stacked material, OP:" + record.object->GetName() + " pinIx:" + numberText(pin) +
+                        " pin:" + numberText(pin) + "/" + numberText(mesh.pinCount()));
     }
     ApiNode* output = openStack(mesh, pin);
     if (!output) return;

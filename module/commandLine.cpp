@@ -3,6 +3,7 @@
 #include "core/engine/deviceManager.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 
 #include <cstring>
 #include <utility>
@@ -66,8 +67,8 @@ void chooseDevices(const String& list) {
 
 void announceExport() {
     const lumoraLive& live = *liveController;
-    GePrint("Export ivex:" + live.ivexExportPath + "  start:" + String::IntToString(live.ivexExportStart) +
-            "  end:" + String::IntToString(live.ivexExportEnd) + "  step:" + String::IntToString(live.ivexExportStep));
+    GePrint("Export ivex:" + live.ivexExportPath + "  start:" + numberText(live.ivexExportStart) +
+            "  end:" + numberText(live.ivexExportEnd) + "  step:" + numberText(live.ivexExportStep));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "catalogues/icons.h"
 #include "core/engine/deviceManager.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "gui/canvas/animManager.h"
 #include "render/aovs/aov.h"
 #include "render/aovs/aovTable.h"
@@ -53,8 +54,7 @@ Int32 lumoraLive::logDevices() {
     const Int32 count = Lumora::ApiRenderEngine::getDeviceCount();
     for (Int32 device = 0; device < count; ++device) {
         String info;
-        writeLog(LOG_RENDER, true,
-                 "Device:" + String::IntToString(device) + " " + getDeviceInfoText(info, device) + "\n");
+        writeLog(LOG_RENDER, true, "Device:" + numberText(device) + " " + getDeviceInfoText(info, device) + "\n");
     }
     return count;
 }

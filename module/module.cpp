@@ -1,6 +1,7 @@
 // Where the host enters the module: its start, the messages to it, and its end.
 #include "core/commandIds.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/registrations.h"
 #include "module/commandLine.h"
 
@@ -15,7 +16,7 @@ void closeOnce() {
 }
 
 void addLumoraMenu() {
-    const auto command = [](Int32 id) { return "PLUGIN_CMD_" + String::IntToString(id); };
+    const auto command = [](Int32 id) { return "PLUGIN_CMD_" + numberText(id); };
     BaseContainer* editor = FindMenuResource("M_EDITOR");
     if (!editor || MenuHolds(*editor, command(commandId::openViewer))) return;
 

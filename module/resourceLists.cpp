@@ -4,6 +4,7 @@
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/canvas.h"
 #include "materials/osl/osl.h"
@@ -59,8 +60,7 @@ void lumoraLive::LoadOslScripts() {
         if (!category.IsEmpty() && std::ranges::find(oslScriptCategories, category) == oslScriptCategories.end())
             oslScriptCategories.push_back(category);
     }
-    if (isFirst)
-        logPrint("Loaded " + String::IntToString(Int64(oslScripts.size())) + " osl scripts from dir:" + oslFolder);
+    if (isFirst) logPrint("Loaded " + numberText(oslScripts.size()) + " osl scripts from dir:" + oslFolder);
 
     const Filename gradient = Filename(oslFolder) + kGradient;
     readCode(GeFExist(gradient) ? gradient : own + kGradient, oslGradientCode);

@@ -5,6 +5,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/dynamicGui.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "plugins/pictureButtons.h"
 #include "render/videoPost.h"
@@ -72,8 +73,7 @@ void addKernel(DynamicGui& gui, Int32 type) {
 void addLinks(DynamicGui& gui, Int32 first, Int32 count, Int32 group, Int32 type) {
     BaseContainer accepted;
     accepted.SetString(type, "Layer");
-    for (Int32 i = 0; i < count; ++i)
-        gui.addInputLink(first + i, group, "Input" + String::IntToString(i + 1), accepted);
+    for (Int32 i = 0; i < count; ++i) gui.addInputLink(first + i, group, "Input" + numberText(i + 1), accepted);
 }
 
 // The host keeps the layers of the passes for a multi-pass entry of its own. That one follows the switch of the passes,
@@ -146,8 +146,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
 
     if (format != byEngine) {
         gui.addGroup(maskGroup, passGroup, "Render layer masks", 6, false);
-        for (Int32 i = 0; i < layerMaskCount; ++i)
-            gui.addBool(firstLayerMask + i, maskGroup, String::IntToString(i + 1), 1);
+        for (Int32 i = 0; i < layerMaskCount; ++i) gui.addBool(firstLayerMask + i, maskGroup, numberText(i + 1), 1);
     }
     addLinks(gui, firstAov, options.GetInt32(aovCount), aovGroup, pluginId::RenderPassAOV);
     addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)), aovOutputGroup,

@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/tag.h"
 #include "render/infoStamp.h"
@@ -69,12 +70,6 @@ Bool isOver(const VideoPostStruct& call) {
 void showStatus(const VideoPostStruct& call, const String& text) {
     logStatus(text);
     if (call.volumeData) call.volumeData->StatusSetText(text);
-}
-
-String getFrameText(Int32 frame) {
-    char text[16];
-    std::snprintf(text, sizeof text, "%04d", frame);
-    return text;
 }
 
 String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame) {

@@ -30,9 +30,7 @@ Int32 drawTexts(GeClipMap& map) {
     constexpr Int32 kGap = 10;
     const RenderStatusText text = getRenderStatusText(Lumora::renderPass::beauty, statusDetails | statusTextures);
     const RenderStats& stats = text.stats;
-    const auto pair = [](Int64 first, Int64 second) {
-        return String::IntToString(first) + "/" + String::IntToString(second);
-    };
+    const auto pair = [](Int64 first, Int64 second) { return numberText(first) + "/" + numberText(second); };
     const std::pair<const char*, String> items[] = {
         {"Rendering:", text.percent},
         {"Ms/Sec:", text.speed},
@@ -85,14 +83,13 @@ AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height) {
         const std::lock_guard lock(liveController->netLock);
         status = liveController->netStatus;
     }
-    const auto number = [](auto value) { return String::IntToString(Int64(value)); };
-    String text = " NetRender Gpu:" + number(status.devicesInUse) + "/" + number(status.devicesTotal) +
-                  " Slaves:" + number(status.slaves);
+    String text = " NetRender Gpu:" + numberText(status.devicesInUse) + "/" + numberText(status.devicesTotal) +
+                  " Slaves:" + numberText(status.slaves);
     if (status.slaves) {
-        text += "  Data:" + number(Int64(status.bytesSent) / kMega) + "/" + number(Int64(status.bytesTotal) / kMega) +
-                " Mb.  ";
-        if (status.updated) text += "  Updated:" + number(status.updated);
-        if (status.updating) text += " Updating:" + number(status.updating);
+        text += "  Data:" + numberText(Int64(status.bytesSent) / kMega) + "/" +
+                numberText(Int64(status.bytesTotal) / kMega) + " Mb.  ";
+        if (status.updated) text += "  Updated:" + numberText(status.updated);
+        if (status.updating) text += " Updating:" + numberText(status.updating);
     }
     AutoFree<GeClipMap> map = beginBand(width, height);
     if (!map) return {};
@@ -119,6 +116,6 @@ void drawExportNotice(BaseBitmap& picture, Int32 frame) {
     map->FillRect(0, 0, map->GetBw(), map->GetBh());
     map->SetColor(212, 212, 128, 255);
     map->TextAt(0, 0, "Ivex exporting in progress");
-    map->TextAt(0, kHeight, "Frame:" + String::IntToString(frame));
+    map->TextAt(0, kHeight, "Frame:" + numberText(frame));
     map->EndDraw();
 }

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -34,7 +35,7 @@ void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render,
         addAovBuffers(*render, document);
         for (Int32 i = 0; i < std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)); ++i)
             if (getPrmLink(videoPost, firstAovInput + i))
-                addPassBuffer(*render, Lumora::renderPass::aovOutput0 + i, "Out" + String::IntToString(i + 1));
+                addPassBuffer(*render, Lumora::renderPass::aovOutput0 + i, "Out" + numberText(i + 1));
     }
     addOutputBuffers(*render, videoPost);
     if (options.GetBool(denoise) || (hasLayers && options.GetBool(denoisedBeautyPass)))
@@ -42,7 +43,7 @@ void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render,
     const Bool hasMasks = hasLayers && options.GetInt32(passFormat) != byEngine;
     for (Int32 i = 0; hasMasks && i < layerMaskCount; ++i)
         if (options.GetBool(firstLayerMask + i))
-            addPassBuffer(*render, Lumora::renderPass::renderLayerMask, "RLMask" + String::IntToString(i + 1), i + 1);
+            addPassBuffer(*render, Lumora::renderPass::renderLayerMask, "RLMask" + numberText(i + 1), i + 1);
 }
 
 void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {

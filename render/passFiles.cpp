@@ -1,6 +1,7 @@
 // The passes of a finished frame: layers of the picture viewer, masks of render layers, and files. A file that cannot
 // be written is tried twice, and does not stop the others.
 #include "core/log.h"
+#include "core/numberText.h"
 #include "gui/bitmapTools.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"

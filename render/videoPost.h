@@ -84,4 +84,3 @@ Bool isOver(const VideoPostStruct& call);
 void showStatus(const VideoPostStruct& call, const String& text);
 // The file of one frame, in a folder that exists. Empty without a name.
 String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame);
-String getFrameText(Int32 frame); // with four digits

@@ -6,6 +6,7 @@
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "gui/bitmapTools.h"
 #include "materials/toEngine/shaderBaking.h"
@@ -82,8 +83,7 @@ void ImageObject::reload(const BaseDocument* document) {
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     if (showsFile && !loadFile(document, shader, *image)) return;
     if (bitmap->Init(targetWidth, targetHeight, 32) != imageResult::IMAGERESULT_OK) {
-        logPrint("Image scaling error for size:" + String::IntToString(targetWidth) + "*" +
-                 String::IntToString(targetHeight));
+        logPrint("Image scaling error for size:" + numberText(targetWidth) + "*" + numberText(targetHeight));
         return;
     }
     if (showsFile)

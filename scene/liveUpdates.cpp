@@ -14,29 +14,6 @@ using Lumora::ApiNode;
 
 namespace {
 
-Int32 updateEnvironments(lumoraLive& live, const Surroundings& around) {
-    EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
-    Bool changed = false;
-    for (std::size_t i = 0; i < 2; ++i) {
-        if (!linkers[i]) continue;
-        linkers[i]->setSky(around.skies[i]);
-        linkers[i]->setSun(around.suns[i]);
-        changed |= linkers[i]->Update(false, live.renderTarget, i == 0) != 0;
-    }
-    return changed ? environmentChanged : 0;
-}
-
-Int32 updateLights(lumoraLive& live) {
-    ApiNode* mainGroup = getMainGroup();
-    if (!mainGroup || (live.lights.empty() && lightCollector->isEmpty())) return 0;
-    Int32 changes = 0;
-    ApiNode* const present = mainGroup->connectedNodeIx(mainGroupInput::lights);
-    ApiNode* const group = lightCollector->createLightMeshes(live.activeDoc, present, live.lights, changes, sceneScale);
-    if (group == present) return changes;
-    mainGroup->connectToIx(mainGroupInput::lights, group);
-    return changes | lightsChanged;
-}
-
 Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocument* document) {
     Int32 changes = 0;
     for (const auto& [image, object] : {std::pair(live.backgroundImage.get(), around.background),

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
@@ -31,8 +32,7 @@ void convertRecord(MatRecord* record) {
 
 void convertOnAllCores() {
     const Int32 wanted = GetWorldPreferences()->GetInt32(worldPreference::threadCount, 0);
-    logPrint("Multi-threaded material conversion, thread count=" +
-             String::IntToString(wanted < 3 ? wanted : wanted - 2));
+    logPrint("Multi-threaded material conversion, thread count=" + numberText(wanted < 3 ? wanted : wanted - 2));
     ParallelFor(0, matMngr->getCount() - 1, [](Int32 i) {
         if (!isCancelled()) convertRecord(matMngr->getRecord(i));
     });

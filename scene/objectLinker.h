@@ -26,12 +26,12 @@ struct LinkSource {
     };
     // Another one needs another mesh; for another place or layer the nodes above it are enough.
     struct Shape {
-        Int32 dataDirty = -1, structureDirty = -1;
+        UInt64 dataDirty = 0, structureDirty = 0;
         Looks looks;
         friend Bool operator==(const Shape&, const Shape&) = default;
     } shape;
     Matrix place;
-    Int32 matrixDirty = -1; // counts tags too
+    UInt64 matrixDirty = 0; // counts tags too
     ObjectLayerSettings layer;
     friend Bool operator==(const LinkSource&, const LinkSource&) = default;
 };

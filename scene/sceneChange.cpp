@@ -1,5 +1,6 @@
 #include "scene/sceneChange.h"
 
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/updates.h"
 #include "scene/sceneWalk.h"
@@ -10,20 +11,21 @@
 namespace {
 
 void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
-    known.textures = 0;
+    ChangeSum textures;
     known.isMapped = usesOwnShaders(object);
-    if (known.isMapped) known.textures = countShaderChanges(object);
+    if (known.isMapped) textures.add(sumShaderChanges(object));
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetType() == tagType::hairMaterial)
             if (const BaseList2D* hair = getPrmLink(tag, hairMaterialParam::material))
-                known.textures += hair->GetDirty(dirty::dirtyData);
+                textures.add(hair->GetDirty(dirty::dirtyData));
         if (tag->GetType() != tagType::texture) continue;
-        if (getPrmLink(tag, textureTagParam::material)) ++known.textures;
+        textures.add(getPrmLink(tag, textureTagParam::material) != nullptr);
         if (getPrmInt(tag, textureTagParam::projection, 0) != textureProjection::camera) continue;
         known.isMapped = true;
         if (const BaseList2D* camera = getPrmLink(tag, textureTagParam::cameraLink))
-            known.textures += camera->GetDirty(dirty::dirtyAll);
+            textures.add(camera->GetDirty(dirty::dirtyAll));
     }
+    known.textures = textures;
 }
 
 SceneChangeState::Kind kindOf(const BaseObject* object) {
@@ -64,7 +66,7 @@ public:
 private:
     // Tags are only looked at when their object counts them as changed, or when they may lead to something else.
     Bool update(const BaseObject* object, SceneChangeState::Object& known) const {
-        const Int64 counts = countChanges(object), textures = known.textures;
+        const UInt64 counts = sumObjectChanges(object), textures = known.textures;
         const Bool changed = std::exchange(known.counts, counts) != counts;
         if (changed) known.isLeaf = false;
         if (changed || known.isMapped || materialsChanged) readTextures(object, known);
@@ -82,10 +84,10 @@ private:
 Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document) {
     if (!document) return 0;
     state.changed = {};
-    Int64 materials = 0;
+    ChangeSum materials;
     for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
-        materials += Int64(material->GetDirty(dirty::dirtyAll)) + material->GetHDirty(dirty::dirtyAll);
-    const Bool materialsChanged = std::exchange(state.materialSum, materials) != materials;
+        materials.add(countChanges(material));
+    const Bool materialsChanged = std::exchange(state.materialSum, UInt64(materials)) != materials;
     ChangeWalk walk(state, materialsChanged);
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext()) walk.visit(object, false);
 

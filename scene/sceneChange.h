@@ -11,14 +11,14 @@ struct SceneChangeState {
     enum Kind { meshes, lights, others, kinds };
 
     struct Object {
-        Int64 counts = -1;     // of changes
-        Int64 textures = 0;    // what its texture tags lead to
+        UInt64 counts = 0;     // of changes
+        UInt64 textures = 0;   // what its texture tags lead to
         Bool isMapped = false; // from a camera, which moves by itself, or filled with a medium
         Bool isLeaf = false;   // nothing lies below, until its counts change
     };
     std::vector<Object> objects; // in the order of the walk
     std::array<Int32, kinds> changed{};
-    Int64 materialSum = 0;
+    UInt64 materialSum = 0;
     Vector environmentColor;
 };
 

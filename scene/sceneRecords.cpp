@@ -3,6 +3,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "core/sceneOptions.h"
@@ -22,41 +23,32 @@ Bool numbersItsPolygons(const BaseObject* generator) {
 
 // ---- What records depend on, as one number that changes with it
 
-class State {
-public:
-    State& operator+=(Int64 value) { return sum = sum * 31 + UInt64(value), *this; }
-    operator Int64() const { return Int64(sum); }
-
-private:
-    UInt64 sum = 0;
-};
-
 // What lies below a null object is looked at by itself. Other objects may be made of it.
-Int64 stateOf(const BaseObject* object) {
-    State state;
-    if (object->GetType() == pluginId::GeodexOp) state += object->GetHDirty(dirty::dirtyAll);
+UInt64 stateOf(const BaseObject* object) {
+    ChangeSum state;
+    if (object->GetType() == pluginId::GeodexOp) state.add(object->GetHDirty(dirty::dirtyAll));
     if (object->GetType() == objectType::null) {
-        state += object->GetDirty(dirty::dirtyMatrix | dirty::dirtyData | dirty::dirtyDescription);
+        state.add(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyData | dirty::dirtyDescription));
         for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
-            state += tag->GetDirty(dirty::dirtyAll);
+            state.add(tag->GetDirty(dirty::dirtyAll));
     } else {
-        state += object->GetDirty(dirty::dirtyAll);
-        state += object->GetHDirty(dirty::dirtyTags);
+        state.add(object->GetDirty(dirty::dirtyAll));
+        state.add(object->GetHDirty(dirty::dirtyTags));
     }
-    state += object->GetInfo() * 4 + object->GetNBit(nodeBit::hidden) * 2 + object->GetNBit(nodeBit::renderHidden);
-    if (const LayerObject* layer = object->GetLayerObject()) state += layer->GetDirty(dirty::dirtyAll);
+    state.add(object->GetInfo() * 4 + object->GetNBit(nodeBit::hidden) * 2 + object->GetNBit(nodeBit::renderHidden));
+    if (const LayerObject* layer = object->GetLayerObject()) state.add(layer->GetDirty(dirty::dirtyAll));
     return state;
 }
 
 // What all records of a document depend on.
-Int64 commonStateOf(const BaseDocument* document) {
-    State state;
-    state += reinterpret_cast<Int64>(document);
+UInt64 commonStateOf(const BaseDocument* document) {
+    ChangeSum state;
+    state.add(document);
     const SceneOptions options = getSceneOptions();
-    for (const Bool option : {options.showsHidden, options.splitsObjects}) state += option;
+    for (const Bool option : {options.showsHidden, options.splitsObjects}) state.add(option);
     for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
-        state += reinterpret_cast<Int64>(material);
-        state += material->GetDirty(dirty::dirtyAll) + material->GetHDirty(dirty::dirtyAll);
+        state.add(material);
+        state.add(countChanges(material));
     }
     return state;
 }
@@ -89,15 +81,11 @@ public:
         found.met[place].end = found.met.size();
     }
 
-    // What an object inherits from those above it.
-    ObjectSettings readAbove(const BaseObject* object) const {
-        BaseObject* parent = object->GetUp();
-        if (!parent) return {};
-        const ObjectSettings above = readAbove(parent);
-        ObjectSettings record = readBelow(above, parent, nullptr, 0, named);
-        inherit(above, record);
-        record.usedUp = UsedUp(record).children;
-        return record;
+    void visitAgain(BaseObject* object) {
+        visit(object, nullptr, 0, readAbove(object, named, [](const ObjectSettings& above, ObjectSettings& record) {
+                  inherit(above, record);
+                  record.usedUp = UsedUp(record).children;
+              }));
     }
 
 private:
@@ -109,15 +97,18 @@ private:
     }
 
     void sort(ObjectSettings& record, std::size_t place) {
-        const Int32 type = record.object->GetType();
-        if (type == objectType::polygon) {
-            if (!isPlainMesh(record) || record.particleMode != 0) return;
+        switch (shownAs(record, false)) {
+        case Shown::no:
+            break;
+        case Shown::mesh: {
             ObjectSettings& added = add(record.group, record, place);
             if (numbersItsPolygons(record.cacheParent)) added.objectId = nextNumber++;
-        } else if (type == objectType::instance) {
-            if (isShown(record) && record.object->RendersItself() && record.particleMode == 0)
-                add(SceneRecords::instanceList, record, place);
-        } else {
+            break;
+        }
+        case Shown::instance:
+            add(SceneRecords::instanceList, record, place);
+            break;
+        case Shown::byRole:
             for (const ObjectRole* role = nextRole(record, nullptr); role; role = nextRole(record, role))
                 sortByRole(*role, record, place);
         }
@@ -243,7 +234,7 @@ Bool SceneRecords::readAgain(std::size_t index, Edits& edits) {
     if (object->GetCacheParent()) return false;
     SceneRecords fresh;
     RecordWalk walk(fresh, isNamed);
-    walk.visit(object, nullptr, 0, walk.readAbove(object));
+    walk.visitAgain(object);
     const auto known = met.begin() + std::ptrdiff_t(index);
     const auto isSame = [](const Met& a, const Met& b) {
         return a.object == b.object && a.list == b.list && !a.isNumbered && !b.isNumbered;

@@ -31,7 +31,7 @@ private:
 
     struct Met {
         const BaseObject* object = nullptr;
-        Int64 state = 0;
+        UInt64 state = 0;
         std::size_t end = 0;             // behind the last one that lies below
         Int32 list = noList, place = -1; // of its record
         Bool isClosed = false;           // what lies below was left out
@@ -41,6 +41,6 @@ private:
     Bool readAgain(std::size_t index, Edits& edits);
 
     std::vector<Met> met; // every object in the order of the walk
-    Int64 common = 0;     // state of what all records depend on
+    UInt64 common = 0;    // state of what all records depend on
     Bool isCurrent = false, isNamed = false;
 };

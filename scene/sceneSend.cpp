@@ -56,16 +56,6 @@ void sampleMotion(lumoraLive& live) {
                                     sceneScale);
 }
 
-void updateEnvironments(lumoraLive& live, const Surroundings& around) {
-    EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
-    for (std::size_t i = 0; i < 2; ++i) {
-        if (around.skies[i]) linkers[i]->setSky(around.skies[i]);
-        if (around.suns[i]) linkers[i]->setSun(around.suns[i]);
-    }
-    live.setExportStatus(exportUpdating, 0, !IsMainThread());
-    for (EnvironmentLinker* linker : linkers) linker->Update(false, live.renderTarget, linker == live.envLinker.get());
-}
-
 } // namespace
 
 ApiNode* getMainGroup() {
@@ -120,6 +110,7 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
     }
     if (sendAborted) return;
     setExportStatus(exportLights, 0, threaded);
+    setExportStatus(exportUpdating, 0, threaded);
     updateEnvironments(*this, around);
 }
 
@@ -129,7 +120,7 @@ void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
     group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
     renderTarget->connectTo(Pin::mainGeometry, group);
     lightCollector->clear();
-    updateLightMeshes();
+    updateLights(*this);
 
     sendThread->resetGroups();
     sendThread->unlinkObjects();
@@ -140,14 +131,4 @@ void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
                                         ShutterSamples(activeDoc, objectMotionBlur), sendThread->mergedTriangles));
     sendThread->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
     getRootGraphItems(rootItems);
-}
-
-void lumoraLive::updateLightMeshes() {
-    ApiNode* group = getMainGroup();
-    if (!group) return;
-    ApiNode* const present = group->connectedNodeIx(mainGroupInput::lights);
-    Int32 changes = 0;
-    ApiNode* const made =
-        lights.empty() ? nullptr : lightCollector->createLightMeshes(activeDoc, present, lights, changes, sceneScale);
-    if (made != present) group->connectToIx(mainGroupInput::lights, made);
 }

@@ -2,8 +2,10 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "scene/motion/pvAnalysis.h"
 #include "scene/particles/fluids.h"
 
@@ -28,16 +30,6 @@ Bool shapesMesh(Int32 type) {
            type == tagType::vertexMap || type == tagType::vertexColor;
 }
 
-// Counts wrap and are only compared.
-class Counts {
-public:
-    Counts& operator+=(Int32 count) { return sum += UInt32(count), *this; }
-    operator Int32() const { return Int32(sum); }
-
-private:
-    UInt32 sum = 0;
-};
-
 } // namespace
 
 void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bool named, ObjectSettings& record) {
@@ -47,7 +39,7 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
     record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
     readObjectTagSettings(object, record);
     if (!named) return;
-    record.pathName += String::IntToString(index) + ".";
+    record.pathName += numberText(index) + ".";
     // Their paths change while they run.
     if (type == objectType::emitter || type == objectType::particleGeometry || type == objectType::type1028886)
         record.hasFixedPath = false;
@@ -62,11 +54,6 @@ ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseOb
     return record;
 }
 
-ObjectSettings readAbove(const BaseObject* object) {
-    BaseObject* parent = object->GetUp();
-    return parent ? readBelow(readAbove(parent), parent, nullptr, 0, false) : ObjectSettings();
-}
-
 Bool isGeneratorInput(const BaseObject* object) {
     const BaseObject* above = object->GetUp();
     return above && object->GetInfo() & infoFlag::usedByGenerator && above->GetInfo() & infoFlag::usedByGenerator;
@@ -77,22 +64,28 @@ Bool isShown(const ObjectSettings& record) {
     return record.visible && (!layer || layer->GetLayerData().render) && isFinite(record.globalMatrix);
 }
 
-Bool isPlainMesh(const ObjectSettings& record) {
+Shown shownAs(const ObjectSettings& record, Bool inCopy) {
     const BaseObject* object = record.object;
-    return object->GetType() == objectType::polygon && !object->GetCache() && !object->GetDeformCache() &&
-           isShown(record) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
+    const Int32 type = object->GetType();
+    if (type != objectType::polygon && type != objectType::instance) return Shown::byRole;
+    if (!isShown(record) || (!inCopy && record.particleMode != 0)) return Shown::no;
+    if (type == objectType::instance) return inCopy || object->RendersItself() ? Shown::instance : Shown::no;
+    const Bool isPlain = !object->GetCache() && !object->GetDeformCache();
+    return isPlain && object->GetDataInstance()->GetBool(objectParam::enabled, true) ? Shown::mesh : Shown::no;
 }
 
-Int64 countChanges(const BaseObject* object) {
-    const Int64 sum = Int64(object->GetDirty(dirty::dirtyAll)) + object->GetHDirty(dirty::dirtyAll);
-    const LayerObject* layer = object->GetLayerObject();
-    return layer ? sum + layer->GetDirty(dirty::dirtyAll) : sum;
+UInt64 sumObjectChanges(const BaseObject* object) {
+    ChangeSum sum;
+    sum.add(countChanges(object));
+    if (const LayerObject* layer = object->GetLayerObject()) sum.add(layer->GetDirty(dirty::dirtyAll));
+    return sum;
 }
 
 // Caches raise the counts of their objects only, so all of them are asked.
-UInt64 countChangesBelow(BaseObject* object) {
-    auto sum = UInt64(countChanges(object));
-    visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { sum = sum * 31 + countChangesBelow(below); });
+UInt64 sumChangesBelow(BaseObject* object) {
+    ChangeSum sum;
+    sum.add(sumObjectChanges(object));
+    visitBelow(object, [&](BaseObject* below, BaseObject*, Int32) { sum.add(sumChangesBelow(below)); });
     return sum;
 }
 
@@ -102,45 +95,45 @@ Bool usesOwnShaders(const BaseObject* object) {
            type == pluginId::GeodexOp || isFluid(object);
 }
 
-Int32 countShaderChanges(const BaseObject* object) {
+UInt64 sumShaderChanges(const BaseObject* object) {
     std::vector<BaseList2D*> shaders;
     collectShaderTree(shaders, const_cast<BaseObject*>(object), true);
     for (BaseTag* tag = const_cast<BaseObject*>(object)->GetFirstTag(); tag; tag = tag->GetNext())
         collectShaderTree(shaders, tag, true);
-    UInt32 sum = UInt32(shaders.size());
-    for (const BaseList2D* shader : shaders) sum += UInt32(shader->GetDirty(dirty::dirtyData));
-    return Int32(sum);
+    ChangeSum sum;
+    for (const BaseList2D* shader : shaders) sum.add(shader->GetDirty(dirty::dirtyData));
+    return sum;
 }
 
 void readHairLooks(ObjectSettings& hair) {
-    if (hair.objectTag) hair.dataDirty += hair.objectTag->GetDirty(dirty::dirtyData);
     const BaseTag* tag = hair.object->GetTag(tagType::hairMaterial);
-    if (!tag) return;
     auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(tag, hairMaterialParam::material, baseType::material));
     if (!hair.material) hair.material = material;
-    hair.dataDirty += tag->GetDirty(dirty::dirtyData);
-    if (material) hair.dataDirty += material->GetDirty(dirty::dirtyData);
+    ChangeSum data;
+    data.add(hair.dataDirty);
+    for (const BaseList2D* node : std::initializer_list<const BaseList2D*>{hair.objectTag, tag, material})
+        data.add(node ? node->GetDirty(dirty::dirtyData) : -1);
+    hair.dataDirty = data;
 }
 
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
     const BaseObject* object = record.object;
-    Counts data, matrix, structure;
-    data += object->GetDirty(dirty::dirtyData);
+    ChangeSum data, matrix, structure;
+    data.add(object->GetDirty(dirty::dirtyData));
     if (usesOwnShaders(object)) { // and what lies below
-        data += object->GetHDirty(dirty::dirtyAll);
-        data += countShaderChanges(object);
+        data.add(object->GetHDirty(dirty::dirtyAll));
+        data.add(sumShaderChanges(object));
     }
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
-        if (shapesMesh(tag->GetType())) data += tag->GetDirty(dirty::dirtyData);
-    matrix += object->GetDirty(dirty::dirtyMatrix);
-    matrix += object->GetDirty(dirty::dirtyMatrix);
-    matrix += object->GetDirty(dirty::dirtyChildren);
-    matrix += object->GetHDirty(dirty::dirtyTags);
-    structure += object->GetDirty(dirty::dirtyDescription);
+        if (shapesMesh(tag->GetType())) data.add(tag->GetDirty(dirty::dirtyData));
+    matrix.add(object->GetDirty(dirty::dirtyMatrix));
+    matrix.add(object->GetDirty(dirty::dirtyChildren));
+    matrix.add(object->GetHDirty(dirty::dirtyTags));
+    structure.add(object->GetDirty(dirty::dirtyDescription));
     if (record.cacheParent) {
-        matrix += above.matrixDirty;
-        structure += above.structureDirty;
-        if (object->GetType() == objectType::line) data += record.cacheParent->GetDirty(dirty::dirtyData);
+        matrix.add(above.matrixDirty);
+        structure.add(above.structureDirty);
+        if (object->GetType() == objectType::line) data.add(record.cacheParent->GetDirty(dirty::dirtyData));
     }
     record.dataDirty = data;
     record.matrixDirty = matrix;

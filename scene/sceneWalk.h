@@ -11,16 +11,24 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
 ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseObject* generator, Int32 index,
                          Bool named);
 
-// The record of an object's parent, which the object begins with.
-ObjectSettings readAbove(const BaseObject* object);
+// The record of an object's parent, which the object begins with. finish(above, record) adds to each on the way.
+template <class Finish>
+ObjectSettings readAbove(const BaseObject* object, Bool named, const Finish& finish) {
+    BaseObject* parent = object->GetUp();
+    if (!parent) return {};
+    const ObjectSettings above = readAbove(parent, named, finish);
+    ObjectSettings record = readBelow(above, parent, nullptr, 0, named);
+    finish(above, record);
+    return record;
+}
 
-Int64 countChanges(const BaseObject* object); // of the object, what belongs to it, and its layer
-UInt64 countChangesBelow(BaseObject* object); // the same with all that it shows
+UInt64 sumObjectChanges(const BaseObject* object); // of the object, what belongs to it, and its layer
+UInt64 sumChangesBelow(BaseObject* object);        // the same with all that it shows
 
 // What a later walk compares. Objects that a generator has made count the generator's changes too.
 Bool usesOwnShaders(const BaseObject* object); // its shaders have no say in its own counts
 // Of the shaders that an object owns, or its tags.
-Int32 countShaderChanges(const BaseObject* object);
+UInt64 sumShaderChanges(const BaseObject* object);
 void readChangeCounts(const ObjectSettings& above, ObjectSettings& record);
 // The tag of a hair material says how thick hair is, and how it looks unless a texture tag does.
 void readHairLooks(ObjectSettings& hair);
@@ -29,8 +37,10 @@ void readHairLooks(ObjectSettings& hair);
 Bool isGeneratorInput(const BaseObject* object);
 // By its settings and its layer. Objects with a broken matrix are not.
 Bool isShown(const ObjectSettings& record);
-// A mesh that stands in the scene itself, and not through what a generator or deformer makes of it.
-Bool isPlainMesh(const ObjectSettings& record);
+// What becomes of an object itself, and not of what it has made.
+enum class Shown { no, mesh, instance, byRole };
+// Copies also show what their source hides from the render, and its meshes whatever its tag says of particles.
+Shown shownAs(const ObjectSettings& record, Bool inCopy);
 
 // visit(object, generator, index) for what lies below an object: what it has made, then its children. A deformed form
 // replaces the plain one, whose index stays free.

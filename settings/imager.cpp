@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 #include "settings/enginePins.h"
 #include "settings/oldExposure.h"
 
@@ -20,15 +21,14 @@ void Settings::ApplyCImager() {
     ApiNode* target = getRenderTarget();
     ApiNode* imager = target ? target->inputNode(Pin::imager) : nullptr;
     if (!imager) return;
-    logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + String::IntToString(Ci.denoise));
+    logMsg(LOG_RENDER, "ApplyCImager enDenoise:" + numberText(Ci.denoise));
 
     // Scenes of old versions keep their exposure; the engine gets the converted one.
     const Float32 stored = Ci.exposure;
     if (hasOldExposure(pluginVersion)) {
         Ci.exposure = convertOldExposure(Ci.exposure, Ci.fStop, Ci.iso);
         logPrint("Apply new exposure:" + String::FloatToString(Ci.exposure) + " from:" + String::FloatToString(stored) +
-                 "  version:" + String::IntToString(pluginVersion) +
-                 "  resp:" + String::IntToString(Ci.cameraResponse));
+                 "  version:" + numberText(pluginVersion) + "  resp:" + numberText(Ci.cameraResponse));
     }
     pushRows(setting::cameraImager, *this, *imager, [&](setting::Text key) {
         if (key == "order") {

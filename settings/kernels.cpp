@@ -18,8 +18,8 @@ struct Kernel {
     const char* checkTrace; // none: no line
     const char* pushTrace;
     Bool inGraph; // a node of the root graph, where the others belong to the render target's pin
-    Bool (*alphaChannel)(const Settings&);
-    Bool (*adaptiveSampling)(const Settings&); // none: the kernel has none
+    setting::Field (*alphaChannel)(Settings&);
+    setting::Field (*adaptiveSampling)(Settings&); // none: the kernel has none
 };
 
 namespace {
@@ -27,20 +27,24 @@ namespace {
 // In the order of KernelType.
 const Kernel kKernels[] = {
     {NodeType::infoChannelKernel, setting::infoChannels, "InfoChannelKernel", nullptr, "applyICParams:", false,
-     [](const Settings& s) { return s.Ic.alphaChannel; }, nullptr},
+     setting::field<&InfoChannelSettings::alphaChannel>, nullptr},
     {NodeType::directLightingKernel, setting::directLight, "DirectLighting Kernel", nullptr, "applyDLParams:", true,
-     [](const Settings& s) { return s.DL.alphaChannel; }, [](const Settings& s) { return s.DL.adaptiveSampling; }},
+     setting::field<&DirectLightSettings::alphaChannel>, setting::field<&DirectLightSettings::adaptiveSampling>},
     {NodeType::pathTracingKernel, setting::pathTracing, "PathTracing", "checkPathTracing()", "applyPTParams:", false,
-     [](const Settings& s) { return s.Pt.alphaChannel; }, [](const Settings& s) { return s.Pt.adaptiveSampling; }},
+     setting::field<&PathTracingSettings::alphaChannel>, setting::field<&PathTracingSettings::adaptiveSampling>},
     {NodeType::pmcKernel, setting::pmc, "PMCKernel", "checkPmcKernel()", "applyPmcParams:", false,
-     [](const Settings& s) { return s.Pmc.alphaChannel; }, nullptr},
+     setting::field<&PmcSettings::alphaChannel>, nullptr},
     {NodeType::photonTracingKernel, setting::photonTracing, "PhotonTracing", "checkPhotonKernel()",
-     "applyPhotonParams:", false, [](const Settings& s) { return s.Ph.alphaChannel; },
-     [](const Settings& s) { return s.Ph.adaptiveSampling; }},
+     "applyPhotonParams:", false, setting::field<&PhotonSettings::alphaChannel>,
+     setting::field<&PhotonSettings::adaptiveSampling>},
 };
 
 const Kernel* kernelOf(Int32 type) {
     return type >= 0 && type < Int32(std::size(kKernels)) ? &kKernels[type] : nullptr;
+}
+
+Bool isOn(const setting::Field& field) {
+    return *std::get<Bool*>(field);
 }
 
 UInt64 toBytes(Float amount, Float unit) {
@@ -121,12 +125,12 @@ Bool Settings::applyKernelParams() {
     const Bool changed = pushRows(kernel->rows, *this, *node);
     if (kernelType == kernelPmc && nestedBefore != Pmc.nestedDielectrics)
         logPrint("PmcNestDielec:" + String::IntToString(Pmc.nestedDielectrics));
-    Ci.kernelAlphaChannel = kernel->alphaChannel(*this);
+    Ci.kernelAlphaChannel = isOn(kernel->alphaChannel(*this));
 
     // Adaptive sampling works on the noise pass.
     if (kernel->adaptiveSampling) {
         const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
-        const Bool wanted = kernel->adaptiveSampling(*this) || (pass.enabled && noise && noise->enabled);
+        const Bool wanted = isOn(kernel->adaptiveSampling(*this)) || (pass.enabled && noise && noise->enabled);
         noisePassNeeded = wanted && getEngineOwner() != EngineOwner::finalFrames;
     }
     return changed;

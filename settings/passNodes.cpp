@@ -4,6 +4,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "materials/matManager.h"
@@ -16,10 +17,6 @@
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
-
-Int32 dirtyOf(const BaseList2D* shader) {
-    return shader ? shader->GetDirty(dirty::dirtyAll) + shader->GetHDirty(dirty::dirtyAll) : -1;
-}
 
 Bool connectIfNew(ApiNode& node, Int32 input, ApiNode* source) {
     if (node.connectedNodeIx(input) == source) return false;
@@ -111,11 +108,11 @@ Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post)
     auto* shader =
         static_cast<BaseShader*>(getPrmLinkOfType(post, videoPostParam::firstAovInput + index, baseType::shader));
     MatRecord& record = aovInputRecords[index];
-    const Int32 shaderDirty = dirtyOf(shader);
-    if (record.dirtySum == shaderDirty) return false;
+    const Int64 changes = countChanges(shader);
+    if (record.dirtySum == changes) return false;
     record.resetUsed();
     connectIfNew(outputs, index, shader ? convertLumoraNodes(*matMngr, nullptr, Pin::none, shader, &record) : nullptr);
-    record.dirtySum = shaderDirty;
+    record.dirtySum = changes;
     record.purgeUnused();
     return true;
 }
@@ -136,13 +133,8 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 
 // ---- Passes and the render layer
 
-static Int64 countChanges(const BaseDocument* document) {
-    const BaseVideoPost* videoPost = findRenderVideoPost(document);
-    return videoPost ? Int64(videoPost->GetDirty(dirty::dirtyAll)) + videoPost->GetHDirty(dirty::dirtyAll) : -1;
-}
-
 void Settings::followVideoPost() {
-    if (countChanges(doc) == videoPostChanges) return;
+    if (countChanges(findRenderVideoPost(doc)) == videoPostChanges) return;
     readVideoPost();
     applyRenderAovs();
     applyRenderPasses(true);
@@ -152,7 +144,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
     aovInputCount = 0;
     ApiNode* target = getRenderTarget();
     if (!target) return;
-    videoPostChanges = countChanges(doc);
+    videoPostChanges = countChanges(findRenderVideoPost(doc));
     const Bool passesOn = pass.enabled || aovForced;
     countPasses();
 
@@ -219,7 +211,7 @@ Bool Settings::applyPassInputs(ApiNode& node) {
 }
 
 Bool Settings::applyPassInput(ApiNode& node, Int32 input, RenderPassEntry& entry) {
-    entry.converter.dirtySum = dirtyOf(entry.shader);
+    entry.converter.dirtySum = countChanges(entry.shader);
     if (entry.shader)
         return connectIfNew(node, input,
                             convertLumoraNodes(*matMngr, nullptr, Pin::none, entry.shader, &entry.converter));

@@ -27,64 +27,50 @@ enum SettingsPart : Int32 {
 enum KernelType : Int32 { kernelInfoChannels, kernelDirectLight, kernelPathTracing, kernelPmc, kernelPhotons };
 
 // Settings::resetDefaults gives the blocks' members their start values.
-struct DirectLightSettings {
-    Int32 giMode = 0, maxSamples = 0, directGlossyDepth = 0, directSpecularDepth = 0, directDiffuseDepth = 0,
-          maxOverlappingVolumes = 0, parallelSamples = 0, maxTileSamples = 0;
-    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, lightIdsAction = 0,
-          compatibilityVersion = 0;
-    Float32 aoDistance = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, coherentRatio = 0,
-            volumeStepLength = 0, noiseThreshold = 0, expectedExposure = 0;
-    Float32 aiLightStrength = 0;
-    Bool alphaShadows = false, alphaChannel = false, keepEnvironment = false, staticNoise = false,
-         minimizeNetTraffic = false, adaptiveSampling = false;
-    Bool irradianceMode = false, aiLight = false, aiLightUpdate = false, OLDV = false, UOCP = false,
-         nestedDielectrics = false;
+
+// What kernels have in common. Each has bases of its own, so that a member tells its kernel.
+template <class Kernel>
+struct KernelSettings {
+    Int32 maxSamples = 0, maxSubdivisionLevel = 0, maxOverlappingVolumes = 0, lightIdsAction = 0;
+    Float32 filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, volumeStepLength = 0;
+    Bool alphaShadows = false, alphaChannel = false, keepEnvironment = false, irradianceMode = false, aiLight = false,
+         aiLightUpdate = false, nestedDielectrics = false;
     Mask lightIdMask = 0, lightPassMask = 0;
 };
+template <class Kernel>
+struct AdaptiveSettings : KernelSettings<Kernel> {
+    Int32 parallelSamples = 0, maxTileSamples = 0, minAdaptiveSamples = 0, groupPixels = 0;
+    Float32 coherentRatio = 0, noiseThreshold = 0, expectedExposure = 0;
+    Bool staticNoise = false, minimizeNetTraffic = false, adaptiveSampling = false;
+};
+template <class Kernel>
+struct PathSettings {
+    Int32 diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0;
+    Float32 causticBlur = 0, giClamp = 0, ARGH = 0;
+};
 
-struct PathTracingSettings {
-    Int32 diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0, parallelSamples = 0, maxTileSamples = 0;
-    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, maxOverlappingVolumes = 0,
-          lightIdsAction = 0;
-    Float32 causticBlur = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, giClamp = 0, coherentRatio = 0,
-            volumeStepLength = 0;
-    Float32 noiseThreshold = 0, expectedExposure = 0, ARGH = 0;
-    Bool alphaShadows = false, alphaChannel = false, keepEnvironment = false, irradianceMode = false,
-         staticNoise = false, minimizeNetTraffic = false;
-    Bool adaptiveSampling = false, aiLight = false, aiLightUpdate = false, nestedDielectrics = false;
-    Mask lightIdMask = 0, lightPassMask = 0;
+struct DirectLightSettings : AdaptiveSettings<DirectLightSettings> {
+    Int32 giMode = 0, directGlossyDepth = 0, directSpecularDepth = 0, directDiffuseDepth = 0, compatibilityVersion = 0;
+    Float32 aoDistance = 0, aiLightStrength = 0;
+    Bool OLDV = false, UOCP = false;
+};
+
+struct PathTracingSettings : AdaptiveSettings<PathTracingSettings>, PathSettings<PathTracingSettings> {
     // Deep images, of every kernel
     Float32 depthTolerance = 0;
     Bool deepImage = false, deepRenderPasses = false;
     Int32 maxDepthSamples = 0;
 };
 
-struct PhotonSettings {
-    Int32 photonDepth = 0, photonGatherSamples = 0, diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0,
-          parallelSamples = 0, maxTileSamples = 0;
-    Int32 minAdaptiveSamples = 0, groupPixels = 0, maxSubdivisionLevel = 0, maxOverlappingVolumes = 0,
-          lightIdsAction = 0;
-    Float32 photonGatheringRadius = 0, photonCountMultiplier = 0, photonExplorationStrength = 0, causticBlur = 0,
-            filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, giClamp = 0, coherentRatio = 0,
-            volumeStepLength = 0;
-    Float32 noiseThreshold = 0, expectedExposure = 0, ARGH = 0;
-    Bool accurateColors = false, alphaShadows = false, alphaChannel = false, keepEnvironment = false,
-         irradianceMode = false, staticNoise = false, minimizeNetTraffic = false;
-    Bool adaptiveSampling = false, aiLight = false, aiLightUpdate = false, nestedDielectrics = false;
-    Mask lightIdMask = 0, lightPassMask = 0;
+struct PhotonSettings : AdaptiveSettings<PhotonSettings>, PathSettings<PhotonSettings> {
+    Int32 photonDepth = 0, photonGatherSamples = 0;
+    Float32 photonGatheringRadius = 0, photonCountMultiplier = 0, photonExplorationStrength = 0;
+    Bool accurateColors = false;
 };
 
-struct PmcSettings {
-    Int32 diffuseDepth = 0, glossyDepth = 0, scatterDepth = 0, maxSamples = 0, maxRejects = 0, pmcParallelSamples = 0,
-          workChunkSize = 0;
-    Int32 maxSubdivisionLevel = 0, maxOverlappingVolumes = 0, lightIdsAction = 0;
-    Float32 causticBlur = 0, filterSize = 0, rayEpsilon = 0, pathTerminationPower = 0, explorationStrength = 0,
-            directLightImportance = 0, giClamp = 0;
-    Float32 volumeStepLength = 0, ARGH = 0;
-    Bool aiLight = false, aiLightUpdate = false, alphaShadows = false, irradianceMode = false, alphaChannel = false,
-         keepEnvironment = false;
-    Bool nestedDielectrics = false;
-    Mask lightIdMask = 0, lightPassMask = 0;
+struct PmcSettings : KernelSettings<PmcSettings>, PathSettings<PmcSettings> {
+    Int32 maxRejects = 0, pmcParallelSamples = 0, workChunkSize = 0;
+    Float32 explorationStrength = 0, directLightImportance = 0;
 };
 
 struct CameraImagerSettings {

@@ -9,6 +9,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "materials/matManager.h"
 #include "res/description/VPrenderer.h"
@@ -53,12 +54,6 @@ void uploadDoneCallback(Bool ok, const char* text, const char* sceneGuid, const 
         upload.error = ok ? String() : "Uploading failed: " + shown(text);
     }
     upload.running = false;
-}
-
-String frameNumber(Float frame) {
-    char text[16];
-    std::snprintf(text, sizeof text, "%04d", Int32(std::floor(frame)));
-    return text;
 }
 
 // Into the record too, so that the document keeps it.
@@ -273,8 +268,8 @@ void ExportJob::saveImage() {
     Filename folder = pattern.GetDirectory();
     if (folder.IsEmpty()) folder = document->GetDocumentPath();
     if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
-    const String name =
-        pattern.GetFileStringNoSuffix() + frameNumber(currentFrame) + (options.isExr() ? ".exr" : ".png");
+    const String name = pattern.GetFileStringNoSuffix() + getFrameText(Int32(std::floor(currentFrame))) +
+                        (options.isExr() ? ".exr" : ".png");
     const String path = resolvePathTokens(document, (folder + name).GetString());
     showProgress("Saving image to:" + path);
     if (!renderFailureFlag && !renderErrorFlag && writeImage(path))

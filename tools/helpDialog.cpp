@@ -4,6 +4,7 @@
 #include "core/files/textFile.h"
 #include "core/log.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ void HelpDialog::openPage(const String& page, const String& webPage) {
 
 void HelpDialog::showTopic(Int32 pluginId) {
     const String page = topics.GetString(pluginId);
-    logPrint("s1:" + page + "  ID:" + String::IntToString(pluginId));
+    logPrint("s1:" + page + "  ID:" + numberText(pluginId));
     openPage(page, page);
 }
 

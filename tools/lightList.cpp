@@ -5,6 +5,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "core/objects/tag.h"
 
 #include <algorithm>
@@ -114,7 +115,7 @@ const LightColumn* LightList::findColumn(Int32 id) {
 }
 
 String LightList::nameOf(Int32 pass) {
-    return pass == environmentPass ? String("e") : pass == sunPass ? String("s") : String::IntToString(pass);
+    return pass == environmentPass ? String("e") : pass == sunPass ? String("s") : numberText(pass);
 }
 
 LightParameter LightList::findParameter(const LightItem& item, const LightColumn& column) {

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/objects/tag.h"
 #include "gui/dialogGadget.h"
 #include "res/description/LumoraObjectTag.h"
@@ -66,8 +67,8 @@ void setTakesPart(BaseTag& tag, Int32 pass, Bool on) {
 String describeSelection(Int32 objects, Int32 emissions) {
     if (objects == 0 && emissions == 0) return "No selection";
     String text;
-    if (objects > 0) text = String::IntToString(objects) + " objects";
-    if (emissions > 0) text = text + (objects > 0 ? ", " : "") + String::IntToString(emissions) + " emissions";
+    if (objects > 0) text = numberText(objects) + " objects";
+    if (emissions > 0) text = text + (objects > 0 ? ", " : "") + numberText(emissions) + " emissions";
     return text + " selected.";
 }
 

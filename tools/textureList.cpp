@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
@@ -107,8 +108,7 @@ void TextureList::scan(BaseDocument* document) {
         if (!bakes) continue;
         if (const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr)
             addBaked(*record, material, used);
-        else if (const Int32 changes = MatManager::getMatDirty(material);
-                 std::exchange(converted[material], changes) != changes)
+        else if (const Int64 changes = countChanges(material); std::exchange(converted[material], changes) != changes)
             unknown.push_back({material, used});
     }
 }
@@ -158,7 +158,7 @@ String TextureList::getMemoryText() const {
         memory += row->getMemory();
         ++count;
     }
-    return "VRam Usage:" + formatBytes(UInt64(memory)) + "   Used Texture Count:" + String::IntToString(count);
+    return "VRam Usage:" + formatBytes(UInt64(memory)) + "   Used Texture Count:" + numberText(count);
 }
 
 // ---- Replacing parts of file names

@@ -50,6 +50,6 @@ private:
         Bool used;
     };
     std::vector<Unknown> unknown;
-    std::unordered_map<const BaseList2D*, Int32> converted;   // materials, by their dirty counts at that time
+    std::unordered_map<const BaseList2D*, Int64> converted;   // materials, by their dirty counts at that time
     std::unordered_map<const BaseList2D*, TextureRow*> rowOf; // by shader
 };

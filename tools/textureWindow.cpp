@@ -53,7 +53,6 @@ String TextureTree::GetName(void*, void*, void* item) {
 
 String TextureTree::getText(const Row& item, Int32 column) const {
     const TextureRow& row = textureOf(item);
-    const auto number = [](Int32 value) { return String::IntToString(value); };
     const BaseList2D *shader = row.shader, *owner = row.owner;
     if (!shader) return {};
     switch (column) {
@@ -63,7 +62,7 @@ String TextureTree::getText(const Row& item, Int32 column) const {
         return row.storedPath;
     case sizeColumn:
         if (row.isUnreadable()) return "This is no picture.";
-        return number(row.width) + "*" + number(row.height) + "*" + number(row.depth);
+        return numberText(row.width) + "*" + numberText(row.height) + "*" + numberText(row.depth);
     case importColumn:
         return choices::getLabel(choices::kTextureCompressions, row.importType);
     case memoryColumn:

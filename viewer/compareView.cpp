@@ -111,7 +111,7 @@ void RenderView::drawPixelReadout(const Placement& place) {
     FillRect(x + kGap, y + kGap, x + kGap + kSwatch, y + kGap + kSwatch);
     SetTextColor(Vector(0.9));
     const Int32 textX = x + kSwatch + 3 * kGap;
-    DrawText(String::IntToString(column) + "," + String::IntToString(row), textX, y + kGap);
+    DrawText(numberText(column) + "," + numberText(row), textX, y + kGap);
     DrawText("Val=" + vectorToString(color / 255), textX, y + kGap + kRow);
     DrawText("RGB=" + vectorToString(color), textX, y + kGap + 2 * kRow);
 }

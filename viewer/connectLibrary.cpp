@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/registrations.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -78,7 +79,7 @@ Int32 connectPickIntersection(PickRecord* record, Int32 x, Int32 y) {
 void ConnecToScatter(BaseObject* object, void*, const UInt64* pair) {
     if (!object || !pair || pair[0] == 0 || pair[1] == 0) return;
     const Int32 number = reinterpret_cast<const Int32*>(std::uintptr_t(pair[0]))[2];
-    logPrint("ConnecToScatter:" + object->GetName() + "  " + String::IntToString(number));
+    logPrint("ConnecToScatter:" + object->GetName() + "  " + numberText(number));
 }
 
 ConnectLibrary library;

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "viewer/imageSaving.h"
 
 #include <span>
@@ -100,7 +101,7 @@ void SaveImageDialog::refresh() {
     for (std::size_t i = 0; i < liveController->ocioLooks.size(); ++i)
         AddChild(ocioLook, Int32(i) + 2, liveController->ocioLooks[i]);
     SetInt32(ocioLook, lookIndex);
-    SetTitle("Save render, " + String(isExr ? "EXR" : "PNG") + String::IntToString(kind().bitDepth) + ", " +
+    SetTitle("Save render, " + String(isExr ? "EXR" : "PNG") + numberText(kind().bitDepth) + ", " +
              getColorSpaceName());
 }
 
@@ -118,8 +119,7 @@ void SaveImageDialog::chooseLook(Int32 item) {
     const std::vector<String>& looks = liveController->ocioLooks;
     lookIndex = item;
     lookName = item >= 2 && std::size_t(item) - 2 < looks.size() ? looks[std::size_t(item) - 2] : String();
-    logPrint("LOOK:" + lookName + "  lookIx:" + String::IntToString(item) + "/" +
-             String::IntToString(Int64(looks.size())));
+    logPrint("LOOK:" + lookName + "  lookIx:" + numberText(item) + "/" + numberText(looks.size()));
 }
 
 Bool SaveImageDialog::Command(Int32 id, const BaseContainer&) {

@@ -1,6 +1,7 @@
 // The regions that the user draws on the viewer's image.
 #include "core/engine/apiUpdate.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "viewer/region.h"
 #include "viewer/renderView.h"
 
@@ -23,9 +24,9 @@ void RenderView::drawRegions(const Placement& place) {
         if (!isShown(region)) continue;
         String label = region.filmRegion ? "Film region " : "Render region ";
         if (liveController->renderState == stateRendering && !region.drawing) {
-            const String samples = String::IntToString(stats.samples);
-            label += region.filmRegion ? "spp/maxspp:" + samples + " / " + String::IntToString(stats.maxSamples)
-                                       : "spp:" + samples;
+            const String samples = numberText(stats.samples);
+            label +=
+                region.filmRegion ? "spp/maxspp:" + samples + " / " + numberText(stats.maxSamples) : "spp:" + samples;
         }
         drawRegion(region, region.filmRegion ? Vector(0.2, 1, 0) : Vector(1, 0.2, 0), label, x0, y0);
     }
@@ -45,7 +46,7 @@ void RenderView::drawRegion(const RegionRecord& region, const Vector& color, con
     DrawLine(right, bottom, left, bottom);
     DrawLine(left, bottom, left, top);
 
-    const auto pair = [](Int32 a, Int32 b) { return String::IntToString(a) + "," + String::IntToString(b); };
+    const auto pair = [](Int32 a, Int32 b) { return numberText(a) + "," + numberText(b); };
     const auto write = [&](const String& text, Int32 y, Int32 boxHeight, Int32 textY) {
         SetPen(Vector(0.1));
         FillRect(left, y, left + DrawGetTextWidth(text) + 4, y + boxHeight);

@@ -1,6 +1,7 @@
 #include "core/engine/boxLayout.h"
 
 #include "catalogues/pluginIds.h"
+#include "core/numberText.h"
 
 #include <sstream>
 
@@ -15,8 +16,8 @@ void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
     for (const Int32 number :
          {layout->GetInt32(boxMode), layout->GetInt32(boxPreviewSize, 32), Int32(layout->GetBool(boxControlsShown)),
           Int32(layout->GetBool(boxPreviewShown, true)), layout->GetInt32(boxId)})
-        text += String::IntToString(number) + " ";
-    item->setPluginDataStr(("<GuiBox=" + text + String::IntToString(layout->GetInt32(boxGroup)) + ">").ToUtf8());
+        text += numberText(number) + " ";
+    item->setPluginDataStr(("<GuiBox=" + text + numberText(layout->GetInt32(boxGroup)) + ">").ToUtf8());
 }
 
 void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {

@@ -2,6 +2,7 @@
 
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 
 #include <algorithm>
 
@@ -85,7 +86,7 @@ String getSequenceFrameFile(const BaseDocument* document, const BaseList2D* shad
     const String digits = getFrameDigits(file, position);
     if (digits.IsEmpty()) return file;
 
-    const String frame = String::IntToString(getSequenceFrame(document->GetFps(), shader, document->GetTime()));
+    const String frame = numberText(getSequenceFrame(document->GetFps(), shader, document->GetTime()));
     const Int32 missing = std::max(0, digits.GetLength() - frame.GetLength());
     return file.Left(position) + String(missing, '0') + frame + file.SubStr(position + digits.GetLength());
 }
@@ -143,7 +144,7 @@ String makeSequencePattern(const String& file, Int32& digits, Int32& runs) {
         } else if (replacing) {
             digits = end - start;
             replacing = ++runs < kMostRuns && digits != kFrameWidth;
-            part = "%0" + String::IntToString(digits) + "d";
+            part = "%0" + numberText(digits) + "d";
         }
         pattern = part + pattern;
         end = start;

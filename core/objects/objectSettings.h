@@ -57,8 +57,8 @@ struct ObjectSettings : ObjectLayerSettings, ObjectTextures {
     Bool hasFixedPath = true; // its samples are found by pathName, not by guidKey
     Int32 seenCount = 0;      // frames of an animation in which the object was met
 
-    Int32 dataDirty = 0, matrixDirty = 0, structureDirty = 0;
-    UInt64 guidKey = 0; // object and the generator whose cache holds it
+    UInt64 dataDirty = 0, matrixDirty = 0, structureDirty = 0; // only compared
+    UInt64 guidKey = 0;                                        // object and the generator whose cache holds it
 
     BaseObject* object = nullptr;
     BaseObject* cacheParent = nullptr; // the generator above an object of a cache

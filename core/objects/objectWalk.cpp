@@ -1,6 +1,7 @@
 #include "core/objects/objectWalk.h"
 
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 
 void collectObjectSettings(const BaseDocument* document, std::vector<ObjectSettings>& list, Int32 type) {
@@ -84,7 +85,7 @@ String getObjectIndexPath(const BaseObject* object) {
             above = object->GetCacheParent();
             if (above && above->GetCache() && above->GetDeformCache() == object) place = 1;
         }
-        path = String::IntToString(place) + "." + path;
+        path = numberText(place) + "." + path;
         object = above;
     }
     return path;

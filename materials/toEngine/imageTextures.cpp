@@ -9,6 +9,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -215,8 +216,8 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     if (!path.IsEmpty() && node->getString(Attribute::fileName) != kMissingFile)
         liveController->cacheNodeGraph(node, path, isMovie);
     if (logMask != 0)
-        logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + String::IntToString(format) +
-                            " eval=" + String::IntToString(Int32(evaluate)) + " TM=" + elapsedMsText(timer, true));
+        logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + numberText(format) +
+                            " eval=" + numberText(Int32(evaluate)) + " TM=" + elapsedMsText(timer, true));
     return node;
 }
 

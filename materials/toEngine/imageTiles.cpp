@@ -6,6 +6,7 @@
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -50,7 +51,7 @@ String fillPattern(const String& pattern, const Numbers& numbers) {
         const Bool isPlace = pattern[i] == '%' && i + 1 < length && pattern[i + 1] == '0' && end > i + 2 &&
                              end < length && pattern[end] == 'd' && next < kMostNumbers;
         if (isPlace) {
-            const String number = String::IntToString(numbers[std::size_t(next++)]);
+            const String number = numberText(numbers[std::size_t(next++)]);
             name += String(std::max(width - number.GetLength(), 0), U'0') + number;
             i = end;
         } else {

@@ -6,6 +6,7 @@
 #include "core/engine/enginePin.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/xParticles.h"
 #include "materials/moGraphCache.h"
@@ -183,8 +184,8 @@ void uploadColors(ApiNode& image, std::vector<Vector> colors, Bool areNumbered =
 }
 
 // True when the image has to be made anew.
-Bool replace(NodeCacheEntry& entry, Int32 changes) {
-    return std::exchange(entry.shaderDirty, changes) != changes || !std::exchange(entry.baked, true);
+Bool replace(NodeCacheEntry& entry, UInt64 changes) {
+    return std::exchange(entry.shaderChanges, changes) != changes || !std::exchange(entry.baked, true);
 }
 
 void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& entry, ApiNode& image) {
@@ -201,7 +202,10 @@ void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& en
 void showFile(const ShaderCall& call, NodeCacheEntry& entry, ApiNode& image) {
     const String path = getSequenceFileName(call.manager, call.record, call.shader,
                                             getImageTexturePath(call.manager.document, call.shader));
-    if (!replace(entry, call.shader->GetDirty(dirty::dirtyAll) * 31 + Int32(call.manager.frame))) return;
+    ChangeSum changes;
+    changes.add(call.shader->GetDirty(dirty::dirtyAll));
+    changes.add(call.manager.frame);
+    if (!replace(entry, changes)) return;
     if (const String name = getPrmString(call.shader, file::fileText); !name.IsEmpty() && !GeFExist(path))
         call.record.tellOnce("FILE is not found:" + (path.IsEmpty() ? name : path));
     setAttribute(image, Attribute::fileName, path, false);

@@ -4,8 +4,10 @@
 #include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
+#include "core/numberText.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -97,8 +99,8 @@ void MatManager::convertMat(BaseMaterial* material, MatRecord& record) {
     ElapsedTimer timer;
     timer.restart();
     const Int32 type = material->GetType();
-    logMsg(LOG_RENDER, "  convert mat:[" + material->GetName() + "]  tip:" + String::IntToString(type));
-    record.dirtySum = getMatDirty(material);
+    logMsg(LOG_RENDER, "  convert mat:[" + material->GetName() + "]  tip:" + numberText(type));
+    record.dirtySum = countChanges(material);
     record.beginConversion();
     if (!record.apiMat) return;
     record.bakeSize = getBakeSize(getPrmInt(material, nodeEntry::bakeSize, 0));

@@ -7,6 +7,7 @@
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/pluginPrefs.h"
@@ -216,12 +217,13 @@ Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 chan
 
 // ---- Shaders without an engine node
 
-Int32 sumChanges(BaseShader* shader) {
+UInt64 sumChanges(BaseShader* shader) {
     std::vector<BaseList2D*> parts;
     collectLinkedNodes(parts, shader, 0);
-    UInt32 sum = UInt32(shader->GetDirty(dirty::dirtyAll));
-    for (const BaseList2D* part : parts) sum += UInt32(part->GetDirty(dirty::dirtyAll));
-    return Int32(sum);
+    ChangeSum sum;
+    sum.add(shader->GetDirty(dirty::dirtyAll));
+    for (const BaseList2D* part : parts) sum.add(part->GetDirty(dirty::dirtyAll));
+    return sum;
 }
 
 namespace {
@@ -256,7 +258,7 @@ Bool bake(const ShaderCall& call, ApiNode& node, Int32 edge) {
 }
 
 // A number for the shader's colours at this time, from few of them.
-Int32 glance(const ShaderCall& call) {
+UInt64 glance(const ShaderCall& call) {
     constexpr Int32 kEdge = 32;
     const std::lock_guard lock(onePicture);
     const Float64 time = toSeconds(call.manager.time);
@@ -270,12 +272,10 @@ Int32 glance(const ShaderCall& call) {
 
 } // namespace
 
-Int32 sumColors(const std::vector<Vector>& colors) {
-    UInt64 sum = colors.size();
-    for (const Vector& color : colors)
-        for (const Float part : {color.x, color.y, color.z})
-            sum = std::rotl(sum ^ std::bit_cast<UInt64>(part), 27) * 0x9E3779B97F4A7C15 + 1;
-    return Int32(sum ^ sum >> 32);
+UInt64 sumColors(const std::vector<Vector>& colors) {
+    ChangeSum sum;
+    for (const Vector& color : colors) sum.add(color);
+    return sum;
 }
 
 Bool isHostShader(Int32 type) {
@@ -298,20 +298,21 @@ ApiNode* bakeUnknownShader(const ShaderCall& call) {
     ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::imageTexture);
     NodeCacheEntry* entry = node ? call.record.findEntryByItem(node) : nullptr;
     if (!entry) return nullptr;
-    const Int32 edge = getEdge(call), changes = sumChanges(call.shader);
+    const Int32 edge = getEdge(call);
+    const UInt64 changes = sumChanges(call.shader);
     const Bool inFloats = call.record.running.displaces ? rndTexHdrDisp : rndTexHdr;
     const Int32 depth = 32 * (inFloats ? Int32(sizeof(Float32)) : 1);
     // Water, fire and the like move without an edit.
     call.record.flags |= MatRecord::animatedImage;
-    Int32 look = entry->lastLook;
+    UInt64 look = entry->lastLook;
     if (std::exchange(entry->lastFrame, call.manager.frame) != call.manager.frame && entry->baked) look = glance(call);
-    if (entry->baked && entry->bakeWidth == edge && entry->bakeDepth == depth && entry->shaderDirty == changes &&
+    if (entry->baked && entry->bakeWidth == edge && entry->bakeDepth == depth && entry->shaderChanges == changes &&
         entry->lastLook == look)
         return node;
 
     entry->baked = inFloats ? bake<Float32>(call, *node, edge) : bake<UInt8>(call, *node, edge);
     if (!entry->baked) return nullptr;
-    entry->shaderDirty = changes;
+    entry->shaderChanges = changes;
     entry->lastLook = look;
     entry->bakeWidth = entry->bakeHeight = edge;
     entry->bakeDepth = depth;

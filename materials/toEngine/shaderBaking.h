@@ -47,8 +47,8 @@ Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 chan
 Bool isHostShader(Int32 type); // or another plug-in's
 // A number for the settings that say how such shaders are translated; never 0.
 UInt64 getHostShaderWay();
-Int32 sumChanges(BaseShader* shader); // also of the shaders that it uses, wherever they lie
-Int32 sumColors(const std::vector<Vector>& colors);
+UInt64 sumChanges(BaseShader* shader); // also of the shaders that it uses, wherever they lie
+UInt64 sumColors(const std::vector<Vector>& colors);
 
 // The image of a shader that the engine has no node for; baked again when the shader has changed.
 Lumora::ApiNode* bakeUnknownShader(const ShaderCall& call);

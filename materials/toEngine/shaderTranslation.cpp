@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/variant.h"
+#include "core/numberText.h"
 #include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
@@ -105,7 +106,7 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
     if (!shader || !record || moduleClosing) return nullptr;
     if (logMask != 0)
         logMsg(LOG_MAT, "    convertLumoraNodes owner:" + String(owner ? owner->name() : "") +
-                            " pinID:" + String::IntToString(Int32(pin)) + " type:" + shader->GetTypeName());
+                            " pinID:" + numberText(Int32(pin)) + " type:" + shader->GetTypeName());
     const auto isDone = [&](const NodeCacheEntry& entry) { return entry.shader == shader && entry.translated; };
     if (!owner) {
         const auto done = std::ranges::find_if(record->nodes, isDone);

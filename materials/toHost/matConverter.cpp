@@ -5,6 +5,7 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "materials/matManager.h"
 
@@ -44,7 +45,7 @@ static void replaceInTags(BaseObject* first, const std::vector<BaseMaterial*>& b
             if (!material) continue;
             const auto found = std::ranges::find(before, material);
             const Int32 index = found == before.end() ? -1 : Int32(found - before.begin());
-            logStatus("oldmat tag:" + material->GetName() + "  replace tag: " + String::IntToString(index));
+            logStatus("oldmat tag:" + material->GetName() + "  replace tag: " + numberText(index));
             if (index < 0) continue;
             recordChange(tag);
             texture->SetMaterial(after[std::size_t(index)]);

@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "materials/matManager.h"
 #include "materials/toHost/nodeReading.h"
 
@@ -87,17 +88,16 @@ const ApiNode* skipLinks(const ApiNode* node) {
 
 // What the log says of a node that has been read.
 static String traceOf(const NodeReading& reading) {
-    const auto number = [](Int32 value) { return String::IntToString(value); };
     switch (reading.table.host) {
     case pluginId::GradientTexture: {
         const auto* gradient = reading.data().GetCustomData<Gradient>(nodes::gradientNode::knots);
-        return " GRADIENT_TEXTURE knot:" + number(reading.node.dynPinCount() / 2) + "  " +
-               number(gradient ? gradient->GetKnotCount() : 0);
+        return " GRADIENT_TEXTURE knot:" + numberText(reading.node.dynPinCount() / 2) + "  " +
+               numberText(gradient ? gradient->GetKnotCount() : 0);
     }
     case pluginId::GaussianSpectrum:
         return String(reading.table.trace) + "0";
     case pluginId::MaterialLayer:
-        return " MaterialLayer tip=" + number(reading.kind);
+        return " MaterialLayer tip=" + numberText(reading.kind);
     default:
         return variantOf(reading.table, reading.kind).trace; // in the table
     }
@@ -145,7 +145,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
     if (type == 0 || !document || std::ranges::find(path, node) != path.end()) return nullptr;
     logStatus("create C4Dmat from:" + origin + "  " + String::PointerToString(node) + " mat:" + String(node->name()) +
               " tip:" + Lumora::ApiInfo::getNodeTypeName(node->type()));
-    logPrint("MAT:" + String(node->name()) + " type:" + String::IntToString(Int32(node->type())));
+    logPrint("MAT:" + String(node->name()) + " type:" + numberText(Int32(node->type())));
     BaseMaterial* material = findMade(document->GetFirstMaterial(), *node, type);
     if (!material) {
         material = BaseMaterial::Alloc(type);

@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/foreignMaterial.h"
 #include "materials/matManager.h"
@@ -436,7 +437,7 @@ BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
     BaseMaterial* target = addMaterial(pluginId::LumoraMaterial, source);
     if (!target) return nullptr;
     logPrint(isForeign(source.GetType())
-                 ? "vrayToStandart TYPE=" + source.GetTypeName() + "  tp:" + String::IntToString(source.GetType())
+                 ? "vrayToStandart TYPE=" + source.GetTypeName() + "  tp:" + numberText(source.GetType())
                  : "Create:" + target->GetTypeName());
     const NodeType type = MatManager().getApiMatType(&source);
     using namespace nodes::materialKind;

@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
@@ -201,7 +202,7 @@ String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
     const GroupWires wires = findGroupWires(group);
     String tip;
     for (std::size_t i = 0; i < group.outputs.size(); ++i) {
-        tip += String(i == 0 ? "" : "\n") + "out" + String::IntToString(Int32(i)) + ":";
+        tip += String(i == 0 ? "" : "\n") + "out" + numberText(Int32(i)) + ":";
         for (const BoxConnection& line : wires.leaving) {
             GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
             const BoxPin* row = target ? target->rowAt(line.toPin) : nullptr;

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "nodeEditor/canvas/guiBox.h"
 
 using namespace boxLayoutEntry;
@@ -13,7 +14,7 @@ enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files t
 String packRows(const std::vector<BoxPin>& rows) {
     String digits;
     for (const BoxPin& row : rows)
-        digits += String::IntToString((row.collapsed ? collapsed : 0) + (row.shown ? shown | shownToo : 0));
+        digits += numberText((row.collapsed ? collapsed : 0) + (row.shown ? shown | shownToo : 0));
     return digits;
 }
 

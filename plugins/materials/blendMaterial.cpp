@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/registrations.h"
 #include "gui/popupMenu.h"
 #include "plugins/materials/blendedMaterial.h"
@@ -19,7 +20,7 @@ namespace {
 namespace param = nodes::blendMaterial;
 
 String numbered(const char* name, Int32 number) {
-    return name + String::IntToString(number);
+    return name + numberText(number);
 }
 
 template <Int32 kType>

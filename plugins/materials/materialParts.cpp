@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "gui/popupMenu.h"
 #include "plugins/materials/materialElements.h"
 #include "plugins/nodeHooks.h"
@@ -66,8 +67,7 @@ void describeLayer(BaseList2D* node, Description* description, const DescID* sin
     if (kind == layerKind::layerGroup) {
         DynamicGui gui(description, singleId);
         for (Int32 i = 0; i < getPrmInt(node, materialLayer::count, 0); ++i)
-            gui.addShaderLink(materialLayer::firstLayer + i, materialLayer::layersGroup,
-                              "Layer" + String::IntToString(i));
+            gui.addShaderLink(materialLayer::firstLayer + i, materialLayer::layersGroup, "Layer" + numberText(i));
     } else if (kind == layerKind::specularLayer) {
         removeChoice(description, materialLayer::brdf, universalMaterial::ward);
     } else if (BaseContainer* brdf = description->GetParameterI(DescID(materialLayer::brdf));

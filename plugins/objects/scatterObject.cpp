@@ -4,6 +4,7 @@
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -19,10 +20,6 @@ using namespace scatterParam;
 // ---- What the samples depend on
 
 namespace {
-
-Int32 countChanges(const BaseList2D* node) {
-    return node->GetDirty(dirty::dirtyAll) + node->GetHDirty(dirty::dirtyAll);
-}
 
 // What the surface shows: the mesh that it is, or that its generators and deformers have made.
 PolygonObject* findMesh(BaseObject* surface) {
@@ -74,7 +71,7 @@ std::vector<Matrix> ScatterObject::getPlaces() const {
 ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const BaseObject* ground,
                                                 const PolygonObject* mesh) const {
     Inputs inputs;
-    const auto add = [&](const BaseList2D* node, Int32 changes) {
+    const auto add = [&](const BaseList2D* node, Int64 changes) {
         inputs.nodes.push_back(node);
         inputs.counts.push_back(changes);
     };
@@ -82,7 +79,7 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
     for (const Int32 link : {densityShader, offsetShader, scaleShader, rotationShader})
         if (const BaseShader* shader = getShader(&object, link)) add(shader, countChanges(shader));
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
-    for (const BaseObject* effector : collectEffectors(object)) add(effector, effector ? countChanges(effector) : 0);
+    for (const BaseObject* effector : collectEffectors(object)) add(effector, countChanges(effector));
     if (ground) {
         add(ground, ground->GetDirty(dirty::dirtyAll));
         for (const BaseTag* tag = ground->GetFirstTag(); tag; tag = tag->GetNext())

@@ -36,7 +36,7 @@ protected:
 private:
     // All that the samples depend on.
     struct Inputs {
-        std::vector<Int32> counts; // of changes
+        std::vector<Int64> counts; // of changes
         std::vector<const BaseList2D*> nodes;
         Matrix place; // of the surface
         Int32 frame = 0;

@@ -4,6 +4,7 @@
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "lumora.h"
 #include "res/description/VolumeObject.h"
 
@@ -22,7 +23,7 @@ String renumber(const BaseObject& object, const String& path, Int32 number) {
     const String run = getTrailingDigits(path, position);
     if (position == 0) return path;
     constexpr Int32 kMostDigits = 8;
-    const String text = String::IntToString(number);
+    const String text = numberText(number);
     const Int32 missing = std::min(getPrmInt(&object, digits, 0), kMostDigits) - text.GetLength();
     return path.SubStr(0, position) + String(std::max(missing, 0), '0') + text +
            path.SubStr(position + run.GetLength());
@@ -94,7 +95,7 @@ Int32 codeOf(const String& name, Int32 index) {
 }
 
 String toText(const Lumora::Int3& cells) {
-    return String::IntToString(cells.x) + "*" + String::IntToString(cells.y) + "*" + String::IntToString(cells.z);
+    return numberText(cells.x) + "*" + numberText(cells.y) + "*" + numberText(cells.z);
 }
 
 Matrix placeOf(const Lumora::VdbGridInfo& grid) {
@@ -112,7 +113,7 @@ VolumeFile inspectVolumeFile(const String& path) {
         return found;
     }
     const Lumora::VdbInfo info(path.ToUtf8().c_str());
-    found.report += "Number of grids loaded: " + String::IntToString(Int32(info.gridCount())) + "\n";
+    found.report += "Number of grids loaded: " + numberText(Int32(info.gridCount())) + "\n";
     for (std::uint32_t i = 0; i < info.gridCount(); ++i) {
         const Lumora::VdbGridInfo& grid = info.grid(i);
         const Lumora::Int3 low = grid.minBound(), high = grid.maxBound();
@@ -120,7 +121,7 @@ VolumeFile inspectVolumeFile(const String& path) {
             found.corners[corner] = placeOf(grid) * Vector(corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
                                                            corner & 4 ? high.z : low.z);
         found.grids.push_back({grid.name(), codeOf(grid.name(), Int32(i))});
-        found.report += "Grid:" + String::IntToString(Int32(i)) + "  Name:" + grid.name() +
+        found.report += "Grid:" + numberText(Int32(i)) + "  Name:" + grid.name() +
                         "  Resolution:" + toText(grid.resolution()) + "  Type:" + grid.type() + "\n";
     }
     return found;

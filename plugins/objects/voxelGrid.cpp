@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "core/objects/xParticles.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "res/description/VolumeObject.h"
@@ -105,7 +106,7 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     const auto [cx, cy, cz] = grid.counts;
     grid.place = MatrixScale(Vector(grid.size)) * MatrixMove(Vector(cx, cy, cz) * -0.5);
     const std::size_t count = std::size_t(cx) * std::size_t(cy) * std::size_t(cz);
-    logStatus("Generating voxels for object:" + object.GetName() + "  cnt=" + String::IntToString(Int64(count)));
+    logStatus("Generating voxels for object:" + object.GetName() + "  cnt=" + numberText(count));
 
     std::vector<Puff> puffs;
     grid.densities.assign(count, collectPuffs(object, puffs) ? 0.0F : 1.0F);

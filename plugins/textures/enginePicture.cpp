@@ -41,7 +41,7 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
 
 void EnginePicture::draw(BaseShader* shader) {
     if (!liveController || !liveController->engineStarted || std::ranges::count(underWay, shader)) return;
-    const Int32 now = sumChanges(shader);
+    const UInt64 now = sumChanges(shader);
     {
         const std::lock_guard lock(mutex);
         if (!pixels.empty() && now == changes) return;

@@ -16,5 +16,5 @@ private:
 
     mutable std::mutex mutex;
     std::vector<Float32> pixels; // four each, the top row first; empty: none
-    Int32 changes = 0;           // of the shader, then
+    UInt64 changes = 0;          // of the shader, then
 };

@@ -6,6 +6,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "plugins/nodeHooks.h"
 
 using namespace nodes::gradientNode;
@@ -23,7 +24,7 @@ void describeKnots(BaseList2D* node, Description* description, const DescID* sin
     const auto* gradient = node->GetDataInstance()->GetCustomData<Gradient>(knots);
     DynamicGui gui(description, singleId);
     for (Int32 i = 0; gradient && i < gradient->GetKnotCount(); ++i)
-        gui.addShaderLink(firstKnotLink + i, inputsGroup, "Value" + String::IntToString(i + 1));
+        gui.addShaderLink(firstKnotLink + i, inputsGroup, "Value" + numberText(i + 1));
 }
 
 // The ramp runs along a saw wave: straight across the surface, or around it.

@@ -10,6 +10,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 
 using namespace nodes::imageTexture;
 
@@ -89,7 +90,7 @@ void pickCompression(BaseList2D* node, const String& fileName) {
 
 // The name of a frame: the file's last number in its place, with its width.
 String frameName(const String& file, const String& digits, Int32 position, Int32 frame) {
-    String number = String::IntToString(frame);
+    String number = numberText(frame);
     if (const Int32 missing = digits.GetLength() - number.GetLength(); missing > 0)
         number.Insert(0, String(missing, U'0'));
     String name = file;

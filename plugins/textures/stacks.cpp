@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "plugins/nodeHooks.h"
 #include "plugins/nodeParameters.h"
 
@@ -13,7 +14,7 @@
 namespace {
 
 String numbered(const char* text, Int32 number) {
-    return text + String::IntToString(number);
+    return text + numberText(number);
 }
 
 // ---- Composite texture: the topmost layer is the last

@@ -8,6 +8,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "gui/dialogGadget.h"
 #include "render/aovs/aovList.h"
@@ -344,7 +345,7 @@ void RenderAovManager::loadPreset() {
 
 void RenderAovManager::savePreset() {
     std::vector<AovPreset>& presets = liveController->aovPresets;
-    AovPreset made{"Preset" + String::IntToString(Int64(presets.size()) + 1), true, {}};
+    AovPreset made{"Preset" + numberText(Int64(presets.size()) + 1), true, {}};
     for (const BaseList2D* aov : tree.getSelected())
         made.infos.emplace_back().fromContainer(aov->GetName(), *aov->GetDataInstance());
     if (made.infos.empty())

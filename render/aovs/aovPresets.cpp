@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "gui/popupMenu.h"
 #include "render/aovs/aovList.h"
 
@@ -118,8 +119,7 @@ Bool loadRenderAovs(BaseVideoPost* videoPost) {
     constexpr Int32 kFirstEntry = 1001;
     const std::vector<AovList> lists = readLists();
     BaseContainer menu;
-    for (Int32 i = 0; i < Int32(lists.size()); ++i)
-        menu.SetString(kFirstEntry + i, "Preset" + String::IntToString(i + 1));
+    for (Int32 i = 0; i < Int32(lists.size()); ++i) menu.SetString(kFirstEntry + i, "Preset" + numberText(i + 1));
     if (lists.empty()) StatusSetText("No AOV list is saved");
     const Int32 chosen = lists.empty() ? 0 : showMenuAtMouse(menu);
     if (chosen < kFirstEntry) return false;

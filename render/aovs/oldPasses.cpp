@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "render/aovs/aovList.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -61,8 +62,8 @@ void lumoraLive::convertOldRenderPasses(BaseVideoPost* videoPost) {
                 continue;
             }
             if (pass.aovNodeType == NodeType::anyType) continue;
-            logPrint("OLDPASS:" + pass.name + "  tip:" + String::IntToString(Int32(pass.aovNodeType)) + " " +
-                     String::IntToString(pass.subIndex));
+            logPrint("OLDPASS:" + pass.name + "  tip:" + numberText(Int32(pass.aovNodeType)) + " " +
+                     numberText(pass.subIndex));
             BaseShader* aov = addRenderAovFromInfo(videoPost, toAov(pass, *settings));
             if (aov && pass.aovNodeType == NodeType::motionVectorAov)
                 aov->SetParameter(param::maxSpeed, settings->GetFloat(kOldMaxSpeed));

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "lumora.h"
 #include "plugins/nodeHooks.h"
 #include "plugins/nodeParameters.h"
@@ -136,7 +137,7 @@ void describeInputs(BaseList2D* node, DynamicGui& gui, Bool layers) {
     for (Int32 i = 1; i <= count; ++i) {
         const Int32 number = layers ? count + 1 - i : i;
         gui.addLink(firstInput + number - 1, layers ? layersGroup : mainGroup,
-                    (layers ? "Layer" : "Input") + String::IntToString(number), accepted, false);
+                    (layers ? "Layer" : "Input") + numberText(number), accepted, false);
     }
 }
 

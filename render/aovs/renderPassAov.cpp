@@ -8,6 +8,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "plugins/nodeHooks.h"
 #include "render/aovs/aov.h"
 
@@ -55,7 +56,7 @@ Bool hasOptions(NodeType type) {
 }
 
 String lightName(Int32 id) {
-    return id == 0 ? String("Sunlight") : id == 1 ? String("Ambient light") : "Light " + String::IntToString(id - 1);
+    return id == 0 ? String("Sunlight") : id == 1 ? String("Ambient light") : "Light " + numberText(id - 1);
 }
 
 void nameByType(BaseList2D* node) {

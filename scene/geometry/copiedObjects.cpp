@@ -1,6 +1,7 @@
 #include "scene/geometry/copiedObjects.h"
 
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
@@ -31,15 +32,15 @@ public:
         if (layer != plain) {
             for (const Bool flag : {layer.cameraVisible, layer.shadowVisible, layer.dirtVisible, layer.curvatureVisible,
                                     layer.customLayerColor})
-                add(flag);
+                sum.add(flag);
             for (const Int32 value :
                  {layer.renderLayer, layer.bakingGroup, layer.customAov, layer.customAovChannel, layer.lightPassMask})
-                add(value);
+                sum.add(value);
             for (const Float value : {layer.visibility, layer.layerColor.x, layer.layerColor.y, layer.layerColor.z})
-                add(value);
+                sum.add(value);
         }
         for (const TextureSelection& selection : instance.selections) {
-            add(selection.name.ToUtf8());
+            sum.add(selection.name);
             for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
         }
     }
@@ -48,15 +49,11 @@ public:
 private:
     void addTag(const BaseTag& tag, Bool projected) {
         using namespace textureTagParam;
-        if (projected) return add(&tag);
-        add(static_cast<const TextureTag&>(tag).GetMaterial());
-        for (const Int32 id : {tilesX, tilesY, offsetX, offsetY}) add(getPrmFloat(&tag, id, 0));
+        if (projected) return sum.add(&tag);
+        sum.add(static_cast<const TextureTag&>(tag).GetMaterial());
+        for (const Int32 id : {tilesX, tilesY, offsetX, offsetY}) sum.add(getPrmFloat(&tag, id, 0));
     }
-    template <class T>
-    void add(const T& value) {
-        sum = sum * 0x9E3779B97F4A7C15 + std::hash<T>()(value) + 1;
-    }
-    UInt64 sum = 0;
+    ChangeSum sum;
 };
 
 // Texture tags that stand above an object cover it, over those that it has from elsewhere.
@@ -189,7 +186,7 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.settings.guidKey = object->GetGUID();
     copied.settings.pathName = getObjectIndexPath(object);
     static_cast<ObjectTextures&>(copied.settings) = {};
-    coverWith(readAbove(object), object->GetMg(), copied.settings);
+    coverWith(readAbove(object, false, [](auto&, auto&) {}), object->GetMg(), copied.settings);
     coverWith(copy, copy.globalMatrix, copied.settings);
 
     const std::vector<CopiedObject::Nested> nestedBefore = std::exchange(copied.nested, {});
@@ -240,21 +237,21 @@ Bool CopiedObjects::endLook() {
         if (copied) retired.push_back(std::move(copied)), changed = true;
     former.clear();
     for (const auto& copied : objects) changed |= copied->linker.updateLinks(moGraphCache->totalClones);
-    changes = countChanges();
+    changes = sumChanges();
     return changed;
 }
 
 // Objects inherit textures from those above them.
-UInt64 CopiedObjects::countChanges() const {
-    UInt64 sum = 0;
+UInt64 CopiedObjects::sumChanges() const {
+    ChangeSum sum;
     for (const auto& copied : objects) {
         auto* object = static_cast<BaseObject*>(copied->link.ForceGetLink());
-        sum = sum * 31 + (object ? countChangesBelow(object) : 0);
+        sum.add(object ? sumChangesBelow(object) : 0);
         for (const BaseObject* above = object ? object->GetUp() : nullptr; above; above = above->GetUp())
-            sum = sum * 31 + UInt64(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
+            sum.add(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
         for (const CopiedObject::Source& source : copied->sources)
             if (const auto* system = static_cast<const BaseObject*>(source.link.ForceGetLink()))
-                sum = sum * 31 + countParticleChanges(*system);
+                sum.add(sumParticleChanges(*system));
     }
     return sum;
 }

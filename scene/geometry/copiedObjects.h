@@ -70,7 +70,7 @@ public:
     const std::shared_ptr<CopiedObject>& find(BaseObject* object, const ObjectSettings& copy);
     Bool endLook(); // true: others than at the last look, or one of them has changed
     // The same where the copies themselves are as before. False: there is nothing to find.
-    Bool haveChanged() const { return countChanges() != changes; }
+    Bool haveChanged() const { return sumChanges() != changes; }
 
     Bool generate(const ShutterSamples& shutter, Bool live); // true: something changed
     void clear();                                            // when the engine's project was reset
@@ -85,7 +85,7 @@ private:
     void addInstance(CopiedObject& above, const ObjectSettings& instance);
     void addParticles(CopiedObject& above, const BaseObject& object, const ObjectSettings& settings);
     static void connectNested(CopiedObject& copied, const ShutterSamples& shutter);
-    UInt64 countChanges() const;
+    UInt64 sumChanges() const;
     void destroyUnused();
 
     std::vector<std::shared_ptr<CopiedObject>> retired;  // their nodes are still there

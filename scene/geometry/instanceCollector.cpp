@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/motion/motionProcessor.h"
@@ -18,7 +19,7 @@ std::unique_ptr<InstanceCollector> instanceCollector;
 
 Bool InstanceCollector::findAndCheckBaseObjects(BaseDocument* scene, const std::vector<ObjectSettings>& instances,
                                                 ParticleManager& particles, Bool force) {
-    logStatus("find And Check BaseObjects " + String::IntToString(Int64(liveController->updateCount)));
+    logStatus("find And Check BaseObjects " + numberText(liveController->updateCount.load()));
     beginLook(scene);
     const std::vector<CopiedObject*> basesBefore = std::exchange(baseOf, {});
     baseOf.reserve(instances.size());
@@ -37,7 +38,7 @@ Bool InstanceCollector::generateBaseMeshes(BaseDocument* scene, Int32 input, Boo
     document = scene;
     groupInput = input;
     shutter = std::make_unique<ShutterSamples>(document, motionBlur);
-    logStatus("Generate mesh data for intance base objects cnt:" + String::IntToString(Int64(objects.size())));
+    logStatus("Generate mesh data for intance base objects cnt:" + numberText(objects.size()));
     return generate(*shutter, live);
 }
 
@@ -45,7 +46,7 @@ void InstanceCollector::generateInstances(BaseDocument* scene, const std::vector
                                           Bool motionBlur) {
     document = scene;
     if (!shutter || shutter->isOn() != motionBlur) shutter = std::make_unique<ShutterSamples>(document, motionBlur);
-    if (!instances.empty()) logStatus("Generate instance objects cnt:" + String::IntToString(Int64(instances.size())));
+    if (!instances.empty()) logStatus("Generate instance objects cnt:" + numberText(instances.size()));
     for (const auto& base : objects) {
         base->places.clear();
         base->ids.clear();

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/tag.h"
 #include "core/objects/texProjection.h"
 #include "materials/matManager.h"
@@ -209,7 +210,7 @@ void MeshCollector::findAttributes(const ObjectSettings& record) {
         std::size_t& used = isMap ? maps : colors;
         if (used == (isMap ? kMapIds.size() : kColorIds.size())) continue;
         ++used;
-        attributes.push_back({sameBefore ? name + "_" + String::IntToString(Int32(sameBefore)) : name, tag, isMap});
+        attributes.push_back({sameBefore ? name + "_" + numberText(Int32(sameBefore)) : name, tag, isMap});
     }
 }
 
@@ -331,8 +332,8 @@ ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& gro
         size.polygons += part.mesh->GetPolygonCount();
         size.corners += CornerRuns(*part.mesh).corners;
     }
-    logStatus("SINGLE MESH COLLECTING cnt:" + String::IntToString(Int32(group.size())) +
-              " tricnt:" + String::IntToString(size.polygons) + " vtxCnt:" + String::IntToString(size.points));
+    logStatus("SINGLE MESH COLLECTING cnt:" + numberText(group.size()) + " tricnt:" + numberText(size.polygons) +
+              " vtxCnt:" + numberText(size.points));
     if (parts.empty()) {
         logPrint("no vertex");
         return nullptr;

@@ -33,12 +33,17 @@ public:
 
 private:
     void add(ObjectSettings& record) {
-        if (record.object->GetType() == objectType::instance) {
-            if (isShown(record)) parts.instances.push_back(record);
-        } else if (isPlainMesh(record)) {
+        switch (shownAs(record, true)) {
+        case Shown::no:
+            break;
+        case Shown::mesh:
             parts.shown.push_back(record);
             if (record.idOffsetSource && record.objectId != -1) parts.shown.back().objectId += *record.idOffsetSource;
-        } else {
+            break;
+        case Shown::instance:
+            parts.instances.push_back(record);
+            break;
+        case Shown::byRole:
             for (const ObjectRole* role = nextRole(record, nullptr); role; role = nextRole(record, role))
                 addByRole(*role, record);
         }

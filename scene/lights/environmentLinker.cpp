@@ -6,8 +6,10 @@
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/lights/shaderInput.h"
@@ -32,11 +34,13 @@ const TextureTag* getTextureTag(const BaseObject* sky) {
     return found;
 }
 
-Int64 countChanges(BaseObject* object) {
-    std::vector<BaseList2D*> linked;
-    if (object) collectLinkedNodes(linked, object, 0);
-    Int64 sum = object ? object->GetHDirty(dirty::dirtyAll) : 0;
-    for (const BaseList2D* node : linked) sum += node->GetHDirty(dirty::dirtyAll);
+// Of the objects and of all that they show.
+UInt64 sumChanges(BaseObject* sky, BaseObject* sun) {
+    std::vector<BaseList2D*> nodes;
+    for (BaseObject* object : {sky, sun}) collectLinkedNodes(nodes, object, 0);
+    if (const TextureTag* tag = getTextureTag(sky)) nodes.push_back(tag->GetMaterial());
+    ChangeSum sum;
+    for (const BaseList2D* node : nodes) sum.add(node->GetHDirty(dirty::dirtyAll));
     return sum;
 }
 
@@ -98,8 +102,7 @@ void EnvironmentLinker::setSky(BaseObject* sky) {
 
 EnvironmentLinker::Source EnvironmentLinker::readSource() const {
     BaseObject *sky = skyLink, *sun = sunLink;
-    Source found{.sky = sky, .sun = sun, .changes = countChanges(sky) + countChanges(sun)};
-    if (const TextureTag* tag = getTextureTag(sky)) found.changes += tag->GetMaterial()->GetHDirty(dirty::dirtyAll);
+    Source found{.sky = sky, .sun = sun, .changes = sumChanges(sky, sun)};
     if (sky) found.skyMatrix = sky->GetMg();
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
@@ -118,7 +121,7 @@ Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcc
     if (logMask)
         logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
                             " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
-                            " force=" + String::IntToString(Int32(force)) + " updated=" + String::IntToString(changed));
+                            " force=" + numberText(Int32(force)) + " updated=" + numberText(changed));
     busy = false;
     return changed;
 }

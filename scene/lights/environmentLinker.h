@@ -27,7 +27,7 @@ private:
     // What the environment was made from; another one makes it again.
     struct Source {
         LinkTo<BaseObject> sky, sun;
-        Int64 changes = 0;
+        UInt64 changes = 0;
         Matrix skyMatrix, sunMatrix;
         Vector color;
         BaseTime time; // of moving images

@@ -5,6 +5,7 @@
 
 #include <array>
 
+class lumoraLive;
 struct Surroundings {
     std::vector<ObjectSettings> lights;
     std::vector<BaseObject*> dark; // omni and spot lights without a light tag do not shine
@@ -19,3 +20,8 @@ private:
     void add(const ObjectSettings& record);
     void addLight(const ObjectSettings& record);
 };
+
+// Bring the engine in step, for a send as for an edit: with the skies and suns, and with the lights that the controller
+// holds. What changed, as bits of EngineChange.
+Int32 updateEnvironments(lumoraLive& live, const Surroundings& around);
+Int32 updateLights(lumoraLive& live);

@@ -1,5 +1,6 @@
 // The samples of one moving thing.
 #include "core/log.h"
+#include "core/numberText.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/hairObject.h"
 
@@ -122,7 +123,7 @@ Bool MotionData::getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<F
         if (!after)
             writeLog(LOG_MOT, false,
                      "Cannot found VERTEX CACHE on time " + String::FloatToString(sampling.times[i] * factor) +
-                         " tCnt:" + String::IntToString(Int32(sampling.times.size())) + "\n");
+                         " tCnt:" + numberText(sampling.times.size()) + "\n");
         if (!before || !after || *before == *after) continue;
         if (distinct.empty()) distinct.push_back(i - 1);
         if (distinct.back() != i) distinct.push_back(i);
@@ -140,9 +141,8 @@ Bool MotionData::getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<F
     }
     const auto [least, most] = std::ranges::minmax(states, {}, [](const auto* vertices) { return vertices->size(); });
     if (least->size() != most->size()) {
-        logPrint("Inequable vertex counts are not supported!!! stateCnt:" + String::IntToString(Int32(states.size())) +
-                 " cntMin:" + String::IntToString(Int32(least->size())) +
-                 " cntMax:" + String::IntToString(Int32(most->size())));
+        logPrint("Inequable vertex counts are not supported!!! stateCnt:" + numberText(states.size()) +
+                 " cntMin:" + numberText(Int32(least->size())) + " cntMax:" + numberText(Int32(most->size())));
         return false;
     }
 

@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/xParticles.h"
 #include "plugins/objects/scatterObject.h"
@@ -102,8 +103,8 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneSca
         evalDocument->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
         sampleDocument(at, sceneScale);
     }
-    const String used = String::IntToString(usedCount());
-    logPrint("TIMES=" + times + "  motionCnt=" + used + "/" + used + "  MT:" + String::IntToString(cameraBlurMode) +
+    const String used = numberText(usedCount());
+    logPrint("TIMES=" + times + "  motionCnt=" + used + "/" + used + "  MT:" + numberText(cameraBlurMode) +
              "  Time=" + String::FloatToString(GeGetMilliSeconds() - begin) + " ms.");
     return true;
 }
@@ -122,8 +123,8 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
         if (record.object->GetType() == objectType::xParticles) sampleParticles(record, frame);
         if (i % kProgressEvery != 0) continue;
         logStatus("Motion blur:" + record.object->GetName() +
-                  "  tm:" + String::FloatToString(GeGetMilliSeconds() - lapBegin) +
-                  "  mCnt:" + String::IntToString(Int32(i)) + "/" + String::IntToString(usedCount()));
+                  "  tm:" + String::FloatToString(GeGetMilliSeconds() - lapBegin) + "  mCnt:" + numberText(Int32(i)) +
+                  "/" + numberText(usedCount()));
         lapBegin = GeGetMilliSeconds();
     }
 }

@@ -2,8 +2,10 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "materials/materialMaintenance.h"
 #include "scene/sceneWalk.h"
 
@@ -21,10 +23,13 @@ std::vector<ObjectSettings> readFrame(BaseDocument* document) {
     std::vector<ObjectSettings> found;
     walkRecords(document, true, [&](ObjectSettings& record, const ObjectSettings& above) {
         const BaseObject* object = record.object;
-        // Changes above an object are changes of the object. The sums wrap and are only compared.
-        record.dataDirty = Int32(UInt32(above.dataDirty) + UInt32(object->GetDirty(dirty::dirtyAll)));
-        record.matrixDirty = Int32(UInt32(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyCache)) +
-                                   UInt32(object->GetHDirty(dirty::dirtyCache)));
+        ChangeSum data, matrix;
+        data.add(above.dataDirty); // changes above an object are changes of the object
+        data.add(object->GetDirty(dirty::dirtyAll));
+        matrix.add(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyCache));
+        matrix.add(object->GetHDirty(dirty::dirtyCache));
+        record.dataDirty = data;
+        record.matrixDirty = matrix;
         if (!(object->GetInfo() & infoFlag::usedByGenerator)) {
             record.enabled = getPrmBool(object, objectParam::enabled, true);
             found.push_back(record);
@@ -94,9 +99,8 @@ void markStale(PvAnalysis& analysis) {
 }
 
 void showProgress(const PvAnalysis& analysis) {
-    const String text = "Analyzing frames[" + String::IntToString(analysis.currentFrame) + "-" +
-                        String::IntToString(analysis.toFrame) + "]  completed: %" +
-                        String::FloatToString(analysis.percentDone);
+    const String text = "Analyzing frames[" + numberText(analysis.currentFrame) + "-" + numberText(analysis.toFrame) +
+                        "]  completed: %" + String::FloatToString(analysis.percentDone);
     if (analysis.vpRecord && analysis.vpRecord->volumeData)
         analysis.vpRecord->volumeData->StatusSetText(text);
     else
@@ -157,10 +161,9 @@ void preparePvAnalysis(PvAnalysis& analysis, BaseDocument* document, const Video
     if (inEditor) analysis.fromFrame = analysis.toFrame = frame;
     analysis.currentFrame = analysis.fromFrame;
 
-    const auto number = [](Int32 value) { return String::IntToString(value); };
-    logPrint("docFrame:" + number(frame) + " edRender:" + number(inEditor) + "  curFrame:" + number(frame) +
-             "  From:" + number(analysis.fromFrame) + " To:" + number(analysis.toFrame) +
-             "  rFps:" + String::FloatToString(analysis.renderFps) + "  docFps:" + number(fps));
+    logPrint("docFrame:" + numberText(frame) + " edRender:" + numberText(inEditor) + "  curFrame:" + numberText(frame) +
+             "  From:" + numberText(analysis.fromFrame) + " To:" + numberText(analysis.toFrame) +
+             "  rFps:" + String::FloatToString(analysis.renderFps) + "  docFps:" + numberText(fps));
 }
 
 void analyzePvFrames(PvAnalysis& analysis, const VideoPostStruct& call, Float64 budget) {
@@ -183,8 +186,8 @@ void analyzePvFrames(PvAnalysis& analysis, const VideoPostStruct& call, Float64 
     logPrint("Total time:" + String::FloatToString(analysis.totalTime) +
              " ms.  Estimated time:" + String::FloatToString(span * analysis.totalTime / done) + " ms.");
     if (analysis.currentFrame <= analysis.toFrame) return;
-    logPrint("Calculation completed.... frames:[" + String::IntToString(analysis.fromFrame) + "-" +
-             String::IntToString(analysis.currentFrame) + "]");
+    logPrint("Calculation completed.... frames:[" + numberText(analysis.fromFrame) + "-" +
+             numberText(analysis.currentFrame) + "]");
     analysis.docCopy.reset();
     analysis.frameObjects.clear();
 }

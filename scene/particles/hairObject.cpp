@@ -3,6 +3,7 @@
 #include "core/elapsedTimer.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/ornatrix.h"
 #include "core/objects/xParticles.h"
@@ -232,7 +233,7 @@ Bool HairObject::prepare(BaseDocument* document, Float32 sceneScale) {
     }
     timer.stop();
     logStatus("Hair is prepared in " + String::FloatToString(timer.elapsed) +
-              " ms.  Hair count:" + String::IntToString(strandPointCounts.size()) + " / " +
-              String::IntToString(strandsRead) + " vtx:" + String::IntToString(positions.size()));
+              " ms.  Hair count:" + numberText(strandPointCounts.size()) + " / " + numberText(strandsRead) +
+              " vtx:" + numberText(positions.size()));
     return positions.size() > 0;
 }

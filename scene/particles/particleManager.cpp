@@ -1,5 +1,6 @@
 #include "scene/particles/particleManager.h"
 
+#include "core/nodes/changes.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/particles/particleMotion.h"
@@ -11,10 +12,11 @@
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 ParticleRecord::Origin ParticleRecord::readOrigin() const {
-    UInt64 changes = countParticleChanges(*settings.object);
+    ChangeSum changes;
+    changes.add(sumParticleChanges(*settings.object));
     for (const auto& each : shown) {
         const auto* object = static_cast<const BaseObject*>(each->link.ForceGetLink());
-        changes = changes * 31 + (object ? UInt64(countChanges(object)) : 0);
+        changes.add(object ? sumObjectChanges(object) : 0);
     }
     return {readSource(settings, 0), changes};
 }

@@ -2,6 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/fluids.h"
@@ -229,11 +230,15 @@ const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const Part
     return scatter ? scatter->clones : copies.places;
 }
 
-UInt64 countParticleChanges(const BaseObject& source) {
-    const auto changes = UInt64(countChanges(&source));
-    if (const ScatterObject* scatter = getScatter(source)) return changes * 31 + scatter->generation;
+UInt64 sumParticleChanges(const BaseObject& source) {
+    ChangeSum sum;
+    sum.add(sumObjectChanges(&source));
     const BaseDocument* document = source.GetDocument();
-    return changes * 31 + std::hash<Float>()(document ? document->GetTime().Get() : 0);
+    if (const ScatterObject* scatter = getScatter(source))
+        sum.add(scatter->generation);
+    else
+        sum.add(document ? document->GetTime().Get() : 0);
+    return sum;
 }
 
 Matrix resize(Matrix particle, Float radius) {

@@ -16,7 +16,7 @@ struct ParticleCopies {
 void readParticles(const ObjectSettings& source, ParticleCopies& copies);
 // Of each object; without any there is one entry, for a placeholder.
 const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const ParticleCopies& copies);
-UInt64 countParticleChanges(const BaseObject& source); // another number: the places may be others
+UInt64 sumParticleChanges(const BaseObject& source); // another number: the places may be others
 
 // A particle as large as its radius says.
 Matrix resize(Matrix particle, Float radius);

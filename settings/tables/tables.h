@@ -19,48 +19,24 @@ using Post = PostSettings;
 using Ic = InfoChannelSettings;
 using Pass = PassSettings;
 
-template <class T>
-Settings& blockOf(Settings& s, T Settings::*) {
-    return s;
+// The part of the record that has the members of `Owner`.
+template <class Owner, class Part, class... Others>
+Owner& partOf(Part& part, Others&... others) {
+    if constexpr (std::is_base_of_v<Owner, Part>)
+        return part;
+    else
+        return partOf<Owner>(others...);
 }
-template <class T>
-DL& blockOf(Settings& s, T DL::*) {
-    return s.DL;
-}
-template <class T>
-Pt& blockOf(Settings& s, T Pt::*) {
-    return s.Pt;
-}
-template <class T>
-Ph& blockOf(Settings& s, T Ph::*) {
-    return s.Ph;
-}
-template <class T>
-Pmc& blockOf(Settings& s, T Pmc::*) {
-    return s.Pmc;
-}
-template <class T>
-Ci& blockOf(Settings& s, T Ci::*) {
-    return s.Ci;
-}
-template <class T>
-Post& blockOf(Settings& s, T Post::*) {
-    return s.Post;
-}
-template <class T>
-Ic& blockOf(Settings& s, T Ic::*) {
-    return s.Ic;
-}
-template <class T>
-Pass& blockOf(Settings& s, T Pass::*) {
-    return s.pass;
+template <class T, class Owner>
+T& valueOf(Settings& s, T Owner::*member) {
+    return partOf<Owner>(s, s.DL, s.Pt, s.Ph, s.Pmc, s.Ci, s.Post, s.Ic, s.pass).*member;
 }
 
 // For the rows: a member of the record or of one of its blocks, or a setting of the whole module.
 template <auto Target>
 constexpr auto field = [](Settings& settings) -> Field {
     if constexpr (std::is_member_pointer_v<decltype(Target)>)
-        return &(blockOf(settings, Target).*Target);
+        return &valueOf(settings, Target);
     else
         return Target;
 };

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/options.h"
 #include "gui/floatSlider.h"
 #include "gui/helpPage.h"
@@ -146,7 +147,7 @@ void SettingsDialog::showDevices() {
     SetInt32(renderPriority, pluginPrefs->renderPriority);
     if (!liveController->engineStarted) return;
     for (Int32 i = 0; i < ApiRenderEngine::getDeviceCount(); ++i) {
-        SetString(firstDevice + i, String::IntToString(i + 1) + ":" + ApiRenderEngine::getDeviceName(i));
+        SetString(firstDevice + i, numberText(i + 1) + ":" + ApiRenderEngine::getDeviceName(i));
         SetBool(firstDevice + i, ApiRenderEngine::isDeviceUsedForRendering(i));
         SetBool(firstPriority + i, ApiRenderEngine::deviceUsesPriority(i));
         SetBool(firstImage + i, ApiRenderEngine::isDeviceUsedForTonemapping(i));

@@ -1,5 +1,6 @@
 // The pages of the settings window, in their order, and its menus.
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/options.h"
 #include "gui/presetListDialog.h"
 #include "settings/window/gadgets.h"
@@ -170,7 +171,7 @@ void SettingsDialog::addDevices() {
     for (Int32 i = 0; i < Lumora::ApiRenderEngine::getDeviceCount(); ++i)
         for (const auto& column : kColumns)
             AddCheckBox(column.first + i, layoutFlag::alignLeft, column.width, 0,
-                        column.first == firstDevice ? "Device" + String::IntToString(i) : String());
+                        column.first == firstDevice ? "Device" + numberText(i) : String());
     GroupEnd();
     addButton(*this, deviceSettings, "Device settings");
 }

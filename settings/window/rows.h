@@ -39,7 +39,10 @@ void addPage(SubDialog& dialog, const Page& page, Rows<Record> rows, Record& rec
     for (const PageItem<Record>& item : itemsOf(page, rows)) {
         switch (item.kind) {
         case PageWord::Kind::row:
-            if (item.row) addRow(dialog, look, item.row->gadget, item.row->look, item.row->field(record));
+            if (item.row)
+                addRow(dialog, look, item.row->gadget, item.row->look, item.row->field(record));
+            else
+                addText(dialog, "No setting is called \"" + String(item.text) + "\"");
             break;
         case PageWord::Kind::line:
             dialog.AddSeparator(0);

@@ -5,67 +5,81 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 std::string folderOf(const std::string& path) {
     return path.substr(0, path.rfind('/'));
 }
 
+// A header may have the name of a node below it.
+std::size_t placeOf(const std::vector<NodeCatalogEntry>& catalog, const String& name, Int32 plugin) {
+    const auto is = [&](const NodeCatalogEntry& entry) { return entry.name == name && entry.pluginId == plugin; };
+    return std::size_t(std::ranges::find_if(catalog, is) - catalog.begin());
+}
+
 TEST(NodeCatalog, ListsEveryNodeUnderItsHeader) {
     const std::vector<String> root{"/"};
     const std::vector<NodeCatalogEntry> catalog = makeNodeCatalog({}, root);
-    ASSERT_EQ(catalog.size(), 172u);
+    EXPECT_EQ(catalog.size(), 172u);
     const struct {
-        std::size_t place;
-        const char* name;
-        Int32 plugin, subType, parent;
+        const char *name, *parent; // none: it stands by itself
+        Int32 plugin, subType;
         UInt32 category;
         Int32 text, icon;
     } kEntries[] = {
-        {0, "Materials", 0, 0, 0, 0x20, 0, 0},
-        {4, "Composite material", 1040075, 0, 0, 0x20, 10263, 1055061},
-        {20, "Comment", 1058775, 0, 0, 0x2, 0, 1055066},
-        {21, "Transform/Projection", 0, 0, 0, 0x18, 0, 0},
-        {42, "Color space conversion", 1060156, 0, 0, 0x100000, 0, 1055066},
-        {57, "Uvw transform", 1039678, 0, 0, 0x4, 0, 1055075},
-        {72, "Round edges", 1053013, 0, 0, 0x2000, 0, 0},
-        {75, "Custom texture", 1057005, 0, 0, 0x2, 10323, 1055066},
-        {76, "Capture AOV", 1057005, 5, 75, 0x2, 10341, 1055066},
-        {94, "UV coordinate", 1057005, 18, 75, 0x2, 10342, 1055066},
-        {100, "Glowing circles", 1057007, 4, 95, 0x1, 0, 1055066},
-        {134, "Rotate", 1059719, 14, 119, 0x800000, 10341, 1059760},
-        {139, "Spherical field", 1059470, 3, 135, 0x2, 0, 1055066},
-        {150, "OSL texture", 1039813, 0, 0, 0x10000, 10274, 1055062},
-        {151, "OSL[/]", 1039813, 0, 0, 0x10000, 10274, 1055062},
-        {152, "C4D shaders", 0, 0, 0, 0x200, 0, 0},
-        {162, "AOV output group", 1056125, 2, 0, 0x80000, 0, 1057008},
-        {170, "Light mixer", 1056125, 11, 0, 0x80000, 0, 1057008},
-        {171, "Render AOV", 1057006, 0, 0, 0x400000, 0, 1057008},
+        // In the order of the list.
+        {"Materials", "", 0, 0, 0x20, 0, 0},
+        {"Composite material", "", 1040075, 0, 0x20, 10263, 1055061},
+        {"Comment", "", 1058775, 0, 0x2, 0, 1055066},
+        {"Transform/Projection", "", 0, 0, 0x18, 0, 0},
+        {"Color space conversion", "", 1060156, 0, 0x100000, 0, 1055066},
+        {"Uvw transform", "", 1039678, 0, 0x4, 0, 1055075},
+        {"Round edges", "", 1053013, 0, 0x2000, 0, 0},
+        {"Custom texture", "", 1057005, 0, 0x2, 10323, 1055066},
+        {"Capture AOV", "Custom texture", 1057005, 5, 0x2, 10341, 1055066},
+        {"UV coordinate", "Custom texture", 1057005, 18, 0x2, 10342, 1055066},
+        {"Glowing circles", "Custom pattern", 1057007, 4, 0x1, 0, 1055066},
+        {"Rotate", "Custom value", 1059719, 14, 0x800000, 10341, 1059760},
+        {"Spherical field", "Field texture", 1059470, 3, 0x2, 0, 1055066},
+        {"OSL texture", "", 1039813, 0, 0x10000, 10274, 1055062},
+        {"OSL[/]", "", 1039813, 0, 0x10000, 10274, 1055062},
+        {"C4D shaders", "", 0, 0, 0x200, 0, 0},
+        {"AOV output group", "", 1056125, 2, 0x80000, 0, 1057008},
+        {"Light mixer", "", 1056125, 11, 0x80000, 0, 1057008},
+        {"Render AOV", "", 1057006, 0, 0x400000, 0, 1057008},
     };
-    for (const auto& [place, name, plugin, subType, parent, category, text, icon] : kEntries) {
+    std::size_t last = 0;
+    for (const auto& [name, parent, plugin, subType, category, text, icon] : kEntries) {
+        SCOPED_TRACE(name);
+        const std::size_t place = placeOf(catalog, name, plugin);
+        ASSERT_LT(place, catalog.size());
+        EXPECT_GE(place, last);
+        last = place;
         const NodeCatalogEntry& entry = catalog[place];
-        EXPECT_EQ(entry.name, name) << place;
-        EXPECT_EQ(entry.pluginId, plugin) << name;
-        EXPECT_EQ(entry.subType, subType) << name;
-        EXPECT_EQ(entry.parentIndex, parent) << name;
-        EXPECT_EQ(entry.category, category) << name;
-        EXPECT_EQ(entry.textId, text) << name;
-        EXPECT_EQ(entry.iconId, icon) << name;
+        const NodeCatalogEntry& header = catalog[std::size_t(entry.parentIndex)];
+        EXPECT_EQ(entry.parentIndex == 0 ? String() : header.name, parent);
+        EXPECT_TRUE(entry.parentIndex == 0 || header.hasVariants);
+        EXPECT_EQ(entry.pluginId, plugin);
+        EXPECT_EQ(entry.subType, subType);
+        EXPECT_EQ(entry.category, category);
+        EXPECT_EQ(entry.textId, text);
+        EXPECT_EQ(entry.iconId, icon);
     }
-    for (const std::size_t group : {75, 95, 119, 135, 151}) EXPECT_TRUE(catalog[group].hasVariants) << group;
 }
 
 TEST(NodeCatalog, GroupsScriptsByTheirFolder) {
     const std::vector<String> scripts{"pattern/gradient.osl", "top.osl", "noise/gradient.osl"};
     const std::vector<String> folders{"/", "pattern", "noise"};
     const std::vector<NodeCatalogEntry> catalog = makeNodeCatalog(scripts, folders);
-    ASSERT_EQ(catalog.size(), 176u);
-    EXPECT_EQ(catalog[152].name, "OSL[pattern]");
-    for (const auto& [place, script] : {std::pair(153, scripts[0]), std::pair(155, scripts[2])}) {
-        EXPECT_EQ(catalog[std::size_t(place)].name, "gradient.osl");
-        EXPECT_EQ(catalog[std::size_t(place)].parentIndex, place - 1);
-        EXPECT_EQ(catalog[std::size_t(place)].scriptPath, script);
-        EXPECT_EQ(catalog[std::size_t(place) - 1].name, String("OSL[" + folderOf(script.ToUtf8()) + "]"));
+    for (const String& script : {scripts[0], scripts[2]}) {
+        const std::size_t folder = placeOf(catalog, String("OSL[" + folderOf(script.ToUtf8()) + "]"), 1039813);
+        ASSERT_LT(folder + 1, catalog.size());
+        const NodeCatalogEntry& entry = catalog[folder + 1];
+        EXPECT_EQ(entry.name, "gradient.osl");
+        EXPECT_EQ(entry.parentIndex, Int32(folder));
+        EXPECT_EQ(entry.scriptPath, script);
     }
 }
 

@@ -49,17 +49,30 @@ Int32 count(Node* node) {
 } // namespace
 
 TEST_F(CommandTest, ObjectsAndMaterialsAreMade) {
-    for (const Int32 id :
-         {1033863, 1050513, 1033864, 1033865, 1033866, 1033867, 1033868, 1033869, 1051569, 1036589, 1037329}) {
+    constexpr std::pair<const char*, Int32> objects[] = {{"daylight", 1033863},
+                                                         {"planetary sky", 1050513},
+                                                         {"area light", 1033864},
+                                                         {"camera", 1033865},
+                                                         {"texture environment", 1033866},
+                                                         {"HDRI environment", 1033867},
+                                                         {"targeted area light", 1033868},
+                                                         {"IES light", 1033869},
+                                                         {"spot light", 1051569},
+                                                         {"fog volume", 1036589},
+                                                         {"VDB volume", 1037329}};
+    for (const auto& [name, id] : objects) {
         const Int32 before = count(document->GetFirstObject());
         call(id);
-        EXPECT_GT(count(document->GetFirstObject()), before) << id;
+        EXPECT_GT(count(document->GetFirstObject()), before) << name;
     }
-    for (const Int32 id :
-         {1033871, 1033893, 1033894, 1054246, 1041569, 1033895, 1040116, 1040117, 1040118, 1053359, 1058815}) {
+    constexpr std::pair<const char*, Int32> materials[] = {
+        {"diffuse", 1033871},   {"glossy", 1033893},  {"specular", 1033894},        {"hair", 1054246},
+        {"universal", 1041569}, {"mix", 1033895},     {"metallic", 1040116},        {"toon", 1040117},
+        {"composite", 1040118}, {"layered", 1053359}, {"standard surface", 1058815}};
+    for (const auto& [name, id] : materials) {
         const Int32 before = count(document->GetFirstMaterial());
         call(id);
-        EXPECT_EQ(count(document->GetFirstMaterial()), before + 1) << id;
+        EXPECT_EQ(count(document->GetFirstMaterial()), before + 1) << name;
     }
 }
 

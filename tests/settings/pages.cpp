@@ -52,24 +52,32 @@ TEST(SettingPages, OpenTheGroupOfTheSwitch) {
 }
 
 TEST(SettingPages, ListsCountTheirEntries) {
-    const auto lookOf = [](const char* key) { return setting::findRow(setting::findSection("Ci")->rows, key)->look; };
+    const auto lookOf = [](const char* label) {
+        return setting::findRow(setting::findSection("Ci")->rows, label)->look;
+    };
     const struct {
-        const char* key;
+        const char* label;
         Int32 value, entry;
-    } kEntries[] = {
-        {"upSmpMode", 1, 0}, {"upSmpMode", 4, 2}, {"response", 201, 21}, {"response", 99, 0}, {"order", 3, 3}};
-    for (const auto& [key, value, entry] : kEntries) {
-        EXPECT_EQ(toGadget(lookOf(key), value), entry) << key;
-        EXPECT_EQ(fromGadget(lookOf(key), entry), value) << key;
+    } kEntries[] = {{"Up-sampling mode", 1, 0},
+                    {"Up-sampling mode", 4, 2},
+                    {"Response", 201, 21},
+                    {"Response", 99, 0},
+                    {"Order", 3, 3}};
+    for (const auto& [label, value, entry] : kEntries) {
+        EXPECT_EQ(toGadget(lookOf(label), value), entry) << label;
+        EXPECT_EQ(fromGadget(lookOf(label), entry), value) << label;
     }
-    EXPECT_EQ(toGadget(lookOf("upSmpMode"), 3), -1);
-    EXPECT_EQ(fromGadget(lookOf("upSmpMode"), 5), 5);
+    EXPECT_EQ(toGadget(lookOf("Up-sampling mode"), 3), -1);
+    EXPECT_EQ(fromGadget(lookOf("Up-sampling mode"), 5), 5);
 }
 
 TEST(SettingPages, EditsGoToTheSectionThatKeepsTheSetting) {
     const struct {
         const char *section, *row, *edited;
-    } kEdits[] = {{"Pmc", "MAXS", "Pmc"}, {"Pmc", "COMP", "DL"}, {"Ph", "tShdAmb", "Krn"}, {"DL", "COMP", "DL"}};
+    } kEdits[] = {{"Pmc", "Max. samples", "Pmc"},
+                  {"Pmc", "Compatibility mode", "DL"},
+                  {"Ph", "Toon shadow ambient", "Krn"},
+                  {"DL", "Compatibility mode", "DL"}};
     for (const auto& [name, row, edited] : kEdits) {
         const setting::Section& section = *setting::findSection(name);
         EXPECT_EQ(getEditedSection(section, *setting::findRow(section.rows, row)), edited) << name << " " << row;

@@ -116,7 +116,8 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
             EXPECT_NE(inEngine(), before) << id;
             EXPECT_NE(shown(id), value) << id;
             // The settings of deep images belong to all kernels: they stay on.
-            if ((id == 13438 || id == 13509) && !shown(id).GetBool()) change(id);
+            constexpr Int32 kDeepWithPaths = 13438, kDeepWithPhotons = 13509;
+            if ((id == kDeepWithPaths || id == kDeepWithPhotons) && !shown(id).GetBool()) change(id);
         }
         EXPECT_EQ(count, page.count);
     }

@@ -7,6 +7,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
@@ -94,18 +95,19 @@ TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
          [&] {
              cube->SetRelPos({70, 0, 0});
          },
-         4},
+         objectsChanged},
         {"camera",
          [&] {
              camera->SetRelPos({0, 0, -900});
          },
-         16},
+         cameraMoved},
         {"light",
          [&] {
              light->SetRelPos({0, 500, 0});
          },
-         2},
-        {"color", [&] { color->SetParameter(nodes::rgbSpectrum::color, GeData(Vector(0.1, 0.2, 0.3)), 0); }, 1},
+         lightsChanged},
+        {"color", [&] { color->SetParameter(nodes::rgbSpectrum::color, GeData(Vector(0.1, 0.2, 0.3)), 0); },
+         materialsConverted},
     };
     for (const auto& [edit, make, flags] : cases) {
         SCOPED_TRACE(edit);

@@ -1,6 +1,7 @@
 #include "viewer/images/imageManager.h"
 
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 
 std::unique_ptr<ImageManager> imageManager;
 
@@ -8,7 +9,7 @@ RenderBuffer* ImageManager::add(const RenderBuffer::Request& request) {
     auto buffer = std::make_unique<RenderBuffer>();
     if (!buffer->StoreAllRenderPasses(request)) return nullptr;
     buffer->number = nextNumber++;
-    buffer->name = "Image" + String::IntToString(buffer->number);
+    buffer->name = "Image" + numberText(buffer->number);
     buffer->describe(liveController->renderTarget);
     if (buffers.size() >= kMost) buffers.erase(buffers.begin());
     return buffers.emplace_back(std::move(buffer)).get();
