@@ -86,6 +86,6 @@ TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
         const std::string cell = "</td><td>";
         const std::size_t row = page.find(std::string("<td>") + name), next = page.find(cell, row);
         ASSERT_NE(next, page.npos) << name;
-        EXPECT_EQ(page.substr(next + cell.size(), std::strlen(value) + 1), std::string(value) + "<") << name;
+        EXPECT_EQ(page.substr(next + cell.size(), std::string(value).size() + 1), std::string(value) + "<") << name;
     }
 }
