@@ -58,6 +58,10 @@ void warn(const BaseList2D* source, const String& text) {
     logPrint(text + (source ? " (warning, \"" + source->GetName() + "\")" : " (warning)"));
 }
 
+void reportFailure(const String& text) {
+    logPrint(text + " (failed)");
+}
+
 void engineLogCallback(Int32 /*type*/, const char* text) {
     if (text) logMsg(LOG_RENDER, String("LMR:") + text);
 }

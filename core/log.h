@@ -30,6 +30,8 @@ void logStatus(const String& text); // what the user should see now: status bar 
 void logPrint(const String& text);  // console, engine log and file
 // What the user should mend; `source`, which may be null, is where. Marked as a warning on the console.
 void warn(const BaseList2D* source, const String& text);
+// What the user asked for and does not get. A host without windows ends with an error.
+void reportFailure(const String& text);
 
 // Receives the engine's own messages.
 void engineLogCallback(Int32 type, const char* text);

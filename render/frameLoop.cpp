@@ -73,11 +73,8 @@ void showStatus(const VideoPostStruct& call, const String& text) {
 }
 
 String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame) {
-    constexpr const char* kFormats[] = {"exr", "jpeg", "jpg", "png", "psb", "psd", "tga", "tif", "tiff"};
     if (name.GetFileString().IsEmpty()) return {};
-    Filename stem = name; // "shot.v2" does not write over the files of "shot.v1"
-    if (std::ranges::any_of(kFormats, [&](const char* format) { return name.CheckSuffix(format); })) stem.ClearSuffix();
-    const String path = resolvePathTokens(document, stem.GetString() + ending, frame);
+    const String path = resolvePathTokens(document, withoutFormat(name).GetString() + ending, frame);
     const Filename folder = Filename(path).GetDirectory();
     if (!folder.IsEmpty() && !GeFExist(folder, true)) GeFCreateDirRec(folder);
     return path;

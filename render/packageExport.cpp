@@ -1,5 +1,6 @@
 #include "render/packageExport.h"
 
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/particles/hairManager.h"
@@ -9,8 +10,7 @@ static void setExportMode(Bool on) {
     sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = on;
 }
 
-PackageExport::PackageExport(const Filename& name) : file(name) {
-    file.SetSuffix("ivex");
+PackageExport::PackageExport(const Filename& name) : file(withoutFormat(name).GetString() + ".ivex") {
     setExportMode(true);
 }
 

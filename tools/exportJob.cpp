@@ -157,13 +157,14 @@ Bool ExportJob::sendScene() {
     root->unfold(true);
     if (!options.makesPackage) return true;
 
-    Filename file(options.packageFile);
-    file.SetSuffix("ivex");
+    const String file = withoutFormat(options.packageFile).GetString() + ".ivex";
     Lumora::ApiNode* const target = live.renderTarget;
-    exporter.reset(ApiSceneExporter::create(file.GetString().ToUtf8().c_str(), &target, 1,
-                                            Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
-    if (!exporter) MessageDialog("Can't write " + file.GetString() + " file...");
-    return exporter != nullptr;
+    exporter.reset(ApiSceneExporter::create(file.ToUtf8().c_str(), &target, 1, Float32(1.0 / timeSteps / frameRate),
+                                            nullptr, 0, 1));
+    if (exporter) return true;
+    reportFailure("Can't write " + file + " file...");
+    MessageDialog("Can't write " + file + " file...");
+    return false;
 }
 
 // The host's document goes there, with all that moves.
@@ -268,7 +269,7 @@ void ExportJob::saveImage() {
     Filename folder = pattern.GetDirectory();
     if (folder.IsEmpty()) folder = document->GetDocumentPath();
     if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
-    const String name = pattern.GetFileStringNoSuffix() + getFrameText(Int32(std::floor(currentFrame))) +
+    const String name = withoutFormat(pattern).GetFileString() + getFrameText(Int32(std::floor(currentFrame))) +
                         (options.isExr() ? ".exr" : ".png");
     const String path = resolvePathTokens(document, (folder + name).GetString());
     showProgress("Saving image to:" + path);
@@ -277,7 +278,7 @@ void ExportJob::saveImage() {
                  String::IntToString(options.fileType) + "  cs:" + String::IntToString(options.colorSpace) +
                  (options.halfFloats ? " Half" : "") + (options.savesPasses ? " savepasses" : ""));
     else
-        logPrint(fault = path + " could'nt saved!!!!");
+        reportFailure(fault = path + " could'nt saved!!!!");
     nextStep();
 }
 
@@ -338,6 +339,7 @@ void ExportJob::finishPackage() {
     endExportMode();
     if (view) view->showState("Start export");
     showProgress(written ? "Export completed." : "Export error!");
+    if (!written) reportFailure("The package " + options.packageFile + " could not be written.");
     if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(options.packageFile);
     if (written && options.sendsToCloud) startUpload();
 }

@@ -72,6 +72,14 @@ LightParameter findInSettings(BaseList2D& light, Pin pin, Int32 tagParameter) {
     return row == settings.table->rows.end() ? LightParameter{} : LightParameter{settings.node, row->value};
 }
 
+// A light tag has a colour of its own, unless it is told to take that of the light.
+Bool takesHostColor(BaseList2D& light) {
+    const Settings settings = settingsOf(light);
+    return !settings.node || settings.node->GetType() != pluginId::LumoraLightTag ||
+           (settings.table == &nodes::tags::light &&
+            getPrmBool(settings.node, nodes::lightTagParam::useHostColor, false));
+}
+
 Int32 passOf(BaseList2D& light) {
     if (const LightParameter pass = findInSettings(light, Pin::lightPassId, -1); pass.node)
         return std::clamp(getPrmInt(pass.node, pass.id, firstPass), Int32(firstPass), Int32(lastPass));
@@ -127,7 +135,7 @@ LightParameter LightList::findParameter(const LightItem& item, const LightColumn
         if (light->IsInstanceOf(baseType::object)) return {light, objectParam::enabled};
         return {};
     case colorColumn:
-        if (type >= 0) return {light, lightParam::color};
+        if (type >= 0 && takesHostColor(*light)) return {light, lightParam::color};
         return {};
     case shapeColumn:
         if (type == lightType::area) return {light, lightParam::areaShape};

@@ -67,7 +67,8 @@ Bool TextureList::scanOwner(BaseDocument* document, BaseList2D* owner, Bool used
         }
         TextureRow& row = getRow(owner, shader, used);
         const Int32 changes = shader->GetDirty(dirty::dirtyAll);
-        if (std::exchange(row.shaderChanges, changes) == changes) continue;
+        const Bool isKnown = std::exchange(row.shaderChanges, changes) == changes;
+        if (isKnown && row.fileExists && GeFExist(Filename(row.realPath))) continue; // files come and go
         row.storedPath = getFileName(shader);
         const String path = resolveTexturePath(document, Filename(row.storedPath), {}, true);
         if (std::exchange(row.realPath, path.IsEmpty() ? row.storedPath : path) != row.realPath)

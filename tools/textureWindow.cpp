@@ -157,8 +157,12 @@ void TextureWindow::scan() {
 
 void TextureWindow::showRows() {
     std::vector<ListTree::Row*> shown;
-    for (const auto& row : textures.rows)
-        if (isWanted(*row)) shown.push_back(row.get());
+    for (const auto& row : textures.rows) {
+        if (isWanted(*row))
+            shown.push_back(row.get());
+        else // what nobody sees is not edited along with the others
+            tree.selectionChanged |= std::exchange(row->selected, false);
+    }
     tree.setRows(std::move(shown));
     SetString(memoryText, textures.getMemoryText());
 }
@@ -307,6 +311,7 @@ void TextureDialog::previewReplacement() {
     String from, to;
     GetString(replaceFrom, from);
     GetString(replaceTo, to);
+    if (liveController->renderState != stateExporting) textures.scan(document); // names may have changed elsewhere
     textures.previewReplacement(from, to);
 }
 
@@ -315,7 +320,6 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     case replaceButton:
         previewReplacement();
         textures.replace(document);
-        scan();
         previewReplacement();
         showRows();
         return true;
@@ -328,7 +332,7 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     case filterWidth:
     case filterHeight:
     case filterMode:
-        showRows();
+        scan();
         return true;
     default:
         return TextureWindow::Command(id, message);

@@ -83,8 +83,8 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
     const String resolvedFor = getPrmString(imageTexture, nodes::imageTexture::cachedName);
     const String kept = getPrmString(imageTexture, nodes::imageTexture::cachedPath);
 
-    // The host's search runs only after the name has changed, or to confirm what it found before.
-    const Bool search = file != resolvedFor;
+    // The host's search runs after the name has changed, and until it finds something: the file may arrive later.
+    const Bool search = file != resolvedFor || kept.IsEmpty();
     String path;
     if (!kept.IsEmpty()) {
         const Filename folder = GeFExist(kept) ? Filename(kept).GetDirectory() : Filename();
@@ -128,6 +128,13 @@ String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame
     const Filename name =
         ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}});
     return makeAbsolutePath(document, name).GetString();
+}
+
+Filename withoutFormat(const Filename& name) {
+    constexpr const char* kFormats[] = {"exr", "ivex", "jpeg", "jpg", "png", "psb", "psd", "tga", "tif", "tiff"};
+    Filename stem = name;
+    if (std::ranges::any_of(kFormats, [&](const char* format) { return name.CheckSuffix(format); })) stem.ClearSuffix();
+    return stem;
 }
 
 std::vector<String> splitString(const String& text, const String& separator) {

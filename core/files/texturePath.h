@@ -18,6 +18,9 @@ void setTextureFolders(std::span<const String> chosen);
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"
 String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame = 1);
 
+// Without the suffix of a format that is written. "shot.v2" is a whole name: its files are not those of "shot.v1".
+Filename withoutFormat(const Filename& name);
+
 std::vector<String> splitString(const String& text, const String& separator);
 std::vector<String> splitPathFolders(const Filename& name);
 

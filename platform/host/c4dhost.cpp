@@ -511,6 +511,8 @@ void run(const Options& options) {
     if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
     if (!options.live.empty()) renderLive(document, options);
     if (!options.render.empty()) renderFrames(document, options);
+    for (const String& line : consoleLines())
+        if (line.Contains("(failed)")) throw Failure{line.ToUtf8()};
 }
 
 } // namespace

@@ -35,6 +35,8 @@ PolygonObject* findMesh(BaseObject* surface) {
     return shown && shown->IsInstanceOf(objectType::polygon) ? static_cast<PolygonObject*>(shown) : nullptr;
 }
 
+constexpr Int32 kMostEffectors = 100; // that have a strength
+
 // One for each entry of the list, whose strength has the same place; null: it does nothing.
 std::vector<BaseObject*> collectEffectors(const BaseObject& object) {
     std::vector<BaseObject*> found;
@@ -252,6 +254,7 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
     Inputs inputs = readInputs(object, ground, mesh);
     if (inputs == made && !std::exchange(fileWanted, false)) return !clones.empty();
 
+    if (ground && !mesh) warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
     const auto kinds = std::max<std::size_t>(collectClones(object).size(), 1);
     std::vector<ScatterSample> samples = makeSamples(object, ground, mesh, Int32(kinds));
     runEffectors(object, samples);
@@ -280,6 +283,7 @@ Bool ScatterObject::Init(BaseList2D* node) {
     auto* object = static_cast<BaseObject*>(node);
     if (!object || !object->GetDataInstance()) return false;
     if (!object->GetTag(tagType::ID_MOTAGDATA)) object->MakeTag(tagType::ID_MOTAGDATA);
+    for (Int32 i = 0; i < kMostEffectors; ++i) object->GetDataInstance()->SetFloat(firstStrength + i, 1);
     return true;
 }
 

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <set>
 #include <span>
 
 using namespace volumeObjectParam;
@@ -197,16 +198,17 @@ private:
         BaseContainer& values = *object.GetDataInstance();
         Bool changed = present != shownPath;
         shownPath = present;
+        const Bool isThere = GeFExist(Filename(shownPath));
         if (path != knownPath || values.GetString(report).IsEmpty()) {
             inspect();
             values.SetString(report, shownFile.report);
-            const Bool isThere = GeFExist(Filename(shownPath));
-            if (!path.IsEmpty() && path != warnedPath && (!isThere || shownFile.grids.empty()))
-                warn(&object, (isThere ? "FILE holds no volume:" : "FILE is not found:") + path);
-            warnedPath = path;
             chooseGrids(values);
             knownPath = isThere ? path : String(); // it may come yet
         }
+        const Bool isEmpty = isThere && inspectedPath == shownPath && shownFile.grids.empty();
+        const String& name = present.IsEmpty() ? path : present;
+        if (!path.IsEmpty() && (!isThere || isEmpty) && warned.insert(name.ToUtf8()).second)
+            warn(&object, (isThere ? "FILE holds no volume:" : "FILE is not found:") + name);
         for (Int32 i = 0; i < Int32(std::size(kMappings)); ++i) {
             const VolumeFile::Grid* chosen = gridOf(kMappings[i], values);
             const String name = chosen ? chosen->name : String();
@@ -217,7 +219,8 @@ private:
     }
 
     Int32 lastFrame = std::numeric_limits<Int32>::min();
-    String knownPath, warnedPath;    // in the parameter
+    String knownPath;                // in the parameter
+    std::set<std::string> warned;    // of these files
     String shownPath, inspectedPath; // of the present frame
     VolumeFile shownFile;
 

@@ -4,6 +4,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/undo.h"
 #include "core/registrations.h"
 #include "core/updates.h"
 #include "plugins/tags/renderTag.h"
@@ -76,15 +77,21 @@ protected:
 
     Bool press(BaseList2D* node, Int32 button) override {
         switch (button) {
-        case defaultPreset:
+        case defaultPreset: {
+            const UndoStep step(node->GetDocument());
+            recordChange(node);
             removeShaderList(node);
             Init(node);
             addFloatTextureToLink(node, texture, 0.025);
             addFloatTextureToLink(node, distribution, 1);
             break;
-        case iesPreset:
+        }
+        case iesPreset: {
+            const UndoStep step(node->GetDocument());
+            recordChange(node);
             addIesLightTexture(node, distribution);
             break;
+        }
         case help:
             openHelp(static_cast<const BaseTag*>(node)->GetObject());
             break;

@@ -51,7 +51,8 @@ void Surroundings::add(const ObjectSettings& record) {
 
 void Surroundings::addLight(const ObjectSettings& record) {
     BaseObject* light = record.object;
-    const Bool hasTag = light->GetTag(pluginId::LumoraLightTag) != nullptr;
+    const BaseTag* tag = light->GetTag(pluginId::LumoraLightTag);
+    const Bool hasTag = tag && getPrmBool(tag, nodes::lightTagParam::enabled, true); // one that is off counts as none
     switch (getPrmInt(light, lightParam::type, -1)) {
     case lightType::omni:
     case lightType::spot:

@@ -81,8 +81,7 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
     if (!document) return {};
     const Float fps = document->GetFps();
     const MotionProcessor& processor = *liveController->motionProcessor;
-    const SampleRange range = MotionProcessor::getSampleRange(
-        document, alignment, document->GetTime().GetFrame(fps) + liveController->shutterOffset);
+    const SampleRange range = MotionProcessor::getSampleRange(document, alignment, document->GetTime().GetFrame(fps));
     ObjectSettings record;
     record.guidKey = camera.GetGUID();
     const MotionData* known = isSampled ? processor.find(record) : nullptr;

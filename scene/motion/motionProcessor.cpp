@@ -80,6 +80,7 @@ SampleRange MotionProcessor::getSampleRange(const BaseDocument* document, Int32 
     enum { centred = 2, forward = 3 };
     if (!document) return {};
     const Float64 length = document->GetFps() * liveController->shutter;
+    frame += liveController->shutterOffset;
     const Float64 start = alignment == centred ? frame - length / 2 : alignment == forward ? frame : frame - length;
     return {Float32(std::floor(start)), Float32(std::ceil(start + length))};
 }

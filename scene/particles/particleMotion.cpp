@@ -73,7 +73,7 @@ std::vector<EngineMatrix> sampleScattered(const ObjectSettings& source, const st
 
 std::vector<EngineMatrix> sampleCopies(const ObjectSettings& source, const std::vector<ParticlePlaces>& places,
                                        std::size_t copied, const ShutterSamples& shutter) {
-    if (!shutter.isOn()) return {};
+    if (!shutter.isOn() || source.motionBlurMode == 0) return {};
     switch (source.object->GetType()) {
     case objectType::xParticles:
         return sampleParticles(source, places[copied], shutter);

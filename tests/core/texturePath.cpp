@@ -76,7 +76,7 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     EXPECT_EQ(get(), "");
     EXPECT_EQ(kept(), "");
     put("proj/scenes/tex/wood.png");
-    EXPECT_EQ(get(), ""); // a name that led nowhere is not searched at every call
+    EXPECT_EQ(get(), wood); // it has arrived
     const std::string stone = put("proj/scenes/stone.png");
     texture->SetParameter(1100, "stone.png");
     EXPECT_EQ(get(), stone);

@@ -217,6 +217,7 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
 
 TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
     openShutter(*camera);
+    addObjectTag(scatter, 1285, 1); // else they do not blur
     const std::vector<Matrix> still = samples()[0].matrices;
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
