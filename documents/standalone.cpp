@@ -80,7 +80,7 @@ void lumoraLive::editInStandalone(const String& name) {
     const Filename file = name.IsEmpty() ? getFolder(document) + "temp.lms" : Filename(name);
     if (name.IsEmpty() && !saveScene(file)) return;
     const Filename program = pluginPrefs->standalonePath;
-    if (!program.IsEmpty() && GeFExist(program)) {
+    if (!program.GetDirectory().IsEmpty() && GeFExist(program)) { // a bare name may lie beside a stranger's scene
         GeExecuteProgram(program, file);
         return;
     }

@@ -1,8 +1,7 @@
 #include "settings/presets.h"
 
+#include "core/files/wholeFile.h"
 #include "core/log.h"
-
-#include <filesystem>
 
 static Filename presetFile(const Filename& folder) {
     return folder + "presets.dat";
@@ -25,22 +24,15 @@ Bool readPresets(PresetList& list) {
     return true;
 }
 
-// Beside the old file first: whatever happens on the way, one of them is whole.
 Bool writePresets(const PresetList& list) {
-    const Filename path = userPresets(), fresh = path.GetString() + ".new";
+    const Filename path = userPresets();
     HyperFile file;
-    Bool written = open(file, fresh, FILEOPEN_WRITE);
+    Bool written = open(file, getFreshFile(path), FILEOPEN_WRITE);
     if (written) {
         for (const BaseContainer& preset : list) written &= file.WriteContainer(preset);
         written &= file.Close();
     }
-    const auto toPath = [](const Filename& name) {
-        const std::string text = name.GetString().ToUtf8();
-        return std::filesystem::path(std::u8string(text.begin(), text.end()));
-    };
-    std::error_code error;
-    if (written) std::filesystem::rename(toPath(fresh), toPath(path), error);
-    if (written && !error) return true;
+    if (written && replaceByFresh(path)) return true;
     logPrint("Can't Write Preset File: " + path.GetString());
     return false;
 }

@@ -1,5 +1,7 @@
 #include "core/files/textFile.h"
 
+#include "core/files/wholeFile.h"
+
 namespace {
 
 void tellMissing(const Filename& file) {
@@ -20,11 +22,21 @@ Bool readTextFile(const Filename& name, String& text) {
     return true;
 }
 
-Bool writeTextFile(const Filename& name, const String& text) {
+static Int64 getLength(const Filename& name) {
     BaseFile file;
+    return file.Open(name, FILEOPEN_READ) ? file.GetLength() : -1;
+}
+
+Bool writeTextFile(const Filename& name, const String& text) {
     const std::string bytes = text.ToUtf8();
-    if (file.Open(name, FILEOPEN_WRITE) && file.WriteBytes(bytes.data(), Int64(bytes.size()))) return true;
-    tellMissing(name);
+    const Filename fresh = getFreshFile(name);
+    BaseFile file;
+    Bool written = file.Open(fresh, FILEOPEN_WRITE) && file.WriteBytes(bytes.data(), Int64(bytes.size()));
+    file.Close();
+    written = written && getLength(fresh) == Int64(bytes.size()); // a full disk shows only now
+    if (written && replaceByFresh(name)) return true;
+    GeFDelete(fresh);
+    GePrint("File could not be written:" + name.GetString());
     return false;
 }
 

@@ -158,6 +158,10 @@ std::vector<Filename> listFolder(const String& folder, Bool folders) {
     return listFolderMatching(folder, {}, folders);
 }
 
+void showFolder(const Filename& folder) {
+    if (GeFExist(folder, true) && !folder.CheckSuffix("app")) GeExecuteFile(folder);
+}
+
 std::vector<Filename> listFolderMatching(const String& folder, const String& part, Bool folders) {
     std::vector<Filename> names;
     BrowseFiles entries{Filename(folder)};
@@ -198,7 +202,7 @@ void askToDeleteTextureCache() {
     const Filename folder = String(Lumora::ApiInfo::texCacheFolder());
     if (folder.IsEmpty()) return;
     if (!QuestionDialog("Do you want to delete texture cache folder?")) {
-        GeExecuteFile(folder);
+        showFolder(folder);
         return;
     }
     if (!deleteTextureCache()) MessageDialog("The folder " + folder.GetString() + " could not be deleted.");

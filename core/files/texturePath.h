@@ -26,6 +26,7 @@ std::vector<String> splitPathFolders(const Filename& name);
 
 // Bare names of the folders or of the files in a folder.
 std::vector<Filename> listFolder(const String& folder, Bool folders);
+void showFolder(const Filename& folder); // for the user; what is a file or a program in its place stays closed
 std::vector<Filename> listFolderMatching(const String& folder, const String& part, Bool folders);
 
 // Gives all image textures of the document that show this file the same type of image data.

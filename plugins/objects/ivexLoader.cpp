@@ -10,18 +10,39 @@
 #include "plugins/objects/sceneObject.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 using namespace ivexParam;
 
 namespace {
 
+struct Extent {
+    Vector lowest, highest; // the origin lies between them
+
+    void add(const Vector& p) {
+        lowest = {std::min(lowest.x, p.x), std::min(lowest.y, p.y), std::min(lowest.z, p.z)};
+        highest = {std::max(highest.x, p.x), std::max(highest.y, p.y), std::max(highest.z, p.z)};
+    }
+    void add(const Extent& inner, const Matrix& place) {
+        for (Int32 corner = 0; corner < 8; ++corner)
+            add(place * Vector(corner & 1 ? inner.highest.x : inner.lowest.x,
+                               corner & 2 ? inner.highest.y : inner.lowest.y,
+                               corner & 4 ? inner.highest.z : inner.lowest.z));
+    }
+};
+
 // A mesh of the package.
-struct Proxy {
+struct Proxy : Extent {
     std::vector<Matrix> places;  // in the object's space
     std::vector<Float32> points; // three numbers each
-    Vector lowest, highest;      // the origin lies between them
 };
+
+// What hangs on a node. A small file may hold more places than any memory.
+struct Content : Extent {
+    Int64 places = 0; // of all meshes; counted up to one more than are drawn
+};
+constexpr Int64 kMostPlaces = 20000;
 
 Float unitsPerMetre() {
     return sceneScale != 0 ? 1 / sceneScale : 0;
@@ -34,6 +55,10 @@ Matrix toHost(const EngineMatrix& place) {
     matrix.off *= unitsPerMetre();
     matrix.v3 = -matrix.v3;
     return matrix;
+}
+
+Vector toHost(const Lumora::Float3& point) {
+    return Vector(point.x, point.y, -point.z) * unitsPerMetre();
 }
 
 class IvexLoader : public SceneObject {
@@ -68,6 +93,8 @@ public:
         if (wanted == shownFile && time == shownTime && object->GetDirty(dirty::dirtyData) == shownDirty)
             return nullptr;
         proxies.clear();
+        proxyOf.clear();
+        contents.clear();
         if (!wanted.IsEmpty() && !liveController->engineStarted) liveController->initLumoraLive();
         if (!liveController->engineStarted) return nullptr; // tried again the next time
         Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
@@ -82,7 +109,7 @@ public:
             object->SetDirty(dirty::dirtyData); // the engine's copy follows
         }
         shownDirty = object->GetDirty(dirty::dirtyData);
-        if (const ApiNode* output = findOutput(*package)) collect(output, {Matrix()});
+        if (const ApiNode* output = findOutput(*package)) show(*output);
         return nullptr;
     }
 
@@ -120,6 +147,45 @@ private:
         return output ? output->connectedNode(Pin::input) : nullptr;
     }
 
+    // Each mesh where it stands, or one box around the whole.
+    void show(const ApiNode& output) {
+        const Content& whole = measure(&output);
+        if (whole.places <= kMostPlaces) return collect(&output, {Matrix()});
+        Proxy& proxy = proxies.emplace_back();
+        static_cast<Extent&>(proxy) = whole;
+        proxy.places = {Matrix()};
+    }
+
+    const Content& measure(const ApiNode* node) {
+        const auto [found, isNew] = contents.try_emplace(node);
+        if (!node || !isNew) return found->second;
+        Content content;
+        const auto add = [&](const ApiNode* part, const Matrix& place) {
+            const Content& inner = measure(part);
+            content.places = std::min(content.places + inner.places, kMostPlaces + 1);
+            content.add(inner, place);
+        };
+        switch (node->type()) {
+        case NodeType::geometryGroup:
+            for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) add(node->connectedNodeIx(i), Matrix());
+            break;
+        case NodeType::placement:
+            for (const EngineMatrix& each : node->getMatrixArray(Attribute::transforms))
+                add(node->connectedNode(Pin::geometry), toHost(each));
+            break;
+        case NodeType::objectLayerMap:
+            add(node->connectedNode(Pin::geometry), Matrix());
+            break;
+        case NodeType::mesh:
+            content.places = 1;
+            for (const Lumora::Float3& point : node->getFloat3Array(Attribute::points)) content.add(toHost(point));
+            break;
+        default:
+            break;
+        }
+        return contents[node] = content;
+    }
+
     // Placements below each other multiply.
     void collect(const ApiNode* node, const std::vector<Matrix>& places) {
         if (!node) return;
@@ -146,15 +212,17 @@ private:
     }
 
     void addMesh(const ApiNode& mesh, const std::vector<Matrix>& places) {
-        Proxy& proxy = proxies.emplace_back();
-        proxy.places = places;
-        for (const Lumora::Float3& point : mesh.getFloat3Array(Attribute::points)) {
-            const Vector p = Vector(point.x, point.y, -point.z) * unitsPerMetre();
-            proxy.points.insert(proxy.points.end(), {Float32(p.x), Float32(p.y), Float32(p.z)});
-            Vector &low = proxy.lowest, &high = proxy.highest;
-            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
-            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        const auto [found, isNew] = proxyOf.try_emplace(&mesh, proxies.size());
+        if (isNew) {
+            Proxy& proxy = proxies.emplace_back();
+            static_cast<Extent&>(proxy) = measure(&mesh);
+            for (const Lumora::Float3& point : mesh.getFloat3Array(Attribute::points)) {
+                const Vector p = toHost(point);
+                proxy.points.insert(proxy.points.end(), {Float32(p.x), Float32(p.y), Float32(p.z)});
+            }
         }
+        std::vector<Matrix>& all = proxies[found->second].places;
+        all.insert(all.end(), places.begin(), places.end());
     }
 
     static void drawBox(const Proxy& proxy, const Matrix& place, const Vector& pen, BaseDraw& view) {
@@ -172,6 +240,8 @@ private:
     }
 
     std::vector<Proxy> proxies;
+    std::unordered_map<const ApiNode*, std::size_t> proxyOf; // of a mesh
+    std::unordered_map<const ApiNode*, Content> contents;
     // What they were made from. A reload marks the object as changed.
     Filename shownFile;
     Float32 shownTime = 0;

@@ -67,7 +67,10 @@ void openImage(const Filename& file) {
     constexpr const char* kSuffixes[] = {"avi", "bmp", "exr", "gif", "hdr", "ies", "jpeg", "jpg", "mov",
                                          "mp4", "png", "psb", "psd", "tga", "tif", "tiff", "tx",  "webp"};
     const Bool isImage = std::ranges::any_of(kSuffixes, [&](const char* suffix) { return file.CheckSuffix(suffix); });
-    GeExecuteFile(isImage && GeFExist(file) ? file : file.GetDirectory());
+    if (isImage && GeFExist(file))
+        GeExecuteFile(file);
+    else
+        showFolder(file.GetDirectory());
 }
 
 static Bool rename(BaseList2D* node, RenameAssetData& request) {

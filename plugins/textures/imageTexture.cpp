@@ -156,7 +156,7 @@ void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFil
         openImage(path());
         break;
     case openFolder:
-        GeExecuteFile(path().GetDirectory());
+        showFolder(path().GetDirectory());
         break;
     case nodes::imageTexture::fitTransform:
         fitTransform(node);

@@ -57,6 +57,8 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     document->DoUndo();
     EXPECT_EQ(getPrmString(first, imagePath), String(wood));
     EXPECT_EQ(getPrmString(second, imagePath), String(wood));
+    ASSERT_TRUE(bench::press(*manager, replaceButton)); // works on the names as they are now
+    EXPECT_EQ(getPrmString(first, imagePath), String(stone));
 
     CloseDocument(document);
     bench::settle();

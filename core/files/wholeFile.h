@@ -1,0 +1,7 @@
+// Files are written beside the old one first: whatever happens on the way, one of them is whole.
+#pragma once
+
+#include "c4d.h"
+
+Filename getFreshFile(const Filename& file); // where the new one is written
+Bool replaceByFresh(const Filename& file);   // false: the old one is still there
