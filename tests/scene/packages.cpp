@@ -1,6 +1,7 @@
 // Packages in a scene: they show what they were made from, and move with the document's time.
 #include "catalogues/pluginIds.h"
 #include "res/description/IvexLoader.h"
+#include "res/description/ScatterObject.h"
 #include "tests/scene/sentScene.h"
 
 #include <map>
@@ -62,4 +63,25 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     loader->SetParameter(ivexParam::file, Filename("gone.ivex"));
     update();
     EXPECT_TRUE(shownPoints().empty());
+}
+
+TEST_F(PackageScene, MoreMeshesThanCanBeDrawnShowAsOneBox) {
+    const auto scatter = [&](BaseObject* parent, PolygonObject* ground) {
+        BaseObject* made = add(BaseObject::Alloc(pluginId::ScatterObject), parent, "scatter");
+        made->SetParameter(scatterParam::surface, BaseLink(ground));
+        made->SetParameter(scatterParam::type, Int32(1)); // over the polygons
+        made->SetParameter(scatterParam::count, Int32(200));
+        return made;
+    };
+    BaseObject* forest = scatter(nullptr, addQuad(nullptr, "ground"));
+    BaseObject* tree = add(BaseObject::Alloc(objectType::null), forest, "tree");
+    addQuad(scatter(tree, addQuad(tree, "crown")), "leaf");
+    evaluate();
+    const Filename file = store(0, 0);
+
+    add(BaseObject::Alloc(pluginId::IvexLoader), nullptr, "package")->SetParameter(ivexParam::file, file);
+    evaluate();
+    DrawViews(drawFlag::redrawAll);
+    const auto isBox = [](const DrawnCall& call) { return std::string(call.operation) == "box"; };
+    EXPECT_EQ(std::ranges::count_if(drawnCalls(document), isBox), 1);
 }
