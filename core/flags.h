@@ -29,7 +29,7 @@ extern SharedFlag viewportImagePending; // a new engine image waits for the host
 // What may differ between document and engine, in bits of UpdateFlag. Anybody adds; only what brings a kind of change
 // into the engine takes its bit away.
 extern SharedInt pendingUpdateFlags;
-extern SharedFlag needApiUpdate; // an engine update, soon; the scene-send thread paces it
+extern SharedFlag needApiUpdate; // an engine update, soon; a thread paces it
 
 // ---- The active camera brings its own imager or post-processing, which then ignore edits
 extern SharedFlag cameraImagerOverride, cameraPostOverride;

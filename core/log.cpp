@@ -5,13 +5,15 @@
 std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;
 
+static ReentrantSpinLock logLock;
+
 static Bool passesMask(Int32 category) {
     return category == LOG_ALWAYS || (category & logMask);
 }
 
 void writeLog(Int32 category, Bool withTime, const String& text) {
     if (!passesMask(category) || !liveController) return;
-    const SpinLockGuard guard(liveController->logLock);
+    const SpinLockGuard guard(logLock);
     BaseFile* file = liveController->logFile.get();
     if (!file || liveController->logPath.IsEmpty()) return; // the start told that there is none
 

@@ -11,6 +11,8 @@
 #include <array>
 #include <memory>
 #include <mutex>
+#include <optional>
+#include <utility>
 #include <vector>
 
 class ColorInputDialog;
@@ -86,14 +88,9 @@ public:
     SharedInt renderState = stateNotInit;
     String stateName; // what the viewer says; kept when the viewer was closed
     SharedInt exportStatus = 0;
-    SharedInt exportFlags = 0; // what the last update changed
-    Int32 exportDots = 0;
-    String exportText;                     // material that is being converted
+    SharedInt exportFlags = 0;             // what the last update changed
     std::atomic<Int64> updateCount = 0;    // checks and updates since the last full send
-    Float64 versionCheckTime = 0;          // host clock; 0 before the engine's start, -1 once it was done
-    ElapsedTimer exportTimer;              // of the present send
     std::atomic<UInt64> expectedLevel = 0; // change level that an image must have to be shown
-    Int32 fumeFxState = -1;                // -1 not probed, 1 there, 0 not
 
     // ======== Engine, send and picture viewer
     SharedFlag engineStarted = false;
@@ -114,15 +111,18 @@ public:
     Lumora::ApiRootNodeGraph* graphCache = nullptr;        // copies of nodes, named after their files
     std::vector<Lumora::ApiRootNodeGraph*> ivexRootGraphs; // one for each imported package
 
+    // ======== What the live render was asked for while the engine was lent; its next start takes it
+    struct {
+        std::optional<std::pair<Int32, Int32>> size;
+        std::optional<std::pair<Int32, Lumora::Pin>> pass;
+    } noted;
+
     // ======== Resolution and regions
     Int32 width = 400, height = 300;
     Int32 viewerWidth = 0, viewerHeight = 0; // as the viewer reported it
     Float64 resolutionScale = 1.0;
     Bool fullScreen = false;
-    Bool renderRegionOn = false, filmRegionOn = false, pvRegionOn = false;
-    struct {
-        Int32 left = 0, right = 0, top = 0, bottom = 0;
-    } pvRegion;
+    Bool renderRegionOn = false, filmRegionOn = false;
     struct {
         Float64 left = 0, top = 0, right = 0, bottom = 0;
     } regionBorders; // fractions of the image
@@ -136,26 +136,19 @@ public:
     Int32 displayPassId = 0;
     Lumora::Pin displayPassPin = Lumora::Pin::none;
     Bool showAlphaChannel = false;
-    Int32 lastKernelType = 1;                     // before the viewer showed an info channel
-    ReentrantSpinLock previewLock;                // one preview at a time
     std::atomic<Float64> previewHoldUntil = 0;    // host clock
     Lumora::ApiNodeGraph* previewGraph = nullptr; // of the material-preview mode
     Bool materialPreviewMode = false;
 
     // ======== Edits of materials
     SharedFlag acceptChangeMessages = true; // materials react to edits
-    SharedFlag materialEditPending = false;
-    BaseList2D* pendingMaterial = nullptr; // dragged out of the node editor
+    BaseList2D* pendingMaterial = nullptr;  // dragged out of the node editor
 
     // ======== Locks, log and statistics
     EngineLock engineLock;
-    ReentrantSpinLock updateLock; // held by ApiUpdate
-    ReentrantSpinLock logLock;
     ElapsedTimer updateTimer;
     std::unique_ptr<BaseFile> logFile;
     Filename logPath; // empty: no file
-    std::atomic<UInt64> vramFree = 0, vramLargest = 0, vramUsed = 0;
-    Lumora::GeometryStatistics geometryStatistics;
     std::unique_ptr<DeviceManager> deviceManager;
 
     // ======== Network rendering
@@ -167,13 +160,10 @@ public:
     // ======== Colour management
     Lumora::ApiOcioConfig* ocioConfig = nullptr;
     Lumora::ApiOutputColorSpaceInfo* ocioOutputSpace = nullptr; // of the viewer; null: plain sRGB
-    String ocioConfigPath;
     Int32 intermediateSpace = 0;
     String intermediateSpaceName;
     Bool ocioLoaded = false;
     std::vector<String> ocioViews, ocioLooks;
-    std::vector<String> ocioLabels, ocioSpaces; // side by side
-    BaseContainer colorSpaceMenu;
 
     // ======== Export asked for on the command line
     SharedFlag ivexExportPending = false;
@@ -189,9 +179,7 @@ public:
     ElapsedTimer motionTimer, sceneUpdateTimer, apiUpdateTimer;
 
     // ======== Scene transfer
-    std::vector<ObjectSettings> lights;        // as of the last look
-    std::vector<BaseMaterial*> storedCopyMats; // clones, from a copy to the paste into another document
-    LinkTo<BaseDocument> copySource;
+    std::vector<ObjectSettings> lights; // as of the last look
     std::unique_ptr<SceneChangeState> sceneChanges;
     std::unique_ptr<CameraState> camera;
     std::unique_ptr<MotionProcessor> motionProcessor;
@@ -259,16 +247,16 @@ public:
     void PauseRender(Bool pause);
     void StopAndResetRender();
     void endLiveRender(); // it has no window any more
+    void clearEngine();   // of all that the live render has there; the caller has claimed it
     void releaseEngine(); // from a pause or a failure
     void ResetAndInit(Bool createDefaults, Bool keepGraph);
     void ResetCaches(Bool keepLights);
     void createLumoraDefaults();
-    void showSending(Bool on); // in the toolbar; the node editor waits for its end
+    void showSending(Bool on); // in the toolbar
 
     // ======== Resolution and regions: live/resolution.cpp
     void setResolution(Int32 width, Int32 height); // while the engine is lent: of the next start
-    void applyNotedResolution();
-    void followSize(); // of the viewer, or of the document when it is locked
+    void followSize();                             // of the viewer, or of the document when it is locked
     void setResFromRndSettings(BaseDocument* document);
     Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
     // True: a region changed. While the engine is lent they wait for the next start.
@@ -347,7 +335,6 @@ public:
     void markMaterials();
     void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
     void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
-    void deleteStoredCopyMats();
     void loadStandaloneScene();
     void exportStandaloneScene(const String& suffix);
     void editInStandalone(const String& file); // empty: the present scene

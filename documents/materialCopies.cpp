@@ -2,6 +2,7 @@
 // materials whose shaders they use.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/shaderOwner.h"
@@ -10,6 +11,19 @@
 #include <algorithm>
 
 namespace {
+
+// From a copy to the paste into another document.
+struct Copied {
+    std::vector<BaseMaterial*> materials; // clones
+    LinkTo<BaseDocument> source;
+
+    Copied() = default;
+    ~Copied() {
+        for (BaseMaterial* material : materials) BaseMaterial::Free(material);
+    }
+    Copied(const Copied&) = delete;
+};
+Kept<std::unique_ptr<Copied>> copied;
 
 void* getMark(const BaseList2D* material, Int32 entry) {
     return material->GetDataInstance()->GetPointer(entry);
@@ -38,8 +52,8 @@ BaseMaterial* findPasted(const AtomArray& pasted, const void* mark) {
 } // namespace
 
 void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
-    deleteStoredCopyMats();
-    copySource = document;
+    *copied = std::make_unique<Copied>();
+    (*copied)->source = document;
     std::vector<BaseMaterial*> materials;
     if (info.elements)
         for (BaseList2D* node : *info.elements) {
@@ -52,18 +66,18 @@ void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument*
     if (!copies.Init(document)) return;
     for (BaseMaterial* material : materials) {
         material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
-        storedCopyMats.push_back(static_cast<BaseMaterial*>(material->GetClone(0, &copies)));
+        (*copied)->materials.push_back(static_cast<BaseMaterial*>(material->GetClone(0, &copies)));
     }
     copies.TranslateLinks();
 }
 
 // Each paste stands for itself: what the host has not brought is made anew, and all are linked to each other.
 void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument* document) {
-    if (storedCopyMats.empty() || !info.elements || copySource == document) return;
+    if (!*copied || (*copied)->materials.empty() || !info.elements || (*copied)->source == document) return;
     AliasTrans copies;
     if (!copies.Init(document)) return;
     const UndoStep step(document);
-    for (const BaseMaterial* stored : storedCopyMats) {
+    for (const BaseMaterial* stored : (*copied)->materials) {
         if (BaseMaterial* pasted = findPasted(*info.elements, getMark(stored, nodeEntry::sourceStamp))) {
             stored->CopyTo(pasted, 0, &copies);
             continue;
@@ -74,11 +88,6 @@ void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument
     }
     copies.TranslateLinks();
     EventAdd();
-}
-
-void lumoraLive::deleteStoredCopyMats() {
-    for (BaseMaterial* material : storedCopyMats) BaseMaterial::Free(material);
-    storedCopyMats.clear();
 }
 
 // Copies of a document tell by this mark which material they were made from.

@@ -11,8 +11,8 @@
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
+#include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
-#include "scene/sendThread.h"
 
 using namespace Lumora;
 

@@ -1,4 +1,5 @@
 // OCIO: the configuration in force, the lists that the windows show of it, and the colour spaces of images.
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -30,17 +31,25 @@ void guessIntermediateSpace(lumoraLive& live) {
     live.intermediateSpaceName = name;
 }
 
+// What the menu of colour spaces offers.
+struct Spaces {
+    std::vector<String> labels, names; // side by side
+    BaseContainer menu;
+};
+Kept<Spaces> spaces;
+Kept<String> configPath; // of the configuration in force
+
 // The colour spaces below one step of their families.
 struct Family {
     std::map<std::string, Family> families;
-    std::vector<std::pair<Int32, std::string>> spaces;
+    std::vector<std::pair<Int32, std::string>> entries;
 
     BaseContainer getMenu(const std::string& title) const {
         BaseContainer menu;
         menu.SetString(popup::popupTitle, title);
         Int32 id = firstFamily;
         for (const auto& [name, family] : families) menu.SetContainer(id++, family.getMenu(name));
-        for (const auto& [space, name] : spaces) menu.SetString(space, name);
+        for (const auto& [space, name] : entries) menu.SetString(space, name);
         return menu;
     }
 };
@@ -50,22 +59,21 @@ void listConfig(lumoraLive& live, const ApiOcioConfig& config) {
         for (const std::string& view : display.views) live.ocioViews.emplace_back(display.name + ": " + view);
     live.ocioLooks.assign(config.looks().begin(), config.looks().end());
 
-    live.colorSpaceMenu.Clear();
     const auto addSpace = [&](const std::string& label, const std::string& name) {
-        live.ocioLabels.emplace_back(label);
-        live.ocioSpaces.emplace_back(name);
-        return firstSpace + Int32(live.ocioSpaces.size()) - 1;
+        spaces->labels.emplace_back(label);
+        spaces->names.emplace_back(name);
+        return firstSpace + Int32(spaces->names.size()) - 1;
     };
     for (const auto& role : config.roles())
-        live.colorSpaceMenu.SetString(addSpace(role.name, role.colorSpace), role.name + "(" + role.colorSpace + ")");
+        spaces->menu.SetString(addSpace(role.name, role.colorSpace), role.name + "(" + role.colorSpace + ")");
     Family top;
     for (const auto& space : config.colorSpaces()) {
         Family* family = &top;
         for (const std::string& step : space.family) family = &family->families[step];
         const Int32 id = addSpace("/" + (space.family.empty() ? "" : space.family.front()), space.name);
-        if (family != &top) family->spaces.emplace_back(id, space.name);
+        if (family != &top) family->entries.emplace_back(id, space.name);
     }
-    live.colorSpaceMenu.SetContainer(familiesMenu, top.getMenu("Color spaces"));
+    spaces->menu.SetContainer(familiesMenu, top.getMenu("Color spaces"));
 }
 
 Bool hasView(const ApiOcioConfig& config, const std::string& name) {
@@ -87,7 +95,8 @@ void destroy(EngineObject*& object) {
 } // namespace
 
 void lumoraLive::loadOcioConfig() {
-    for (auto* list : {&ocioLabels, &ocioSpaces, &ocioLooks}) list->clear();
+    *spaces = {};
+    ocioLooks.clear();
     ocioViews = {kNoView};
     ocioLoaded = false;
     const String path = getConfigPath();
@@ -100,7 +109,7 @@ void lumoraLive::loadOcioConfig() {
     if (loader->load(path.ToUtf8().c_str())) ocioConfig = loader->createConfig(true);
     loader->destroy();
     if (!ocioConfig) return fail("failed to load!");
-    ocioConfigPath = path;
+    *configPath = path;
     ocioLoaded = true;
     logPrint("OCIO config file:" + path + " loaded.");
     listConfig(*this, *ocioConfig);
@@ -111,10 +120,10 @@ Bool lumoraLive::updateOcioView() {
     const String path = getConfigPath();
     destroy(ocioOutputSpace);
     ocioLoaded = false;
-    if (path != ocioConfigPath) destroy(ocioConfig);
+    if (path != *configPath) destroy(ocioConfig);
     if (path.IsEmpty() || !GeFExist(path)) return false;
     if (!ocioConfig) ocioConfig = ApiOcioConfig::create(path.ToUtf8().c_str());
-    ocioConfigPath = path;
+    *configPath = path;
     if (!ocioConfig) return false;
     ocioLoaded = true;
     guessIntermediateSpace(*this);
@@ -132,12 +141,12 @@ Bool lumoraLive::updateOcioView() {
 }
 
 String lumoraLive::showColorSpaceMenu(String& label) {
-    const Int32 id = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, colorSpaceMenu);
+    const Int32 id = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, spaces->menu);
     const auto index = std::size_t(id - firstSpace);
-    if (id < firstSpace || index >= ocioSpaces.size()) return {};
-    label = ocioLabels[index];
-    logPrint("res=" + String::IntToString(id) + " " + label + " " + ocioSpaces[index]);
-    return ocioSpaces[index];
+    if (id < firstSpace || index >= spaces->names.size()) return {};
+    label = spaces->labels[index];
+    logPrint("res=" + String::IntToString(id) + " " + label + " " + spaces->names[index]);
+    return spaces->names[index];
 }
 
 ApiOutputColorSpaceInfo* lumoraLive::createOcioColorSpace(const String& name, Bool forceToneMapping,

@@ -3,10 +3,11 @@
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
+#include "core/waiting.h"
 #include "live/trace.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "viewer/renderDialog.h"
@@ -15,14 +16,14 @@ namespace {
 
 // The rendered document is closed: nothing of it may stay.
 void forgetRenderedDocument(lumoraLive& live) {
-    for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
-    live.ivexRootGraphs.clear();
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!claim.isOutermost()) return; // a later message comes here again
     prevMatMngr->cancel = true;
     for (MatManager* manager : {prevMatMngr.get(), matMngr.get()}) {
-        while (manager->busy || manager->previewBusy) GeSleep(10);
+        waitUntil([&] { return !manager->busy && !manager->previewBusy; }, kAsLongAsItTakes, isNeverCalledOff);
         manager->clear();
     }
-    live.StopAndResetRender();
+    live.clearEngine();
 }
 
 void showSettings() {

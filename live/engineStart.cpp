@@ -8,8 +8,8 @@
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "scene/engineScene.h"
 #include "scene/lights/environmentLinker.h"
-#include "scene/sendThread.h"
 
 #include <algorithm>
 
@@ -39,11 +39,12 @@ void onNewImage(const Lumora::ApiRenderImages&, void*) {
     if (inViewport) SpecialEventAdd(privateMessage::redrawViewportImage);
 }
 
-void adviseOnMemory(const lumoraLive& live) {
+void adviseOnMemory() {
     constexpr UInt64 kLittle = 100ULL << 20;
-    if (live.vramFree >= kLittle) return;
-    logPrint("VRAM used/free/max:" + formatBytes(live.vramUsed) + "/" + formatBytes(live.vramFree) + "/" +
-             formatBytes(live.vramLargest));
+    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
+    if (memory.free >= kLittle) return;
+    logPrint("VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
+             formatBytes(memory.total));
     logPrint("Free VRAM is too low!\nTry to decrease polygon counts and use out-of-core for textures.\nUse 'render "
              "instances' when it's possible.' ");
 }
@@ -57,7 +58,7 @@ void onRenderFailure(void*) {
     logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
     if (!isFinal()) live.logRenderStatistics(1);
     live.logDevices();
-    adviseOnMemory(live);
+    adviseOnMemory();
     if (isFinal())
         logPrint("Check geometry subdivisons.\n Picture viewer uses 'Render' subdivisions. But Live Viewer uses "
                  "'Editor' subdivision values.\n   Try to decrease 'render/editor' subdivison values.");
@@ -181,18 +182,17 @@ void lumoraLive::logRenderStatistics(Int32 flags) {
         ((text += (text.IsEmpty() ? "" : "/") + String::IntToString(Int64(numbers))), ...);
         return text;
     };
-    geometryStatistics = ApiRenderEngine::getGeometryStatistics();
+    const Lumora::GeometryStatistics geometry = ApiRenderEngine::getGeometryStatistics();
     const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
     const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
-    vramUsed = memory.used;
-    vramFree = memory.free;
-    vramLargest = memory.total;
     if (flags & 1) {
-        const auto links = [](Int32 group) { return sendThread ? sendThread->linkers[std::size_t(group)].count() : 0; };
+        const auto links = [](Int32 group) {
+            return engineScene ? engineScene->linkers[std::size_t(group)].count() : 0;
+        };
         logPrint(" MB:" + join(cameraMotionBlur, objectMotionBlur) + "  ST/MOV:" + join(links(0), links(1)) +
-                 "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" + formatCount(geometryStatistics.triangles) +
-                 "  DispTris:" + formatCount(geometryStatistics.displacedTriangles) + "  Hairs:" +
-                 formatCount(geometryStatistics.hairs) + "  Meshes:" + formatCount(geometryStatistics.meshes));
+                 "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" + formatCount(geometry.triangles) +
+                 "  DispTris:" + formatCount(geometry.displacedTriangles) + "  Hairs:" + formatCount(geometry.hairs) +
+                 "  Meshes:" + formatCount(geometry.meshes));
         logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +
                  "  Rgb32/64:" + join(textures.rgb32, textures.rgb64));
     }

@@ -6,6 +6,7 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -24,9 +25,10 @@
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "res/description/VPrenderer.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
+#include "settings/tables/tables.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/versionDialog.h"
 #include "viewer/region.h"
@@ -55,6 +57,12 @@ void prepareViewer(lumoraLive& live, Bool intoViewport, Bool keepSize) {
     if (width > 0 && height > 0) live.setResolution(width, height);
 }
 
+void applyNotes(lumoraLive& live) {
+    const auto notes = std::exchange(live.noted, {});
+    if (notes.size) live.setResolution(notes.size->first, notes.size->second);
+    if (notes.pass) live.setDisplayPass(notes.pass->first, notes.pass->second);
+}
+
 void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
     const BaseDraw* view = document.GetRenderBaseDraw();
     if (!view) return;
@@ -62,10 +70,17 @@ void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
     live.setResolution(frame.right - frame.left, frame.bottom - frame.top);
 }
 
+// While a scene is sent the node editor answers nothing.
 class Sending {
 public:
-    explicit Sending(lumoraLive& live) : live(live) { live.showSending(true); }
+    explicit Sending(lumoraLive& live) : live(live) {
+        live.showSending(true);
+        if (!g_nodeEditorDialog) return;
+        g_nodeEditorDialog->disableSolo();
+        g_nodeEditorDialog->suspend();
+    }
     ~Sending() {
+        if (g_nodeEditorDialog) g_nodeEditorDialog->resume();
         live.showSending(false);
         SpecialEventAdd(privateMessage::refreshToolbars);
     }
@@ -82,8 +97,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
         logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (live.engineStarted ? "1" : "0") +
                  " free:" + (claim ? "1" : "0"));
     if (!claim.isOutermost() || !live.engineStarted || !document) return true;
-    live.applyNotedResolution();
-    live.pvRegion = {};
+    applyNotes(live);
     prepareViewer(live, intoViewport != 0, keepSize != 0);
     live.setExportStatus(exportCopying, 0, false);
     live.setRenderState(stateExporting);
@@ -92,7 +106,6 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
-    liveSettings->readVideoPost();
     if (intoViewport)
         takeViewportSize(live, *document);
     else if (liveSettings->lockRes)
@@ -189,12 +202,13 @@ Bool setRenderMode(lumoraLive& live, Value index, Value) {
                                {kInfo, 3},          {kInfo, 4},          {kInfo, 5},
                                {kInfo, 1},          {kInfo, 7},          {kInfo, 14}};
     if (live.renderState == stateNotInit) return true;
-    if (liveSettings->kernelType != kInfo) live.lastKernelType = liveSettings->kernelType;
+    static Int32 lastKernel = kernelDirectLight; // before an information channel
+    if (liveSettings->kernelType != kInfo) lastKernel = liveSettings->kernelType;
     if (index < std::size(kModes)) {
         const Mode& mode = kModes[index];
         live.showAlphaChannel = mode.alpha;
-        SpecialEventAdd(privateMessage::kernelChanged,
-                        UInt64(mode.kernel == kAsBefore ? live.lastKernelType : mode.kernel), UInt64(mode.channel));
+        SpecialEventAdd(privateMessage::kernelChanged, UInt64(mode.kernel == kAsBefore ? lastKernel : mode.kernel),
+                        UInt64(mode.channel));
     }
     SpecialEventAdd(privateMessage::engineUpdate);
     return true;
@@ -235,14 +249,15 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
         return false;
     }
     if (matMngr->findRecord(material)) return true;
-    if (document == live.activeDoc) matMngr->addNewMaterial(material);
+    if (document == live.getRenderedDocument()) matMngr->addNewMaterial(material);
     EventAdd();
     return true;
 }
 
 Bool convertSelected(lumoraLive& live, Value, Value) {
-    const Sending sending(live);
+    live.showSending(true);
     convertMaterials();
+    live.showSending(false);
     return true;
 }
 
@@ -259,7 +274,7 @@ Bool holdPreviews(lumoraLive& live, Value milliseconds, Value) {
 
 // ---- Settings of the document
 
-BaseContainer settingsClipboard;
+Kept<BaseContainer> settingsClipboard;
 
 Bool resetSettings(lumoraLive& live, Value, Value) {
     liveSettings->setDoc(GetActiveDocument(), live.engineStarted);
@@ -269,14 +284,14 @@ Bool resetSettings(lumoraLive& live, Value, Value) {
 }
 
 Bool copySettings(lumoraLive&, Value, Value) {
-    if (const BaseContainer* settings = liveSettings->getContainer()) settingsClipboard = *settings;
+    if (const BaseContainer* settings = liveSettings->getContainer()) *settingsClipboard = *settings;
     return true;
 }
 
 Bool pasteSettings(lumoraLive&, Value, Value) {
     BaseContainer* settings = liveSettings->getContainer();
-    if (!settings || settingsClipboard.GetCount() == 0) return true;
-    *settings = settingsClipboard;
+    if (!settings || settingsClipboard->GetCount() == 0) return true;
+    *settings = *settingsClipboard;
     EventAdd();
     liveSettings->followContainer();
     return true;
@@ -287,9 +302,9 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     BaseVideoPost* videoPost = needRenderVideoPost(GetActiveDocument());
     const BaseContainer* settings = liveSettings->getContainer();
     if (!videoPost || !settings) return true;
-    const Int32 aovs = getPrmInt(videoPost, videoPostParam::aovCount, 0); // the settings count something else there
-    copyContainerRange(settings, videoPost->GetDataInstance(), kFirst, kLast);
-    setPrmInt(videoPost, videoPostParam::aovCount, aovs);
+    BaseContainer others = *settings; // documents of older versions have switches of passes too
+    for (const auto& row : setting::passOptions) others.RemoveData(row.id);
+    copyContainerRange(&others, videoPost->GetDataInstance(), kFirst, kLast);
     videoPost->SetDirty(dirty::dirtyData);
     EventAdd();
     return true;
@@ -463,10 +478,11 @@ void reportFailure(lumoraLive& live) {
 // Once a run, when the user wants it.
 void checkVersions(lumoraLive& live) {
     constexpr Float64 kCalmStart = 5000; // ms
-    if (!live.engineStarted || live.versionCheckTime < 0 || !pluginPrefs->checkUpdatesOnStart) return;
-    if (live.versionCheckTime == 0) live.versionCheckTime = GeGetMilliSeconds() + kCalmStart;
-    if (GeGetMilliSeconds() < live.versionCheckTime) return;
-    live.versionCheckTime = -1;
+    static Float64 due = 0;              // host clock; -1 once it was done
+    if (!live.engineStarted || due < 0 || !pluginPrefs->checkUpdatesOnStart) return;
+    if (due == 0) due = GeGetMilliSeconds() + kCalmStart;
+    if (GeGetMilliSeconds() < due) return;
+    due = -1;
     if (checkNewVersions(GeGetC4DPath(hostFolder::startupWriteFolder) + "test.html") > 0) openWindow(versionWindow);
 }
 

@@ -9,16 +9,17 @@
 #include "core/messages.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "materials/previewThread.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 
@@ -45,9 +46,6 @@ void lumoraLive::setRenderState(Int32 state) {
 void lumoraLive::showSending(Bool on) {
     if (!IsMainThread()) return SpecialEventAdd(privateMessage::refreshToolbars);
     if (toolbarDlg) toolbarDlg->setExportingState(on);
-    if (!g_nodeEditorDialog) return;
-    if (on) g_nodeEditorDialog->disableSolo();
-    on ? g_nodeEditorDialog->suspend() : g_nodeEditorDialog->resume();
 }
 
 EngineClaim lumoraLive::claimForUser() {
@@ -90,10 +88,9 @@ void loadImages(lumoraLive& live, BaseDocument* document) {
 void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings) {
     const Bool isFinal = getEngineOwner() == EngineOwner::finalFrames;
     releaseEngine();
-    if (fumeFxState < 0) {
-        fumeFxState = CheckLib(hostLibrary::fumeLibrary) != nullptr;
-        logPrint(fumeFxState ? "FumeFX library initialised." : "FumeFx library initialisation error!");
-    }
+    if (static Bool isFirst = true; std::exchange(isFirst, false))
+        logPrint(CheckLib(hostLibrary::fumeLibrary) ? "FumeFX library initialised."
+                                                    : "FumeFx library initialisation error!");
     setRenderState(stateExporting);
     cancelExport = false;
     pendingUpdateFlags = 0; // the send brings all; edits from here on are new
@@ -116,10 +113,10 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     if (!isFinal) {
         firstImagePending = true;
         expectedLevel = 0;
-        if (renderDlg && renderDlg->IsOpen()) applyRegions(renderDlg->GetPixelRatio());
     }
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
-    exportTimer.restart();
+    ElapsedTimer timer;
+    timer.restart();
     if (liveSettings->lockRes && (width == 0 || height == 0)) setResFromRndSettings(document);
 
     activeDoc = document;
@@ -138,10 +135,11 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
         cancelExport = renderErrorFlag = renderFailureFlag = true;
         return setRenderState(stateFinished);
     }
+    if (!isFinal && renderDlg && renderDlg->IsOpen()) applyRegions(renderDlg->GetPixelRatio()); // on the new target
     logStatus("Update started");
     if (renderErrorFlag) logStatus("Render Error");
-    exportTimer.stop();
-    const String time = "Total export Time = " + String::FloatToString(exportTimer.elapsed) + " ms";
+    timer.stop();
+    const String time = "Total export Time = " + String::FloatToString(timer.elapsed) + " ms";
     logMsg(LOG_RENDER, time);
     logStatus(time);
     SpecialEventAdd(privateMessage::refreshToolbars);
@@ -179,17 +177,19 @@ void lumoraLive::PauseRender(Bool pause) {
     updateViewerToolbar(toolbarDlg.get());
 }
 
-// What the live render has in the engine goes.
-static void clearEngine(lumoraLive& live) {
+void lumoraLive::clearEngine() {
     ApiRenderEngine::stopRendering();
+    for (Lumora::ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
     matMngr->clear();
-    live.ResetAndInit(false, false);
-    sendThread->unlinkObjects();
-    live.clearGraphCache();
-    live.viewportRendering = live.apiUpdateRunning = false;
-    live.deviceManager->disableAllDevices();
+    ResetAndInit(false, false);
+    engineScene->unlinkObjects();
+    clearGraphCache();
+    viewportRendering = apiUpdateRunning = false;
+    deviceManager->disableAllDevices();
     setNetRendering(false);
-    live.setRenderState(stateClosed);
+    setRenderState(stateClosed);
+    setExportStatus(exportUpdated, 0, false);
+    SpecialEventAdd(privateMessage::newImage);
 }
 
 void lumoraLive::StopAndResetRender() {
@@ -197,15 +197,13 @@ void lumoraLive::StopAndResetRender() {
     if (!engineStarted) return;
     const EngineClaim claim = claimForUser();
     if (!claim.isOutermost()) return;
-    clearEngine(*this);
-    setExportStatus(exportUpdated, 0, false);
-    SpecialEventAdd(privateMessage::newImage);
+    clearEngine();
 }
 
 void lumoraLive::endLiveRender() {
     const EngineClaim claim(EngineOwner::liveRender);
     if (!engineStarted || !claim.isOutermost()) return; // engine, scene and network stay with their owner
-    clearEngine(*this);
+    clearEngine();
     Lumora::ApiProjectManager::resetProject();
     expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
 }
@@ -213,10 +211,9 @@ void lumoraLive::endLiveRender() {
 // Previews hold nodes of the project that is about to go. Those that are asked for afterwards stay.
 static void flushPreviews() {
     constexpr Float64 kLongest = 30000;
-    const Float64 start = GeGetMilliSeconds();
     const auto isClear = [] { return matPreviewThread->isIdle() && !matPreviewThread->flush; };
     if (!matPreviewThread->isIdle()) matPreviewThread->flush = true;
-    while (!isClear() && GeGetMilliSeconds() - start < kLongest) GeSleep(20);
+    waitUntil(isClear, kLongest, isNeverCalledOff);
     if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
 }
 
@@ -239,7 +236,7 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     }
     instanceCollector->clear();
     if (!keepGraph) lightCollector->clear();
-    sendThread->particleManager.clear();
+    engineScene->particleManager.clear();
     moGraphCache->clear();
     matMngr->setSoloObject(nullptr);
     logStatus("RESET PROJECT");

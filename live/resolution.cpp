@@ -22,24 +22,17 @@ static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
         setPin(*film, Pin::resolution, Int2{width, height});
 }
 
-// Asked for while the engine was lent.
-static std::optional<std::pair<Int32, Int32>> notedSize;
-
 void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     if (newWidth <= 0 || newHeight <= 0) return; // a folded window
     const EngineClaim claim(EngineOwner::liveRender);
-    notedSize.reset();
-    if (!claim) return void(notedSize.emplace(newWidth, newHeight));
+    if (!claim) return void(noted.size.emplace(newWidth, newHeight));
+    noted.size.reset();
     width = newWidth;
     height = newHeight;
     if (!renderTarget) return;
     if (renderDlg) renderDlg->setResolution(width, height);
     setFilmSize(renderTarget, width, height);
     if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
-}
-
-void lumoraLive::applyNotedResolution() {
-    if (const auto size = std::exchange(notedSize, {})) setResolution(size->first, size->second);
 }
 
 static void readFinalSize(const lumoraLive& live, BaseDocument* document, Int32& width, Int32& height) {
@@ -70,12 +63,11 @@ void lumoraLive::setResFromRndSettings(BaseDocument* document) {
 static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
     enum Entry : Int32 { regionOn = 1017, leftBorder, topBorder, rightBorder, bottomBorder };
     constexpr Float kNarrow = 16; // of a region whose borders meet
-    live.pvRegionOn = videoPost.GetBool(regionOn);
     Bool isOn = false;
     Int2 start, end;
     UInt32 value = 0;
     getFilmRegion(isOn, start, end, value);
-    if (!live.pvRegionOn) {
+    if (!videoPost.GetBool(regionOn)) {
         if (isOn) setFilmRegion(false, {0, 0}, {65536, 65536}, value);
         return isOn;
     }
@@ -146,7 +138,7 @@ Bool lumoraLive::applyRegions(Float64 pixelRatio) {
         const auto [start, end] = getCorners(*region, pixelRatio);
         if (!applyRegion(*this, *region, start, end)) continue;
         changed = true;
-        if (!findRenderVideoPost(activeDoc)) continue;
+        if (!findRenderVideoPost(getRenderedDocument())) continue;
         // The render settings show the borders.
         const Float half = frameBarsHeight / 2, shown = std::max(1, height - frameBarsHeight);
         regionBorders.left = Float(start.x) / std::max(1, width);

@@ -12,7 +12,7 @@
 #include "live/trace.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 #include "viewer/renderDialog.h"
 
 namespace {
@@ -149,7 +149,7 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
 
 Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help,
                          BaseThread* thread, Int32 passes) {
-    if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !sendThread) return true;
+    if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !engineScene) return true;
     lumoraLive& live = *liveController;
     if (moduleClosing || isEngineLent()) return true;
     if (!lastHookView) lastHookView = view;

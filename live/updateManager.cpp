@@ -8,8 +8,8 @@
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
+#include "scene/engineScene.h"
 #include "scene/sceneChange.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerState.h"
@@ -51,10 +51,10 @@ Int32 followMaterials(lumoraLive& live, BaseDocument*) {
 
 Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
     const Bool motion = pluginPrefs->objectMotionBlur && live.objectMotionBlur;
-    const Bool otherTime = motion && !(sent->GetTime() == sendThread->generatedTime);
-    const Int32 found = sendThread->checkObjects(sent, false, motion);
+    const Bool otherTime = motion && !(sent->GetTime() == engineScene->generatedTime);
+    const Int32 found = engineScene->checkObjects(sent, false, motion);
     if (found == 0 && !otherTime) return 0;
-    return sendThread->GenerateObjectsNEW(sent, true, motion, true) ? found | (otherTime ? objectsChanged : 0) : 0;
+    return engineScene->GenerateObjectsNEW(sent, true, motion, true) ? found | (otherTime ? objectsChanged : 0) : 0;
 }
 
 struct Step {

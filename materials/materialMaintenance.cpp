@@ -123,6 +123,24 @@ void removeDuplicateMaterials() {
     CallCommand(hostCommand::removeDuplicateMaterials);
 }
 
+BaseMaterial* bringMaterialInto(BaseDocument* document, BaseMaterial* material) {
+    if (!document || !material || material->GetDocument() == document) return material;
+    std::vector<BaseMaterial*> parts = {material};
+    collectNeededMaterials(material, parts);
+    AliasTrans copies;
+    if (!copies.Init(document)) return nullptr;
+    BaseMaterial* copy = nullptr;
+    const UndoStep step(document);
+    for (const BaseMaterial* part : parts) {
+        auto* made = static_cast<BaseMaterial*>(part->GetClone(copyFlag::copyForPaste, &copies));
+        document->InsertMaterial(made);
+        document->AddUndo(undo::UNDOTYPE_NEW, made);
+        if (!copy) copy = made;
+    }
+    copies.TranslateLinks();
+    return copy;
+}
+
 void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
                             BaseMaterial* material) {
     if (!document || !object) return;

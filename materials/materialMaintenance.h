@@ -16,6 +16,9 @@ void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& 
 void removeUnusedMaterials();
 void removeDuplicateMaterials(); // blind to the module's own stamps
 
+// In the document, with all that it is made of. The material itself when it lies there already.
+BaseMaterial* bringMaterialInto(BaseDocument* document, BaseMaterial* material);
+
 // On the texture tag of the old material; without one on the last tag for the whole object, else on a new one.
 void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
                             BaseMaterial* material);

@@ -48,7 +48,8 @@ const BaseBitmap* getBadge(PreviewBadge badge) {
 Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, Int32 samples, Int32 colorConversion,
                  PreviewBadge badge) {
     if (!liveController) return false;
-    const SpinLockGuard onePreview(liveController->previewLock);
+    static ReentrantSpinLock lock;
+    const SpinLockGuard onePreview(lock);
     ElapsedTimer timer;
     timer.restart();
     writeLog(LOG_MAT, true, "  MakePreview:" + (node ? String(node->name()) : String()));

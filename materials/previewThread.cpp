@@ -92,12 +92,20 @@ std::shared_ptr<PreviewRequest> MatPreviewThread::findRequest(const BaseMaterial
     return found == queue.rend() ? nullptr : *found;
 }
 
+void MatPreviewThread::askAgain(BaseMaterial* material) {
+    const std::lock_guard guard(lock);
+    if (std::ranges::none_of(missed, [&](const BaseLink& link) { return link.ForceGetLink() == material; }))
+        missed.emplace_back(material);
+}
+
 // Deleting and editing happen on the GUI thread, so only there a material can be spoken to.
 void MatPreviewThread::tellMaterials() {
     constexpr Int32 kRedrawNow = 1282;
     std::vector<BaseMaterial*> materials;
+    std::vector<BaseLink> asked;
     {
         const std::lock_guard guard(lock);
+        if (isEngineFree()) asked.swap(missed);
         for (const Request& request : queue) {
             if (!request->viewport || !request->done || request->told) continue;
             request->told = true;
@@ -108,6 +116,8 @@ void MatPreviewThread::tellMaterials() {
             materials.push_back(material);
         }
     }
+    for (const BaseLink& link : asked)
+        if (auto* material = static_cast<BaseMaterial*>(link.ForceGetLink())) material->Update(false, true);
     if (materials.empty()) return;
     liveController->previewHoldUntil = 0;
     for (BaseMaterial* material : materials) {
@@ -122,7 +132,7 @@ void MatPreviewThread::tellMaterials() {
 void MatPreviewThread::Main() {
     running = true;
     while (running && !TestBreak()) {
-        if (liveController->engineStarted && !isEngineLent() && !flush)
+        if (liveController->engineStarted && isEngineFree() && !flush)
             if (const Request request = takeNext()) render(*request);
         GeSleep(kTurn);
         cleanUp(flush.exchange(false) || !liveController->engineStarted);
@@ -180,6 +190,9 @@ void MatPreviewThread::cleanUp(Bool all) {
         someWait = std::ranges::any_of(queue, [&](const Request& request) {
             return request->viewport && request->done && !request->told && now - request->finishedAt >= kTellAfter;
         });
+        for (const Request& request : gone) // those that a reset of the project drops
+            if (request->viewport && !request->done && !request->obsolete) missed.push_back(request->material);
+        someWait |= !missed.empty() && isEngineFree() && now >= liveController->previewHoldUntil;
     }
     for (const Request& request : gone) destroyGraph(*request);
     destroying = false;

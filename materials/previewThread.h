@@ -47,6 +47,8 @@ public:
                     const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion, Bool viewport);
     // The newest request for the material that is at least as new as this dirty sum; -1: however old.
     std::shared_ptr<PreviewRequest> findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport) const;
+    // For a view, once the engine is free: its picture could not be made.
+    void askAgain(BaseMaterial* material);
     void tellMaterials(); // whose pictures for the views are there; on the GUI thread, after each change event
 
 private:
@@ -57,6 +59,7 @@ private:
 
     mutable std::mutex lock;
     std::vector<Request> queue;           // oldest first
+    std::vector<BaseLink> missed;         // materials that are told to ask again
     std::atomic<Bool> destroying = false; // nodes of requests that have left the queue
 };
 

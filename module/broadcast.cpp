@@ -45,7 +45,7 @@ Bool lumoraLive::processPrivateMessage(const BaseContainer& message) {
         SpecialEventAdd(privateMessage::startRender, 0, 1);
         break;
     case restart:
-        SpecialEventAdd(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
+        SpecialEventAdd(privateMessage::restartRender);
         break;
     case stop:
         StopRender();

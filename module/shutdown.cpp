@@ -2,19 +2,22 @@
 #include "catalogues/icons.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "core/waiting.h"
+#include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "materials/previewThread.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 
@@ -30,11 +33,7 @@ void breakOffSend() {
     if (getEngineOwner() == EngineOwner::exportJob) closeWindow(exportWindow);
     if (isEngineFree()) return;
     Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
-    for (Float64 nextSign = 0; !isEngineFree(); GeSleep(10)) {
-        if (GeGetMilliSeconds() < nextSign) continue;
-        logMsg(0xffff, "...");
-        nextSign = GeGetMilliSeconds() + 1000;
-    }
+    waitUntil(isEngineFree, kAsLongAsItTakes, isNeverCalledOff);
 }
 
 void removeEngineCallbacks() {
@@ -55,9 +54,9 @@ void closeWindows(lumoraLive& live) {
 
 void stopThreads() {
     writeLog(LOG_RENDER, true, "Stopping threads");
-    if (sendThread) {
-        sendThread->stop();
-        sendThread->End(); // waits: a check or a preview can take seconds
+    if (updatePacer) {
+        updatePacer->stop();
+        updatePacer->End(); // waits: an update or a preview can take seconds
     }
     if (matPreviewThread) {
         matPreviewThread->running = false;
@@ -74,18 +73,18 @@ void destroy(EngineObject*& object) {
 
 void clearScene(lumoraLive& live) {
     live.motionProcessor->clear();
-    if (sendThread) sendThread->unlinkObjects();
+    if (engineScene) engineScene->unlinkObjects();
     if (live.graphCache) live.graphCache->clear();
     for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
     live.ivexRootGraphs.clear();
-    live.deleteStoredCopyMats();
     if (lightCollector) lightCollector->clear();
     live.envLinker = nullptr;
     live.envLinker2 = nullptr;
 }
 
 void freeSingletons(lumoraLive& live) {
-    sendThread = nullptr;
+    updatePacer = nullptr;
+    engineScene = nullptr;
     matPreviewThread = nullptr;
     matMngr = nullptr;
     prevMatMngr = nullptr;
@@ -133,6 +132,7 @@ void lumoraLive::closeAll() {
     icons = std::make_unique<SharedIcons>();
     clearScene(*this);
     freeSingletons(*this);
+    KeptBase::emptyAll();
 
     closeAllRunning = false;
     writeLog(LOG_RENDER, true, "All closed\n");

@@ -8,18 +8,19 @@
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "live/messageLoop.h"
+#include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "materials/previewThread.h"
 #include "module/commands.h"
 #include "module/hostVersion.h"
 #include "module/menuCommands.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 
@@ -102,6 +103,7 @@ void makeSingletons() {
     prevMatMngr = std::make_unique<MatManager>();
     prevMatMngr->isPreviewManager = true;
     lghtMatMngr = std::make_unique<MatManager>();
+    engineScene = std::make_unique<EngineScene>();
     liveController->meshCollector = std::make_unique<MeshCollector>();
     lightCollector = std::make_unique<LightCollector>();
     hairManager = std::make_unique<HairManager>();
@@ -134,7 +136,7 @@ Bool registerLumoraLive() {
     registerMainLoop();
     RegisterCommands();
     makeSingletons();
-    start(sendThread);
+    start(updatePacer);
     start(matPreviewThread);
 
     liveController->LoadOslScripts();

@@ -7,7 +7,7 @@
 #include "materials/osl/codeEditor.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/exportDialog.h"

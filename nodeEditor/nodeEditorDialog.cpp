@@ -75,11 +75,7 @@ Bool NodeEditorDialog::CreateLayout() {
     if (animManagerRef) animManagerRef->owner = this;
     updateMenuChecks();
     SetTimer(kRestingTimer);
-    if (!canvas->getShownNode())
-        if (BaseDocument* document = GetActiveDocument()) {
-            canvas->setDocument(document); // nodes can be added without a material, too
-            showObjectGraph(document->GetActiveMaterial(), true);
-        }
+    if (!canvas->getShownNode()) followActiveDocument();
     return true;
 }
 
@@ -192,6 +188,13 @@ void NodeEditorDialog::followActiveMaterial() {
         showObjectGraph(material, false);
 }
 
+// Its graph is that of the document in which the user works.
+void NodeEditorDialog::followActiveDocument() {
+    BaseDocument* document = GetActiveDocument();
+    if (document && document != canvas->getOpenDocument())
+        showObjectGraph(findGraphNode(document->GetActiveMaterial()), true);
+}
+
 Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (suspended) return false;
     const UInt64 value = GetCoreValue(message, 1);
@@ -203,6 +206,7 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
         followActiveMaterial();
         break;
     case coreMessage::EVMSG_CHANGE:
+        followActiveDocument();
         checkConnections();
         break;
     case privateMessage::redrawCanvas:

@@ -43,6 +43,7 @@ private:
 
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void showContextMenu(GuiBox* box); // none: of the empty canvas. menus/contextMenu.cpp
+    void followActiveDocument();
     void followActiveMaterial();
     void openNodeSearch();
     void closeNodeSearch();

@@ -1,5 +1,6 @@
 // The buttons of the video post in the render settings.
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
@@ -122,7 +123,7 @@ void showOutput() {
     constexpr Int32 kPass = Lumora::renderPass::aovOutput0;
     SpecialEventAdd(privateMessage::showPass, kPass, 1);
     liveController->setDisplayPass(kPass, Lumora::Pin::none);
-    liveSettings->applyRenderPasses(true);
+    if (!isEngineLent()) liveSettings->applyRenderPasses(true);
 }
 
 // ---- Render AOVs

@@ -11,11 +11,13 @@
 #include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/tag.h"
+#include "core/waiting.h"
 #include "render/infoStamp.h"
 #include "render/packageExport.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
+#include "viewer/images/renderBuffer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -148,14 +150,14 @@ void LumoraVpRenderer::beginPackage(const BaseContainer& options, const VideoPos
     package = std::make_unique<PackageExport>(resolvePathTokens(call.document, file.GetString()));
 }
 
-// Kernel, passes and denoiser may be the video post's own. They go into the document, which is the render's copy.
+// Kernel and denoiser may be the video post's own. They go into the document, which is the render's copy.
 void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruct& call) {
     settings->setDoc(call.document, liveController->engineStarted);
     settings->readPrmsFrScn(true);
-    const Bool ownKernel = options.GetBool(videoPostParam::useOwnKernel);
-    const Int32 parts = ownKernel ? passPart | kernelPart : passPart;
-    settings->readPrmsBC(options, parts);
-    settings->writeToDoc(parts);
+    if (options.GetBool(videoPostParam::useOwnKernel)) {
+        settings->readPrmsBC(options, kernelPart);
+        settings->writeToDoc(kernelPart);
+    }
     const auto isDenoised = [&](const PassBuffer& buffer) {
         const RenderPassEntry* entry = settings->findPass(buffer.passId);
         return buffer.passId == Lumora::renderPass::denoisedBeauty || (entry && entry->category == aovDenoised);
@@ -259,25 +261,17 @@ Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruc
 void LumoraVpRenderer::showDenoised(const BaseContainer& options, VideoPostStruct& call) {
     constexpr Float64 kLongest = 10000; // without any progress
     constexpr Int32 kPass = Lumora::renderPass::denoisedBeauty;
-    Float64 lastStep = GeGetMilliSeconds();
+    const auto getProgress = [] { return ApiRenderEngine::getRenderResultStatistics().progress(kPass); };
+    const auto isCalledOff = [&] { return isOver(call); };
     Float32 shown = -1;
-    while (!isOver(call) && GeGetMilliSeconds() - lastStep < kLongest) {
-        const Float32 progress = ApiRenderEngine::getRenderResultStatistics().progress(kPass);
-        if (progress >= 1) break;
-        if (progress != shown) {
-            showStatus(call, "Denoising:" + String::FloatToString(progress));
-            lastStep = GeGetMilliSeconds();
-            shown = progress;
-        }
-        GeSleep(kTurn);
-    }
+    while (waitUntil([&] { return getProgress() != shown; }, kLongest, isCalledOff) && (shown = getProgress()) < 1)
+        showStatus(call, "Denoising:" + String::FloatToString(shown));
     copyImage(options, kPass, options.GetBool(videoPostParam::stamp));
 }
 
 // An ACES image of the beauty, and the engine's deep image.
 void LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const {
     constexpr Float32 kCompressionLevel = 45;
-    constexpr Float64 kLongest = 60000; // milliseconds until there are deep samples
     const auto getFile = [&](Int32 id) {
         return getFrameFile(call.document, options.GetFilename(id), getFrameText(frameNumber) + ".exr", frameNumber);
     };
@@ -297,8 +291,6 @@ void LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostSt
     if (!options.GetBool(videoPostParam::saveDeepImage) || !kernel || !kernel->getPinBool(Pin::deepImage)) return;
     const String file = getFile(videoPostParam::deepFile);
     if (file.IsEmpty()) return;
-    const Float64 start = GeGetMilliSeconds();
-    while (!ApiRenderEngine::canSaveDeepImage() && !isOver(call) && GeGetMilliSeconds() - start < kLongest)
-        GeSleep(kTurn);
+    waitForDeepImage([&] { return isOver(call); });
     if (!isOver(call)) report(ApiRenderEngine::saveDeepImage(file.ToUtf8().c_str(), getColorSpace()), "deep", file);
 }

@@ -2,20 +2,14 @@
 
 #include "core/files/texturePath.h"
 #include "core/log.h"
-#include "scene/geometry/instanceCollector.h"
-#include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
-
-static void setExportMode(Bool on) {
-    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = on;
-}
+#include "scene/engineScene.h"
 
 PackageExport::PackageExport(const Filename& name) : file(withoutFormat(name).GetString() + ".ivex") {
-    setExportMode(true);
+    engineScene->exportMode = true;
 }
 
 PackageExport::~PackageExport() {
-    setExportMode(false);
+    engineScene->exportMode = false;
 }
 
 Bool PackageExport::addFrame(Int32 frameRate) {

@@ -2,6 +2,7 @@
 // be written is tried twice, and does not stop the others.
 #include "core/log.h"
 #include "core/numberText.h"
+#include "core/waiting.h"
 #include "gui/bitmapTools.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -14,7 +15,6 @@ using Lumora::ApiRenderEngine;
 
 namespace {
 
-constexpr Int32 kTurn = 10; // milliseconds between two looks at the engine
 constexpr Int32 kMaskPass = Lumora::renderPass::renderLayerMask;
 
 struct Format {
@@ -219,9 +219,9 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
         logStatus("Activate render layer mask:" + String::IntToString(mask));
         settings->applyRenderLayerMask(true, mask, false);
         Float32 shown = -1;
-        while (!isOver(call)) {
+        const auto isDone = [&] {
             const Lumora::RenderPassStatistics pass = ApiRenderEngine::getRenderResultStatistics().pass(kMaskPass);
-            if (pass.progress >= 1 || (timeIsOver && pass.samplesPerPixel >= kHurried)) break;
+            if (pass.progress >= 1 || (timeIsOver && pass.samplesPerPixel >= kHurried)) return true;
             if (pass.progress != shown) {
                 shown = pass.progress;
                 showStatus(call, "Render layer mask:" + String::IntToString(mask) +
@@ -229,8 +229,9 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
                                      String::IntToString(Int64(pass.maxSamplesPerPixel)));
                 if (call.volumeData) call.volumeData->StatusSetBar(shown);
             }
-            GeSleep(kTurn);
-        }
+            return false;
+        };
+        waitUntil(isDone, kAsLongAsItTakes, [&] { return isOver(call); });
         passes.StoreAllRenderPasses({.bufferType = Lumora::bufferType::floats,
                                      .colorSpace = getColorSpace(),
                                      .passes = {kMaskPass},

@@ -6,18 +6,20 @@
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderRegion.h"
 #include "core/engine/renderStats.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "res/description/VPrenderer.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/pvAnalysis.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 
 #include <algorithm>
@@ -39,7 +41,8 @@ struct Sequence {
     Int32 width = 0, height = 0, clayMode = 0, displayPass = 0;
     Pin displayPin = Pin::none;
     Bool wasPaused = false;
-} sequence;
+};
+Kept<Sequence> sequence;
 
 // ---- One frame on its way into the engine
 
@@ -70,9 +73,9 @@ private:
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     ++live.updateCount;
     if (live.pvAnalyse) analyze(analysisMode);
-    sendThread->resetGroups();
+    engineScene->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    live.SendAndStartRender(sequence.document, fullSend, &settings);
+    live.SendAndStartRender(sequence->document, fullSend, &settings);
     if (isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
@@ -90,7 +93,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
 }
 
 Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
-    BaseDocument* document = sequence.document;
+    BaseDocument* document = sequence->document;
     live.setRenderState(stateExporting);
     cancelExport = false;
     ++live.updateCount;
@@ -109,8 +112,8 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     live.updateCamera(&settings, true);
     live.checkOtherUpdates(document);
     logStatus("Check Object Updates....");
-    if (sendThread->checkObjects(document, false, live.objectMotionBlur))
-        sendThread->GenerateObjectsNEW(document, true, live.objectMotionBlur, false);
+    if (engineScene->checkObjects(document, false, live.objectMotionBlur))
+        engineScene->GenerateObjectsNEW(document, true, live.objectMotionBlur, false);
     settings.applyKernelParams();
     settings.applyRenderAovs();
     settings.applyRenderPasses(false);
@@ -134,7 +137,7 @@ void FrameSend::analyze(Int32 mode) const {
     constexpr Float64 kBudget = 60000; // milliseconds
     PvAnalysis& analysis = *live.pvAnalysis;
     if (mode == analyzeFrames && call) {
-        preparePvAnalysis(analysis, sequence.document, *call);
+        preparePvAnalysis(analysis, sequence->document, *call);
         analyzePvFrames(analysis, *call, kBudget);
         if (analysis.percentDone >= 100) return;
         analysis.docCopy.reset();
@@ -145,11 +148,10 @@ void FrameSend::analyze(Int32 mode) const {
 
 // The records follow the frame's own document, whose materials stand in the same order.
 void FrameSend::adoptMaterials() const {
-    constexpr Int32 kTurn = 5; // milliseconds
-    while (matMngr->previewBusy && !isCancelled()) GeSleep(kTurn);
+    waitUntil([] { return !matMngr->previewBusy; });
     std::vector<BaseMaterial*> leftOut; // these have no record
-    if (live.pvCollectUnused) collectUnusedMaterials(sequence.document, leftOut, true, false);
-    BaseMaterial* material = sequence.document->GetFirstMaterial();
+    if (live.pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
+    BaseMaterial* material = sequence->document->GetFirstMaterial();
     for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
         while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
         if (!material) return;
@@ -168,12 +170,11 @@ void FrameSend::sampleMotion(Float64 frame) const {
 
 // Until the engine shows the frame.
 void FrameSend::waitForImage() const {
-    constexpr Int32 kTurn = 5; // milliseconds
-    constexpr Float64 kStatusEvery = 1000;
+    constexpr Float64 kStatusEvery = 1000; // milliseconds
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     Float64 nextStatus = 0;
-    while (ApiRenderEngine::getRenderImageChangeLevel() < level && !isCancelled()) {
-        if (renderFailureFlag) return logMsg(LOG_RENDER, "Failure...");
+    waitUntil([&] {
+        if (renderFailureFlag || ApiRenderEngine::getRenderImageChangeLevel() >= level) return true;
         if (const Float64 now = GeGetMilliSeconds(); now >= nextStatus) {
             nextStatus = now + kStatusEvery;
             live.setExportStatus(exportUpdating, 0, true);
@@ -181,8 +182,8 @@ void FrameSend::waitForImage() const {
                                    String::IntToString(Int64(level)) + "  " +
                                    String::IntToString(live.deviceManager->renderDeviceCount()));
         }
-        GeSleep(kTurn);
-    }
+        return false;
+    });
 }
 
 } // namespace
@@ -195,14 +196,14 @@ Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* video
     if (!claim) return false;
     initLumoraLive();
     if (!engineStarted) return false; // and nobody will call for the end of this render
-    sequence = {.claim = std::move(claim),
-                .document = document,
-                .width = width,
-                .height = height,
-                .clayMode = ApiRenderEngine::clayMode(),
-                .displayPass = displayPassId,
-                .displayPin = displayPassPin,
-                .wasPaused = engineIsPaused(engineLock)};
+    *sequence = {.claim = std::move(claim),
+                 .document = document,
+                 .width = width,
+                 .height = height,
+                 .clayMode = ApiRenderEngine::clayMode(),
+                 .displayPass = displayPassId,
+                 .displayPin = displayPassPin,
+                 .wasPaused = engineIsPaused(engineLock)};
     viewportRendering = pvAnalyse = false;
     if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
@@ -222,14 +223,14 @@ Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* vide
                                Bool skipEngineUpdate) {
     constexpr Int32 kMostItems = 15000; // above it, updates that come with new documents cost more than a send
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "startVpRender(.....)\n");
-    sequence.document = document;
-    if (!document || !sendThread) return false;
+    sequence->document = document;
+    if (!document || !engineScene) return false;
     vpCallRecord = call;
     setRenderState(stateIdle);
 
     using namespace videoPostParam;
     Bool fullSend = videoPost->GetInt32(sendMode) != updateFrames;
-    sequence.usesAllDevices = videoPost->GetBool(allDevices);
+    sequence->usesAllDevices = videoPost->GetBool(allDevices);
     pvCollectUnused = videoPost->GetBool(leaveOutUnused);
     ::clayMode = videoPost->GetInt32(videoPostParam::clayMode);
     netRenderEnabled = videoPost->GetBool(netRendering);
@@ -242,14 +243,14 @@ Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* vide
     if (send.hasOwnDocument() && itemArraySize(rootItems) > kMostItems && call->seqFlag == 0) fullSend = true;
     logPrint(" ");
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));
-    if (sequence.isFirstFrame)
-        sequence.usesAllDevices ? deviceManager->enableAllRenderDevices()
-                                : deviceManager->restoreDeviceStates(renderState);
+    if (sequence->isFirstFrame)
+        sequence->usesAllDevices ? deviceManager->enableAllRenderDevices()
+                                 : deviceManager->restoreDeviceStates(renderState);
 
-    if (sequence.isFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
-                                          : !send.sendChanges(frame, !skipEngineUpdate))
+    if (sequence->isFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
+                                           : !send.sendChanges(frame, !skipEngineUpdate))
         return false;
-    sequence.isFirstFrame = false;
+    sequence->isFirstFrame = false;
     return true;
 }
 
@@ -281,7 +282,7 @@ void lumoraLive::VpRenderFinished() {
     pvAnalyse = pvCollectUnused = false;
 
     // The rendered document goes with the render, and so does all that was made from it.
-    Sequence done = std::exchange(sequence, {});
+    Sequence done = std::exchange(*sequence, {});
     for (Lumora::ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
     clearGraphCache();
     BaseDocument* active = GetActiveDocument();

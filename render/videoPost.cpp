@@ -4,7 +4,7 @@
 #include "core/registrations.h"
 #include "render/packageExport.h"
 #include "res/description/VPrenderer.h"
-#include "settings/settings.h"
+#include "settings/tables/tables.h"
 
 namespace {
 
@@ -36,7 +36,10 @@ LumoraVpRenderer::~LumoraVpRenderer() = default;
 
 Bool LumoraVpRenderer::Init(BaseList2D* node) {
     BaseContainer& options = *node->GetDataInstance();
-    if (liveSettings) liveSettings->writeDefaults(options);
+    if (liveSettings) {
+        liveSettings->writeDefaults(options);
+        setting::writeInit(setting::passOptions, *liveSettings, options);
+    }
     for (const Start& start : kStartValues) {
         if (start.type == Start::flag)
             options.SetBool(start.id, start.value != 0);

@@ -3,12 +3,12 @@
 #include "core/lumoraLive.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
+#include "scene/engineScene.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/lights/surroundings.h"
 #include "scene/mainGroup.h"
-#include "scene/sendThread.h"
 
 using Lumora::ApiNode;
 
@@ -66,8 +66,8 @@ void lumoraLive::showSceneInfo() {
     Lumora::ApiItemArray items;
     root->getOwnedItems(items);
     logPrint("Engine items:" + number(items.size()));
-    if (sendThread)
-        for (const ObjectLinker& linker : sendThread->linkers)
+    if (engineScene)
+        for (const ObjectLinker& linker : engineScene->linkers)
             for (const auto& link : linker.links)
                 logPrint("  link:" + link->name + "  group:" + number(link->group) +
                          "  triangles:" + number(link->triangles));

@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
@@ -9,7 +10,6 @@
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,7 +18,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 class ObjectGeneration {
 public:
-    ObjectGeneration(SendThread& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
+    ObjectGeneration(EngineScene& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
         : thread(thread), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
           shutter(document, motionBlur) {
         shutter.isNew = std::exchange(thread.generatedFrames, shutter.frames) != shutter.frames;
@@ -37,7 +37,7 @@ public:
         Bool changed = false;
         const Bool wereMerged = std::exchange(thread.groupsMerged, false);
         ObjectGroup builder(shutter, live);
-        for (Int32 group = 1; group < SendThread::kGroups; ++group) {
+        for (Int32 group = 1; group < EngineScene::kGroups; ++group) {
             ObjectLinker& linker = thread.linkers[std::size_t(group)];
             const Int32 input = mainGroupInput::firstGroup + group;
             if (wereMerged) replaceInput(input, nullptr);
@@ -59,7 +59,7 @@ public:
         thread.groupsMerged = true;
         thread.records.forget(); // the next check links the objects again
         MeshCollector& collector = *liveController->meshCollector;
-        for (Int32 group = 1; group < SendThread::kGroups && !isCancelled(); ++group) {
+        for (Int32 group = 1; group < EngineScene::kGroups && !isCancelled(); ++group) {
             thread.linkers[std::size_t(group)].clear();
             replaceInput(mainGroupInput::firstGroup + group,
                          buildMergedGroup(collector, thread.records.groups[std::size_t(group)], shutter,
@@ -100,15 +100,15 @@ private:
         destroyGeometryTree(before, false);
     }
 
-    SendThread& thread;
+    EngineScene& thread;
     ApiNode& mainGroup;
     BaseDocument* document;
     const Bool motionBlur, live;
     ShutterSamples shutter;
 };
 
-Bool SendThread::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
-    if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
+Bool EngineScene::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
+    if (logMask) writeLog(LOG_GEO, true, "EngineScene::GenerateObjectsNEW\n");
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup) return false;
     if (isCancelled()) return false; // the last check may not have been made

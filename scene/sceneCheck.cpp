@@ -2,13 +2,13 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
 
 #include <algorithm>
 
-Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
+Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
     if (!document || !liveController->engineStarted || isCancelled()) return 0;
     passId = liveController->updateCount;
@@ -37,7 +37,7 @@ Int32 SendThread::checkObjects(BaseDocument* document, Bool fullCheck, Bool moti
     return pendingChanges;
 }
 
-void SendThread::checkAll(BaseDocument* document, Bool named) {
+void EngineScene::checkAll(BaseDocument* document, Bool named) {
     collectTimer.restart();
     records.forget(); // its clones point there
     moGraphCache->clear();
@@ -50,7 +50,7 @@ void SendThread::checkAll(BaseDocument* document, Bool named) {
 }
 
 // Mostly a few objects have changed, and the others stay as they are known.
-Bool SendThread::checkEdits(BaseDocument* document, Bool named, SceneRecords::Edits& edits) {
+Bool EngineScene::checkEdits(BaseDocument* document, Bool named, SceneRecords::Edits& edits) {
     collectTimer.restart();
     const Bool isEnough = document == lastDocument && records.readEdits(document, named, edits);
     if (edits.instancesMoved) pendingChanges |= instancesMoved; // also when all is read again: records are new by then
@@ -67,7 +67,7 @@ Bool SendThread::checkEdits(BaseDocument* document, Bool named, SceneRecords::Ed
     return true;
 }
 
-void SendThread::linkMovableObjects() {
+void EngineScene::linkMovableObjects() {
     for (std::size_t group = 1; group < records.groups.size(); ++group) {
         if (exportMode)
             for (ObjectSettings& record : records.groups[group])
@@ -76,14 +76,14 @@ void SendThread::linkMovableObjects() {
     }
 }
 
-Int32 SendThread::compareObjects() {
+Int32 EngineScene::compareObjects() {
     Bool changed = false;
     for (std::size_t group = 1; group < records.groups.size(); ++group)
         changed |= linkers[group].updateLinks(moGraphCache->totalClones);
     return changed ? objectsChanged : 0;
 }
 
-Int32 SendThread::compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck) {
+Int32 EngineScene::compareInstances(const std::vector<ObjectSettings>& before, Bool fullCheck) {
     const std::vector<ObjectSettings>& now = records.instances;
     const Bool replaced = instanceCollector->findAndCheckBaseObjects(lastDocument, now, particleManager, fullCheck);
     const Bool moved = !std::ranges::equal(now, before, [](const ObjectSettings& a, const ObjectSettings& b) {
@@ -93,7 +93,7 @@ Int32 SendThread::compareInstances(const std::vector<ObjectSettings>& before, Bo
            (moved ? instancesMoved : 0);
 }
 
-void SendThread::reportCheck() {
+void EngineScene::reportCheck() {
     const auto number = [](auto value) { return String::IntToString(Int64(value)); };
     std::size_t count = records.instances.size();
     for (const auto& group : records.groups) count += group.size();

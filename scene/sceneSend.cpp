@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
@@ -14,7 +15,6 @@
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/shutterSamples.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -63,7 +63,8 @@ ApiNode* getMainGroup() {
 }
 
 Int32 getTriangleCount() {
-    return (sendThread ? sendThread->countTriangles() : 0) + (instanceCollector ? instanceCollector->triangleCount : 0);
+    return (engineScene ? engineScene->countTriangles() : 0) +
+           (instanceCollector ? instanceCollector->triangleCount : 0);
 }
 
 void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
@@ -122,13 +123,13 @@ void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
     lightCollector->clear();
     updateLights(*this);
 
-    sendThread->resetGroups();
-    sendThread->unlinkObjects();
-    if (!sendThread->checkObjects(activeDoc, true, objectMotionBlur)) return; // cancelled
-    logPrint("Collect objects time= " + String::FloatToString(sendThread->collectTimer.elapsed) + " ms");
+    engineScene->resetGroups();
+    engineScene->unlinkObjects();
+    if (!engineScene->checkObjects(activeDoc, true, objectMotionBlur)) return; // cancelled
+    logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
     group->connectToIx(mainGroupInput::firstGroup,
-                       buildMergedGroup(*meshCollector, sendThread->records.groups[0],
-                                        ShutterSamples(activeDoc, objectMotionBlur), sendThread->mergedTriangles));
-    sendThread->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
+                       buildMergedGroup(*meshCollector, engineScene->records.groups[0],
+                                        ShutterSamples(activeDoc, objectMotionBlur), engineScene->mergedTriangles));
+    engineScene->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }

@@ -104,7 +104,13 @@ void Settings::reset() {
     if (!doc) return;
     deleteLegacyObjects(doc);
     ensureContainer();
-    if (BaseContainer* container = getContainer()) writeDefaults(*container);
+    const Bool wasLive = docLive;
+    resetDefaults();
+    docLive = wasLive;
+    if (BaseContainer* container = getContainer()) {
+        writePrmsBC(*container, allParts);
+        writeDefaults(*container); // some begin with another value than they have without a document
+    }
     readPrmsFrScn(true);
 }
 
@@ -114,13 +120,6 @@ void Settings::writeToDoc(Int32 parts) {
     BaseContainer* container = getContainer();
     if (!container) return;
     writePrmsBC(*container, parts);
-}
-
-void Settings::readVideoPost() {
-    const BaseVideoPost* videoPost = findRenderVideoPost(doc);
-    if (!videoPost) return;
-    readPrmsBC(*videoPost->GetDataInstance(), passPart);
-    writeToDoc(passPart);
 }
 
 void Settings::setKernelType(Int32 type) {
@@ -155,10 +154,14 @@ void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
     }
     if (parts & imagerPart) read(cameraImager, *this, container);
     if (parts & postPart) read(postProcessing, *this, container);
-    if (parts & passPart) {
-        readPassShaders();
-        read(passOptions, *this, container);
-    }
+    if (parts & passPart) readPasses();
+}
+
+// Without a video post they are off.
+void Settings::readPasses() {
+    readPassShaders();
+    const BaseVideoPost* videoPost = findRenderVideoPost(doc);
+    read(setting::passOptions, *this, videoPost ? *videoPost->GetDataInstance() : BaseContainer());
 }
 
 // Passes are switched on by the AOV shaders that the render video post links.
@@ -199,7 +202,6 @@ void Settings::writePrmsBC(BaseContainer& container, Int32 parts) const {
     }
     if (parts & imagerPart) write(cameraImager, record, container);
     if (parts & postPart) write(postProcessing, record, container);
-    if (parts & passPart) write(passOptions, record, container);
     write(display, record, container);
 }
 
@@ -208,7 +210,8 @@ void Settings::writeDefaults(BaseContainer& container) const {
     container.SetInt32(entrySavedKernel, -1);
     container.SetInt32(entryKernel, kernelDirectLight);
     container.SetBool(entryUnused3040, false);
-    for (const setting::Section& section : setting::sections()) setting::writeInit(section.rows, record, container);
+    for (const setting::Section& section : setting::sections())
+        if (section.rows.data() != setting::passOptions.data()) setting::writeInit(section.rows, record, container);
 }
 
 // ---- Older versions

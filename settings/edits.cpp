@@ -1,4 +1,5 @@
 // Edits of single settings. Each is stored, written back to the document and, on request, handed to the engine.
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "settings/tables/tables.h"
@@ -93,16 +94,13 @@ void Settings::setVectorByName(const String& section, const String& key, Bool ap
     for (const ColorEdit& edit : kColorEdits)
         if (finite && section == String(edit.section) && key == String(edit.key))
             (edit.general ? this->*edit.general : Ci.*edit.imager) = color;
-    writeToDoc(allParts);
-    if (apply && section == "Ci")
-        ApplyCImager();
-    else if (apply)
-        applyKernelParams();
+    writeBack(apply, section == "Ci" ? section : String());
 }
 
 void Settings::writeBack(Bool apply, const String& section) {
     writeToDoc(allParts);
-    if (!apply) return;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!apply || !claim) return; // the next start takes it
     if (section == "Ci")
         ApplyCImager();
     else if (section == "Post")
@@ -118,6 +116,8 @@ void Settings::setOcioViewLook(const String& view, const String& look, Bool forc
     ocioLookName = look;
     Ci.forceToneMapping = forceToneMapping;
     writeToDoc(imagerPart);
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!claim) return;
     liveController->updateOcioView();
     ApplyCImager();
 }

@@ -55,7 +55,11 @@ UInt64 toBytes(Float amount, Float unit) {
 
 ApiNode* Settings::getRenderTarget() const {
     const Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
-    const Bool isElsewhere = doc && liveController->activeDoc && liveController->activeDoc != doc;
+    // Final frames have settings and a document of their own.
+    const BaseDocument* rendered = getEngineOwner() == EngineOwner::finalFrames
+                                       ? static_cast<const BaseDocument*>(liveController->activeDoc)
+                                       : liveController->getRenderedDocument();
+    const Bool isElsewhere = doc && rendered && rendered != doc;
     return root && !isElsewhere ? root->findFirstNode(NodeType::renderTarget) : nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
+#include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "res/description/VPrenderer.h"
@@ -135,7 +136,7 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 
 void Settings::followVideoPost() {
     if (countChanges(findRenderVideoPost(doc)) == videoPostChanges) return;
-    readVideoPost();
+    readPasses();
     applyRenderAovs();
     applyRenderPasses(true);
 }
@@ -232,7 +233,7 @@ void Settings::setAllPassPins(Bool value) {
 }
 
 void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
-    constexpr Float kLongestWaitMs = 10000, kStepMs = 10;
+    constexpr Float64 kLongest = 10000; // milliseconds
     using Lumora::ApiRenderEngine;
     ApiNode* target = getRenderTarget();
     if (!target) return;
@@ -253,9 +254,6 @@ void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
     if (liveController->apiUpdateRunning) return;
     ApiUpdate("RLayer");
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
-    const Float end = GeGetMilliSeconds() + kLongestWaitMs;
-    while (ApiRenderEngine::getRenderImageChangeLevel() < level) {
-        if (GeGetMilliSeconds() > end) return logPrint("The render layer mask did not arrive in time\n");
-        GeSleep(Int32(kStepMs));
-    }
+    if (!waitUntil([&] { return ApiRenderEngine::getRenderImageChangeLevel() >= level; }, kLongest))
+        logPrint("The render layer mask did not arrive in time\n");
 }

@@ -24,7 +24,7 @@ struct RenderPassEntry {
     Lumora::NodeType aovNodeType = Lumora::NodeType::anyType; // none when the pass has no node
     Lumora::Pin legacyPin = Lumora::Pin::none;                // its switch on the engine's render-passes node
     Int32 renderPassId = 0;
-    String name;
+    String name, aovName; // the second one is that of all AOVs of this type
     Bool enabled = false; // the user's choice
     Bool forced = false;  // an AOV output of the scene needs it
     LinkTo<BaseShader> shader;

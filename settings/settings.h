@@ -20,7 +20,7 @@ enum SettingsPart : Int32 {
     kernelPart = 2,
     imagerPart = 4,
     postPart = 8,
-    passPart = 16,
+    passPart = 16, // stands in the render video post, wherever the rest is read from
     allParts = generalPart | kernelPart | imagerPart | postPart | passPart,
 };
 
@@ -106,7 +106,7 @@ struct PassSettings {
     Int32 infoPassMaxSamples = 0, renderLayerId = 0, renderLayerMode = 0, passInt3459 = 0, samplingMode = 0, CRCN = 0,
           passInt3704 = 0;
     Int32 aovCount = 0; // passes asked for in the last push
-    Float32 zDepthMax = 0, aoDistance = 0, uvMax = 0, aoSamples = 0, maxSpeed = 0, filterSize = 0;
+    Float32 zDepthMax = 0, aoDistance = 0, uvMax = 0, aoSamples = 0, maxSpeed = 0, filterSize = 0, opacityThreshold = 0;
     Bool aoAlphaShadows = false, toneMapping = false, startAfterBeauty = false, enabled = false, renderLayer = false,
          invertRenderLayer = false;
     Bool passFlag3702 = false;
@@ -163,7 +163,6 @@ public:
     void writePrmsBC(BaseContainer& container, Int32 parts) const;
     void writeDefaults(BaseContainer& container) const;
     void ensureContainer();
-    void readVideoPost(); // the passes, which stand in the render settings of the host too
     void writeToDoc(Int32 parts);
     void reset();
     void completeSettings(BaseContainer& container) const;
@@ -201,6 +200,7 @@ public:
 
 private:
     void applyNodes();
+    void readPasses();
     void readPassShaders();
     void writeBack(Bool apply, const String& section);
     Lumora::ApiNode* checkKernelNode(const struct Kernel& kernel); // on the render target

@@ -13,10 +13,8 @@
 #include "core/objects/document.h"
 #include "materials/matManager.h"
 #include "res/description/VPrenderer.h"
-#include "scene/geometry/instanceCollector.h"
+#include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
-#include "scene/particles/hairManager.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/images/renderBuffer.h"
 #include "viewer/renderDialog.h"
@@ -29,12 +27,13 @@ using Lumora::ApiRenderCloudManager, Lumora::ApiRenderEngine, Lumora::ApiSceneEx
 namespace {
 
 // The engine tells of an upload on threads of its own, also when the window has gone meanwhile.
-struct {
+struct Upload {
     std::atomic<Bool> running = false;
     std::mutex lock; // guards the others
-    String asset, error;
+    std::string asset, error;
     Float32 progress = 0;
-} upload;
+};
+Upload upload;
 
 Bool uploadProgressCallback(const char* asset, float progress, void*) {
     const std::lock_guard guard(upload.lock);
@@ -51,7 +50,7 @@ void uploadDoneCallback(Bool ok, const char* text, const char* sceneGuid, const 
                   "  parentGuid:" + shown(parentGuid) + "  rootGuid:" + shown(rootGuid));
     {
         const std::lock_guard guard(upload.lock);
-        upload.error = ok ? String() : "Uploading failed: " + shown(text);
+        upload.error = ok ? "" : std::string("Uploading failed: ") + (text ? text : "");
     }
     upload.running = false;
 }
@@ -128,7 +127,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     engine = EngineClaim(EngineOwner::exportJob);
     if (!engine) return false;
     live.showSending(true);
-    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = true;
+    engineScene->exportMode = true;
     if (!sendScene()) {
         endExportMode();
         live.setRenderState(stateIdle);
@@ -215,8 +214,8 @@ void ExportJob::exportFrame() {
         checkAndUpdate(*matMngr, live.rootItems);
         live.updateCamera(liveSettings.get(), true);
         live.checkOtherUpdates(document);
-        if (sendThread->checkObjects(document, false, false))
-            sendThread->GenerateObjectsNEW(document, true, false, true);
+        if (engineScene->checkObjects(document, false, false))
+            engineScene->GenerateObjectsNEW(document, true, false, true);
         if (isCancelled()) return finish();
     }
     if (exporter) {
@@ -304,7 +303,7 @@ Bool ExportJob::writeImage(const String& path) const {
 // ---- End
 
 void ExportJob::endExportMode() {
-    sendThread->exportMode = hairManager->forceObjectLayer = instanceCollector->exportMode = false;
+    engineScene->exportMode = false;
     exporter.reset();
 }
 
@@ -368,7 +367,7 @@ void ExportJob::followUpload() {
     }
     finish();
     const std::lock_guard guard(upload.lock);
-    showProgress(upload.error.IsEmpty() ? String("Uploading completed.") : upload.error);
+    showProgress(upload.error.empty() ? String("Uploading completed.") : String(upload.error));
 }
 
 void ExportJob::showProgress(const String& message) {

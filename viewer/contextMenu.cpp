@@ -54,7 +54,9 @@ constexpr NewMaterial kNewMaterials[] = {
 };
 
 void showInNodeEditor(BaseMaterial* material) {
-    GetActiveDocument()->SetActiveMaterial(material);
+    BaseDocument* document = material->GetDocument();
+    document->SetActiveMaterial(material);
+    if (document != GetActiveDocument()) SetActiveDocument(document); // the node editor follows it
     EventAdd();
     if (openWindow(nodeEditorWindow) && g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true);
 }
@@ -155,7 +157,9 @@ void switchInfoBar() {
 
 void createMaterialAt(const BLPoint& image, const BLPoint& editor, Int32 entry) {
     const auto* chosen = std::ranges::find(kNewMaterials, entry, &NewMaterial::entry);
-    BaseMaterial* made = chosen == std::end(kNewMaterials) ? nullptr : createMaterialByType(chosen->keyword);
+    BaseMaterial* made = chosen == std::end(kNewMaterials)
+                             ? nullptr
+                             : createMaterialByType(chosen->keyword, liveController->getRenderedDocument());
     if (!made) return;
     liveController->assignMaterialAtPoint(made, image.x, image.y, editor.x, editor.y);
     made->Message(nodeMessage::MSG_UPDATE);
@@ -222,8 +226,8 @@ void RenderView::showPassMenu() {
     if (pass >= Lumora::renderPass::aovOutput0 && !liveSettings->findPass(pass)) {
         menu.SetString(showOutput, "Show in Node Editor");
         if (showMenuAtMouse(menu) == showOutput)
-            SpecialEventAdd(privateMessage::showGraph,
-                            reinterpret_cast<std::uintptr_t>(findRenderVideoPost(GetActiveDocument())));
+            SpecialEventAdd(privateMessage::showGraph, reinterpret_cast<std::uintptr_t>(
+                                                           findRenderVideoPost(liveController->getRenderedDocument())));
         return;
     }
     menu.SetString(mappedPng, "Save as tonemapped PNG");

@@ -1,6 +1,7 @@
 // What the user sees of a send and of live updates.
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/updates.h"
@@ -27,11 +28,14 @@ String lettersOf(Int32 flags) {
     return letters.empty() ? String() : String("[" + letters + "] ");
 }
 
+Int32 dots = 0;
+Kept<String> exportText; // the material that is being converted
+
 String textOf(lumoraLive& live) {
     constexpr Int32 kMostDots = 5;
     switch (live.exportStatus) {
     case exportChecking:
-        live.exportDots = 0;
+        dots = 0;
         return "Checking....";
     case exportChecked:
         return "Checked.";
@@ -46,8 +50,8 @@ String textOf(lumoraLive& live) {
     case exportGeometry:
         return "Creating geometry....";
     case exportUpdating:
-        live.exportDots = live.exportDots % kMostDots + 1;
-        return "Updating" + String(live.exportDots, U'.');
+        dots = dots % kMostDots + 1;
+        return "Updating" + String(dots, U'.');
     case exportUpdated:
         return "Updated: " + String::FloatToString(live.updateTimer.elapsed) + " ms.";
     default:
@@ -62,7 +66,7 @@ String exportFlagsText(Int32 flags) {
 }
 
 void lumoraLive::showExportText(const String& text) {
-    exportText = text;
+    *exportText = text;
     if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg)) viewer->setStatusText(text);
 }
 
@@ -74,7 +78,7 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         static std::mutex texts; // the thread that paces engine updates tells of them too
         const std::lock_guard lock(texts);
         isNew = status != exportStatus;
-        if (isNew) exportText = {};
+        if (isNew) *exportText = {};
         if (status != 0) exportStatus = status;
         if (viewer) {
             if (flags != 0) exportFlags = flags;

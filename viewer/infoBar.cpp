@@ -4,8 +4,8 @@
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
+#include "scene/engineScene.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/renderView.h"
 
@@ -79,17 +79,17 @@ String shortenDeviceName(const String& name) {
 String getCheckLine() {
     const lumoraLive& live = *liveController;
     const Int32 status = live.exportStatus;
-    String text = " Check:" + pair(formatDuration(live.checkOthersMs), formatDuration(sendThread->checkTimer.elapsed));
+    String text = " Check:" + pair(formatDuration(live.checkOthersMs), formatDuration(engineScene->checkTimer.elapsed));
     if (status == exportGeometry) text += " Meshing";
     if (status == exportMaterials) text += " Mats";
     if (status >= exportUpdating) {
-        text += " MeshGen:" + formatDuration(sendThread->meshTimer.elapsed);
+        text += " MeshGen:" + formatDuration(engineScene->meshTimer.elapsed);
         text += status == exportUpdating ? " Updating" : " Update";
         text += " " + exportFlagsText(live.exportFlags) + formatDuration(live.updateTimer.elapsed);
     }
-    if (const Int32 meshes = sendThread->meshCount) text += " Mesh:" + number(meshes);
+    if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
     if (status > exportUpdating) text += " Nodes:" + number(Int64(live.rootItems.size()));
-    text += " Movable:" + number(sendThread->linkers[1].count());
+    text += " Movable:" + number(engineScene->linkers[1].count());
     if (const Int32 moving = live.motionProcessor->usedCount()) text += " Mot:" + number(moving);
     return text;
 }

@@ -12,8 +12,8 @@
 #include "core/objects/document.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
+#include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
-#include "scene/sendThread.h"
 
 #include <array>
 
@@ -62,7 +62,7 @@ BaseObject* findLight(const ApiNode* node) {
 }
 
 BaseObject* findSceneObject(const ApiNode* node) {
-    return sendThread ? sendThread->findObjectByNode(node) : nullptr;
+    return engineScene ? engineScene->findObjectByNode(node) : nullptr;
 }
 
 BaseObject* getOwnObject(BaseObject* object) {
@@ -72,7 +72,7 @@ BaseObject* getOwnObject(BaseObject* object) {
 
 // The host's own pick, in its render view.
 std::vector<BaseObject*> pickInView(Float64 x, Float64 y, Int32 radius, Int32 flags) {
-    BaseDocument* document = GetActiveDocument();
+    BaseDocument* document = liveController->getRenderedDocument();
     BaseDraw* view = document ? document->GetRenderBaseDraw() : nullptr;
     return view ? PickObjects(document, view, Int32(x), Int32(y), radius, flags) : std::vector<BaseObject*>();
 }
@@ -169,14 +169,14 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
             }
             return nullptr;
         }
-        BaseDocument* document = GetActiveDocument();
+        BaseDocument* document = getRenderedDocument();
         if (!item.material || item.material->GetDocument() != document) return nullptr;
         if (BaseObject* object = findPickedObject(node); object && object->GetDocument() == document)
             document->SetActiveObject(object);
         return item.material;
     }
-    if (type != NodeType::volume || !sendThread) return nullptr;
-    BaseObject* source = sendThread->findObjectByNode(node);
+    if (type != NodeType::volume || !engineScene) return nullptr;
+    BaseObject* source = engineScene->findObjectByNode(node);
     if (!source || !isDocumentOpen(source->GetDocument())) return nullptr;
     showInNodeEditor(source);
     source->GetDocument()->SetActiveObject(source);
@@ -186,7 +186,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
 
 void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
     constexpr Int32 kRadius = 2;
-    BaseDocument* document = activeDoc;
+    BaseDocument* document = getRenderedDocument();
     if (!material || !document) return;
     std::vector<PickedItem> items;
     if (pickItems(items, pickDropTarget, true, x, y) == 0) return;
@@ -201,7 +201,8 @@ void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float6
         if (seen.empty()) return;
         object = seen.front();
     }
-    assignMaterialToObject(document, getOwnObject(object), present, material);
+    const UndoStep step(document);
+    assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
     if (!inView) return;
     SpecialEventAdd(privateMessage::startRender);
     EventAdd(1);
@@ -228,7 +229,7 @@ BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Flo
     if (object)
         logPrint("mesh:" + String(node->name()) + " tip=" + String::IntToString(Int32(node->type())) +
                  "  selOp:" + object->GetName());
-    BaseDocument* document = GetActiveDocument();
+    BaseDocument* document = getRenderedDocument();
     if (!document || !document->GetRenderBaseDraw()) return nullptr;
     if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
         logPrint("list cnt:" + String::IntToString(Int64(seen.size())));
@@ -279,7 +280,7 @@ void focusHostCamera(BaseObject& camera, Float distance) {
 } // namespace
 
 Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
-    const BaseDocument* document = GetActiveDocument();
+    const BaseDocument* document = getRenderedDocument();
     if (!engineStarted || !document) return false;
     ApiNode *autoFocus = nullptr, *focalDepth = nullptr;
     if (const ApiNode* engineCamera = renderTarget ? renderTarget->connectedNode(Pin::camera, true) : nullptr) {

@@ -247,11 +247,7 @@ void RenderDialog::autosaveCheck() {
     }
     if (!autosaveArmed || !toolbarDlg || GeGetMilliSeconds() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
         return;
-    const BaseDocument* document = GetActiveDocument();
-    if (liveController->activeDoc != document) {
-        autosaveArmed = false;
-        return;
-    }
+    const BaseDocument* document = liveController->getRenderedDocument();
     const Filename folder = document ? document->GetDocumentPath() : Filename(), file = folder + "backup.png";
     // A document that was never saved has no folder.
     const Bool saved =

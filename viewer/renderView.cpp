@@ -89,8 +89,7 @@ BLPoint RenderView::viewToImage(Float x, Float y) const {
 }
 
 BLPoint RenderView::viewToEditor(Float x, Float y) const {
-    const BaseDocument* document = GetActiveDocument();
-    const BaseDraw* view = document ? document->GetActiveBaseDraw() : nullptr;
+    const BaseDraw* view = getSceneView();
     if (!view || liveController->width <= 0 || liveController->height <= 0) return {};
     const BLPoint point = viewToImage(x, y);
     const ViewFrame whole = view->GetFrame(), safe = view->GetSafeFrame();

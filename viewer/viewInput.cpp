@@ -203,8 +203,9 @@ Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
     BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
     if (!material) return false;
     if (remember) copiedMaterial = material;
-    if (g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true);
-    GetActiveDocument()->SetActiveMaterial(material);
+    if (g_nodeEditorDialog && material->GetDocument() == GetActiveDocument())
+        g_nodeEditorDialog->showObjectGraph(material, true);
+    material->GetDocument()->SetActiveMaterial(material);
     EventAdd();
     return true;
 }

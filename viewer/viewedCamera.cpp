@@ -41,7 +41,7 @@ ViewedCamera::ViewedCamera(const Lumora::ApiRenderEngine::PickIntersection* hit)
     if (previewed) {
         readPreviewCamera();
     } else {
-        camera = live.activeDoc ? getRenderCamera(live.activeDoc) : nullptr;
+        camera = getRenderCamera(live.getRenderedDocument());
         if (!camera) return;
         unit = sceneScale;
         matrix = camera->GetMg();

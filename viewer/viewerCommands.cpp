@@ -74,7 +74,7 @@ Bool sendScene(const Call& call) {
 }
 Bool restartRender(const Call& call) {
     if (!call.live.renderTarget) return sendScene(call); // before the first send, and after a reset
-    return post(privateMessage::restartRender, reinterpret_cast<std::uintptr_t>(GetActiveDocument()));
+    return post(privateMessage::restartRender);
 }
 Bool pauseRender(const Call& call) {
     if (!call.live.engineStarted) return true;

@@ -70,11 +70,11 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     const Int32 choice = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (choice == createEnvironment) return createHdrEnvironment(file);
     if (choice == createMaterial) {
-        material = createMaterialByType("diffuse");
+        material = createMaterialByType("diffuse", liveController->getRenderedDocument());
         if (!material) return;
         addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());
         liveController->assignMaterialAtPoint(material, point.x, point.y, editorPoint.x, editorPoint.y);
-        GetActiveDocument()->SetActiveMaterial(material);
+        material->GetDocument()->SetActiveMaterial(material);
         return EventAdd();
     }
     if (!material || choice == 0) return;

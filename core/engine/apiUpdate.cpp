@@ -8,12 +8,14 @@ static Bool imageLagsBehind() {
     return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
 }
 
+static ReentrantSpinLock updateLock;
+
 Bool ApiUpdate(const String& caller) {
     if (!liveController) return false;
     lumoraLive& live = *liveController;
     ElapsedTimer timer;
     timer.restart();
-    const SpinLockGuard guard(live.updateLock);
+    const SpinLockGuard guard(updateLock);
     writeLog(LOG_RENDER, true, "ApiUpdate Caller:" + caller);
 
     if (live.apiUpdateRunning && imageLagsBehind()) {

@@ -1,4 +1,5 @@
 #include "core/engine/engineOwner.h"
+#include "core/waiting.h"
 
 #include <atomic>
 #include <mutex>
@@ -56,17 +57,13 @@ EngineClaim::EngineClaim(EngineOwner claimant) {
 }
 
 EngineClaim EngineClaim::waitFor(EngineOwner claimant, const std::function<Bool()>& isCancelled) {
-    constexpr Int32 kTurn = 5; // milliseconds
     {
         const std::lock_guard guard(lock);
         if (isEngineLent()) return {};
         next = claimant;
     }
-    EngineClaim claim(claimant);
-    while (!claim && !isCancelled()) {
-        GeSleep(kTurn);
-        claim = EngineClaim(claimant);
-    }
+    EngineClaim claim;
+    waitUntil([&] { return Bool(claim = EngineClaim(claimant)); }, kAsLongAsItTakes, isCancelled);
     next = EngineOwner::nobody;
     return claim;
 }

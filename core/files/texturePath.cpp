@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -37,11 +38,11 @@ String copyBesideScene(const BaseDocument* document, const Filename& name, const
     return copy.GetString();
 }
 
-std::vector<String> searchFolders;
+Kept<std::vector<String>> searchFolders;
 
 // In the first of them that has it; empty: none does.
 String findInSearchFolders(const String& file) {
-    for (const String& folder : searchFolders)
+    for (const String& folder : *searchFolders)
         if (const Filename path = Filename(folder) + file; GeFExist(path)) return path.GetString();
     return {};
 }
@@ -50,12 +51,12 @@ String findInSearchFolders(const String& file) {
 
 void setTextureFolders(std::span<const String> chosen) {
     constexpr std::size_t kMost = 1000; // somebody chose a whole disk
-    searchFolders.clear();
+    searchFolders->clear();
     for (const String& folder : chosen)
-        if (!folder.IsEmpty() && GeFExist(folder, true)) searchFolders.push_back(folder);
-    for (std::size_t i = 0; i < searchFolders.size() && searchFolders.size() < kMost; ++i)
-        for (const Filename& below : listFolder(searchFolders[i], true))
-            searchFolders.push_back((Filename(searchFolders[i]) + below).GetString());
+        if (!folder.IsEmpty() && GeFExist(folder, true)) searchFolders->push_back(folder);
+    for (std::size_t i = 0; i < searchFolders->size() && searchFolders->size() < kMost; ++i)
+        for (const Filename& below : listFolder((*searchFolders)[i], true))
+            searchFolders->push_back((Filename((*searchFolders)[i]) + below).GetString());
 }
 
 String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,

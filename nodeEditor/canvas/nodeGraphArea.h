@@ -91,7 +91,6 @@ public:
     void checkConnections();                          // wires follow the links of the nodes
 
     // ---- The document and its nodes: host/hostBinding.cpp
-    void setDocument(BaseDocument* newDocument) { document = newDocument; }
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
     void showGraph(BaseList2D* node,
                    Bool reset); // a material, tag, object, video post or shader with all that feeds it

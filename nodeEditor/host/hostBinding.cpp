@@ -44,7 +44,7 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
         currentGroup = 0;
     }
     shownNode = node;
-    if (node) document = node->GetDocument();
+    document = node ? node->GetDocument() : GetActiveDocument();
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
     if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // made from another kind of material

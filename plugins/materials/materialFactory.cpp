@@ -45,10 +45,9 @@ constexpr Preset kPresets[] = {
 
 } // namespace
 
-BaseMaterial* createMaterialByType(const String& keyword) {
+BaseMaterial* createMaterialByType(const String& keyword, BaseDocument* document) {
     const auto preset = std::find_if(std::begin(kPresets), std::end(kPresets),
                                      [&](const Preset& row) { return keyword == row.keyword; });
-    BaseDocument* document = GetActiveDocument();
     if (preset == std::end(kPresets) || !document) return nullptr;
     BaseMaterial* material = BaseMaterial::Alloc(preset->type);
     if (!material) return nullptr;
@@ -61,21 +60,20 @@ BaseMaterial* createMaterialByType(const String& keyword) {
     if (preset->type == pluginId::LumoraMixMaterial) {
         addFloatTextureToLink(material, nodes::mixMaterial::amountLink, 0.5);
     }
-    material->SetName(uniqueMaterialName(preset->name));
+    material->SetName(uniqueMaterialName(preset->name, document));
     document->InsertMaterial(material);
     document->SetActiveMaterial(material);
     return material;
 }
 
-BaseMaterial* findMaterialByName(const String& name) {
-    const BaseDocument* document = GetActiveDocument();
+BaseMaterial* findMaterialByName(const String& name, const BaseDocument* document) {
     BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr;
     while (material && material->GetName() != name) material = material->GetNext();
     return material;
 }
 
-String uniqueMaterialName(const String& base) {
+String uniqueMaterialName(const String& base, const BaseDocument* document) {
     Int32 number = 1;
-    while (findMaterialByName(base + String::IntToString(number))) ++number;
+    while (findMaterialByName(base + String::IntToString(number), document)) ++number;
     return base + String::IntToString(number);
 }

@@ -3,10 +3,11 @@
 
 #include "c4d.h"
 
-// The new material lies in the active document and is its active one. Null for an unknown keyword.
-BaseMaterial* createMaterialByType(const String& keyword);
+// The new material lies in the document and is its active one. Null for an unknown keyword.
+BaseMaterial* createMaterialByType(const String& keyword, BaseDocument* document = GetActiveDocument());
 
-BaseMaterial* findMaterialByName(const String& name); // in the active document
-String uniqueMaterialName(const String& base);        // the base with the first free number from 1
+BaseMaterial* findMaterialByName(const String& name, const BaseDocument* document = GetActiveDocument());
+// The base with the first free number from 1.
+String uniqueMaterialName(const String& base, const BaseDocument* document = GetActiveDocument());
 
 const char* getMaterialHelpPage(Int32 kind); // of the main material

@@ -26,6 +26,8 @@ namespace {
 
 constexpr Int32 kMaxEdgePower = 14;
 
+SharedFlag editPending = false; // of any material
+
 enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
 
 // The engine is at work, or not there yet.
@@ -195,13 +197,13 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
 std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 type) {
     if (!liveController) return std::nullopt;
     if (type == nodeMessage::MSG_UPDATE && liveController->acceptChangeMessages) {
-        liveController->materialEditPending = true;
+        editPending = true;
         return true;
     }
     const Bool ends =
         type == nodeMessage::changed || type == nodeMessage::parameterSet || type == nodeMessage::pollChange;
-    if (!ends || !liveController->materialEditPending) return std::nullopt;
-    liveController->materialEditPending = false;
+    if (!ends || !editPending) return std::nullopt;
+    editPending = false;
     ++changes;
     if (RequestUpdate(updateOfMaterials)) SpecialEventAdd(privateMessage::newImage, 1);
     baseMaterial = material;
@@ -295,8 +297,11 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
 }
 
 PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) {
-    if (liveController->previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) return Texture::none;
     BaseMaterial* target = baseMaterial ? baseMaterial : material;
+    if (liveController->previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) {
+        if (matPreviewThread) matPreviewThread->askAgain(target);
+        return Texture::none;
+    }
     const Int32 type = pluginPrefs->glPreviewAlpha ? textureWithAlpha : opaqueTexture;
     const Bool threaded = pluginPrefs->fasterViewportTextures;
     ElapsedTimer timer;

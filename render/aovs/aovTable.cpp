@@ -11,83 +11,22 @@ using Lumora::NodeType;
 
 namespace {
 
-struct AovRow {
-    AovCategory category;
-    NodeType type;
-    const char* name;
-};
-
-// clang-format off
-constexpr AovRow kAovs[] = {
-    {aovAuxiliary, NodeType::cryptomatteAov, "Cryptomatte"},
-    {aovAuxiliary, NodeType::irradianceAov, "Irradiance"},
-    {aovAuxiliary, NodeType::lightDirectionAov, "Light direction"},
-    {aovAuxiliary, NodeType::noiseAov, "Noise"},
-    {aovAuxiliary, NodeType::postProcessingAov, "Post processing"},
-    {aovAuxiliary, NodeType::shadowAov, "Shadow"},
-    {aovBeautySurfaces, NodeType::diffuseAov, "Diffuse"},
-    {aovBeautySurfaces, NodeType::diffuseDirectAov, "Diffuse direct"},
-    {aovBeautySurfaces, NodeType::diffuseIndirectAov, "Diffuse indirect"},
-    {aovBeautySurfaces, NodeType::diffuseFilterAov, "Diffuse filter"},
-    {aovBeautySurfaces, NodeType::emittersAov, "Emitters"},
-    {aovBeautySurfaces, NodeType::environmentAov, "Environment"},
-    {aovBeautySurfaces, NodeType::reflectionAov, "Reflection"},
-    {aovBeautySurfaces, NodeType::reflectionFilterAov, "Reflection filter"},
-    {aovBeautySurfaces, NodeType::reflectionDirectAov, "Reflection direct"},
-    {aovBeautySurfaces, NodeType::reflectionIndirectAov, "Reflection indirect"},
-    {aovBeautySurfaces, NodeType::refractionAov, "Refraction"},
-    {aovBeautySurfaces, NodeType::refractionFilterAov, "Refraction filter"},
-    {aovBeautySurfaces, NodeType::subsurfaceScatteringAov, "Subsurface scattering"},
-    {aovBeautySurfaces, NodeType::transmissionAov, "Transmission"},
-    {aovBeautySurfaces, NodeType::transmissionFilterAov, "Transmission filter"},
-    {aovBeautyVolumes, NodeType::volumeAov, "Volume"},
-    {aovBeautyVolumes, NodeType::volumeEmissionAov, "Volume emission"},
-    {aovBeautyVolumes, NodeType::volumeMaskAov, "Volume Mask"},
-    {aovBeautyVolumes, NodeType::volumeZDepthFrontAov, "Volume z-depth front"},
-    {aovBeautyVolumes, NodeType::volumeZDepthBackAov, "Volume z-depth back"},
-    {aovCustom, NodeType::customAov, "Custom"},
-    {aovCustom, NodeType::globalTextureAov, "Global texture"},
-    {aovDenoised, NodeType::denoiserRemainderAov, "Denoiser remainder"},
-    {aovDenoised, NodeType::denoiserDiffuseDirectAov, "Denoiser diffuse direct"},
-    {aovDenoised, NodeType::denoiserDiffuseIndirectAov, "Denoiser diffuse indirect"},
-    {aovDenoised, NodeType::denoiserReflectionDirectAov, "Denoiser reflection direct"},
-    {aovDenoised, NodeType::denoiserReflectionIndirectAov, "Denoiser reflection indirect"},
-    {aovDenoised, NodeType::denoiserEmissionAov, "Denoiser emission"},
-    {aovDenoised, NodeType::denoiserVolumeAov, "Denoiser volume"},
-    {aovDenoised, NodeType::denoiserVolumeEmissionAov, "Denoiser volume emission"},
-    {aovInfo, NodeType::aoAov, "AO"},
-    {aovInfo, NodeType::bakingGroupIdAov, "Baking group ID"},
-    {aovInfo, NodeType::diffuseFilterInfoAov, "Diffuse filter (info)"},
-    {aovInfo, NodeType::indexOfRefractionAov, "Index of refraction"},
-    {aovInfo, NodeType::lightPassIdAov, "Light pass ID"},
-    {aovInfo, NodeType::materialIdAov, "Material ID"},
-    {aovInfo, NodeType::motionVectorAov, "Motion vector"},
-    {aovInfo, NodeType::normalGeometricAov, "Normal (geometric)"},
-    {aovInfo, NodeType::normalShadingAov, "Normal (shading)"},
-    {aovInfo, NodeType::normalSmoothAov, "Normal (smooth)"},
-    {aovInfo, NodeType::normalTangentAov, "Normal (tangent)"},
-    {aovInfo, NodeType::objectIdAov, "Object ID"},
-    {aovInfo, NodeType::objectLayerColorAov, "Object layer color"},
-    {aovInfo, NodeType::opacityAov, "Opacity"},
-    {aovInfo, NodeType::positionAov, "Position"},
-    {aovInfo, NodeType::reflectionFilterInfoAov, "Reflection filter (info)"},
-    {aovInfo, NodeType::refractionFilterInfoAov, "Refraction filter (info)"},
-    {aovInfo, NodeType::renderLayerIdAov, "Render layer ID"},
-    {aovInfo, NodeType::renderLayerMaskAov, "Render layer mask"},
-    {aovInfo, NodeType::roughnessAov, "Roughness"},
-    {aovInfo, NodeType::textureTangentAov, "Texture tangent"},
-    {aovInfo, NodeType::transmissionFilterInfoAov, "Transmission filter (info)"},
-    {aovInfo, NodeType::uvCoordinatesAov, "UV coordinates"},
-    {aovInfo, NodeType::wireframeAov, "Wireframe"},
-    {aovInfo, NodeType::zDepthAov, "Z-depth"},
-    {aovLight, NodeType::lightAov, "Light"},
-    {aovLight, NodeType::lightDirectAov, "Light direct"},
-    {aovLight, NodeType::lightIndirectAov, "Light indirect"},
-    {aovRenderLayer, NodeType::layerShadowsAov, "Layer shadows"},
-    {aovRenderLayer, NodeType::layerReflectionsAov, "Layer reflections"},
-    {aovRenderLayer, NodeType::layerBlackShadowsAov, "Layer black shadows"},
-};
-// clang-format on
+// Each type of AOV once, as the render passes name it.
+std::vector<AovInfo> makeAovTable() {
+    constexpr AovCategory kOrder[] = {aovAuxiliary, aovBeautySurfaces, aovBeautyVolumes, aovCustom,
+                                      aovDenoised,  aovInfo,           aovLight,         aovRenderLayer};
+    std::vector<AovInfo> table;
+    for (const RenderPassEntry& pass : makeRenderPassTable()) {
+        const Int32 category = pass.category == aovCryptomatte ? Int32(aovAuxiliary) : pass.category;
+        if (pass.aovNodeType != NodeType::anyType && !std::ranges::count(table, pass.aovNodeType, &AovInfo::aovType))
+            table.push_back({category, pass.aovNodeType, 0, pass.aovName});
+    }
+    const auto place = [&](const AovInfo& aov) {
+        return std::pair(std::ranges::find(kOrder, aov.category) - kOrder, aov.name.ToUtf8());
+    };
+    std::ranges::sort(table, {}, place);
+    return table;
+}
 
 // ---- AOV presets
 
@@ -125,8 +64,7 @@ void makePresets(lumoraLive& live) {
 } // namespace
 
 void buildAovTables(lumoraLive& live) {
-    live.aovTable.clear();
-    for (const AovRow& row : kAovs) live.aovTable.push_back({row.category, row.type, 0, row.name});
+    live.aovTable = makeAovTable();
     live.aovPresets.clear();
     if (live.readAovPresets())
         readPresets(live);

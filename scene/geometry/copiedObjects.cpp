@@ -6,6 +6,7 @@
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
@@ -13,7 +14,6 @@
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/particleMotion.h"
 #include "scene/sceneWalk.h"
-#include "scene/sendThread.h"
 
 #include <algorithm>
 #include <utility>
@@ -259,10 +259,10 @@ UInt64 CopiedObjects::sumChanges() const {
 // ---- Into the engine
 
 Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
-    if (!exportMode) destroyUnused();
+    if (!engineScene->exportMode) destroyUnused();
     ObjectGroup group(shutter, live);
-    if (reuseLinkedMeshes) group.shareMeshesOf(&sendThread->linkers[1]);
-    if (exportMode) group.layerAll();
+    if (reuseLinkedMeshes) group.shareMeshesOf(&engineScene->linkers[1]);
+    if (engineScene->exportMode) group.layerAll();
     Bool anyChange = false;
     triangleCount = 0;
     for (const auto& copied : objects) {

@@ -61,7 +61,6 @@ BaseObject* getReference(const BaseObject& instance, const BaseDocument* documen
 class CopiedObjects {
 public:
     Bool reuseLinkedMeshes = false; // those that the object has in the scene
-    Bool exportMode = false;        // every mesh gets an object layer
     Int32 triangleCount = 0;
 
     // A look at the scene asks for every object that is copied in it, or for a placeholder with null, and says what

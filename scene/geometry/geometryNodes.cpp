@@ -2,7 +2,7 @@
 
 #include "core/engine/engineGraph.h"
 #include "materials/stackedMaterial.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -40,7 +40,7 @@ void destroyNodeInList(NodeSet& nodes, ApiNode* node) {
 void destroyGeometryTree(ApiNode* node, Bool keepObjectLayer) {
     if (!node) return;
     const NodeType type = node->type();
-    if (type == NodeType::mesh && sendThread && sendThread->linkers[1].findByNode(node)) return;
+    if (type == NodeType::mesh && engineScene && engineScene->linkers[1].findByNode(node)) return;
     if (type == NodeType::geometryGroup) {
         for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
             destroyGeometryTree(node->connectedNodeIx(i), keepObjectLayer);

@@ -20,7 +20,7 @@ void destroyStackedMaterials(const Lumora::ApiNode& mesh); // that were made for
 // A mesh takes the stacked materials with it. Nodes outside the set are left alone.
 void destroyNodeInList(NodeSet& nodes, Lumora::ApiNode* node);
 
-// Frees a tree of geometry nodes from the leaves up, but for meshes that the scene-send thread still links.
+// Frees a tree of geometry nodes from the leaves up, but for meshes that the live updates still link.
 void destroyGeometryTree(Lumora::ApiNode* node, Bool keepObjectLayer);
 
 // A missing node counts as empty, and so does all that leads to one.

@@ -16,9 +16,9 @@ struct Preset {
 };
 
 // Axis 4 lays a flat shape into the plane of the light.
-const std::vector<Preset>& unitPrimitives() {
+std::vector<Preset> getUnitPrimitives() {
     using namespace primitiveParam;
-    static const std::vector<Preset> presets = {
+    return {
         {objectType::cube, cubeSize, Vector(1)},
         {objectType::sphere, axis, Int32(4)},
         {objectType::sphere, sphereRadius, 0.5},
@@ -35,7 +35,6 @@ const std::vector<Preset>& unitPrimitives() {
         {objectType::cylinder, cylinderRadius, 0.5},
         {objectType::cylinder, cylinderHeight, 1.0},
     };
-    return presets;
 }
 
 } // namespace
@@ -44,7 +43,7 @@ Bool MeshData::fromPrimitive(Int32 type, Float32 scale) {
     AutoFree<BaseDocument> document(BaseDocument::Alloc());
     BaseObject* object = document ? BaseObject::Alloc(type) : nullptr;
     if (!object) return false;
-    for (const Preset& preset : unitPrimitives())
+    for (const Preset& preset : getUnitPrimitives())
         if (preset.type == type) object->SetParameter(preset.parameter, preset.value, parameterFlag::setPlain);
     document->InsertObject(object);
 

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
@@ -88,7 +89,7 @@ Bool HairManager::generate(ApiNode& mainGroup, Int32 input, const ShutterSamples
         ObjectGroup::destroyRemoved(linker, nodes);
     }
     ObjectGroup strands(shutter, live);
-    if (forceObjectLayer) strands.layerAll();
+    if (engineScene->exportMode) strands.layerAll();
     return strands.build(*group, linker);
 }
 

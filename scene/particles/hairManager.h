@@ -9,8 +9,6 @@
 
 class HairManager {
 public:
-    Bool forceObjectLayer = false; // every source gets an object layer
-
     // A look at the scene: whether the hair differs from what the engine has. All sources, or those that were read
     // again.
     Bool checkChanges(std::vector<ObjectSettings>& sources, Int64 pass);

@@ -26,7 +26,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Pass::aoSamples>, .key = "aosmpl", .code = "AOSM", .id = 3353, .reset = 1024.0, .current = true},
     {.field = field<&Pass::maxSpeed>, .key = "rpMotMax", .code = "MOTM", .id = 3358, .reset = 1.0, .current = true},
     {.field = field<&Pass::filterSize>, .key = "fsize", .code = "FSIZ", .id = 3347, .reset = 1.0, .current = true},
-    {.field = field<&Ic::opacityThreshold>, .id = 3707, .reset = 1.0, .current = true, .pin = Pin::opacityThreshold},
+    {.field = field<&Pass::opacityThreshold>, .id = 3707, .reset = 1.0, .current = true, .pin = Pin::opacityThreshold},
 };
 // clang-format on
 

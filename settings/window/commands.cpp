@@ -207,6 +207,7 @@ void SettingsDialog::changePresets(Bool add) {
     constexpr Int32 kPlace = 400, kIsCurrent = 1;
     BaseContainer preset;
     if (add) {
+        liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values
         copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
         preset.SetString(presetEntry::name, "preset" + String::IntToString(Int64(presets.size())));
     }
@@ -224,11 +225,10 @@ void SettingsDialog::changePresets(Bool add) {
 }
 
 void SettingsDialog::applyPreset(Int32 index) {
-    BaseContainer* container = liveSettings->getContainer();
-    if (!container || index >= Int32(presets.size())) return;
+    if (!liveSettings->getContainer() || index >= Int32(presets.size())) return;
     currentPreset = index;
-    liveSettings->setByName("Ci", "gamma", false, 1); // of presets without one
-    copyContainerRange(&presets[std::size_t(index)], container, kFirstSetting, kLastEntry);
+    liveSettings->reset(); // older presets do not hold all of them
+    copyContainerRange(&presets[std::size_t(index)], liveSettings->getContainer(), kFirstSetting, kLastEntry);
     liveSettings->followContainer();
     buildMenus();
 }

@@ -1,4 +1,5 @@
 // The live render from its start to its end, as messages of windows and other plug-ins drive it.
+#include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
@@ -198,6 +199,28 @@ TEST_F(LiveControlTest, SettingsFollowTheDocument) {
     bench::settle();
     EXPECT_EQ(liveSettings->getDoc(), document);
     EXPECT_EQ(liveSettings->kernelType, 2);
+}
+
+TEST_F(LiveControlTest, CopiedAndResetSettingsLeaveThePassesAsTheyAre) {
+    constexpr Int32 kPassesOn = 3280, kSamples = 3003;
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
+    data->InsertVideoPost(videoPost);
+    start();
+    send(privateMessage::copySettings);
+    videoPost->SetParameter(kPassesOn, true);
+    liveSettings->setByName("DL", "maxsamples", false, 77);
+    send(privateMessage::settingsToVideoPost);
+    EXPECT_EQ(videoPost->GetDataInstance()->GetInt32(kSamples), 77);
+    for (const Int32 message :
+         {privateMessage::settingsToVideoPost, privateMessage::pasteSettings, privateMessage::resetSettings}) {
+        send(message);
+        EXPECT_TRUE(videoPost->GetDataInstance()->GetBool(kPassesOn)) << message;
+        EXPECT_TRUE(bench::waitUntil([] { return liveSettings->pass.enabled; }, 9000)) << message;
+        EXPECT_EQ(liveSettings->DL.maxSamples == 77, message == privateMessage::settingsToVideoPost);
+    }
 }
 
 TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {

@@ -22,7 +22,7 @@ TEST_F(LiveStartTest, AovsAndFirstPresets) {
     const lumoraLive& live = *liveController;
     ASSERT_EQ(live.aovTable.size(), 67u);
     EXPECT_EQ(Int32(live.aovTable.front().aovType), 185);
-    EXPECT_EQ(Int32(live.aovTable.back().aovType), 202);
+    EXPECT_EQ(Int32(live.aovTable.back().aovType), 204);
 
     std::string presets;
     for (const AovPreset& preset : live.aovPresets) {

@@ -353,6 +353,24 @@ TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
     EXPECT_EQ(canvas->boxes.size(), 0u);
 }
 
+TEST_F(NodeEditorTest, ItBelongsToTheDocumentInWhichTheUserWorks) {
+    for (const Bool closes : {false, true}) {
+        BaseDocument* empty = BaseDocument::Alloc();
+        InsertDocument(empty);
+        SetActiveDocument(empty);
+        if (closes) CloseDocument(document);
+        EventAdd();
+        bench::settle();
+        EXPECT_EQ(canvas->boxes.size(), 0u);
+        EXPECT_EQ(canvas->getOpenDocument(), empty);
+        if (closes) break;
+        SetActiveDocument(document);
+        EventAdd();
+        bench::settle();
+        EXPECT_EQ(canvas->boxes.size(), 3u);
+    }
+}
+
 TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
     canvas->writeBoxValuesToC4D();
     auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMixMaterial));

@@ -1,7 +1,10 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
 #include "catalogues/pluginIds.h"
+#include "core/commandIds.h"
+#include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
+#include "core/engine/renderRegion.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "platform/host/nodes/animation.h"
@@ -10,6 +13,9 @@
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/pictureViewer.h"
+#include "viewer/region.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
 
 #include <algorithm>
 
@@ -311,6 +317,60 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
 }
 
 // ---- The live render beside it
+
+TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
+    constexpr Int32 kCloseViewer = 107;
+    CallCommand(kWindowPlugin);
+    bench::settle();
+    startLive();
+    useFrames(0, 1);
+    EXPECT_EQ(render(), renderResult::ok);
+    const std::vector<Float> undisturbed = findCubes();
+    const auto renderMeanwhile = [&](const std::function<void()>& act) {
+        clearPictureViewer();
+        beginRender(document);
+        ASSERT_TRUE(bench::waitUntil([] { return isEngineLent() && live().renderState == stateRendering; }));
+        act();
+        EXPECT_EQ(finishRender(), renderResult::ok);
+        EXPECT_EQ(findCubes(), undisturbed);
+    };
+    options().SetInt32(videoPostParam::sendMode, videoPostParam::updateFrames);
+    setSamples(1000);
+    RegionRecord corner;
+    corner.width = corner.height = 5;
+    corner.filmRegion = true;
+    live().regionList = {corner};
+    renderMeanwhile([&] {
+        renderDlg->commandDispatch(viewerCommand::filmRegion, {});
+        live().setResolution(70, 50);
+        send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
+        const String owner = describeEngineOwner();
+        for (const Int32 command : {commandId::startRender, commandId::stopRender, commandId::resetRender}) {
+            const std::size_t told = countText(owner);
+            CallCommand(command);
+            bench::settle();
+            EXPECT_GT(countText(owner), told) << command;
+        }
+    });
+    send(privateMessage::startRender, 0, 1);
+    EXPECT_EQ(std::pair(live().width, live().height), std::pair(70, 50));
+    const Lumora::ApiNode* target = live().renderTarget;
+    EXPECT_EQ(target->connectedNode(Lumora::Pin::kernel)->type(), Lumora::NodeType::pathTracingKernel);
+    Bool isOn = false;
+    Lumora::Int2 from, to;
+    UInt32 feather = 0;
+    getFilmRegion(isOn, from, to, feather);
+    EXPECT_TRUE(isOn);
+
+    setSamples(1000);
+    renderMeanwhile([&] {
+        BaseContainer message;
+        message.SetInt32(11, kCloseViewer);
+        live().processPrivateMessage(message);
+        bench::settle();
+        EXPECT_FALSE(renderDlg);
+    });
+}
 
 TEST_F(FinalFrameThreadsTest, TheLiveRenderFollowsTheButtons) {
     using namespace videoPostParam;

@@ -123,7 +123,7 @@ TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {
     EXPECT_EQ(moGraphCache->totalClones, 230);
     EXPECT_EQ(image->getInt2(Lumora::Attribute::pixelSize), (Lumora::Int2{100, 3}));
     // The clones of the second cloner are numbered on.
-    const std::vector<ObjectSettings>& clones = sendThread->records.groups[1];
+    const std::vector<ObjectSettings>& clones = engineScene->records.groups[1];
     ASSERT_EQ(clones.size(), 230U);
     EXPECT_EQ(*clones.front().idOffsetSource, 0);
     EXPECT_EQ(*clones.back().idOffsetSource, 80);

@@ -401,13 +401,13 @@ TEST_F(Sends, WhatIsPickedLeadsToItsObject) {
                                                                       {NodeType::volume, {volume}}};
     for (const auto& [type, objects] : expected) {
         std::vector<BaseObject*> found;
-        for (const Lumora::ApiNode* node : nodesOf(type)) found.push_back(sendThread->findObjectByNode(node));
+        for (const Lumora::ApiNode* node : nodesOf(type)) found.push_back(engineScene->findObjectByNode(node));
         EXPECT_TRUE(std::ranges::is_permutation(found, objects)) << Int32(type);
     }
     for (const auto& [type, objects] : expected)
         for (BaseObject* object : objects) object->Remove(), BaseObject::Free(object);
     for (const NodeType type : {NodeType::mesh, NodeType::volume}) // which the engine still shows
-        for (const Lumora::ApiNode* node : nodesOf(type)) EXPECT_EQ(sendThread->findObjectByNode(node), nullptr);
+        for (const Lumora::ApiNode* node : nodesOf(type)) EXPECT_EQ(engineScene->findObjectByNode(node), nullptr);
 }
 
 // ---- Motion blur

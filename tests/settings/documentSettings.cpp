@@ -1,4 +1,5 @@
 // The settings in the document's container: defaults, missing entries, odd values, older versions.
+#include "catalogues/pluginIds.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
 
@@ -57,14 +58,12 @@ const Entry entries[] = {
     {3195, whole, 20, none}, {3196, whole, 10, none}, {3197, flag, 0, none}, {3215, whole, 0, none},
     {3216, flag, 1, none}, {3217, whole, 128, none}, {3223, flag, 0, none}, {3224, flag, 1, none},
     {3226, flag, 0, none}, {3228, whole, 1, none}, {3229, whole, 1, none}, {3240, flag, 0, none},
-    {3241, flag, 1, none}, {3243, whole, 0, none}, {3244, flag, 0, none, 10}, {3280, flag, 0, none},
-    {3330, real, 1.0, none}, {3339, real, 1.0, 1.0}, {3347, real, 1.0, 1.0}, {3352, real, 5.0, 5.0},
-    {3353, real, 1024.0, 1024.0}, {3354, real, 3.0, 3.0}, {3357, flag, 0, 0}, {3358, real, 1.0, 1.0},
-    {3360, flag, 1, 1}, {3361, flag, 0, 1}, {3400, flag, 0, none}, {3401, whole, 1, none},
-    {3402, flag, 0, none}, {3403, whole, 0, none}, {3459, whole, 1, 0}, {3500, flag, 0, none, 10},
+    {3241, flag, 1, none}, {3243, whole, 0, none}, {3244, flag, 0, none, 10},
+    {3330, real, 1.0, none},
+    {3500, flag, 0, none, 10},
     {3510, flag, 0, none, 10}, {3520, flag, 0, none, 10}, {3530, whole, 1, none}, {3531, flag, 1, none},
-    {3533, flag, 1, none}, {3700, whole, 0, none}, {3702, flag, 0, none}, {3703, whole, 6, 6},
-    {3704, whole, 10, 10}, {3705, whole, 128, 128}, {3706, whole, 0, 0}, {3900, whole, 8, 16},
+    {3533, flag, 1, none},
+    {3900, whole, 8, 16},
     {3902, real, 0.1, 0.0001}, {3903, real, 10, 10}, {3904, whole, 64000, 16000}, {3905, real, 1.2, 1.2},
     {3906, flag, 1, 1}, {3907, flag, 0, 0}, {3908, flag, 0, 1}, {3910, real, 0.02, 0.02}, {3911, whole, 24, 16},
     {3912, real, 1000000.0, 1000000.0}, {3913, real, 0.3, 0.3}, {3915, flag, 0, none}, {3916, real, 0.0, none},
@@ -74,6 +73,13 @@ const Entry entries[] = {
     {3931, flag, 1, none}, {3932, whole, 0, none}, {3933, flag, 0, none, 10}, {3943, flag, 0, none, 10},
     {3954, whole, 6, 6}, {3955, whole, 2, 2}, {3956, flag, 0, 0}, {3957, real, 0.01, 0.01}, {3958, real, 4.0, 4.0},
     {3959, real, 0.8, 0.8},
+};
+const Entry passEntries[] = { // in the render video post
+    {3400, flag, 0, none}, {3402, flag, 0, none}, {3401, whole, 1, none}, {3403, whole, 0, none},
+    {3702, flag, 0, none}, {3703, whole, 6, 6}, {3704, whole, 10, 10}, {3705, whole, 128, 128}, {3706, whole, 0, 0},
+    {3459, whole, 1, 0}, {3700, whole, 0, none}, {3357, flag, 0, 0}, {3361, flag, 0, 1}, {3360, flag, 1, 1},
+    {3280, flag, 0, none}, {3352, real, 5.0, 5.0}, {3354, real, 3.0, 3.0}, {3339, real, 1.0, 1.0},
+    {3353, real, 1024.0, 1024.0}, {3358, real, 1.0, 1.0}, {3347, real, 1.0, 1.0},
 };
 // clang-format on
 
@@ -121,6 +127,34 @@ TEST_F(DocumentSettings, MissingEntriesHaveTheirOwnMeaning) {
             const Int32 type = written.GetType(id);
             EXPECT_EQ(type, entry.type == real ? dataType::typeFloat : dataType::typeInt32) << id;
         }
+}
+
+TEST_F(DocumentSettings, PassesStandInTheVideoPostAlone) {
+    BaseContainer old; // of a version that kept them in both places
+    for (const Entry& entry : passEntries) old.SetInt32(entry.id, 7);
+    store(old);
+    settings.readPrmsFrScn(true);
+    EXPECT_FALSE(settings.pass.enabled);
+    EXPECT_EQ(settings.pass.infoPassMaxSamples, 128);
+
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
+    data->InsertVideoPost(videoPost);
+    BaseContainer& options = *videoPost->GetDataInstance();
+    for (const Entry& entry : passEntries) {
+        if (entry.fresh == none) continue;
+        EXPECT_FLOAT_EQ(valueOf(options, entry.id), entry.fresh) << entry.id;
+    }
+    options.SetBool(3280, true);
+    options.SetInt32(3705, 9);
+    settings.reset();
+    EXPECT_TRUE(settings.pass.enabled);
+    EXPECT_EQ(settings.pass.infoPassMaxSamples, 9);
+    settings.pass.enabled = false;
+    settings.writeToDoc(allParts);
+    EXPECT_TRUE(options.GetBool(3280));
 }
 
 TEST_F(DocumentSettings, WhatIsStoredComesBack) {

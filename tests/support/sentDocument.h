@@ -6,7 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "platform/host/testing.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 
 class SentDocument {
 public:
@@ -27,13 +27,13 @@ public:
     }
     Int32 check() {
         ++liveController->updateCount;
-        return sendThread->checkObjects(document, false, liveController->objectMotionBlur);
+        return engineScene->checkObjects(document, false, liveController->objectMotionBlur);
     }
     // A live update: what the look at the scene found, after the engine has followed.
     Int32 update() {
         evaluate();
         const Int32 changes = check();
-        if (changes) sendThread->GenerateObjectsNEW(document, true, liveController->objectMotionBlur, true);
+        if (changes) engineScene->GenerateObjectsNEW(document, true, liveController->objectMotionBlur, true);
         return changes;
     }
     void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }

@@ -39,7 +39,7 @@ TEST_F(Exports, APackageHoldsEachFrame) {
     liveController->ivexExportEnd = 3;
     const Filename file = fileNamed("moving.ivex");
     ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
-    EXPECT_TRUE(isEngineFree() && !sendThread->exportMode);
+    EXPECT_TRUE(isEngineFree() && !engineScene->exportMode);
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
     ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));

@@ -1,6 +1,6 @@
 // What a click into the live image leads to.
 #include "catalogues/pluginIds.h"
-#include "scene/sendThread.h"
+#include "scene/engineScene.h"
 #include "tests/live/liveScene.h"
 
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
@@ -132,4 +132,35 @@ TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
     ASSERT_TRUE(bench::waitUntil([&] { return std::abs(lens->getPinFloat3(Pin::position).z - 7) < 0.01; }));
     EXPECT_FALSE(lens->getPinBool(Pin::autoFocus));
     EXPECT_EQ(lens->getPinFloat(Pin::focalDepth), 2.5F);
+}
+
+// The image goes on showing the first document while the user looks at another one.
+TEST_F(Picking, WhatIsDoneInTheImageIsDoneInItsDocument) {
+    BaseDocument* other = BaseDocument::Alloc();
+    BaseObject* otherCamera = BaseObject::Alloc(objectType::camera);
+    other->InsertObject(otherCamera);
+    InsertDocument(other);
+    setSceneCamera(other, otherCamera);
+    BaseMaterial* blue = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    blue->SetName("blue");
+    other->InsertMaterial(blue);
+    SetActiveDocument(other);
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(std::pair(live().width, live().height), std::pair(kWidth, kHeight));
+
+    live().assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    const BaseMaterial* assigned = static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial();
+    ASSERT_TRUE(assigned);
+    EXPECT_EQ(assigned->GetName(), "blue");
+    EXPECT_EQ(assigned->GetDocument(), document);
+    ASSERT_TRUE(document->DoUndo()); // of copy and assignment
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial(), material);
+    EXPECT_EQ(document->GetFirstMaterial()->GetNext(), nullptr);
+
+    GeData before, after;
+    otherCamera->GetParameter(cameraParam::focusDistance, before);
+    EXPECT_TRUE(live().pickFocus(kMiddleX, kMiddleY));
+    otherCamera->GetParameter(cameraParam::focusDistance, after);
+    EXPECT_EQ(after.GetFloat(), before.GetFloat());
 }

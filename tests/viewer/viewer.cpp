@@ -372,7 +372,8 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
     const ViewFrame frame = document->GetActiveBaseDraw()->GetSafeFrame();
     EXPECT_TRUE(bench::waitUntil([&] {
         DrawViews(drawFlag::redrawAll);
-        return liveController->lastImageWidth == frame.right - frame.left; // the image fills it
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        return liveController->copyRenderToBitmap(image.get()) && image->GetBw() == frame.right - frame.left;
     }));
 }
 

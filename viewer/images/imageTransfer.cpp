@@ -6,8 +6,8 @@
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "res/description/VPrenderer.h"
+#include "scene/engineScene.h"
 #include "scene/imageObject.h"
-#include "scene/sendThread.h"
 #include "settings/settings.h"
 #include "viewer/images/backdrop.h"
 #include "viewer/images/enginePixels.h"
@@ -162,7 +162,7 @@ public:
             if (!object.hasPicture()) return nullptr;
             object.targetWidth = width;
             object.targetHeight = height - live.frameBarsHeight;
-            if (object.isUpdated(live.activeDoc)) pendingUpdateFlags |= updateOfLights;
+            if (object.isUpdated(live.getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
             return &object;
         };
         background = find(*live.backgroundImage);
@@ -186,7 +186,7 @@ private:
 } // namespace
 
 Int32 lumoraLive::getPremultipliedAlphaType() {
-    return getPrmInt(findRenderVideoPost(activeDoc), videoPostParam::premultipliedAlpha, 1);
+    return getPrmInt(findRenderVideoPost(getRenderedDocument()), videoPostParam::premultipliedAlpha, 1);
 }
 
 RenderBuffer::Request getViewerForm() {
@@ -202,6 +202,7 @@ RenderBuffer::Request getViewerForm() {
 }
 
 void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
+    if (isEngineLent() && IsMainThread()) return void(noted.pass.emplace(passId, pin));
     displayPassId = passId;
     displayPassPin = pin;
     Lumora::ApiRenderPasses passes;
@@ -226,7 +227,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
     if (!layout || layout->isFloat != (ApiRenderEngine::asyncTonemapBufferType() != 0)) return false;
 
-    const Int32 width = lastImageWidth = Int32(image->width), height = lastImageHeight = Int32(image->height);
+    const Int32 width = Int32(image->width), height = Int32(image->height);
     const Bool isNew = target->GetBw() != width || target->GetBh() != height;
     if (isNew) {
         target->Flush();
@@ -256,9 +257,8 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
     const ApiRenderImage* image = grabbed.get();
     const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
     if (!layout) return false;
-    lastImageWidth = Int32(image->width);
-    lastImageHeight = Int32(image->height);
-    const Int32 width = std::min(lastImageWidth, target->GetBw()), height = std::min(lastImageHeight, target->GetBh());
+    const Int32 width = std::min(Int32(image->width), target->GetBw()),
+                height = std::min(Int32(image->height), target->GetBh());
     const PixelReader reader(*image, *layout);
     const Bool checkered = showsTransparency();
     std::vector<Rgba> row(std::size_t(width), Rgba{});

@@ -4,6 +4,7 @@
 #include "core/engine/renderStats.h"
 #include "core/log.h"
 #include "core/numberText.h"
+#include "core/waiting.h"
 #include "viewer/images/enginePixels.h"
 
 #include <algorithm>
@@ -176,13 +177,9 @@ Bool makesDeepImages(const ApiNode* renderTarget) {
     return kernel && kernel->getPinBool(Pin::deepImage);
 }
 
-// Deep samples come with the end of a render.
-static void waitForDeepImage() {
-    constexpr Int32 kTurn = 1000, kTurns = 60;
-    for (Int32 turn = 0; turn < kTurns && !ApiRenderEngine::canSaveDeepImage(); ++turn) {
-        logMsg(LOG_RENDER, "waiting for deep passes");
-        GeSleep(kTurn);
-    }
+Bool waitForDeepImage(const std::function<Bool()>& isCalledOff) {
+    constexpr Float64 kLongest = 60000; // milliseconds
+    return waitUntil(ApiRenderEngine::canSaveDeepImage, kLongest, isCalledOff);
 }
 
 Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile& options) {
@@ -207,7 +204,7 @@ Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile&
     const auto count = UInt32(list.size());
     Bool saved = false;
     if (makesDeepImages(renderTarget)) {
-        waitForDeepImage();
+        waitForDeepImage(isCancelled);
         saved = ApiRenderEngine::saveRenderPassesDeepExr(file.c_str(), list.data(), count, options.colorSpace,
                                                          options.compression);
     } else {

@@ -5,6 +5,7 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <functional>
 #include <vector>
 
 class RenderBuffer {
@@ -40,7 +41,8 @@ private:
 std::vector<Int32> orderPasses(const std::vector<Int32>& passes);
 std::vector<Int32> getRenderedPasses(); // in that order
 
-Bool makesDeepImages(const Lumora::ApiNode* renderTarget); // ready with the end of a render
+Bool makesDeepImages(const Lumora::ApiNode* renderTarget);       // ready with the end of a render
+Bool waitForDeepImage(const std::function<Bool()>& isCalledOff); // a minute at most
 
 // One EXR file with a layer for each rendered pass; a deep one when the kernel makes deep images.
 struct PassFile {

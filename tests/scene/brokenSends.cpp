@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
+#include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-class SendThreads : public SentScene {
+class BrokenSends : public SentScene {
 protected:
     // Materials and meshes enough for a send to be met at any point.
     void fill() {
@@ -24,7 +25,7 @@ protected:
 
 } // namespace
 
-TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
+TEST_F(BrokenSends, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
     fill();
     send();
     const Points all = shownPoints();
@@ -49,9 +50,9 @@ TEST_F(SendThreads, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
     EXPECT_EQ(update(), 0);
 }
 
-TEST_F(SendThreads, ManyWishesForAnUpdateMakeOne) {
+TEST_F(BrokenSends, ManyWishesForAnUpdateMakeOne) {
     send();
-    ASSERT_TRUE(bench::waitUntil([] { return sendThread->running.load(); }));
+    ASSERT_TRUE(bench::waitUntil([] { return updatePacer->running.load(); }));
     EngineClaim send(EngineOwner::liveRender); // half of the scene is there
     for (Int32 i = 0; i < 100; ++i) requestApiUpdate("test");
     addQuad();

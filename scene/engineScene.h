@@ -1,5 +1,5 @@
-// The one background thread of the scene transfer: it paces engine updates, so that dragging a value does not flood the
-// engine. It also holds what the live updates know of the scene.
+// What is known of the scene in the engine: the records of its objects, and the nodes made from them. Whoever has
+// claimed the engine may use it.
 #pragma once
 
 #include "core/elapsedTimer.h"
@@ -13,31 +13,24 @@
 #include <memory>
 #include <vector>
 
-class SendThread : public C4DThread {
+class EngineScene {
 public:
     // Group 0 is one merged mesh; the objects of the others are nodes of their own, so that edits stay small.
     static constexpr Int32 kGroups = 4;
 
-    // ---- Polled by others
-    std::atomic<Bool> running = false;
-    std::atomic<Bool> exportMode = false; // a package is being exported
+    Bool exportMode = false; // a package is being exported: what earlier frames show stays, and has layers of its own
 
     // ---- What the last check found
     BaseDocument* lastDocument = nullptr;
     SceneRecords records;
-    std::array<ObjectLinker, kGroups + 1> linkers; // one for each group, and one more
+    std::array<ObjectLinker, kGroups> linkers; // one for each group
     ParticleManager particleManager;
     BaseTime generatedTime; // of the objects in the engine
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
     Int32 mergedTriangles = 0; // since the last send
 
-    ~SendThread() override;
-    void Main() override;
-    const char* GetThreadName() override { return "SendThread"; }
-    void stop() { running = false; }
-
-    // Bits of EngineChange; 0 also when refused. Both run on the caller's thread.
+    // Bits of EngineChange; 0 also when it was broken off.
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);
     // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
     // engine's scene changed.
@@ -65,4 +58,4 @@ private:
     std::vector<Float64> generatedFrames; // at which moving objects were sampled then
 };
 
-extern std::unique_ptr<SendThread> sendThread;
+extern std::unique_ptr<EngineScene> engineScene;

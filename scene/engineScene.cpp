@@ -1,0 +1,37 @@
+#include "scene/engineScene.h"
+
+#include "core/objects/particleNode.h"
+#include "scene/particles/hairManager.h"
+
+std::unique_ptr<EngineScene> engineScene;
+
+void EngineScene::resetGroups() {
+    pendingChanges = objectsChanged | instancesReplaced;
+    mergedTriangles = 0;
+}
+
+void EngineScene::unlinkObjects() {
+    for (ObjectLinker& linker : linkers) linker.clear();
+    hairManager->clear();
+    records.forget();
+}
+
+BaseObject* EngineScene::findObjectByNode(const Lumora::ApiItem* node) {
+    for (Int32 group = 0; group < kGroups; ++group)
+        if (BaseObject* object = linkers[std::size_t(group)].findObjectOfNode(node)) return object;
+    if (BaseObject* object = hairManager->findObjectOfNode(node)) return object;
+    return particleManager.findObjectOfNode(node);
+}
+
+Int32 EngineScene::countTriangles() const {
+    Int32 sum = mergedTriangles;
+    for (Int32 group = 0; group < kGroups; ++group)
+        for (const auto& link : linkers[std::size_t(group)].links) sum += link->triangles;
+    return sum;
+}
+
+Bool findParticleNode(const BaseObject* object, Lumora::ApiNode*& node) {
+    const ParticleRecord* record = engineScene ? engineScene->particleManager.findByObject(object) : nullptr;
+    if (record) node = record->outputNode;
+    return record != nullptr;
+}
