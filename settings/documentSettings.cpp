@@ -107,9 +107,12 @@ void Settings::reset() {
     const Bool wasLive = docLive;
     resetDefaults();
     docLive = wasLive;
+    BaseContainer fresh; // some settings have another value in a new document than without one
+    writeDefaults(fresh);
+    readPrmsBC(fresh, allParts);
     if (BaseContainer* container = getContainer()) {
         writePrmsBC(*container, allParts);
-        writeDefaults(*container); // some begin with another value than they have without a document
+        writeDefaults(*container);
     }
     readPrmsFrScn(true);
 }
