@@ -278,4 +278,74 @@ TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {
     EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
 }
 
+// A spot above a floor, seen from above: its light stands in a circle of 12 pixels around the middle.
+TEST(Lamps, SpotsHaveDoorsAndARoundOpening) {
+    const auto seen = [](const std::vector<std::pair<Pin, float>>& pins) {
+        auto lamp = std::make_shared<NodeState>(*spot(8));
+        for (const auto& [pin, value] : pins)
+            lamp->inputs[std::size_t(staticInputIndex(lamp->type, pin))] = Node::floats(NodeType::floatValue, {value});
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.samples = 256;
+        scene.objects = {wall(10, 10, material(NodeType::diffuseMaterial, Vec3{0.8F})),
+                         placed(lamp, {1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 1.2F})}; // down becomes -z
+        return scene.picture();
+    };
+    const auto lit = [](const Picture& p) {
+        int count = 0;
+        for (int i = 0; i < 32 * 32; ++i) count += p.pixels[std::size_t(4 * i)] > 0.05F;
+        return count;
+    };
+    const PictureRef open = seen({});
+    EXPECT_NEAR(center(*open).x, 16, 0.3);
+    EXPECT_LT(center(*seen({{Pin::rightDoor, 0.F}})).x, 14);
+    EXPECT_GT(center(*seen({{Pin::leftDoor, 0.F}})).x, 18);
+    EXPECT_NEAR(center(*seen({{Pin::leftDoor, 0.F}, {Pin::barnDoors, 0.F}})).x, 16, 0.3);
+    EXPECT_GT(std::abs(center(*seen({{Pin::upperDoor, 0.F}})).y - 16), 2);
+    EXPECT_GT(lit(*seen({{Pin::spotRadius, 0.3F}})), lit(*open) + 50);
+}
+
+// Nothing stands in the way of the light, and its fog is seen from the side.
+TEST(Lamps, SpotsShineThroughTheirFog) {
+    const auto brightness = [](float density, float end) {
+        auto lamp = std::make_shared<NodeState>(*spot(8));
+        const auto put = [&](Pin pin, NodeRef node) {
+            lamp->inputs[std::size_t(staticInputIndex(lamp->type, pin))] = std::move(node);
+        };
+        put(Pin::medium, Node(NodeType::scatteringMedium)
+                             .set(Pin::scattering, Node::color(kWhite))
+                             .set(Pin::absorption, Node::color(kWhite))
+                             .set(Pin::scale, density));
+        put(Pin::coneRadius, Node::floats(NodeType::floatValue, {end}));
+        Scene scene;
+        scene.objects = {placed(lamp, at({0, 2, 0}))};
+        return mean(*scene.picture()).x;
+    };
+    EXPECT_EQ(brightness(0, 0), 0);
+    EXPECT_GT(brightness(0.2F, 0), 0.01F);
+    EXPECT_EQ(brightness(0.2F, 0.2F), 0); // it ends above the picture
+}
+
+TEST(Lamps, ShowTheirPictures) {
+    const NodeRef halves = Node(NodeType::mixTexture) // red on one side of the lamp, blue on the other
+                               .set(Pin::amount, Node(NodeType::checksMixTexture))
+                               .set(Pin::texture1, Node::color({1, 0, 0}))
+                               .set(Pin::texture2, Node::color({0, 0, 1}));
+    for (const NodeType type : {NodeType::omniLight, NodeType::directionalLight}) {
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.objects = {
+            wall(10, 10, material(NodeType::diffuseMaterial, Vec3{0.8F})),
+            placed(Node(type).set(Pin::emissionTexture, halves).set(Pin::direction, Vec3{0, 0, 1}), at({0, 0, 1}))};
+        const PictureRef picture = scene.picture();
+        int red = 0, blue = 0;
+        for (int i = 0; i < 32 * 32; ++i) {
+            red += picture->pixels[std::size_t(4 * i)] > 0.01F;
+            blue += picture->pixels[std::size_t(4 * i + 2)] > 0.01F;
+        }
+        EXPECT_GT(red, 100) << int(type);
+        EXPECT_GT(blue, 100) << int(type);
+    }
+}
+
 } // namespace

@@ -252,12 +252,12 @@ TEST(Solids, AreMadeOfOthers) {
     const struct {
         const char* name;
         NodeRef solid;
-        float depth; // from the camera at 5 to the surface, 0 without one
+        float depth; // from the camera at 5 to the surface
     } cases[] = {
         {"union", of(NodeType::sdfUnion, box, sphere(0.5F, {0, 0, 1.5F})), 3},
         {"subtract", of(NodeType::sdfSubtract, box, sphere(0.5F, {0, 0, 1})), 4.5F},
         {"intersect", of(NodeType::sdfIntersect, box, sphere(0.5F)), 4.5F},
-        {"apart", of(NodeType::sdfIntersect, box, sphere(0.5F, {4, 0, 0})), 0},
+        {"apart", of(NodeType::sdfIntersect, box, sphere(0.5F, {4, 0, 0})), 1e6F},
         {"torus", Node(NodeType::sdfTorus).set(Pin::radius1, 1.F).set(Pin::radius2, 0.25F), 3.75F},
         {"capsule", Node(NodeType::sdfCapsule).set(Pin::radius1, 0.5F).set(Pin::radius2, 0.5F), 4.5F},
         {"capsule, wide below",

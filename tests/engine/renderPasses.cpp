@@ -1,5 +1,6 @@
 // Passes, textures and the way to the screen.
 
+#include "platform/engine/render/colorMath.h"
 #include "platform/engine/render/film/outputs.h"
 #include "renderScene.h"
 
@@ -87,6 +88,70 @@ TEST(Passes, PlaceTheSkyAtTheDepthThatWasAskedFor) {
     Scene scene;
     scene.passes.add(Node(NodeType::zDepthAov).set(Pin::environmentDepth, 70.F));
     EXPECT_FLOAT_EQ(mean(*scene.picture(renderPass::zDepth)).x, 70);
+}
+
+// Distances stay as they are for files, and a screen gets shares of the greatest one.
+TEST(Passes, ShowDistancesOnAScreen) {
+    LitScene scene;
+    scene.passes.add(Node(NodeType::zDepthAov).set(Pin::zDepthMax, 10.F));
+    const auto rendering = scene.render();
+    EXPECT_NEAR(pixel(*rendering->picture(renderPass::zDepth, Encoding::linear), 8, 8).x, 3.9, 0.05);
+    EXPECT_NEAR(pixel(*rendering->picture(renderPass::zDepth, Encoding::mapped), 8, 8).x, 0.39, 0.005);
+}
+
+// Ids are those of the names, and nodes of the same name are told apart alike in each render.
+TEST(Passes, MattesTellNodesApart) {
+    const auto ids = [](const void* first, const void* second) {
+        const auto named = [](const void* node, float x) {
+            auto mesh = std::make_shared<NodeState>(*wall(2, 4, nullptr, "twin"));
+            mesh->node = static_cast<const ApiNode*>(node);
+            return placed(mesh, Render::at({x, 0, 0}));
+        };
+        Scene scene;
+        scene.samples = 4;
+        scene.passes.set(Pin::passCryptoObjectNode, 1.F);
+        scene.objects = {named(first, -1), named(second, 1)};
+        const PictureRef matte = scene.picture(renderPass::cryptoObjectNode);
+        std::array<std::uint32_t, 2> found;
+        for (const int side : {0, 1}) std::memcpy(&found[side], &matte->pixels[4 * (8 * 16 + 3 + 9 * side)], 4);
+        return found;
+    };
+    int a = 0, b = 0; // stand for nodes
+    const auto once = ids(&a, &b), again = ids(&b, &a);
+    EXPECT_EQ(once[0], hashName("twin"));
+    EXPECT_NE(once[0], once[1]);
+    EXPECT_EQ(once, again);
+}
+
+// A veil before a wall, which covers the left half: laid over each other, what a pixel holds is the picture.
+TEST(Passes, DeepImagesHoldWhatLiesBehind) {
+    Scene scene;
+    scene.samples = 64;
+    scene.surroundings = Vec3{0.5F};
+    scene.kernel.set(Pin::deepImage, 1.F).set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+    const NodeRef veil = Node(NodeType::diffuseMaterial)
+                             .set(Pin::diffuse, Node::color({0.8F, 0, 0}))
+                             .set(Pin::opacity, Node::floats(NodeType::floatTexture, {0.5F}));
+    scene.objects = {placed(wall(4, 8, material(NodeType::diffuseMaterial, {0, 0, 0.8F})), Render::at({-2, 0, -1})),
+                     placed(wall(1.6F, 2, veil), Render::at({0, 0, 1}))};
+    const auto rendering = scene.render();
+    const auto deep = rendering->deepPicture();
+    ASSERT_TRUE(deep);
+    const PictureRef flat = rendering->picture(renderPass::beauty, Encoding::linear);
+    for (int y = 0; y < 16; ++y)
+        for (int x = 0; x < 16; ++x) {
+            std::array<float, 4> sum{};
+            for (const DeepSample& s : deep->pixels[std::size_t(y * 16 + x)])
+                for (const float left = 1 - sum[3]; const int c : {0, 1, 2, 3}) sum[c] += left * s.color[c];
+            for (const int c : {0, 1, 2, 3}) ASSERT_NEAR(sum[c], flat->pixels[std::size_t(4 * (y * 16 + x) + c)], 1e-3);
+        }
+    const auto& both = deep->pixels[8 * 16 + 5];
+    ASSERT_EQ(both.size(), 2U);
+    EXPECT_NEAR(both[0].front, 4, 0.1);
+    EXPECT_NEAR(both[0].color[3], 0.5, 0.15);
+    EXPECT_NEAR(both[1].front, 6, 0.2);
+    EXPECT_EQ(deep->pixels[8 * 16 + 10].size(), 1U);
+    EXPECT_TRUE(deep->pixels[8 * 16 + 15].empty());
 }
 
 // Half of the picture is covered by a named object: its id and share stand there.
@@ -220,6 +285,24 @@ TEST(Imager, ExposesAndBendsLight) {
     EXPECT_EQ(shown(plain().set(Pin::cameraResponse, 0.F), 0.18F),
               shown(plain().set(Pin::cameraResponse, 401.F), 0.18F));
     EXPECT_LT(shown(plain().set(Pin::highlightCompression, 1.F), 1), 0.9);
+}
+
+TEST(Imager, TakesItsStepsInTheChosenOrder) {
+    const std::string file = testing::TempDir() + "/half.cube"; // halves every value
+    std::ofstream(file) << "LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5\n";
+    const NodeRef lut = Node(NodeType::lut).set(Attribute::fileName, attributeData(std::vector<std::string>{file}));
+    const float kShown[] = {0.25F, 0.25F, 0.5F, 0.5F, 0.5F, 0.25F}; // with a gamma of 2, before or after the halving
+    for (int order = 0; order < 6; ++order) {
+        const auto imager = Node(NodeType::cameraImager)
+                                .set(Pin::cameraResponse, 400.F)
+                                .set(Pin::gamma, 2.F)
+                                .set(Pin::customLut, lut)
+                                .set(Pin::imagerOrder, float(order));
+        std::vector<float> picture{0.25F, 0.25F, 0.25F, 1};
+        Imager(NodeRef(imager).get(), nullptr).map(picture, 1, 1);
+        const float encoded = kShown[order] == 0.5F ? std::sqrt(0.125F) : 0.25F;
+        EXPECT_NEAR(picture[0], sRgbToLinear(encoded), 0.005) << order;
+    }
 }
 
 TEST(Imager, GlowsAroundBrightThings) {

@@ -133,6 +133,44 @@ TEST(Cameras, BlurWhatIsOutOfFocus) {
     EXPECT_GT(spread(2.5F), 3 * spread(5));
 }
 
+// Small lamps far out of focus, one in the middle and one on the right.
+TEST(Cameras, HaveLensesWithFaults) {
+    const auto seen = [](const std::vector<std::pair<Pin, float>>& pins, float x) {
+        Scene scene;
+        scene.width = scene.height = 48;
+        scene.samples = 96;
+        scene.camera = Node(NodeType::universalCamera)
+                           .set(Pin::aperture, 30.F)
+                           .set(Pin::focalDepth, 2.F)
+                           .set(Pin::apertureShape, 1.F)
+                           .set(Pin::apertureEdge, 1.F);
+        for (const auto& [pin, value] : pins) scene.camera.set(pin, value);
+        scene.objects = {placed(ball(0.1F, glowing(1)), at({x, 0, 0}))};
+        return scene.picture();
+    };
+    const auto lit = [](const Picture& p) {
+        int count = 0;
+        for (int i = 0; i < 48 * 48; ++i) count += p.pixels[std::size_t(4 * i)] > 0;
+        return count;
+    };
+    constexpr float kAside = 0.8F;
+    const PictureRef middle = seen({}, 0), right = seen({}, kAside);
+    const int spot = lit(*middle);
+    EXPECT_LT(lit(*seen({{Pin::aperture, 0.F}}, 0)), spot / 10);
+    EXPECT_LT(lit(*seen({{Pin::centralObstruction, 0.9F}}, 0)), spot * 9 / 10);
+    EXPECT_LT(lit(*seen({{Pin::apertureShape, 2.F}, {Pin::bladeCount, 3.F}, {Pin::apertureRoundedness, 0.F}}, 0)),
+              spot * 3 / 4);
+    EXPECT_LT(lit(*seen({{Pin::sphericalAberration, -0.5F}}, 0)), spot * 3 / 4);
+    EXPECT_NEAR(lit(*seen({{Pin::vignettingDistance, 0.5F}, {Pin::vignettingScale, 1.F}}, 0)), spot, spot / 10);
+    EXPECT_LT(lit(*seen({{Pin::vignettingDistance, 0.5F}, {Pin::vignettingScale, 1.F}}, kAside)), lit(*right) * 9 / 10);
+    EXPECT_GT(lit(*seen({{Pin::fieldCurvature, 1.F}}, kAside)), lit(*right));
+    EXPECT_LT(lit(*seen({{Pin::splitFocusDiopter, 1.F}, {Pin::diopterFocalDepth, 5.F}}, kAside)), lit(*right) / 4);
+    EXPECT_NEAR(lit(*seen({{Pin::splitFocusDiopter, 1.F}, {Pin::diopterFocalDepth, 5.F}}, -kAside)), lit(*right),
+                lit(*right) / 5);
+    EXPECT_LT(center(*seen({{Pin::aperture, 0.F}, {Pin::barrelDistortion, 0.5F}}, kAside)).x,
+              center(*seen({{Pin::aperture, 0.F}}, kAside)).x - 1);
+}
+
 std::size_t residentBytes() {
     std::ifstream file("/proc/self/statm");
     std::size_t total = 0, resident = 0;

@@ -70,8 +70,10 @@ void AsyncTonemap::setPasses(std::vector<std::int32_t> passes) {
 std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, std::int32_t pass,
                                             const PictureForm& form) {
     const ColorOutput output = ColorOutput::make(form.space());
+    // Bytes hold no distances: they get what a screen shows.
+    const bool mapped = isData(pass) ? form.bufferType == bufferType::bytes : output.toneMapped;
     const Render::PictureRef source =
-        renderer.picture(pass, output.toneMapped ? Render::Encoding::mapped : Render::Encoding::linear);
+        renderer.picture(pass, mapped ? Render::Encoding::mapped : Render::Encoding::linear);
     if (!source || source->width <= 0 || source->height <= 0) return {};
     FloatPicture picture{std::uint32_t(source->width), std::uint32_t(source->height), source->pixels};
     if (isData(pass)) return picture;

@@ -59,13 +59,9 @@ Kernel::Kernel(const NodeState* node) {
         glossyDepth = std::max(integer(n, Pin::directSpecularDepth), integer(n, Pin::directGlossyDepth));
         if (mode == ambientOcclusion) reach = std::max(1e-4F, number(n, Pin::aoDistance));
     } else if (n.type == NodeType::infoChannelKernel) {
-        infoChannel = infoPass(integer(n, Pin::infoChannelType));
-        infoScale = infoChannel == renderPass::ambientOcclusion ? number(n, Pin::aoDistance)
-                    : infoChannel == renderPass::zDepth         ? number(n, Pin::zDepthMax)
-                    : infoChannel == renderPass::motionVector   ? number(n, Pin::maxSpeed)
-                    : infoChannel == renderPass::uvCoordinates  ? number(n, Pin::uvMax)
-                                                                : 1;
-        infoScale = std::max(1e-6F, infoScale);
+        infoChannel = Render::infoChannel(n);
+        infoOpacity = number(n, Pin::opacity);
+        sampling = integer(n, Pin::samplingMode);
     }
 }
 
@@ -101,7 +97,8 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
       layerShadows(indexOf(renderPass::layerShadows)), layerReflections(indexOf(renderPass::layerReflections)),
       shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
       lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
-      volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)) {
+      volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)),
+      distance(indexOf(kDeepPass)) {
     for (int i = 0; i < int(passes.size()); ++i) {
         if (passes[i].kind == Pass::Kind::light) lightPasses.push_back(i);
         if (passes[i].kind == Pass::Kind::fact || passes[i].kind == Pass::Kind::info ||
@@ -157,12 +154,13 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
     std::memset(values, 0, passes.size() * 4 * sizeof(float));
     Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values, world.lightChoice);
     path.notes = notes;
-    path.beauty = beauty && kernel.infoChannel < 0;
+    path.beauty = beauty && !kernel.infoChannel;
     path.info = info;
     const auto [right, down, lensX, lensY] = path.sampler.next4();
+    const float width = kernel.sampling == Kernel::centered ? 0 : kernel.filterSize, time = path.sampler.next();
+    const Vec2 pixel{float(x) + filtered(right, width), float(y) + filtered(down, width)};
     const Camera::Shot shot =
-        camera.shoot({float(x) + filtered(right, kernel.filterSize), float(y) + filtered(down, kernel.filterSize)},
-                     {lensX, lensY}, path.sampler.next());
+        kernel.sampling == Kernel::spread ? camera.shoot(pixel, {lensX, lensY}, time) : camera.shoot(pixel, {0, 0}, 0);
     if (!shot.valid) return;
     path.ray = shot.ray;
     path.throughput = shot.weight;
@@ -230,10 +228,12 @@ void Integrator::follow(Path& path, int x, int y) const {
         i.point.film = camera.size();
 
         // What is partly there is met by a part of the samples.
-        const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
+        float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
+        if (kernel.infoChannel && kernel.infoOpacity < 1) opacity = opacity >= kernel.infoOpacity ? 1.F : 0.F;
         const bool hiddenLamp = i.look->isLamp && !(i.look->layer.visibility & kToCamera);
         if (hiddenLamp || (opacity < 1 && path.sampler.next() >= opacity)) {
-            if (world.instances[i.instance].light >= 0 && !path.first()) addEmission(path, i);
+            const bool glows = !path.first() || (i.material->emission && i.material->emission->transparent);
+            if (world.instances[i.instance].light >= 0 && glows) addEmission(path, i);
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
             continue;
         }
@@ -257,6 +257,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         }
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
+        if (path.first()) put(path.values, distance, Vec3{i.point.distance});
         if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
         // What the camera sees has most of its noise from the choice of a lamp.
@@ -316,14 +317,8 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
     path.factsDone = true;
     const float depth = i ? dot(i->point.position - path.ray.origin, camera.forward()) : 0;
     const FirstHit hit{world, path.ray, i, camera, bsdf, depth, opacity};
-    if (kernel.infoChannel >= 0) {
-        Pass pass;
-        pass.id = kernel.infoChannel;
-        pass.scale = kernel.infoScale;
-        const bool scaled = pass.id == renderPass::zDepth || pass.id == renderPass::motionVector ||
-                            pass.id == renderPass::uvCoordinates;
-        put(path.values, 0, fact(pass, hit, path.sampler) / (scaled ? pass.scale : 1));
-    }
+    if (const auto& channel = kernel.infoChannel)
+        put(path.values, 0, fact(*channel, hit, path.sampler) / channel->shownMaximum());
     for (const int p : factPasses) {
         if (passes[p].isInfo() ? !path.info : !path.beauty) continue;
         if (passes[p].kind == Pass::Kind::matte) {
@@ -342,7 +337,7 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const 
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
     if (light.castsShadow) passed = world.transmittance(ray, path.sampler);
     if (maximum(passed) > 0 && (path.inside || world.air || !world.volumes.empty()))
-        if (const Media media(world, path.inside, ray, ray.far); !media.empty())
+        if (const Media media(world, path.inside, ray, ray.far, kToShadows); !media.empty())
             passed *= media.transmittance(path.sampler);
     return passed;
 }
@@ -421,7 +416,7 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
 }
 
 bool Integrator::scatterInMedia(Path& path, float far) const {
-    const Media media(world, path.inside, path.ray, far);
+    const Media media(world, path.inside, path.ray, far, path.first() ? kToCamera : kToOthers);
     if (media.empty()) return false;
     Vec3 weight{1}, glow;
     Media::Event event;
@@ -441,6 +436,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
         path.clear = 0;
         path.route.inVolume = true;
     }
+    if (path.first()) put(path.values, distance, Vec3{event.distance});
     const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
     const float pick = path.sampler.next();
     const LightSample light = sampleLight(world, world.lightChoice, at, path.ray.time, pick, path.sampler.next2());

@@ -5,6 +5,8 @@
 #include "render/lightGuide.h"
 #include "render/shading/media.h"
 
+#include <optional>
+
 namespace Lumora::Render {
 
 // What the kernel node asks for.
@@ -17,8 +19,10 @@ struct Kernel {
     float reach = kFar; // of light from the surroundings, for ambient occlusion
     float clamp = 1e6F, causticBlur = 0.02F;
     bool alphaChannel = false, keepEnvironment = true, deepImage = false;
-    int infoChannel = -1; // pass that takes the place of the beauty
-    float infoScale = 1;
+    std::optional<Pass> infoChannel; // that takes the place of the beauty
+    float infoOpacity = 0;           // what is as opaque counts as all there, the rest as missing
+    enum { spread, filtered, centered };
+    int sampling = spread;      // of pixels: else time and lens stand still, and the place may
     std::uint32_t groups = ~0U; // lights that shine, by their group
 };
 
@@ -57,7 +61,7 @@ private:
     const std::vector<Pass>& passes;
     std::vector<int> lightPasses, factPasses; // their indices
     int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
-        volumeBack;
+        volumeBack, distance;
     bool splitLobes;
     bool showsMeanLight; // a pass shows the mean of all lights, by their power
 };

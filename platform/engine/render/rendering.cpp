@@ -24,6 +24,7 @@ constexpr Offset kSmallBlock[] = {{0, 0}, {1, 1}, {1, 0}, {0, 1}};
 
 void shutterOf(const NodeState* settings, const Rendering::Options& options, WorldBuilder::Frame& frame) {
     enum { backward = 1, centred, forward };
+    frame.time = options.time;
     const float length =
         settings ? std::max(0.F, number(*settings, Pin::shutterTime)) / std::max(1e-3F, options.framesPerSecond) : 0;
     const int alignment = settings ? integer(*settings, Pin::shutterAlignment) : backward;
@@ -47,8 +48,10 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         frame.activeLayer = integer(*layer, Pin::renderLayerId);
         frame.invertLayer = flag(*layer, Pin::invert);
     }
-    if (const NodeState* kernel = target->input(Pin::kernel))
+    if (const NodeState* kernel = target->input(Pin::kernel)) {
         frame.invertedLights = std::uint32_t(integer(*kernel, Pin::lightPassMask));
+        frame.mostSubdivisions = integer(*kernel, Pin::maxSubdivisionLevel);
+    }
     const auto world = builder.build(target, frame, cancelled);
     if (!world) return nullptr;
 
@@ -66,11 +69,12 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     if (std::int64_t(size[0]) * size[1] > kMaxPixels) throw std::length_error("the film is too large");
 
     TextureCompiler textures(builder.images);
-    Camera camera(target->input(Pin::camera), size[0], size[1], frame.shutterOpen, frame.shutterClose);
+    Camera camera(target->input(Pin::camera), textures, size[0], size[1], frame.shutterOpen, frame.shutterClose);
     camera.focusOn(*world);
     camera.bake(*world);
     const Kernel kernel(target->input(Pin::kernel));
     std::vector<Pass> passes = requestedPasses(target, textures);
+    if (kernel.deepImage) passes.push_back(deepPass(*target->input(Pin::kernel)));
     std::shared_ptr<Rendering> r(new Rendering(world, kernel, std::move(camera), size[0], size[1], std::move(passes)));
 
     r->maxSamples = std::uint32_t(kernel.maxSamples);
@@ -236,35 +240,29 @@ PictureRef Rendering::picture(int pass, Encoding encoding) const {
         const std::lock_guard lock(mutex);
         mapping = imager;
     }
-    const Pass::Kind kind = film.passes()[index].kind;
-    const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty;
-    if (finished && kernel.infoChannel < 0)
+    const Pass& shown = film.passes()[index];
+    const Pass::Kind kind = shown.kind;
+    const auto asks = [&](Pin pin) { return !shown.node || flag(*shown.node, pin); }; // outputs say so themselves
+    const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty ||
+                          (kind == Pass::Kind::output && asks(Pin::postProcessing));
+    if (finished && !kernel.infoChannel)
         if (const auto glow = mapping->glow(picture->pixels, picture->width, picture->height); !glow.empty())
             for (std::size_t i = 0; i < glow.size(); ++i) picture->pixels[i] += glow[i];
-    const bool isLight = kind != Pass::Kind::info && kind != Pass::Kind::matte && kernel.infoChannel < 0;
+    const bool isLight =
+        kind != Pass::Kind::info && kind != Pass::Kind::matte && !kernel.infoChannel && asks(Pin::imager);
     if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
+    // A screen shows no distances, but shares of the greatest one.
+    if (const float most = shown.shownMaximum(); encoding == Encoding::mapped && most != 1)
+        for (std::size_t i = 0; i < picture->pixels.size(); ++i)
+            if (i % 4 != 3) picture->pixels[i] /= most;
     return picture;
 }
 
-// One sample a pixel: its colour at the distance of its first surface.
 std::shared_ptr<const DeepPicture> Rendering::deepPicture() const {
     if (!kernel.deepImage || !done() || empty()) return nullptr;
     const std::lock_guard lock(mutex);
-    if (deep) return deep;
-    const std::vector<float> color = film.read(0);
-    auto made = std::make_shared<DeepPicture>(
-        DeepPicture{film.width(), film.height(), std::vector<std::vector<DeepSample>>(color.size() / 4)});
-    for (int y = 0; y < film.height(); ++y)
-        for (int x = 0; x < film.width(); ++x) {
-            const std::size_t i = std::size_t(y) * film.width() + x;
-            const Camera::Shot shot = camera.shoot({float(x) + 0.5F, float(y) + 0.5F}, {0.5F, 0.5F}, 0);
-            RTCRayHit hit;
-            if (!shot.valid || !world->intersect(shot.ray, kToCamera, hit)) continue;
-            const float depth = hit.ray.tfar;
-            made->pixels[i].push_back(
-                {depth, depth, {color[4 * i], color[4 * i + 1], color[4 * i + 2], color[4 * i + 3]}});
-        }
-    return deep = std::move(made);
+    if (!deep) deep = std::make_shared<const DeepPicture>(film.readDeep());
+    return deep;
 }
 
 std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std::size_t room,

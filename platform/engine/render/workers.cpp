@@ -60,4 +60,15 @@ void Workers::work() {
     }
 }
 
+void inParallel(int count, const std::function<void(int)>& piece) {
+    std::atomic<int> next = 0;
+    const auto run = [&] {
+        for (int i; (i = next++) < count;) piece(i);
+    };
+    std::vector<std::jthread> threads;
+    for (int i = 1; i < std::min(count, std::max(2, int(std::thread::hardware_concurrency() / 2))); ++i)
+        threads.emplace_back(run);
+    run();
+}
+
 } // namespace Lumora::Render

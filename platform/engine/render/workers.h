@@ -35,4 +35,7 @@ private:
     std::exception_ptr failure;
 };
 
+// The same with threads that are only there for this one job, for those who have no workers at hand.
+void inParallel(int count, const std::function<void(int)>& piece);
+
 } // namespace Lumora::Render

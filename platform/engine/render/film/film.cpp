@@ -11,6 +11,8 @@ Film::Film(int width, int height, std::vector<Pass> passes)
     for (std::size_t i = 0; i < requested.size(); ++i)
         if (requested[i].kind == Pass::Kind::matte)
             mattes[i].resize(beautyCounts.size());
+        else if (requested[i].kind == Pass::Kind::deep)
+            things.resize(beautyCounts.size());
         else if (requested[i].collects())
             sums[i].resize(beautyCounts.size() * 4);
 }
@@ -62,6 +64,9 @@ void Film::add(int index, const std::vector<float>& values, const std::vector<st
                                                values[in * requested.size() * 4 + 2]});
                     sums[p][4 * pixel] += l;
                     sums[p][4 * pixel + 1] += l * l;
+                } else if (requested[p].kind == Pass::Kind::deep) {
+                    const float* light = &values[in * requested.size() * 4];
+                    if (*v > 0) addThing(requested[p], pixel, *v, {light[0], light[1], light[2]});
                 } else if (requested[p].kind == Pass::Kind::matte) {
                     std::uint32_t id;
                     std::memcpy(&id, v, sizeof(id));
@@ -77,6 +82,36 @@ void Film::add(int index, const std::vector<float>& values, const std::vector<st
                 }
             }
         }
+}
+
+void Film::addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light) {
+    std::vector<Thing>& list = things[pixel];
+    const auto gap = [&](const Thing& t) { return std::max(t.nearest - distance, distance - t.farthest); };
+    auto next = std::ranges::min_element(list, {}, gap);
+    if (next == list.end() || (gap(*next) > pass.tolerance * distance && list.size() < pass.mostThings))
+        next = list.insert(list.end(), {distance, distance});
+    next->nearest = std::min(next->nearest, distance);
+    next->farthest = std::max(next->farthest, distance);
+    next->samples += 1;
+    next->light += light;
+}
+
+// Laid over each other, the things make the picture again: so each covers a share of what those before it leave.
+DeepPicture Film::readDeep() const {
+    DeepPicture picture{columns, rows, std::vector<std::vector<DeepSample>>(things.size())};
+    eachTile([&](std::size_t pixel) {
+        std::vector<Thing> list = things[pixel];
+        std::ranges::sort(list, {}, &Thing::nearest);
+        auto left = float(beautyCounts[pixel]);
+        for (const Thing& t : list) {
+            const Vec3 color = t.light / left;
+            picture.pixels[pixel].push_back(
+                {t.nearest, t.farthest, {color.x, color.y, color.z, std::min(1.F, t.samples / left)}});
+            left -= t.samples;
+            if (left <= 0) break;
+        }
+    });
+    return picture;
 }
 
 void Film::keepOutside(const Area& area, const Film& old) {

@@ -38,12 +38,18 @@ public:
     // Means, RGBA. Pixels without a sample take that of the block that they belong to.
     std::vector<float> read(int index) const;
     std::vector<float> readMatte(int index) const; // the two strongest: id, coverage, id, coverage
+    DeepPicture readDeep() const;
 
 private:
     struct Matte {
         std::uint32_t id[4];
         float weight[4];
     };
+    struct Thing { // that a part of a pixel's samples met first
+        float nearest = 0, farthest = 0, samples = 0;
+        Vec3 light;
+    };
+    void addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light);
     const std::vector<std::uint32_t>& counts(int index) const {
         return requested[index].isInfo() ? infoCounts : beautyCounts;
     }
@@ -54,6 +60,7 @@ private:
     std::vector<Pass> requested;
     std::vector<std::vector<float>> sums;
     std::vector<std::vector<Matte>> mattes;
+    std::vector<std::vector<Thing>> things;              // by pixel; empty without a deep image
     std::vector<std::uint32_t> beautyCounts, infoCounts; // by pixel
     mutable std::vector<std::mutex> tileLocks;
 };

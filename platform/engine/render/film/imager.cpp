@@ -95,6 +95,11 @@ Imager::Imager(const NodeState* imager, const NodeState* post) {
         hotPixels = saturate(number(n, Pin::hotPixelRemoval));
         response = integer(n, Pin::cameraResponse);
         aces = flag(n, Pin::acesToneMapping);
+        neutral = flag(n, Pin::naturalResponse);
+        solid = flag(n, Pin::disablePartialAlpha);
+        constexpr Step r = Step::response, g = Step::gamma, l = Step::lut;
+        constexpr std::array<Step, 3> kOrders[] = {{r, g, l}, {g, r, l}, {l, r, g}, {l, g, r}, {r, l, g}, {g, l, r}};
+        order = kOrders[std::clamp(integer(n, Pin::imagerOrder), 0, int(std::size(kOrders)) - 1)];
         if (const Vec3 v = triple(n, Pin::whitePoint); maximum(v) > 0)
             white = each(v, [](float c) { return std::max(0.01F, c); }) / maximum(v);
         lut = loadLut(n.input(Pin::customLut));
@@ -104,39 +109,45 @@ Imager::Imager(const NodeState* imager, const NodeState* post) {
         bloom = std::max(0.F, number(*post, Pin::bloomPower));
         glare = std::max(0.F, number(*post, Pin::glarePower));
         glareAngle = number(*post, Pin::glareAngle) * kPi / 180;
+        glareBlur = number(*post, Pin::glareBlur);
+        rainbow = saturate(number(*post, Pin::spectralIntensity));
+        rainbowShift = number(*post, Pin::spectralShift);
         glareRays = std::clamp(integer(*post, Pin::rayAmount), 1, 8);
         cutoff = number(*post, Pin::cutoff);
     }
     for (int i = 0; i < kTable; ++i) {
         const float t = float(i) / (kTable - 1);
-        const float shown = curve(t * t * kTableEnd);
-        table.push_back(lut ? shown : sRgbToLinear(shown));
+        float v = toned(t * t * kTableEnd);
+        for (const Step step : order) {
+            if (step == Step::lut && lut) break;
+            v = after(step, v);
+        }
+        table.push_back(lut ? v : sRgbToLinear(v));
     }
 }
 
-// One value from exposed light to the screen.
-float Imager::curve(float v) const {
+float Imager::toned(float v) const {
     // Compression bends what is above the middle towards white.
     if (compression > 0) v = lerp(v, v * (1 + v / 16) / (1 + v), compression);
-    if (aces) v = acesCurve(v);
-    v = saturate(v);
+    return saturate(aces ? acesCurve(v) : v);
+}
+
+float Imager::after(Step step, float v) const {
+    if (step == Step::gamma) return gamma == 1 ? v : std::pow(v, 1 / gamma);
+    if (step == Step::lut) return v;
     switch (response) {
     case linear:
-        break;
+        return v;
     case notChosen:
     case sRgb:
-        v = linearToSRgb(v);
-        break;
+        return linearToSRgb(v);
     case gamma18:
-        v = std::pow(v, 1 / 1.8F);
-        break;
+        return std::pow(v, 1 / 1.8F);
     case gamma22:
-        v = std::pow(v, 1 / 2.2F);
-        break;
+        return std::pow(v, 1 / 2.2F);
     default:
-        v = film(v, response);
+        return film(v, response);
     }
-    return gamma == 1 ? v : std::pow(v, 1 / gamma);
 }
 
 void Imager::removeHotPixels(std::vector<float>& picture, int width, int height) const {
@@ -174,17 +185,30 @@ void Imager::map(std::vector<float>& picture, int width, int height) const {
             if (saturation != 1) v = lerp(Vec3{luminance(v)}, v, saturation);
             if (toWhite > 0)
                 if (const float most = maximum(v); most > 1) v = lerp(v, Vec3{most}, toWhite * (1 - 1 / most));
-            v = {look(v.x), look(v.y), look(v.z)};
+            if (neutral) {
+                const float bright = luminance(v);
+                v = saturate(bright > 0 ? v * (look(bright) / bright) : v);
+            } else {
+                v = {look(v.x), look(v.y), look(v.z)};
+            }
+            if (solid && p[3] > 0) p[3] = 1;
             p[0] = v.x;
             p[1] = v.y;
             p[2] = v.z;
         }
-    if (!lut) return;
+    if (lut) applyLut(picture, width, height);
+}
+
+void Imager::applyLut(std::vector<float>& picture, int width, int height) const {
     const std::vector<float> before = picture;
     OCIO::PackedImageDesc pixels(picture.data(), width, height, 4);
     static_cast<const OCIO::CPUProcessor*>(lut.get())->apply(pixels);
-    for (std::size_t i = 0; i < picture.size(); ++i)
-        picture[i] = i % 4 == 3 ? before[i] : sRgbToLinear(saturate(lerp(before[i], picture[i], lutStrength)));
+    const auto rest = std::find(order.begin(), order.end(), Step::lut) + 1;
+    for (std::size_t i = 0; i < picture.size(); ++i) {
+        float v = saturate(lerp(before[i], picture[i], lutStrength));
+        for (auto step = rest; step != order.end(); ++step) v = after(*step, v);
+        picture[i] = i % 4 == 3 ? before[i] : sRgbToLinear(v);
+    }
 }
 
 std::vector<float> Imager::glow(const std::vector<float>& picture, int width, int height) const {
@@ -202,9 +226,22 @@ std::vector<float> Imager::glow(const std::vector<float>& picture, int width, in
         blur(halo, width, height, std::max(1, width / part));
         for (std::size_t i = 0; i < sum.size(); ++i) sum[i] += halo[i] * bloom * 0.1F;
     }
-    // Rays: each bright pixel is drawn out along lines through it.
+    if (glare > 0) addRays(bright, width, height, sum);
+    return sum;
+}
+
+// Each bright pixel is drawn out along lines through it.
+void Imager::addRays(const std::vector<float>& bright, int width, int height, std::vector<float>& sum) const {
     const int reach = std::max(2, width / 12);
-    for (int ray = 0; ray < glareRays && glare > 0; ++ray) {
+    std::vector<Vec3> weights; // by the distance
+    for (int d = 0; d <= reach; ++d) {
+        const float way = float(d) / float(reach), fade = 1 - way;
+        const Vec3 hue =
+            each(Vec3{0, 1, 2}, [&](float c) { return 1 + std::cos(2 * kPi * (way * 2 - rainbowShift / 6 - c / 3)); });
+        weights.push_back(lerp(Vec3{1}, hue, rainbow) * (glare * fade * fade / float(reach)));
+    }
+    std::vector<float> rays(bright.size());
+    for (int ray = 0; ray < glareRays; ++ray) {
         const float a = glareAngle + kPi * float(ray) / float(glareRays), dx = std::cos(a), dy = std::sin(a);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
@@ -213,12 +250,13 @@ std::vector<float> Imager::glow(const std::vector<float>& picture, int width, in
                 for (int d = -reach; d <= reach; ++d) {
                     const int u = x + int(std::lround(dx * float(d))), v = y + int(std::lround(dy * float(d)));
                     if (u < 0 || v < 0 || u >= width || v >= height) continue;
-                    const float fade = 1 - std::abs(float(d)) / float(reach), w = glare * fade * fade / float(reach);
-                    for (int c = 0; c < 3; ++c) sum[4 * (std::size_t(v) * width + u) + c] += from[c] * w;
+                    const Vec3& w = weights[std::size_t(std::abs(d))];
+                    for (int c = 0; c < 3; ++c) rays[4 * (std::size_t(v) * width + u) + c] += from[c] * w[c];
                 }
             }
     }
-    return sum;
+    blur(rays, width, height, int(std::lround(glareBlur * float(width) / 4)));
+    for (std::size_t i = 0; i < sum.size(); ++i) sum[i] += rays[i];
 }
 
 } // namespace Lumora::Render

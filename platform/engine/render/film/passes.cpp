@@ -163,13 +163,16 @@ Vec3 halved(Vec3 direction) {
 }
 
 // Share of short random rays that find nothing.
-float openness(const FirstHit& hit, float reach, Sampler& sampler) {
-    const Vec3 normal = hit.surface->facing();
-    const Vec3 direction = Frame(normal).toWorld(sampleCosine(sampler.next2()));
-    const Vec3 from = hit.surface->point.position;
+float openness(const FirstHit& hit, const Pass& pass, Sampler& sampler) {
+    const Interaction& i = *hit.surface;
+    const Vec3 normal = i.facing();
+    const Vec3 way = Frame(pass.options.bump ? i.shading() : normal).toWorld(sampleCosine(sampler.next2()));
+    if (dot(way, normal) <= 0) return 0;
+    const Vec3 from = i.point.position;
+    const Ray ray{from + normal * (1e-4F * (1 + length(from) * 0.01F)), way, 0, pass.scale, 0};
+    if (pass.options.alphaShadows) return luminance(hit.world.transmittance(ray, sampler));
     RTCRayHit found;
-    const float lift = 1e-4F * (1 + length(from) * 0.01F);
-    return hit.world.intersect({from + normal * lift, direction, 0, reach, 0}, kToOthers, found) ? 0 : 1;
+    return hit.world.intersect(ray, kToOthers, found) ? 0 : 1;
 }
 
 // Something of another render layer stands in front.
@@ -192,9 +195,12 @@ Vec3 surfaceColor(const FirstHit& hit) {
     return sum;
 }
 
-float wire(const Point& p) {
-    const float a = p.barycentric.x, b = p.barycentric.y, edge = std::min({a, b, 1 - a - b});
-    return 1 - smoothStep(0.01F, 0.03F, edge);
+// White lines; the surface between them is lit from the eye.
+Vec3 wire(const Interaction& i, const FactOptions& options) {
+    const float a = i.point.barycentric.x, b = i.point.barycentric.y, edge = std::min({a, b, 1 - a - b});
+    const Vec3 tint = options.backfaces && i.point.backSide ? Vec3{1, 0, 0} : Vec3{1};
+    const float between = options.shaded ? 0.5F * std::abs(dot(options.bump ? i.shading() : i.facing(), i.toEye())) : 0;
+    return tint * lerp(1, between, smoothStep(0.01F, 0.03F, edge));
 }
 
 } // namespace
@@ -213,13 +219,62 @@ bool takes(int pass, const Route& route) {
     return false;
 }
 
-int infoPass(int type) {
-    return kInfoChannels[std::clamp(type, 0, int(std::size(kInfoChannels)) - 1)];
+// Where a pass finds its greatest value.
+static std::optional<Pin> maximumOf(int pass) {
+    switch (pass) {
+    case renderPass::zDepth:
+    case renderPass::volumeZDepthFront:
+    case renderPass::volumeZDepthBack:
+        return Pin::zDepthMax;
+    case renderPass::motionVector:
+        return Pin::maxSpeed;
+    case renderPass::uvCoordinates:
+        return Pin::uvMax;
+    case renderPass::ambientOcclusion:
+        return Pin::aoDistance;
+    default:
+        return {};
+    }
+}
+
+float Pass::shownMaximum() const {
+    return maximumOf(id) && id != renderPass::ambientOcclusion ? scale : 1;
+}
+
+// Of an AOV or the kernel; pins that it lacks count as they usually do.
+static void readOptions(const NodeState& n, Pass& pass) {
+    if (const auto most = maximumOf(pass.id)) pass.scale = std::max(1e-6F, number(n, *most));
+    const bool bump = staticInputIndex(n.type, Pin::bump) >= 0 && flag(n, Pin::bump);
+    pass.options = {bump,
+                    flag(n, Pin::aoAlphaShadows),
+                    flag(n, Pin::highlightBackfaces),
+                    flag(n, Pin::enableShading),
+                    n.type == NodeType::globalTextureAov && flag(n, Pin::includeEnvironment),
+                    integer(n, Pin::uvSet)};
+}
+
+Pass deepPass(const NodeState& kernel) {
+    Pass pass;
+    pass.id = kDeepPass;
+    pass.kind = Pass::Kind::deep;
+    pass.hidden = true;
+    pass.tolerance = number(kernel, Pin::depthTolerance);
+    pass.mostThings = std::size_t(std::max(1, integer(kernel, Pin::maxDepthSamples)));
+    return pass;
+}
+
+Pass infoChannel(const NodeState& kernel) {
+    Pass pass;
+    pass.id = kInfoChannels[std::clamp(integer(kernel, Pin::infoChannelType), 0, int(std::size(kInfoChannels)) - 1)];
+    readOptions(kernel, pass);
+    pass.options.shaded = pass.id == renderPass::wireframe;
+    return pass;
 }
 
 Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     if (pass.id == kSurfaceColor) return surfaceColor(hit);
-    if (!hit.surface) return Vec3{pass.empty};
+    if (!hit.surface)
+        return pass.options.environment ? pass.texture(infinitePoint(hit.ray.direction)) : Vec3{pass.empty};
     const Interaction& i = *hit.surface;
     const Point& p = i.point;
     const ObjectLayer& layer = i.look->layer;
@@ -238,10 +293,12 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
         return p.position;
     case renderPass::zDepth:
         return Vec3{hit.depth};
-    case renderPass::uvCoordinates:
-        return {p.uvw.x - std::floor(p.uvw.x), p.uvw.y - std::floor(p.uvw.y), 0};
+    case renderPass::uvCoordinates: {
+        const Vec3 uv = pass.options.uvSet > 1 ? p.cloneUv : p.uvw;
+        return {uv.x - std::floor(uv.x), uv.y - std::floor(uv.y), 0};
+    }
     case renderPass::wireframe:
-        return Vec3{wire(p)};
+        return wire(i, pass.options);
     case renderPass::materialId:
         return randomColor(i.material->id ^ std::uint32_t(i.slot));
     case renderPass::objectId:
@@ -257,7 +314,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     case renderPass::lightPassId:
         return i.material->emission ? randomColor(std::uint32_t(i.material->emission->lightPass)) : Vec3{};
     case renderPass::ambientOcclusion:
-        return Vec3{openness(hit, pass.scale, sampler)};
+        return Vec3{openness(hit, pass, sampler)};
     case renderPass::opacity:
         return Vec3{hit.opacity};
     case renderPass::roughness:
@@ -288,7 +345,8 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
         break;
     }
     if (within(pass.id, renderPass::customAov1, 20))
-        return Vec3{i.material->customAov == pass.id - renderPass::customAov1 ? 1.F : 0.F};
+        return Vec3{i.material->customAov == pass.id - renderPass::customAov1 ? 1.F : 0.F} +
+               (layer.customAov == pass.id - renderPass::customAov1 ? layer.customAovColor : Vec3{});
     if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
     return {};
 }
@@ -296,20 +354,18 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
 std::uint32_t matteId(int pass, const FirstHit& hit) {
     if (!hit.surface) return 0;
     const Interaction& i = *hit.surface;
-    const auto unique = [](const void* node) {
-        return mixBits(std::uint32_t(reinterpret_cast<std::uintptr_t>(node) >> 4));
-    };
     switch (pass) {
     case renderPass::cryptoMaterialNodeName:
         return i.material->id;
     case renderPass::cryptoMaterialNode:
-        return unique(i.material->node);
+        return hit.world.numberOf(i.material->node, i.material->id);
     case renderPass::cryptoMaterialPinName:
         return std::size_t(i.slot) < i.look->slotNames.size() ? hashName(i.look->slotNames[i.slot]) : i.material->id;
     case renderPass::cryptoObjectNodeName:
         return i.look->layer.node ? i.look->layer.id : i.look->objectId;
     case renderPass::cryptoObjectNode:
-        return unique(i.look->layer.node ? i.look->layer.node : i.look->node);
+        return i.look->layer.node ? hit.world.numberOf(i.look->layer.node, i.look->layer.id)
+                                  : hit.world.numberOf(i.look->node, i.look->objectId);
     case renderPass::cryptoInstance:
         return mixBits(i.instance + 1);
     case renderPass::cryptoRenderLayer:
@@ -319,6 +375,19 @@ std::uint32_t matteId(int pass, const FirstHit& hit) {
     default:
         return i.look->objectId;
     }
+}
+
+constexpr float kBeyondAll = 1e6F;
+// Never before what the pass shows.
+static float depthOfSky(const NodeState& aov) {
+    const float depth = number(aov, Pin::environmentDepth);
+    return depth > number(aov, Pin::zDepthMax) ? depth : kBeyondAll;
+}
+
+static Texture globalTexture(TextureCompiler& textures, const NodeState& aov) {
+    const Texture color = textures.on(aov, Pin::texture), alpha = textures.on(aov, Pin::alphaChannel);
+    if (!aov.input(Pin::alphaChannel) || alpha.always(0)) return color;
+    return Texture::Function([=](const Point& p) { return color(p) * luminance(alpha(p)); });
 }
 
 std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textures) {
@@ -333,6 +402,8 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
         pass.id = id;
         pass.kind = kindOf(id);
         pass.hidden = hidden;
+        if (const auto most = maximumOf(id)) pass.scale = number(defaultOf(NodeType::anyType, *most));
+        if (id == renderPass::zDepth) pass.empty = kBeyondAll;
         passes.push_back(std::move(pass));
         return passes.back();
     };
@@ -349,10 +420,9 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
             const int id = aov ? renderPassOf(aov->type, integer(*aov, Pin::subIndex)) : -1;
             if (id < 0) continue;
             Pass& pass = request(id, false);
-            for (const Pin most : {Pin::zDepthMax, Pin::aoDistance, Pin::maxSpeed})
-                if (staticInputIndex(aov->type, most) >= 0) pass.scale = std::max(1e-6F, number(*aov, most));
-            if (aov->type == NodeType::zDepthAov) pass.empty = number(*aov, Pin::environmentDepth);
-            if (aov->type == NodeType::globalTextureAov) pass.texture = textures.on(*aov, Pin::texture);
+            readOptions(*aov, pass);
+            if (aov->type == NodeType::zDepthAov) pass.empty = depthOfSky(*aov);
+            if (aov->type == NodeType::globalTextureAov) pass.texture = globalTexture(textures, *aov);
         }
     }
     if (const NodeState* group = target->input(Pin::aovOutputGroup))

@@ -18,6 +18,17 @@ struct Route {
 // A fact that only the denoiser asks for, which takes it out of the picture and puts it back: the share of light that
 // the first surface returns, or its own light. White where nothing is hit.
 constexpr int kSurfaceColor = -2;
+constexpr int kDeepPass = -3; // the distance of what a sample met first
+
+// How some facts are to be told.
+struct FactOptions {
+    bool bump = false;         // by the normal that shades
+    bool alphaShadows = false; // ambient occlusion: what is half there hides half
+    bool backfaces = false;    // wireframe: red from behind
+    bool shaded = false;       // wireframe: on a surface
+    bool environment = false;  // global texture: also where nothing is hit
+    int uvSet = 1;
+};
 
 struct Pass {
     enum class Kind : std::uint8_t {
@@ -29,18 +40,24 @@ struct Pass {
         denoised, // made from another pass
         output,   // composed from others
         noise,
+        deep,    // the picture by distance
         effects, // what post-processing adds
     };
     int id = 0;
     Kind kind = Kind::beauty;
-    float scale = 1;      // facts are divided by it for display
+    float scale = 1;      // greatest value that a screen shows; of ambient occlusion, how far it looks
     float empty = 0;      // a fact where nothing is hit
     int source = 0;       // denoised: the pass it is made from
     Texture texture{0.F}; // global texture passes
-    NodeRef node;         // outputs: the tree that composes them
-    bool hidden = false;  // only kept for other passes
+    FactOptions options;
+    // Deep: things closer than this share of their distance are one, and a pixel holds no more than so many.
+    float tolerance = 0;
+    std::size_t mostThings = 1;
+    NodeRef node;        // outputs: the tree that composes them
+    bool hidden = false; // only kept for other passes
     bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
     bool isInfo() const { return kind == Kind::info; }
+    float shownMaximum() const;
 };
 
 bool takes(int pass, const Route& route); // light passes
@@ -60,6 +77,7 @@ std::uint32_t matteId(int pass, const FirstHit& hit);
 
 // All passes that a render target asks for, beauty first.
 std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textures);
-int infoPass(int infoChannelType); // of the info channel kernel
+Pass deepPass(const NodeState& kernel);
+Pass infoChannel(const NodeState& kernel); // that takes the place of the beauty
 
 } // namespace Lumora::Render

@@ -287,8 +287,14 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
     auto e = std::make_shared<Emission>();
     e->color = c.on(n, Pin::emissionTexture);
     e->distribution = c.on(n, Pin::distribution);
-    if (n.type == NodeType::blackBodyEmission) e->color = times(e->color, blackBody(number(n, Pin::temperature)));
     e->power = number(n, Pin::power);
+    if (n.type == NodeType::blackBodyEmission) {
+        const float kelvin = number(n, Pin::temperature);
+        e->color = times(e->color, blackBody(kelvin));
+        if (!flag(n, Pin::normalize)) e->power *= heatBrightness(kelvin);
+    }
+    e->keepsPower = flag(n, Pin::keepInstancePower);
+    e->transparent = flag(n, Pin::transparentEmission);
     e->fixedBrightness = staticInputIndex(n.type, Pin::surfaceBrightness) < 0 || flag(n, Pin::surfaceBrightness);
     e->doubleSided = flag(n, Pin::doubleSided);
     e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse);
@@ -481,18 +487,22 @@ std::uint32_t hashName(std::string_view name) {
     return h ^ (h >> 16);
 }
 
-// Planck's law at one wavelength for each primary.
-Vec3 blackBody(float kelvin) {
+// Planck's law at one wavelength for each primary, beside daylight.
+static Vec3 heatLight(float kelvin) {
     kelvin = std::clamp(kelvin, 500.F, 40000.F);
-    const auto emitted = [&](float micrometres) {
-        return 1 / (std::pow(micrometres, 5.F) * std::expm1(14387.8F / (micrometres * kelvin)));
-    };
-    const auto daylight = [](float micrometres) {
-        return 1 / (std::pow(micrometres, 5.F) * std::expm1(14387.8F / (micrometres * kDefaultTemperature)));
-    };
-    const Vec3 c{emitted(0.61F) / daylight(0.61F), emitted(0.55F) / daylight(0.55F),
-                 emitted(0.465F) / daylight(0.465F)};
+    return each(Vec3{0.61F, 0.55F, 0.465F}, [&](float micrometres) {
+        const auto exponent = [&](float temperature) { return std::expm1(14387.8F / (micrometres * temperature)); };
+        return exponent(kDefaultTemperature) / exponent(kelvin);
+    });
+}
+
+Vec3 blackBody(float kelvin) {
+    const Vec3 c = heatLight(kelvin);
     return c / std::max(1e-30F, luminance(c));
+}
+
+float heatBrightness(float kelvin) {
+    return luminance(heatLight(kelvin));
 }
 
 } // namespace Lumora::Render

@@ -11,7 +11,9 @@ struct Emission {
     float power = 1;
     bool fixedBrightness = true; // else the power is spread over the light's area
     bool doubleSided = false, visibleInDiffuse = true, visibleInSpecular = true, castsShadow = true;
-    int lightPass = 1; // 1 to 8
+    bool keepsPower = true;   // a larger instance is as bright as a whole, not in each place
+    bool transparent = false; // glows for the camera also where its surface is not there
+    int lightPass = 1;        // 1 to 8
 
     Vec3 radiance(const Point& point, float area) const;
     bool even() const { return color.constant() && distribution.constant(); }
@@ -87,5 +89,6 @@ std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const Nod
 bool isMaterial(NodeType type);
 std::uint32_t hashName(std::string_view name); // as id mattes expect it
 Vec3 blackBody(float kelvin);                  // colour of glowing matter, luminance 1
+float heatBrightness(float kelvin);            // of such matter, beside that of daylight
 
 } // namespace Lumora::Render

@@ -20,16 +20,37 @@ bool crosses(Vec3 origin, Vec3 direction, Vec3 size, float& from, float& to) {
     return from < to;
 }
 
+// The same for the cone that stands in the box of a beam: its point is in the middle of the side at 0.
+bool crossesCone(Vec3 origin, Vec3 way, float& from, float& to) {
+    const Vec3 o = origin - Vec3{1, 1, 0};
+    const float a = way.x * way.x + way.y * way.y - way.z * way.z, b = o.x * way.x + o.y * way.y - o.z * way.z,
+                c = o.x * o.x + o.y * o.y - o.z * o.z, square = b * b - a * c;
+    if (square <= 0 || a == 0) return a < 0;
+    const float root = std::sqrt(square), near = std::min((-b - root) / a, (-b + root) / a),
+                far = std::max((-b - root) / a, (-b + root) / a);
+    if (a > 0) {
+        from = std::max(from, near);
+        to = std::min(to, far);
+    } else if (way.z > 0) { // on its way into the open side
+        from = std::max(from, far);
+    } else {
+        to = std::min(to, near);
+    }
+    return from < to;
+}
+
 } // namespace
 
-Media::Media(const World& world, const Medium* inside, const Ray& ray, float far) : ray(ray) {
+Media::Media(const World& world, const Medium* inside, const Ray& ray, float far, std::uint8_t visibility) : ray(ray) {
     if (inside)
         add(inside, nullptr, 0, far, 1);
     else if (world.air)
         add(world.air.get(), nullptr, 0, std::min(far, world.airDepth), 1);
     for (const Volume& v : world.volumes) {
+        if (!(v.visibility & visibility)) continue;
         float a = 0, b = far;
-        if (crosses(v.toObject.point(ray.origin), v.toObject.vector(ray.direction), v.resolution, a, b))
+        const Vec3 origin = v.toObject.point(ray.origin), way = v.toObject.vector(ray.direction);
+        if (crosses(origin, way, v.resolution, a, b) && (!v.isBeam || crossesCone(origin, way, a, b)))
             add(v.medium.get(), &v, a, b, v.most);
     }
 }

@@ -9,7 +9,7 @@ namespace Lumora::Render {
 class Media {
 public:
     // `inside`: the medium of the object that the ray is in, or null.
-    Media(const World& world, const Medium* inside, const Ray& ray, float far);
+    Media(const World& world, const Medium* inside, const Ray& ray, float far, std::uint8_t visibility);
     bool empty() const { return segments == 0; }
 
     // Where the light is next scattered; false when it passes. `weight` is what is left of it, `glow` what it gains.

@@ -2,14 +2,14 @@
 
 namespace Lumora::Render {
 
-BakingMap::BakingMap(const World& world, int group, int width, int height, int padding)
-    : world(world), width(width), height(height), cells(std::size_t(width) * height) {
+BakingMap::BakingMap(const World& world, const BakingOptions& options, int width, int height)
+    : world(world), options(options), width(width), height(height), cells(std::size_t(width) * height) {
     for (std::size_t i = 0; i < world.instances.size(); ++i) {
         const Look& look = world.looks[world.instances[i].look];
-        if (look.layer.bakingGroup != group) continue;
+        if (look.layer.bakingGroup != options.group) continue;
         for (std::uint32_t t = 0; t < look.shape->triangleCount(); ++t) addTriangle({std::int32_t(i), t}, *look.shape);
     }
-    for (int i = 0; i < padding; ++i) pad();
+    for (int i = 0; i < options.padding; ++i) pad();
 }
 
 Vec2 BakingMap::Piece::barycentric(Vec2 pixel) const {
@@ -24,7 +24,10 @@ BakingMap::Piece BakingMap::pieceOf(const Shape& shape, std::uint32_t triangle) 
     for (int i = 0; i < 3; ++i) {
         Point p;
         shape.complete(shape.hitOn(triangle, i == 1, i == 2), true, p);
-        at[i] = {p.uvw.x * float(width), (1 - p.uvw.y) * float(height)};
+        const Vec3 uv = options.uvSet > 1 ? p.cloneUv : p.uvw;
+        const float u = (uv.x - options.corner.x) / (options.size.x == 0 ? 1 : options.size.x),
+                    v = (uv.y - options.corner.y) / (options.size.y == 0 ? 1 : options.size.y);
+        at[i] = {u * float(width), (1 - v) * float(height)};
     }
     return {at[0], {at[1].x - at[0].x, at[1].y - at[0].y}, {at[2].x - at[0].x, at[2].y - at[0].y}};
 }

@@ -5,10 +5,17 @@
 
 namespace Lumora::Render {
 
+struct BakingOptions {
+    int group = -1;  // whose objects are shown; -1: nothing is baked
+    int padding = 0; // pixels around each piece that show its edge
+    int uvSet = 1;   // texture coordinates by which surfaces are spread out
+    Vec2 corner;     // the part of them that fills the picture
+    Vec2 size{1, 1};
+};
+
 class BakingMap {
 public:
-    // Of a world that lives longer. `padding` pixels around each piece show its edge.
-    BakingMap(const World& world, int group, int width, int height, int padding);
+    BakingMap(const World& world, const BakingOptions& options, int width, int height); // the world lives longer
     // False where no surface lies.
     bool find(Vec2 pixel, float time, Vec3& position, Vec3& normal) const;
 
@@ -27,6 +34,7 @@ private:
     void pad();
 
     const World& world;
+    BakingOptions options;
     int width, height;
     std::vector<Cell> cells;
 };

@@ -38,7 +38,7 @@ Vec3 moment(const std::vector<Vec3>& values, const std::vector<float>& times, fl
 
 } // namespace
 
-Camera::Camera(const NodeState* node, int width, int height, float open, float close)
+Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int height, float open, float close)
     : width(float(std::max(1, width))), height(float(std::max(1, height))) {
     static const NodeState kNone;
     const NodeState& n = node ? *node : kNone;
@@ -85,20 +85,29 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
             constexpr int kColumns[] = {6, 3, 2, 1};
             cubeColumns = kColumns[std::clamp(integer(n, Pin::cubemapLayout), 1, 4) - 1];
             cubeRows = 6 / cubeColumns;
+            equalAngles = flag(n, Pin::equiAngularCubemap);
         }
+        if (mode >= fisheyeMode && flag(n, Pin::keepUpright)) standUpright();
         if (mode == fisheyeMode) {
             lens = Lens::fisheye;
             halfWidth = number(n, Pin::fisheyeAngle) * kPi / 360;
             fisheye = integer(n, Pin::fisheyeProjection);
+            enum { fullFrame = 2 };
+            hardVignette = flag(n, Pin::hardVignette);
+            if (integer(n, Pin::fisheyeType) == fullFrame) fisheyeSize = std::hypot(1.F, this->height / this->width);
         }
     } else if (flag(n, Pin::orthographic)) {
         beOrthographic();
     }
     if (lens == Lens::perspective || lens == Lens::orthographic) halfHeight = halfWidth * aspect;
 
-    if (n.type == NodeType::bakingCamera) {
-        bakingGroup = integer(n, Pin::bakingGroupId);
-        bakingPadding = std::clamp(integer(n, Pin::paddingSize), 0, 16);
+    if (n.type == NodeType::bakingCamera || n.type == NodeType::oslBakingCamera) {
+        const Vec3 corner = triple(n, Pin::lowestCorner), size = triple(n, Pin::regionSize);
+        baking = {integer(n, Pin::bakingGroupId),
+                  std::clamp(integer(n, Pin::paddingSize), 0, 16),
+                  integer(n, Pin::uvSet),
+                  {corner.x, corner.y},
+                  {size.x, size.y}};
         frontOnly = flag(n, Pin::backfaceCulling);
         fromPlace = flag(n, Pin::useBakingPosition);
         fromBelow = flag(n, Pin::revertBaking);
@@ -116,22 +125,37 @@ Camera::Camera(const NodeState* node, int width, int height, float open, float c
             shift.y += way.y / flat / halfHeight; // it shows the same
         }
     }
-    constexpr float kCentimetre = 0.01F;
-    apertureRadius = std::max(0.F, number(n, Pin::aperture)) * kCentimetre;
-    apertureAspect = std::max(0.01F, number(n, Pin::apertureAspectRatio));
-    apertureTurn = number(n, Pin::apertureRotation) * kPi / 180;
-    apertureRoundness = saturate(number(n, Pin::apertureRoundedness));
-    blades = integer(n, Pin::bladeCount);
+    aperture = Aperture(n, textures);
+    diopter = Diopter(n);
     autoFocus = flag(n, Pin::autoFocus);
     focus = std::max(1e-4F, number(n, Pin::focalDepth));
     nearClip = std::max(0.F, number(n, Pin::nearClipDepth));
     farClip = number(n, Pin::farClipDepth);
     if (farClip <= nearClip) farClip = kFar;
-    distortion = number(n, Pin::distortion);
+    distortion = number(n, Pin::distortion) / 2;
+    if (n.type == NodeType::universalCamera) {
+        distortion = number(n, Pin::barrelDistortion);
+        cornerDistortion = number(n, Pin::barrelCorners);
+        roundDistortion = saturate(number(n, Pin::sphericalDistortion));
+        if (flag(n, Pin::useDistortionTexture) && n.input(Pin::distortionTexture))
+            distortionMap = textures.on(n, Pin::distortionTexture);
+    }
+    openBothEyes(n);
+}
+
+void Camera::openBothEyes(const NodeState& n) {
+    enum { offAxis = 1 };
     stereo = integer(n, Pin::stereoOutput);
     eyeDistance = number(n, Pin::eyeDistance);
     leftFilter = triple(n, Pin::leftStereoFilter);
     rightFilter = triple(n, Pin::rightStereoFilter);
+    converges = n.type == NodeType::thinLensCamera && integer(n, Pin::stereoMode) == offAxis;
+    convergesOnFocus = flag(n, Pin::stereoAutoFocus);
+    convergence = focus;
+    if (n.type != NodeType::panoramicCamera) return;
+    converges = convergesOnFocus;
+    eyeFalloff = std::max(0.F, number(n, Pin::eyeDistanceFalloff));
+    if (const float latitude = number(n, Pin::blackoutLatitude); latitude > 0) blackout = latitude * kPi / 180;
 }
 
 void Camera::standUpright() {
@@ -164,18 +188,21 @@ Vec3 Camera::direction(Vec2 film, bool& valid) const {
         return {std::sin(a), film.y * std::tan(std::min(halfHeight, 1.5F)), std::cos(a)};
     }
     case Lens::cube: {
+        const auto spread = [&](float v) { return equalAngles ? std::tan(v * kPi / 4) : v; };
         if (cubeFace >= 0) return onCube(cubeFace, film.x, film.y);
         const float x = (film.x + 1) / 2 * float(cubeColumns), y = (1 - film.y) / 2 * float(cubeRows);
         const int column = std::clamp(int(x), 0, cubeColumns - 1), row = std::clamp(int(y), 0, cubeRows - 1);
-        return onCube(row * cubeColumns + column, 2 * (x - float(column)) - 1, 1 - 2 * (y - float(row)));
+        return onCube(row * cubeColumns + column, spread(2 * (x - float(column)) - 1),
+                      spread(1 - 2 * (y - float(row))));
     }
     case Lens::fisheye: {
-        const float x = film.x, y = film.y * height / width, r = std::hypot(x, y);
-        valid = r <= 1;
+        const float x = film.x / fisheyeSize, y = film.y * height / width / fisheyeSize, r = std::hypot(x, y);
+        valid = r <= 1 || !hardVignette;
         float angle = r * halfWidth;
         if (fisheye == stereographic) angle = 2 * std::atan(r * std::tan(std::min(halfWidth, 3.1F) / 2));
         if (fisheye == equisolid) angle = 2 * std::asin(saturate(r * std::sin(halfWidth / 2)));
         if (fisheye == orthographicFisheye) angle = std::asin(saturate(r * std::sin(std::min(halfWidth, kPi / 2))));
+        valid = valid && angle <= kPi;
         return r > 0 ? Vec3{x / r * std::sin(angle), y / r * std::sin(angle), std::cos(angle)} : Vec3{0, 0, 1};
     }
     default:
@@ -183,17 +210,33 @@ Vec3 Camera::direction(Vec2 film, bool& valid) const {
     }
 }
 
-// A point of the aperture: a polygon, a disk, or between the two.
-Vec2 Camera::aperture(Vec2 u) const {
-    Vec2 p = sampleDisk(u);
-    if (blades >= 3 && apertureRoundness < 1) {
-        const float step = 2 * kPi / float(blades), turn = u.y * 2 * kPi, inSide = std::fmod(turn, step) - step / 2;
-        const float edge = lerp(std::cos(step / 2) / std::cos(inSide), 1, apertureRoundness);
-        p = {p.x * edge, p.y * edge};
+Vec2 Camera::distorted(Vec2 film) const {
+    if (distortionMap) {
+        Point p;
+        p.uvw = {film.x / 2 + 0.5F, film.y / 2 + 0.5F, 0};
+        const Vec3 place = (*distortionMap)(p);
+        film = {2 * place.x - 1, 2 * place.y - 1};
     }
-    const float c = std::cos(apertureTurn), s = std::sin(apertureTurn);
-    p = {p.x * apertureAspect, p.y};
-    return {(c * p.x - s * p.y) * apertureRadius, (s * p.x + c * p.y) * apertureRadius};
+    const float square = film.x * film.x + film.y * film.y;
+    float bend = 1 + distortion * square + cornerDistortion * square * square;
+    if (roundDistortion > 0 && lens == Lens::perspective) // equal ways on the film become equal angles
+        if (const float way = std::hypot(film.x * halfWidth, film.y * halfHeight); way > 0)
+            bend *= lerp(1, std::tan(std::min(way, 1.5F)) / way, roundDistortion);
+    return {film.x * bend, film.y * bend};
+}
+
+void Camera::lookWithEye(int eye, Vec3& origin, Vec3& way, bool& valid) const {
+    const float half = float(eye) * eyeDistance / 2;
+    Vec3 aside{half, 0, 0};
+    const bool round = lens != Lens::perspective && lens != Lens::orthographic;
+    if (round) { // both eyes turn together, and come closer above and below
+        way = normalize(way);
+        const float level = std::hypot(way.x, way.z);
+        if (level > 0) aside = Vec3{way.z, 0, -way.x} * (half / level * std::pow(level, eyeFalloff));
+        valid = valid && std::abs(std::asin(std::clamp(way.y, -1.F, 1.F))) <= blackout;
+    }
+    origin += aside;
+    if (converges) way = way - aside / convergence;
 }
 
 bool Camera::shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const {
@@ -229,10 +272,7 @@ Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
         shot.weight = (eye < 0 ? leftFilter : rightFilter) * 2;
     }
     film = {film.x + shift.x, film.y + shift.y};
-    if (distortion != 0) {
-        const float bend = 1 + distortion * (film.x * film.x + film.y * film.y) / 2;
-        film = {film.x * bend, film.y * bend};
-    }
+    if (distortion != 0 || cornerDistortion != 0 || roundDistortion > 0 || distortionMap) film = distorted(film);
 
     const Pose pose = poseAt(time);
     const auto toWorld = [&](Vec3 v) { return pose.right * v.x + pose.up * v.y + pose.forward * v.z; };
@@ -241,15 +281,20 @@ Camera::Shot Camera::shoot(Vec2 pixel, Vec2 u, float time) const {
         origin = {film.x * halfWidth, film.y * halfHeight, 0};
         way = {0, 0, 1};
     }
-    if (eye) origin.x += float(eye) * eyeDistance / 2;
-    if (apertureRadius > 0 && (lens == Lens::perspective || lens == Lens::orthographic)) {
-        const Vec2 a = aperture(u);
-        const Vec3 sharp = origin + way * focus, moved = origin + Vec3{a.x, a.y, 0};
-        way = sharp - moved;
-        origin = moved;
+    if (eye) lookWithEye(eye, origin, way, shot.valid);
+    const bool flat = lens == Lens::perspective || lens == Lens::orthographic;
+    const Aperture::Passage light = aperture.matters() ? aperture.pass(film, u) : Aperture::Passage{};
+    if (light.weight == 0) shot.weight = {};
+    if (aperture.radius > 0) {
+        if (!flat) way = normalize(way);
+        const Vec2 bent = aperture.bend(film, light.point, diopter.focusAt(film, focus));
+        const Frame opening = flat ? Frame({0, 0, 1}, {1, 0, 0}) : Frame(way);
+        origin += opening.x * light.point.x + opening.y * light.point.y;
+        way = way - opening.x * bent.x - opening.y * bent.y;
     }
+    shot.weight *= diopter.guide(film);
     const float depth = normalize(way).z; // clips are planes for a flat film, spheres for the others
-    const float toPlane = (lens == Lens::perspective || lens == Lens::orthographic) && depth > 0 ? 1 / depth : 1;
+    const float toPlane = flat && depth > 0 ? 1 / depth : 1;
     shot.ray = {pose.position + toWorld(origin), normalize(toWorld(way)), nearClip * toPlane,
                 std::min(kFar, farClip * toPlane), time};
     return shot;
@@ -261,6 +306,7 @@ Camera::Shot Camera::shootAtSurface(Vec2 pixel, float time) const {
     shot.valid = baked->find(pixel, time, at, normal);
     if (!shot.valid) return shot;
     Vec3 way = fromBelow ? -normal : normal;
+    if (script && shootByScript({at, {}, way, -way}, pixel, time, shot)) return shot;
     if (fromPlace) {
         way = normalize(poseAt(time).position - at);
         shot.valid = !frontOnly || dot(way, normal) > 0;
@@ -287,18 +333,22 @@ bool Camera::project(Vec3 point, float time, Vec2& pixel) const {
 }
 
 void Camera::bake(const World& world) {
-    if (bakingGroup >= 0)
-        baked = std::make_shared<BakingMap>(world, bakingGroup, int(width), int(height), bakingPadding);
+    if (baking.group >= 0) baked = std::make_shared<BakingMap>(world, baking, int(width), int(height));
 }
 
 void Camera::focusOn(const World& world) {
-    if (!autoFocus || apertureRadius <= 0) return;
-    const float open = std::exchange(apertureRadius, 0.F);
+    const bool forEyes = stereo != mono && convergesOnFocus;
+    if ((!autoFocus || aperture.radius <= 0) && !forEyes) return;
+    const float open = std::exchange(aperture.radius, 0.F);
+    const int eyes = std::exchange(stereo, int(mono));
     const Shot shot = shoot({width / 2, height / 2}, {0.5F, 0.5F}, 0);
+    aperture.radius = open;
+    stereo = eyes;
     RTCRayHit hit;
-    if (world.intersect(shot.ray, kToCamera, hit))
-        focus = std::max(1e-4F, hit.ray.tfar * dot(shot.ray.direction, forward()));
-    apertureRadius = open;
+    if (!world.intersect(shot.ray, kToCamera, hit)) return;
+    const float distance = std::max(1e-4F, hit.ray.tfar * dot(shot.ray.direction, forward()));
+    if (autoFocus) focus = distance;
+    if (forEyes) convergence = distance;
 }
 
 } // namespace Lumora::Render

@@ -2,13 +2,17 @@
 #pragma once
 
 #include "render/shading/script.h"
+#include "render/world/aperture.h"
 #include "render/world/baking.h"
+
+#include <optional>
 
 namespace Lumora::Render {
 
 class Camera {
 public:
-    Camera(const NodeState* node, int width, int height, float shutterOpen, float shutterClose);
+    Camera(const NodeState* node, TextureCompiler& textures, int width, int height, float shutterOpen,
+           float shutterClose);
 
     struct Shot {
         Ray ray;
@@ -31,11 +35,14 @@ private:
         Vec3 position, right, up, forward;
     };
     void standUpright();
+    void openBothEyes(const NodeState& node);
     Pose poseAt(float time) const;
     Shot shootAtSurface(Vec2 pixel, float time) const;
     bool shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const;
     Vec3 direction(Vec2 film, bool& valid) const; // in the camera's axes; film from -1 to 1, y up
-    Vec2 aperture(Vec2 u) const;
+    Vec2 distorted(Vec2 film) const;
+    // Moves the start of a ray to one of two eyes, in the camera's axes.
+    void lookWithEye(int eye, Vec3& origin, Vec3& way, bool& valid) const;
 
     static constexpr int kSteps = 8;
     std::vector<Pose> poses; // one, or over the shutter
@@ -43,16 +50,23 @@ private:
     float width, height;
     float halfWidth = 1, halfHeight = 1; // of the film at distance 1; of the picture's angle in radians
     Vec2 shift;
-    float apertureRadius = 0, apertureAspect = 1, apertureTurn = 0, apertureRoundness = 1, focus = 1;
-    int blades = 0;
-    float nearClip = 0, farClip = kFar, distortion = 0;
+    Aperture aperture;
+    Diopter diopter;
+    float focus = 1;
+    float nearClip = 0, farClip = kFar;
+    float distortion = 0, cornerDistortion = 0, roundDistortion = 0;
+    std::optional<Texture> distortionMap; // where each place of the film looks
     bool autoFocus = false;
     int cubeFace = -1, cubeColumns = 6, cubeRows = 1;
     int fisheye = 2;
+    float fisheyeSize = 1; // of the round picture, half the film's width
+    bool hardVignette = true, equalAngles = false;
     int stereo = 0;
-    float eyeDistance = 0;
+    float eyeDistance = 0, eyeFalloff = 0, blackout = kPi / 2;
+    bool converges = false, convergesOnFocus = false; // both eyes look at one point
+    float convergence = 1;
     // A baking camera looks at surfaces from right above them, from below, or from where it stands.
-    int bakingGroup = -1, bakingPadding = 0;
+    BakingOptions baking;
     bool fromBelow = false, fromPlace = false, frontOnly = true;
     std::shared_ptr<const BakingMap> baked;
     std::shared_ptr<const Script> script; // that sends the rays; null for a camera of another kind

@@ -1,113 +1,115 @@
 #include "render/world/displacement.h"
 
-#include "render/world/nodeBuilder.h"
-
-#include <map>
-#include <tuple>
-
 namespace Lumora::Render {
 
 namespace {
 
-using Height = std::function<float(const Point&)>;
-constexpr std::size_t kMostTriangles = 1 << 20;
+constexpr int kMaxDepth = 32;
 
-Height heightOf(TextureCompiler& textures, const NodeState* node) {
-    if (!node) return {};
-    if (node->type == NodeType::displacementMixer) {
-        std::vector<std::pair<Height, float>> parts;
-        for (std::size_t i = node->staticInputs(); i + 1 < node->inputs.size(); i += 2)
-            if (Height part = heightOf(textures, node->inputAt(i)))
-                parts.emplace_back(std::move(part), number(valueOn(*node, i + 1)));
-        return [parts](const Point& p) {
-            float sum = 0;
-            for (const auto& [height, weight] : parts) sum += height(p) * weight;
-            return sum;
-        };
-    }
-    return [map = textures.on(*node, Pin::texture), amount = number(*node, Pin::amount),
-            middle = number(*node, Pin::midLevel)](const Point& p) { return (luminance(map(p)) - middle) * amount; };
+// How often a texture repeats in the unit square, as far as its transforms tell.
+float tilesOf(const NodeState* texture, int depth = 0) {
+    if (!texture || depth > kMaxDepth) return 1;
+    float most = 1;
+    if (const NodeState* place = texture->input(Pin::transform); place && !isValueNode(texture->type))
+        if (const Affine m = transformOf(place); m.determinant() != 0)
+            most = std::max(1.F, 1 / std::max(1e-3F, std::min(length(m.x), length(m.y))));
+    for (std::size_t i = 0; i < texture->inputs.size(); ++i)
+        most = std::max(most, tilesOf(texture->inputAt(i), depth + 1));
+    return most;
 }
 
-const NodeState* displacementOf(const NodeState* material) {
-    return material ? material->input(Pin::displacement) : nullptr;
+// The mean around a point, `size` wide in texture coordinates.
+Texture filtered(const Texture& map, float size, bool soft) {
+    constexpr int kReach = 2; // to each side
+    return Texture::Function([=](const Point& p) {
+        Vec3 sum;
+        float weights = 0;
+        for (int j = -kReach; j <= kReach; ++j)
+            for (int i = -kReach; i <= kReach; ++i) {
+                const float u = size * float(i) / (2 * kReach), v = size * float(j) / (2 * kReach),
+                            weight = soft ? std::exp(-0.5F * float(i * i + j * j)) : 1;
+                Point beside = p;
+                beside.uvw += Vec3{u, v, 0};
+                beside.object += p.tangentU * u + p.tangentV * v;
+                beside.position = beside.object;
+                sum += map(beside) * weight;
+                weights += weight;
+            }
+        return sum / weights;
+    });
+}
+
+Displacement byTexture(TextureCompiler& textures, const NodeState& n) {
+    enum { noFilter, box, gaussian };
+    enum { vertexNormal = 1, faceNormal, meanNormal };
+    constexpr int kUsualDetail = 8;
+    const int detail = integer(n, Pin::levelOfDetail), filter = integer(n, Pin::filterType),
+              direction = integer(n, Pin::displacementDirection);
+    const float texels =
+                    std::exp2(float(detail > 0 ? std::min(detail, 13) : kUsualDetail)) * tilesOf(n.input(Pin::texture)),
+                size = float(std::max(0, integer(n, Pin::filterSize)));
+    Texture map = textures.on(n, Pin::texture);
+    if (filter != noFilter && size > 0 && !map.constant()) map = filtered(map, 2 * size / texels, filter == gaussian);
+    return {[=, amount = number(n, Pin::amount), middle = number(n, Pin::midLevel)](const Point& p) {
+                const Vec3 along = direction == vertexNormal ? p.smoothNormal
+                                   : direction == faceNormal ? p.geometricNormal
+                                                             : p.normal;
+                return along * ((luminance(map(p)) - middle) * amount);
+            },
+            map.constant() ? 0 : texels};
+}
+
+Displacement byVertex(TextureCompiler& textures, const NodeState& n) {
+    enum { height = 1, vector };
+    enum { objectSpace, tangentSpace };
+    const bool isVector = integer(n, Pin::mapType) == vector, isTangent = integer(n, Pin::vectorSpace) == tangentSpace;
+    return {[=, map = textures.on(n, Pin::texture), amount = number(n, Pin::amount),
+             middle = number(n, Pin::midLevel)](const Point& p) {
+                const Vec3 v = (map(p) - Vec3{middle}) * amount;
+                if (!isVector) return p.normal * luminance(v);
+                return isTangent ? Frame(p.normal, p.tangentU).toWorld(v) : v;
+            },
+            0, std::clamp(integer(n, Pin::subdivisionLevels), 0, 10), flag(n, Pin::bump)};
+}
+
+Displacement mixed(TextureCompiler& textures, const NodeState& n) {
+    Displacement sum;
+    std::vector<std::pair<std::function<Vec3(const Point&)>, float>> parts;
+    for (std::size_t i = n.staticInputs(); i + 1 < n.inputs.size(); i += 2) {
+        Displacement part = compileDisplacement(textures, n.inputAt(i));
+        if (!part.way) continue;
+        parts.emplace_back(std::move(part.way), number(valueOn(n, i + 1)));
+        sum.texels = std::max(sum.texels, part.texels);
+        sum.levels = std::max(sum.levels, part.levels);
+        sum.bump = sum.bump || part.bump;
+    }
+    if (!parts.empty())
+        sum.way = [parts](const Point& p) {
+            Vec3 way;
+            for (const auto& [move, weight] : parts) way += move(p) * weight;
+            return way;
+        };
+    return sum;
 }
 
 } // namespace
 
-bool isDisplaced(const NodeState& mesh) {
-    for (std::size_t i = mesh.staticInputs(); mesh.type == NodeType::mesh && i < mesh.inputs.size(); ++i)
-        if (displacementOf(mesh.inputAt(i))) return true;
-    return false;
+const NodeState* displacementOf(const NodeState* material) {
+    return material && !isValueNode(material->type) ? material->input(Pin::displacement) : nullptr;
 }
 
-NodeRef displacedMesh(TextureCompiler& textures, const NodeState& mesh) {
-    const auto shape = Shape::mesh(mesh, {});
-    std::vector<Height> heights; // by slot
-    for (std::size_t i = mesh.staticInputs(); i < mesh.inputs.size(); ++i)
-        heights.push_back(heightOf(textures, displacementOf(mesh.inputAt(i))));
-
-    // Corners at the same place go the same way, so that edges stay closed.
-    const auto key = [](Vec3 p) { return std::tuple(p.x, p.y, p.z); };
-    std::map<std::tuple<float, float, float>, Vec3> ways;
-    const auto count = std::uint32_t(shape->triangleCount());
-    Vec3 corner[3];
-    for (std::uint32_t t = 0; t < count; ++t) {
-        shape->triangleCorners(t, corner);
-        for (int i = 0; i < 3; ++i) {
-            Point p;
-            shape->complete(shape->hitOn(t, i == 1 ? 1 : 0, i == 2 ? 1 : 0), false, p);
-            ways[key(corner[i])] += p.smoothNormal;
-        }
+Displacement compileDisplacement(TextureCompiler& textures, const NodeState* node) {
+    if (!node) return {};
+    switch (node->type) {
+    case NodeType::textureDisplacement:
+        return byTexture(textures, *node);
+    case NodeType::vertexDisplacement:
+        return byVertex(textures, *node);
+    case NodeType::displacementMixer:
+        return mixed(textures, *node);
+    default:
+        return {};
     }
-    const int steps = std::clamp(int(std::sqrt(float(kMostTriangles) / float(std::max(1U, count)))), 1, 256);
-    std::vector<float> points, normals, uvws;
-    std::vector<std::int32_t> indices, reversed, slots;
-    for (std::uint32_t t = 0; t < count; ++t) {
-        shape->triangleCorners(t, corner);
-        const Vec3 way[] = {ways[key(corner[0])], ways[key(corner[1])], ways[key(corner[2])]};
-        int slot = 0;
-        Point p;
-        const auto moved = [&](float u, float v) {
-            p = {};
-            p.object = p.position = corner[0] * (1 - u - v) + corner[1] * u + corner[2] * v;
-            slot = std::clamp(shape->complete(shape->hitOn(t, u, v), true, p), 0, int(heights.size()) - 1);
-            const Vec3 to = normalize(way[0] * (1 - u - v) + way[1] * u + way[2] * v);
-            return heights[std::size_t(slot)] ? p.object + to * heights[std::size_t(slot)](p) : p.object;
-        };
-        const auto first = std::int32_t(points.size() / 3);
-        for (int j = 0; j <= steps; ++j)
-            for (int i = 0; i + j <= steps; ++i) {
-                const float u = float(i) / float(steps), v = float(j) / float(steps), step = 0.25F / float(steps);
-                const Vec3 beside = moved(u + step, v), above = moved(u, v + step), here = moved(u, v);
-                // Turned from the smooth normal as the surface is from its triangle.
-                const Vec3 normal =
-                    normalize(p.smoothNormal + normalize(cross(beside - here, above - here)) - p.geometricNormal);
-                points.insert(points.end(), {here.x, here.y, here.z});
-                normals.insert(normals.end(), {normal.x, normal.y, normal.z});
-                uvws.insert(uvws.end(), {p.uvw.x, p.uvw.y, p.uvw.z});
-            }
-        const auto at = [&](int i, int j) { return first + j * (steps + 1) - j * (j - 1) / 2 + i; };
-        const auto add = [&](std::int32_t a, std::int32_t b, std::int32_t c) {
-            indices.insert(indices.end(), {a, b, c});
-            reversed.insert(reversed.end(), {c, b, a});
-            slots.push_back(slot);
-        };
-        for (int j = 0; j < steps; ++j)
-            for (int i = 0; i + j < steps; ++i) {
-                add(at(i, j), at(i + 1, j), at(i, j + 1));
-                if (i + j + 1 < steps) add(at(i + 1, j), at(i + 1, j + 1), at(i, j + 1));
-            }
-    }
-    return NodeBuilder(NodeType::mesh)
-        .set(Attribute::points, attributeData(std::move(points), 3))
-        .set(Attribute::normals, attributeData(std::move(normals), 3))
-        .set(Attribute::uvws, attributeData(std::move(uvws), 3))
-        .set(Attribute::verticesPerPolygon, attributeData(std::vector<std::int32_t>(slots.size(), 3)))
-        .set(Attribute::materialIndices, attributeData(std::move(slots)))
-        .set(Attribute::pointIndices, attributeData(std::move(indices)))
-        .set(Attribute::normalIndices, attributeData(reversed))
-        .set(Attribute::uvwIndices, attributeData(reversed));
 }
 
 } // namespace Lumora::Render

@@ -1,12 +1,20 @@
-// Surfaces that a texture moves.
+// How far textures move a surface.
 #pragma once
 
-#include "render/world/shape.h"
+#include "render/shading/texture.h"
 
 namespace Lumora::Render {
 
-bool isDisplaced(const NodeState& mesh);
-// A finer mesh with its points in place, without materials.
-NodeRef displacedMesh(TextureCompiler& textures, const NodeState& mesh);
+struct Displacement {
+    // In object space. The point's `normal` is the mean one of all faces that meet there.
+    std::function<Vec3(const Point&)> way;
+    float texels = 0;  // that must show along the texture's square
+    int levels = 0;    // or: how often edges are halved
+    bool bump = false; // finer parts turn the normals only
+};
+
+const NodeState* displacementOf(const NodeState* material);
+// Without a way when there is nothing that moves.
+Displacement compileDisplacement(TextureCompiler& textures, const NodeState* node);
 
 } // namespace Lumora::Render

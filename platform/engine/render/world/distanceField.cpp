@@ -1,9 +1,7 @@
 #include "render/world/distanceField.h"
 
+#include "render/workers.h"
 #include "render/world/nodeBuilder.h"
-
-#include <atomic>
-#include <thread>
 
 namespace Lumora::Render {
 
@@ -11,16 +9,6 @@ namespace {
 
 constexpr int kCoarse = 32, kFine = 96; // cells along the longest side
 constexpr int kBlock = 8;               // cells that are looked at together
-
-void inParallel(int count, const std::function<void(int)>& work) {
-    std::atomic<int> next = 0;
-    const auto run = [&] {
-        for (int i; (i = next++) < count;) work(i);
-    };
-    std::vector<std::jthread> threads;
-    for (unsigned i = 1; i < std::max(2U, std::thread::hardware_concurrency() / 2); ++i) threads.emplace_back(run);
-    run();
-}
 
 // Distances at the corners of cells.
 struct Grid {

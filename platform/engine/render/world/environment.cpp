@@ -4,6 +4,17 @@
 
 namespace Lumora::Render {
 
+Point infinitePoint(Vec3 direction) {
+    Point p;
+    p.object = p.position = {direction.x, direction.y, -direction.z}; // seen from inside
+    p.direction = direction;
+    p.normal = p.smoothNormal = p.geometricNormal = -direction;
+    p.uvw = {std::atan2(p.object.x, p.object.z) / (2 * kPi) + 0.5F,
+             std::asin(std::clamp(direction.y, -1.F, 1.F)) / kPi + 0.5F, 0};
+    p.distance = kFar;
+    return p;
+}
+
 namespace {
 
 // ---- the sky
@@ -65,28 +76,68 @@ Vec3 sunlight(float height, float turbidity) {
     return each(lost * std::min(air, 40.F), [](float v) { return std::exp(-v); }) * smoothStep(-0.02F, 0.03F, height);
 }
 
-// A point on the sphere around everything, for textures.
-Point infinitePoint(Vec3 direction) {
-    Point p;
-    p.object = p.position = {direction.x, direction.y, -direction.z}; // seen from inside
-    p.direction = direction;
-    p.normal = p.smoothNormal = p.geometricNormal = -direction;
-    p.uvw = {std::atan2(p.object.x, p.object.z) / (2 * kPi) + 0.5F,
-             std::asin(std::clamp(direction.y, -1.F, 1.F)) / kPi + 0.5F, 0};
-    p.distance = kFar;
-    return p;
-}
+// A planet from above: what lies below the horizon.
+class Planet {
+public:
+    Planet(TextureCompiler& textures, const NodeState& n, Vec3 sun)
+        : sun(sun), latitude(number(n, Pin::latitude)), longitude(number(n, Pin::longitude)),
+          height(std::max(2.F, number(n, Pin::altitude))), albedo(textures.on(n, Pin::groundAlbedo)),
+          reflection(textures.on(n, Pin::planetaryReflection)), glossiness(textures.on(n, Pin::planetaryGlossiness)),
+          lights(textures.on(n, Pin::planetaryEmission)), elevation(textures.on(n, Pin::planetaryElevation)) {
+        if (n.input(Pin::planetaryNormalMap)) normals = textures.on(n, Pin::planetaryNormalMap);
+        constexpr float kThickness = 8000; // of the air
+        air = std::exp(-height / kThickness);
+        horizon = -std::sqrt(1 - std::pow(kRadius / (kRadius + height), 2.F));
+    }
+
+    Vec3 light(Vec3 direction, Vec3 sunshine) const {
+        const float far = std::min(height / std::max(1e-4F, -direction.y), 0.25F * kPi * kRadius) / kRadius;
+        const auto at = [&](float east, float north) {
+            Point p = infinitePoint(direction);
+            p.uvw = {(longitude / 180 + (direction.x * far + east) / kPi) / 2 + 0.5F,
+                     latitude / 180 + (-direction.z * far + north) / kPi + 0.5F, 0};
+            return p;
+        };
+        const Point p = at(0, 0);
+        Vec3 normal{0, 1, 0};
+        if (const Vec3 map = normals(p); map != Vec3{0.5F})
+            normal = normalize({2 * map.x - 1, 2 * map.z - 1, 1 - 2 * map.y});
+        if (!elevation.constant()) {
+            constexpr float kStep = 1e-3F, kSteepness = 0.01F;
+            const float here = luminance(elevation(p));
+            normal = normalize(
+                normal - Vec3{luminance(elevation(at(kStep, 0))) - here, 0, here - luminance(elevation(at(0, kStep)))} *
+                             (kSteepness / kStep));
+        }
+        const float day = std::max(0.F, dot(normal, sun)), gloss = saturate(luminance(glossiness(p)));
+        const Vec3 mirrored = direction - normal * (2 * dot(direction, normal));
+        const float glint = gloss * std::pow(std::max(0.F, dot(mirrored, sun)), 1 + 200 * gloss);
+        return (albedo(p) + reflection(p) * (1 + 4 * glint)) * (sunshine * day + Vec3{0.3F * std::max(0.F, sun.y)}) +
+               lights(p) * (1 - smoothStep(0, 0.2F, sun.y));
+    }
+
+    float air = 1, horizon = 0; // how much of the sky's light is left; sine of the angle
+
+private:
+    static constexpr float kRadius = 6.371e6F;
+    Vec3 sun;
+    float latitude, longitude, height; // degrees, metres
+    Texture albedo, reflection, glossiness, lights, elevation, normals{0.5F};
+};
 
 Sky daylight(TextureCompiler& textures, const NodeState& n) {
     enum { ownModel = 1 };
-    const Vec3 sun = normalize(triple(n, Pin::direction));
+    const float north = number(n, Pin::northOffset) * 2 * kPi, c = std::cos(north), s = std::sin(north); // in turns
+    const Vec3 given = normalize(triple(n, Pin::direction)),
+               sun{c * given.x + s * given.z, given.y, c * given.z - s * given.x};
     const float power = number(n, Pin::power), turbidity = std::clamp(number(n, Pin::skyTurbidity), 1.F, 15.F),
                 sunPower = number(n, Pin::sunIntensity), sunSize = std::max(0.05F, number(n, Pin::sunSize));
     const bool planet = n.type == NodeType::planetaryEnvironment,
                own = !planet && integer(n, Pin::daylightModel) == ownModel;
     const Vec3 skyColor = triple(n, Pin::skyColor), sunsetColor = triple(n, Pin::sunsetColor);
-    const Texture ground = planet ? textures.on(n, Pin::planetaryReflection) : Texture(triple(n, Pin::groundColor));
-    const bool hasGround = !ground.always(0); // else the horizon's haze goes on below
+    const Vec3 groundColor = triple(n, Pin::groundColor);
+    const bool hasGround = planet || groundColor != Vec3{}; // else the horizon's haze goes on below
+    const std::shared_ptr<const Planet> earthOf = planet ? std::make_shared<const Planet>(textures, n, sun) : nullptr;
     const Texture behind = textures.on(n, planet ? Pin::starfield : Pin::texture);
     const float groundStart = std::cos(number(n, Pin::groundStartAngle) * kPi / 180),
                 groundBlend = std::max(0.01F, number(n, Pin::groundBlendAngle) * kPi / 180);
@@ -105,10 +156,15 @@ Sky daylight(TextureCompiler& textures, const NodeState& n) {
             const Point p = infinitePoint(d);
             Vec3 v = sky(d);
             if (own) v = tint(v, d);
+            const Vec3 sunshine = sunColor * (kSunIlluminance * kSkyScale / kPi * sunPower);
+            if (planet) {
+                v *= earthOf->air;
+                const float above = smoothStep(earthOf->horizon - 0.01F, earthOf->horizon, d.y);
+                return (above < 1 ? lerp(earthOf->light(d, sunshine), v, above) + behind(p) * above : v + behind(p)) *
+                       power;
+            }
             const float above = hasGround ? smoothStep(groundStart - groundBlend, groundStart, d.y) : 1;
-            const Vec3 earth =
-                ground(p) * (sunColor * (kSunIlluminance * kSkyScale / kPi * std::max(0.F, sun.y) * sunPower) +
-                             Vec3{0.3F * std::max(0.F, sun.y)});
+            const Vec3 earth = groundColor * ((sunshine + Vec3{0.3F}) * std::max(0.F, sun.y));
             return (lerp(earth, v, above) + behind(p)) * power;
         },
         false);
@@ -256,6 +312,34 @@ Point lampPoint(Vec3 position, Vec3 direction, Vec3 normal) {
 
 } // namespace
 
+namespace {
+
+// Of an omni light its picture lies all around, of a distant one it is thrown like a slide, a metre wide.
+Point lampPoint(const Light& light, Vec3 from, Vec3 toLight) {
+    const bool distant = light.distant();
+    Point p = lampPoint(distant ? from : light.position, toLight, -toLight);
+    const Vec3 way = distant ? from : -toLight;
+    const float x = dot(way, light.across), y = dot(way, light.up), z = dot(way, cross(light.across, light.up));
+    p.uvw = distant ? Vec3{x + 0.5F, y + 0.5F, 0}
+                    : Vec3{std::atan2(x, z) / (2 * kPi) + 0.5F, std::asin(std::clamp(y, -1.F, 1.F)) / kPi + 0.5F, 0};
+    return p;
+}
+
+// The share of a spot's light that its cone and its doors let pass.
+float passed(const Light& light, Vec3 way) {
+    const float along = dot(light.direction, way), cone = smoothStep(light.cosOuter, light.cosInner, along);
+    if (!light.doors || cone <= 0) return cone;
+    const float half =
+                    std::sqrt(std::max(1e-6F, 1 - light.cosOuter * light.cosOuter)) / std::max(1e-3F, light.cosOuter),
+                x = dot(way, light.across) / along / half, y = dot(way, light.up) / along / half;
+    const float sides[] = {x, -x, y, -y}, soft = std::max(1e-3F, light.doors->hardness);
+    float share = cone;
+    for (int i = 0; i < 4; ++i) share *= 1 - smoothStep(light.doors->open[i], light.doors->open[i] + soft, sides[i]);
+    return share;
+}
+
+} // namespace
+
 LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from, float time, float pick, Vec2 u) {
     LightSample s;
     const int index = choice.pick(pick);
@@ -272,24 +356,26 @@ LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from
     switch (light.kind) {
     case Light::Kind::point:
     case Light::Kind::spot: {
-        const Vec3 way = light.position - from;
+        Vec3 way = light.position - from;
+        if (light.radius > 0) { // a round opening
+            const Vec2 d = sampleDisk(u);
+            way += (light.across * d.x + light.up * d.y) * light.radius;
+        }
         const float square = std::max(1e-8F, dot(way, way));
         s.distance = std::sqrt(square);
         s.direction = way / s.distance;
         s.pdf = probability;
         s.point = true;
         // A power of 1 shows white in front of a lamp at a distance of 1.
-        s.radiance =
-            light.emission->radiance(lampPoint(light.position, s.direction, -s.direction), light.area) * (kPi / square);
-        if (light.kind == Light::Kind::spot)
-            s.radiance *= smoothStep(light.cosOuter, light.cosInner, -dot(light.direction, s.direction));
+        s.radiance = light.emission->radiance(lampPoint(light, from, s.direction), light.area) * (kPi / square);
+        if (light.kind == Light::Kind::spot) s.radiance *= passed(light, -s.direction);
         break;
     }
     case Light::Kind::directional:
         s.direction = light.direction;
         s.pdf = probability;
         s.point = true;
-        s.radiance = light.emission->radiance(lampPoint(from, s.direction, -s.direction), 0) * kPi;
+        s.radiance = light.emission->radiance(lampPoint(light, from, s.direction), 0) * kPi;
         break;
     case Light::Kind::sun:
         s.direction = Frame(light.direction).toWorld(sampleCone(u, light.cosOuter));

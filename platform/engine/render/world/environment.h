@@ -13,9 +13,16 @@ struct Light {
     enum class Kind { point, spot, directional, sun, sphere, parallelogram, mesh, environment };
     Kind kind = Kind::point;
     Vec3 position, direction{0, 0, -1}; // directional and sun: towards the light; others: away from it
-    Vec3 across, up; // edges of a parallelogram, from the corner at `position`; its direction is as long as its area
+    // Edges of a parallelogram, from the corner at `position`; its direction is as long as its area. Else the axes of
+    // a lamp without a surface, for its picture.
+    Vec3 across{1, 0, 0}, up{0, 1, 0};
     float radius = 0;
     float cosOuter = -1, cosInner = -1; // of a spot's cone or the sun's disk
+    struct Doors {                      // how far they are open, as shares of the cone: right, left, upper, lower
+        std::array<float, 4> open;
+        float hardness = 0;
+    };
+    std::shared_ptr<const Doors> doors; // of a spot, may be null
     float area = 0;
     std::int32_t instance = -1;
     std::uint32_t look = 0;
@@ -77,6 +84,8 @@ private:
     float average = 0;
     std::vector<float> columnSums, rowSums; // running sums of brightness; of even light empty
 };
+
+Point infinitePoint(Vec3 direction); // on the sphere around everything, for textures
 
 struct Sky {
     std::shared_ptr<Environment> environment;

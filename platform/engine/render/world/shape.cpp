@@ -7,6 +7,10 @@ namespace Lumora::Render {
 namespace {
 
 constexpr Attribute kMeshSource[] = {Attribute::points,
+                                     Attribute::velocities,
+                                     kSubdivisionLevels,
+                                     kSubdivisionSharpness,
+                                     kSubdivisionBoundary,
                                      Attribute::pointIndices,
                                      Attribute::verticesPerPolygon,
                                      Attribute::normals,
@@ -125,10 +129,21 @@ void Shape::commit() {
     if (b.lower_x <= b.upper_x) box_ = {{b.lower_x, b.lower_y, b.lower_z}, {b.upper_x, b.upper_y, b.upper_z}};
 }
 
-std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, Vec2 shutter) {
+bool Shape::moves(const NodeState& mesh) {
+    const auto isAnimated = [&](Attribute id) {
+        const AttributeData* data = mesh.attribute(id);
+        return data && data->times.size() > 1;
+    };
+    return isAnimated(Attribute::points) || isAnimated(Attribute::hairPoints) ||
+           !array<float>(mesh, Attribute::velocities).empty();
+}
+
+std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, const Shutter& shutter, FineMesh fine) {
     auto shape = std::make_shared<Shape>();
+    shape->fine = std::move(fine);
     shape->held = source(node);
     shape->points = array<float>(node, Attribute::points);
+    shape->velocities = array<float>(node, Attribute::velocities);
     shape->normals = array<float>(node, Attribute::normals);
     shape->uvws = array<float>(node, Attribute::uvws);
     shape->cloneUvs = array<float>(node, Attribute::cloneUvs);
@@ -159,7 +174,24 @@ std::shared_ptr<const Shape> Shape::mesh(const NodeState& node, Vec2 shutter) {
     return shape;
 }
 
-void Shape::addTriangles(Vec2 shutter) {
+// Empty when the points stand still.
+std::vector<float> Shape::placesAt(float time, const Shutter& shutter) const {
+    if (pointSamples > 1) return moment(points, held.front()->times, time);
+    if (velocities.size() < points.size() || (shutter.open == shutter.frame && shutter.close == shutter.frame))
+        return {};
+    std::vector<float> moved(points.begin(), points.end());
+    for (std::size_t i = 0; i < moved.size(); ++i) moved[i] += velocities[i] * (time - shutter.frame);
+    moved.push_back(0); // to spare for the ray library
+    return moved;
+}
+
+static void copyPoints(RTCGeometry geometry, unsigned step, std::span<const float> values, std::size_t count) {
+    void* buffer =
+        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT3, 3 * sizeof(float), count);
+    std::memcpy(buffer, values.data(), count * 3 * sizeof(float));
+}
+
+void Shape::addTriangles(const Shutter& shutter) {
     const std::size_t pointCount = points.size() / 3 / pointSamples;
     std::size_t slot = 0;
     const auto valid = [&](std::size_t s) { return std::size_t(pointIndices[s]) < pointCount; };
@@ -173,6 +205,12 @@ void Shape::addTriangles(Vec2 shutter) {
     }
     triangles.shrink_to_fit();
     if (triangles.empty()) return;
+    std::vector<float> later = placesAt(shutter.close, shutter);
+    if (!later.empty()) {
+        ownPoints = placesAt(shutter.open, shutter);
+        points = ownPoints;
+    }
+    if (fine.steps) return addFine();
 
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
     auto* indices = static_cast<std::uint32_t*>(rtcSetNewGeometryBuffer(
@@ -182,29 +220,31 @@ void Shape::addTriangles(Vec2 shutter) {
         for (const std::size_t corner : {0, int(t.k), t.k + 1})
             *indices++ = std::uint32_t(pointIndices[t.slot + corner]);
 
-    const auto copied = [&](unsigned step, std::span<const float> values) {
-        void* buffer = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT3,
-                                               3 * sizeof(float), pointCount);
-        std::memcpy(buffer, values.data(), pointCount * 3 * sizeof(float));
-    };
-    const AttributeData& data = *held.front();
-    if (pointSamples > 1) {
+    if (!later.empty()) {
         rtcSetGeometryTimeStepCount(geometry, 2);
-        copied(1, moment(points, data.times, shutter.y));
-        ownPoints = moment(points, data.times, shutter.x);
-        points = ownPoints;
-        copied(0, points);
-    } else if (std::get<std::vector<float>>(data.values).capacity() > points.size()) {
+        copyPoints(geometry, 0, points, pointCount);
+        copyPoints(geometry, 1, later, pointCount);
+    } else if (std::get<std::vector<float>>(held.front()->values).capacity() > points.size()) {
         // The ray library reads one float past the last point, so it may use the array itself.
         rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, points.data(), 0,
                                    3 * sizeof(float), pointCount);
     } else {
-        copied(0, points);
+        copyPoints(geometry, 0, points, pointCount);
     }
     attach(geometry, kTriangles);
 }
 
-void Shape::addHair(Vec2 shutter) {
+void Shape::addFine() {
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
+    rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, fine.corners.data(), 0,
+                               3 * sizeof(std::uint32_t), fine.corners.size() / 3);
+    rtcSetGeometryTimeStepCount(geometry, unsigned(fine.points.size()));
+    for (unsigned step = 0; step < fine.points.size(); ++step)
+        copyPoints(geometry, step, fine.points[step], fine.points[step].size() / 3);
+    attach(geometry, kTriangles);
+}
+
+void Shape::addHair(const Shutter& shutter) {
     const std::size_t samples = !held.empty() && hairPoints.size() && !strandSizes.empty() ? 1 : 0;
     if (!samples) return;
     std::vector<std::uint32_t> segments;
@@ -238,8 +278,8 @@ void Shape::addHair(Vec2 shutter) {
         copied(0, hairPoints);
     } else {
         rtcSetGeometryTimeStepCount(geometry, 2);
-        copied(0, moment(hairPoints, hairTimes, shutter.x));
-        copied(1, moment(hairPoints, hairTimes, shutter.y));
+        copied(0, moment(hairPoints, hairTimes, shutter.open));
+        copied(1, moment(hairPoints, hairTimes, shutter.close));
     }
     attach(geometry, kHair);
 }
@@ -296,7 +336,8 @@ std::shared_ptr<const Shape> Shape::box(Vec3 a, Vec3 b) {
 }
 
 std::size_t Shape::bytes() const {
-    std::size_t sum = sizeof(Shape) + triangles.size() * (sizeof(Triangle) + 12 + 60) + strandOf.size() * 80;
+    std::size_t sum = sizeof(Shape) + triangles.size() * sizeof(Triangle) + triangleCount() * (12 + 60) +
+                      strandOf.size() * 80 + fine.normals.size() * 2 * sizeof(float);
     for (const AttributeRef& a : held)
         if (a) sum += array<float>(a.get()).size_bytes() + array<std::int32_t>(a.get()).size_bytes();
     return sum;
@@ -327,27 +368,31 @@ int Shape::complete(const RTCHit& hit, bool mapped, Point& p) const {
         if (2 * strand + 1 < hairUvs.size()) p.uvw = {hairUvs[2 * strand], hairUvs[2 * strand + 1], 0};
         return strand < hairSlots.size() ? hairSlots[strand] : 0;
     }
-    const Triangle& t = triangles[hit.primID];
+    Vec2 place = p.barycentric;
+    const Triangle& t = triangles[undivided(hit.primID, place)];
     std::uint32_t slots[3];
     corners(t, slots, true);
     Vec3 c[3], normal[3];
-    const bool smooth = cornerValues(normals, normalIndices, slots, normal);
+    if (fine.steps)
+        for (int i = 0; i < 3; ++i) normal[i] = at(fine.normals, fine.corners[3 * std::size_t(hit.primID) + i]);
+    const bool smooth = fine.steps || cornerValues(normals, normalIndices, slots, normal);
     if (smooth || mapped) triangleCorners(hit.primID, c);
     if (smooth) {
         const Vec3 mean = between(normal, p.barycentric);
         if (dot(mean, mean) > 1e-12F) p.smoothNormal = normalize(mean);
         if (dot(p.smoothNormal, p.geometricNormal) < 0.99999F) p.lift = liftOf(c, normal, p.barycentric);
     }
-    if (mapped) map(c, slots, p);
+    if (mapped && fine.steps) undividedCorners(t, c);
+    if (mapped) map(c, slots, place, p);
     return t.polygon < materialSlots.size() ? materialSlots[t.polygon] : 0;
 }
 
-void Shape::map(const Vec3 c[3], const std::uint32_t slots[3], Point& p) const {
+void Shape::map(const Vec3 c[3], const std::uint32_t slots[3], Vec2 place, Point& p) const {
     Vec3 uv[3], clone[3];
     const Vec3 e1 = c[1] - c[0], e2 = c[2] - c[0];
     const bool hasOwn = cornerValues(uvws, uvwIndices, slots, uv);
-    p.uvw = hasOwn ? between(uv, p.barycentric) : p.object;
-    if (cornerValues(cloneUvs, cloneUvIndices, slots, clone)) p.cloneUv = between(clone, p.barycentric);
+    p.uvw = hasOwn ? between(uv, place) : p.object;
+    if (cornerValues(cloneUvs, cloneUvIndices, slots, clone)) p.cloneUv = between(clone, place);
     // How the position changes with the texture coordinates.
     const Vec3 du = uv[1] - uv[0], dv = uv[2] - uv[0];
     if (const float d = du.x * dv.y - du.y * dv.x; hasOwn && std::abs(d) > 1e-12F) {
@@ -367,10 +412,11 @@ Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
         return at(hairColors, first) * (1 - p.barycentric.x) + at(hairColors, first + 1) * p.barycentric.x;
     }
     for (const VertexAttribute& a : attributes) {
-        if (a.nameHash != nameHash || p.primitive >= triangles.size()) continue;
+        if (a.nameHash != nameHash || p.primitive >= triangleCount()) continue;
         std::uint32_t slots[3];
-        corners(triangles[p.primitive], slots, false);
-        const float weights[] = {1 - p.barycentric.x - p.barycentric.y, p.barycentric.x, p.barycentric.y};
+        Vec2 place = p.barycentric;
+        corners(triangles[undivided(p.primitive, place)], slots, false);
+        const float weights[] = {1 - place.x - place.y, place.x, place.y};
         Vec3 sum;
         for (int i = 0; i < 3; ++i) {
             if (std::size_t(slots[i] + 1) * a.width > a.values.size()) return {};
@@ -381,7 +427,27 @@ Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
     return {};
 }
 
+std::uint32_t Shape::undivided(std::uint32_t index, Vec2& barycentric) const {
+    if (!fine.steps) return index;
+    const int steps = fine.steps, square = steps * steps, part = int(index % std::uint32_t(square)),
+              row = steps - int(std::ceil(std::sqrt(double(square - part)))), inRow = part - row * (2 * steps - row);
+    const auto [u, v] = barycentric;
+    const Vec2 place = inRow % 2 ? Vec2{float(inRow / 2 + 1) - v, float(row) + u + v} // points down
+                                 : Vec2{float(inRow / 2) + u, float(row) + v};
+    barycentric = {place.x / float(steps), place.y / float(steps)};
+    return index / std::uint32_t(square);
+}
+
+void Shape::undividedCorners(const Triangle& t, Vec3 result[3]) const {
+    for (int i = 0; i < 3; ++i)
+        result[i] = at(points, std::size_t(pointIndices[t.slot + (i == 0 ? 0U : t.k + unsigned(i) - 1U)]));
+}
+
 void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
+    if (fine.steps) {
+        for (int i = 0; i < 3; ++i) result[i] = at(fine.points.front(), fine.corners[3 * std::size_t(index) + i]);
+        return;
+    }
     for (int i = 0; i < 3; ++i) {
         const float* p = &points[3 * std::size_t(trianglePoints[3 * std::size_t(index) + i])];
         result[i] = {p[0], p[1], p[2]};
@@ -391,7 +457,7 @@ void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
 float Shape::area() const {
     std::call_once(areasMade, [this] {
         float sum = 0;
-        for (std::uint32_t i = 0; i < triangles.size(); ++i) {
+        for (std::uint32_t i = 0; i < triangleCount(); ++i) {
             Vec3 c[3];
             triangleCorners(i, c);
             areaSums.push_back(sum += length(cross(c[1] - c[0], c[2] - c[0])) / 2);

@@ -11,10 +11,36 @@ namespace Lumora::Render {
 
 RTCDevice rayDevice();
 
+// How often a mesh is subdivided; what becomes of its open edges (1 smooth, 2 corners stay, 3 all stays); for how many
+// levels its edges stay sharp.
+constexpr Attribute kSubdivisionLevels = Attribute::meshInt161, kSubdivisionBoundary = Attribute::meshInt162,
+                    kSubdivisionSharpness = Attribute::meshValue163;
+
+struct Shutter { // seconds
+    float open = 0, close = 0;
+    float frame = 0; // where things are that have no more than a speed
+    auto operator<=>(const Shutter&) const = default;
+};
+
+// Each triangle of a mesh divided evenly, row by row from its first edge, with the corners in places of their own.
+struct FineMesh {
+    int steps = 0;                          // along each edge; 0: not divided
+    std::vector<std::vector<float>> points; // when the shutter opens; when they move, also when it closes
+    std::vector<float> normals;
+    std::vector<std::uint32_t> corners; // three for each small triangle
+};
+
 class Shape {
 public:
-    // Triangles and hair of a mesh node; points that move do so from the first time to the second.
-    static std::shared_ptr<const Shape> mesh(const NodeState& node, Vec2 shutter);
+    // A corner triangle of a polygon: corners 0, k and k + 1.
+    struct Triangle {
+        std::uint32_t polygon, slot;
+        std::uint16_t size, k;
+    };
+
+    // Triangles and hair of a mesh node; points that move do so while the shutter is open.
+    static std::shared_ptr<const Shape> mesh(const NodeState& node, const Shutter& shutter, FineMesh fine = {});
+    static bool moves(const NodeState& mesh);
     static std::shared_ptr<const Shape> sphere(float radius);
     static std::shared_ptr<const Shape> quad(float width, float height); // around the origin, faces +z
     static std::shared_ptr<const Shape> box(Vec3 low, Vec3 high);        // a closed hull with outward normals
@@ -27,7 +53,9 @@ public:
 
     RTCScene scene() const { return rayScene; }
     const Bounds& bounds() const { return box_; }
-    std::size_t triangleCount() const { return triangles.size(); }
+    std::size_t triangleCount() const { return fine.steps ? fine.corners.size() / 3 : triangles.size(); }
+    const Triangle& triangle(std::uint32_t index) const { return triangles[index]; } // of one that is not divided
+    std::span<const float> places() const { return points; }                         // when the shutter opens
     std::size_t hairCount() const { return strands; }
     std::size_t bytes() const;
     bool isRound() const { return round; }
@@ -47,26 +75,27 @@ public:
 
 private:
     enum Geometry : unsigned { kTriangles, kHair, kSphere };
-    // A corner triangle of a polygon: corners 0, k and k + 1.
-    struct Triangle {
-        std::uint32_t polygon, slot;
-        std::uint16_t size, k;
-    };
     struct VertexAttribute {
         std::size_t nameHash;
         int width;
         std::span<const float> values;
     };
 
-    void addTriangles(Vec2 shutter);
-    void addHair(Vec2 shutter);
+    void addTriangles(const Shutter& shutter);
+    std::vector<float> placesAt(float time, const Shutter& shutter) const;
+    void addFine();
+    void addHair(const Shutter& shutter);
     void attach(RTCGeometry geometry, unsigned id);
     void commit();
     void corners(const Triangle& triangle, std::uint32_t slots[3], bool reversed) const;
-    void map(const Vec3 corners[3], const std::uint32_t slots[3], Point& point) const;
+    // The triangle of the mesh that a point lies in, and where in it.
+    std::uint32_t undivided(std::uint32_t triangle, Vec2& barycentric) const;
+    void undividedCorners(const Triangle& triangle, Vec3 corners[3]) const;
+    void map(const Vec3 corners[3], const std::uint32_t slots[3], Vec2 barycentric, Point& point) const;
 
     std::vector<AttributeRef> held; // keeps the spans alive
-    std::span<const float> points, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths, hairColors, hairTimes;
+    std::span<const float> points, velocities, normals, uvws, cloneUvs, hairPoints, hairUvs, hairWidths, hairColors,
+        hairTimes;
     std::size_t hairColorName = 0;
     std::span<const std::int32_t> pointIndices, normalIndices, uvwIndices, cloneUvIndices, materialSlots, hairSlots;
     std::span<const std::int32_t> polygonSizes, strandSizes;
@@ -77,6 +106,7 @@ private:
     std::vector<std::uint32_t> colorOf;            // of the point where it begins; empty: hair has no colours
     std::vector<VertexAttribute> attributes;
     std::vector<float> ownPoints;
+    FineMesh fine;
     std::size_t strands = 0;
     bool round = false;
     RTCScene rayScene = nullptr;

@@ -29,6 +29,24 @@ float toBox(Vec3 p, Vec3 half) {
     return std::min(std::max({d.x, d.y, d.z}), 0.F) + length(each(d, [](float v) { return std::max(v, 0.F); }));
 }
 
+// To a rectangle or a regular polygon with round corners, around the origin.
+float toRectangle(float x, float z, float halfX, float halfZ, float corner) {
+    const float a = std::abs(x) - halfX + corner, b = std::abs(z) - halfZ + corner;
+    return joined(a, b) - corner;
+}
+float toPolygon(float x, float z, int sides, float inner, float corner) {
+    const float side = 2 * kPi / float(sides), angle = std::remainder(std::atan2(z, x) - side / 2, side),
+                away = std::hypot(x, z), out = away * std::cos(angle) - inner + corner,
+                past = std::abs(away * std::sin(angle)) - (inner - corner) * std::tan(side / 2);
+    return (out > 0 && past > 0 ? std::hypot(out, past) : out) - corner;
+}
+
+// How far up a shape is there, as a share of its height; 1 when nobody said.
+float filled(const NodeState& n) {
+    const float percent = number(n, Pin::fill);
+    return percent > 0 && percent < 100 ? percent / 100 : 1;
+}
+
 // The smaller one; where both are near, a round seam as wide as the radius.
 float smoothMinimum(float a, float b, float radius) {
     const float near = radius > 0 ? std::max(0.F, radius - std::abs(a - b)) / radius : 0;
@@ -36,23 +54,31 @@ float smoothMinimum(float a, float b, float radius) {
 }
 
 // Around the origin; y is the axis of what has one.
-Solid primitive(const NodeState& n) {
-    const float round = std::max(0.F, number(n, Pin::roundRadius)), height = std::abs(number(n, Pin::height)) / 2,
-                radius = std::abs(number(n, Pin::radius)), r1 = std::abs(number(n, Pin::radius1)),
-                r2 = std::abs(number(n, Pin::radius2));
+Solid wholePrimitive(const NodeState& n) {
+    const float corner = std::max(0.F, number(n, Pin::roundBase)), round = std::max(0.F, number(n, Pin::roundRadius)),
+                height = std::abs(number(n, Pin::height)) / 2, radius = std::abs(number(n, Pin::radius)),
+                r1 = std::abs(number(n, Pin::radius1)), r2 = std::abs(number(n, Pin::radius2));
     const Vec3 half{std::abs(number(n, Pin::width)) / 2, height, std::abs(number(n, Pin::depth)) / 2};
     const auto within = [](Distance distance, Vec3 size) { return Solid{std::move(distance), {-size, size}}; };
     switch (n.type) {
+    // Shapes with a base are as high as it is drawn out; its corners and their upper and lower edges can be round.
     case NodeType::sdfBox: {
-        const float edge = std::min({round, half.x, half.y, half.z});
-        return within([=](Vec3 p) { return toBox(p, half - Vec3{edge}) - edge; }, half);
-    }
-    case NodeType::sdfTube: { // a box that is open along its axis
-        const float wall = std::min(half.x, half.z) / 5;
+        const float edge = std::min({round, half.x, half.y, half.z}), base = std::min({corner, half.x, half.z});
+        if (base <= edge) return within([=](Vec3 p) { return toBox(p, half - Vec3{edge}) - edge; }, half);
         return within(
             [=](Vec3 p) {
-                const Vec3 hole{half.x - wall, 2 * half.y + 1, half.z - wall};
-                return std::max(toBox(p, half), -toBox(p, hole));
+                return joined(toRectangle(p.x, p.z, half.x, half.z, base) + edge, std::abs(p.y) - half.y + edge) - edge;
+            },
+            half);
+    }
+    case NodeType::sdfTube: { // a box that is open along its axis
+        const float wall = std::min(half.x, half.z) / 5, edge = std::min({round, wall / 2, half.y}),
+                    base = std::min({corner, half.x, half.z}), inner = std::max(0.F, base - wall);
+        return within(
+            [=](Vec3 p) {
+                const float ring = std::max(toRectangle(p.x, p.z, half.x, half.z, base),
+                                            -toRectangle(p.x, p.z, half.x - wall, half.z - wall, inner));
+                return joined(ring + edge, std::abs(p.y) - half.y + edge) - edge;
             },
             half);
     }
@@ -72,13 +98,12 @@ Solid primitive(const NodeState& n) {
             {radius, height, radius});
     }
     case NodeType::sdfPrism: {
-        const float side = 2 * kPi / float(std::max(3, integer(n, Pin::sides))), inner = radius * std::cos(side / 2),
-                    edge = std::min({round, inner, height});
+        const int sides = std::max(3, integer(n, Pin::sides));
+        const float inner = radius * std::cos(kPi / float(sides)), edge = std::min({round, inner, height}),
+                    base = std::min(corner, inner);
         return within(
             [=](Vec3 p) {
-                const float angle = std::remainder(std::atan2(p.z, p.x) - side / 2, side);
-                return joined(std::hypot(p.x, p.z) * std::cos(angle) - inner + edge, std::abs(p.y) - height + edge) -
-                       edge;
+                return joined(toPolygon(p.x, p.z, sides, inner, base) + edge, std::abs(p.y) - height + edge) - edge;
             },
             {radius, height, radius});
     }
@@ -89,6 +114,16 @@ Solid primitive(const NodeState& n) {
     default:
         return {};
     }
+}
+
+Solid primitive(const NodeState& n) {
+    Solid whole = wholePrimitive(n);
+    const float share = filled(n);
+    if (!whole.distance || share == 1) return whole;
+    const float top = lerp(whole.box.low.y, whole.box.high.y, share);
+    whole.box.high.y = top;
+    return {[distance = std::move(whole.distance), top](Vec3 p) { return std::max(distance(p), p.y - top); },
+            whole.box};
 }
 
 Solid moved(Solid solid, const Affine& place) {
@@ -102,7 +137,7 @@ Solid moved(Solid solid, const Affine& place) {
 
 Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth);
 
-Solid combined(TextureCompiler& textures, const NodeState& n, int depth) {
+Solid joinedParts(TextureCompiler& textures, const NodeState& n, int depth) {
     Solid a = solidOf(textures, n.input(Pin::operand1), depth + 1),
           b = solidOf(textures, n.input(Pin::operand2), depth + 1);
     const float radius = std::max(0.F, number(n, Pin::radius));
@@ -126,6 +161,19 @@ Solid combined(TextureCompiler& textures, const NodeState& n, int depth) {
         a.box.add(b.box);
         return both(smoothMinimum, {a.box.low - Vec3{radius}, a.box.high + Vec3{radius}});
     }
+}
+
+// What leaves the bounds of an operator is cut off.
+Solid combined(TextureCompiler& textures, const NodeState& n, int depth) {
+    Solid all = joinedParts(textures, n, depth);
+    const Vec3 half = each(triple(n, Pin::size), [](float v) { return std::abs(v) / 2; });
+    if (!all.distance || !n.input(Pin::size) || half == Vec3{}) return all;
+    for (int i = 0; i < 3; ++i) {
+        all.box.low[i] = std::max(all.box.low[i], -half[i]);
+        all.box.high[i] = std::min(all.box.high[i], half[i]);
+    }
+    return {[distance = std::move(all.distance), half](Vec3 p) { return std::max(distance(p), toBox(p, half)); },
+            all.box};
 }
 
 Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth) {
@@ -152,6 +200,12 @@ Solid solidOf(TextureCompiler& textures, const NodeState* node, int depth) {
 
 bool isSolid(NodeType type) {
     return (type >= NodeType::sdfBox && type <= NodeType::sdfTube) || type == NodeType::oslGeometry || isOperator(type);
+}
+
+bool isPlain(const NodeState& n) {
+    if (filled(n) < 1) return false;
+    return n.type == NodeType::sdfSphere ||
+           (n.type == NodeType::sdfBox && number(n, Pin::roundRadius) <= 0 && number(n, Pin::roundBase) <= 0);
 }
 
 NodeRef solidMesh(TextureCompiler& textures, const NodeState& node) {

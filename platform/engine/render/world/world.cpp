@@ -124,6 +124,11 @@ Affine World::toWorld(const Instance& instance, float time) const {
                                : lerp(motions[instance.motion].open, motions[instance.motion].close, time);
 }
 
+std::uint32_t World::numberOf(const ApiNode* node, std::uint32_t name) const {
+    const auto found = twins.find(node);
+    return found == twins.end() ? name : mixBits(name, found->second);
+}
+
 bool World::leaves(const Ray& ray, const RTCHit& hit) const {
     const Affine toObject = objectSpace(*this, instances[hit.instID[0]], ray.time);
     return dot({hit.Ng_x, hit.Ng_y, hit.Ng_z}, toObject.vector(ray.direction)) > 0;
@@ -203,7 +208,8 @@ Vec3 World::rounded(const Ray& ray, const Interaction& i) const {
     const Frame frame(p.geometricNormal);
     const Vec3 axes[] = {frame.x, frame.y, frame.z};
     Vec3 sum = p.smoothNormal * 1e-3F; // in case that none is found
-    for (int k = 0; k < e.samples; ++k) {
+    const int samples = e.mode == Material::Edges::fast ? (e.samples + 1) / 2 : e.samples;
+    for (int k = 0; k < samples; ++k) {
         const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(k));
         const Vec2 d = sampleDisk({toUnit(bits), toUnit(mixBits(bits))});
         const Vec3 way = axes[k % 3], from = (axes[(k + 1) % 3] * d.x + axes[(k + 2) % 3] * d.y - way) * e.radius;
@@ -255,7 +261,9 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
     if (!i.material->smooth) p.smoothNormal = p.geometricNormal;
     p.lift = p.backSide || !i.material->smooth ? Vec3{} : toWorld.vector(p.lift);
-    if (i.material->edges.radius > 0 && !i.hair && kind != RayKind::shadow) p.smoothNormal = rounded(ray, i);
+    // Behind a matte surface nobody sees it.
+    const bool seen = kind != RayKind::shadow && kind != RayKind::diffuse;
+    if (seen && i.material->edges.radius > 0 && !i.hair) p.smoothNormal = rounded(ray, i);
     p.normal = p.smoothNormal;
     bend(*i.material, p);
     return i;

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "render/world/environment.h"
+#include "render/world/fineSurface.h"
 #include "render/world/fires.h"
-#include "render/world/shape.h"
 
 #include <map>
 
@@ -29,6 +29,8 @@ struct ObjectLayer {
     std::uint32_t lights = ~0U; // a bit for each light group that shines on it
     std::uint32_t id = 0;       // by name
     const ApiNode* node = nullptr;
+    int customAov = -1; // 0 to 19
+    Vec3 customAovColor{1};
 
     bool takes(int lightGroup) const { return lights >> lightGroup & 1; }
 };
@@ -64,7 +66,9 @@ struct Motion {
 };
 
 struct Volume {
-    Affine toObject; // the grid's cells are unit cubes from 0 to the resolution
+    Affine toObject;     // the grid's cells are unit cubes from 0 to the resolution
+    bool isBeam = false; // only a cone within: from the middle of one side to all of the other
+    std::uint8_t visibility = kToAll;
     Vec3 resolution{1};
     std::shared_ptr<const Medium> medium;
     AttributeRef values;
@@ -92,6 +96,7 @@ struct Interaction {
     std::uint32_t instance = 0;
     bool hair = false;
     Vec3 toEye() const { return -point.direction; }
+    Vec3 shading() const { return point.backSide ? -point.normal : point.normal; }
     Vec3 facing() const { return point.backSide ? -point.geometricNormal : point.geometricNormal; }
 };
 
@@ -110,6 +115,8 @@ public:
     // How much light passes between two points.
     Vec3 transmittance(Ray ray, Sampler& sampler) const;
     Affine toWorld(const Instance& instance, float time) const;
+    // Of a node, from the hash of its name: others with the same name have other numbers, in the order of the scene.
+    std::uint32_t numberOf(const ApiNode* node, std::uint32_t name) const;
 
     std::vector<Instance> instances;
     std::vector<Motion> motions;
@@ -130,6 +137,7 @@ public:
     Bounds bounds;
     GeometryStatistics statistics;
     std::size_t bytes = 0;
+    std::unordered_map<const ApiNode*, std::uint32_t> twins; // how many nodes of the same name come before
 
     void commit(); // after the instances are in place
 
@@ -146,6 +154,8 @@ class WorldBuilder {
 public:
     struct Frame {
         float shutterOpen = 0, shutterClose = 0; // seconds
+        float time = 0;                          // of the frame itself
+        int mostSubdivisions = 10;               // of meshes
         int activeLayer = -1;                    // others are hidden from the camera; -1: all are seen
         bool invertLayer = false;
         int clayMode = 0;                 // 1 grey, 2 with the diffuse colours
@@ -174,8 +184,9 @@ private:
     void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void addLook(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
-    void addLamp(const NodeState& node, Leaves& leaves);
-    void addVolume(const NodeState& node, Leaves& leaves);
+    void addLamp(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
+    void addVolume(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
+    void addBeam(const NodeState& spot, const Light& light, Leaves& leaves);
     std::shared_ptr<const Shape> shapeOf(const NodeState& node);
     std::shared_ptr<const Material> materialOf(const NodeState* node);
     ObjectLayer layerOf(const NodeState& node) const;
@@ -184,9 +195,10 @@ private:
     void addLight(const Leaf& leaf, Instance& instance);
     void addEnvironment(const NodeState& target);
     void chooseLights();
+    void countTwins();
     void count();
 
-    std::map<std::pair<std::vector<AttributeRef>, std::pair<float, float>>, std::shared_ptr<const Shape>> shapes;
+    std::map<std::tuple<std::vector<AttributeRef>, Shutter, Refinement>, std::shared_ptr<const Shape>> shapes;
     std::map<std::pair<const NodeState*, const ApiNode*>, std::uint32_t> looks; // of mesh and layer, in this build
     MaterialMap materials, lastMaterials;
     std::unordered_map<const NodeState*, NodeRef> fields, lastFields; // meshes of distance functions

@@ -1,8 +1,9 @@
-#include "render/world/displacement.h"
+#include "render/world/fineSurface.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/solids.h"
 #include "render/world/world.h"
 
+#include <unordered_set>
 #include <utility>
 
 namespace Lumora::Render {
@@ -33,9 +34,13 @@ int inputIndex(const NodeState& node, Pin pin) {
     return 0;
 }
 
-// Other shapes of distances are put in place when their mesh is made.
-bool hasOwnTransform(const NodeState& node) {
-    return node.type == NodeType::sdfSphere || (node.type == NodeType::sdfBox && number(node, Pin::roundRadius) <= 0);
+Light::Doors doorsOf(const NodeState& spot) {
+    constexpr float kFree = 0.75F; // open so far they leave the cone as it is
+    Light::Doors doors;
+    doors.hardness = number(spot, Pin::doorHardness);
+    constexpr Pin kPins[] = {Pin::rightDoor, Pin::leftDoor, Pin::upperDoor, Pin::lowerDoor};
+    for (int i = 0; i < 4; ++i) doors.open[i] = number(spot, kPins[i]) / kFree;
+    return doors;
 }
 
 // The nearest transform that keeps spheres round.
@@ -68,6 +73,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     place(leaves);
     addEnvironment(*target);
     chooseLights();
+    countTwins();
     world->commit();
     count();
 
@@ -104,11 +110,11 @@ void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leav
     case NodeType::omniLight:
     case NodeType::directionalLight:
     case NodeType::spotLight:
-        addLamp(*node, leaves);
+        addLamp(*node, layer, leaves);
         break;
     case NodeType::volume:
     case NodeType::sdfVolume:
-        addVolume(*node, leaves);
+        addVolume(*node, layer, leaves);
         break;
     default: // without a look of its own
         for (std::size_t i = 0; i < node->inputs.size(); ++i)
@@ -159,6 +165,11 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.opacity = saturate(number(node, Pin::generalVisibility));
     layer.lights = std::uint32_t(integer(node, Pin::lightPassMask)) ^ frame.invertedLights;
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
+    layer.customAov = integer(node, Pin::customAov);
+    if (const int channel = integer(node, Pin::customAovChannel); channel > 0) {
+        layer.customAovColor = {};
+        layer.customAovColor[std::min(channel, 3) - 1] = 1;
+    }
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
                                                 (flag(node, Pin::shadowVisibility) ? kToShadows : 0) |
@@ -197,6 +208,12 @@ std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) 
 }
 
 std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
+    if (isSolid(node.type) && !isPlain(node)) {
+        NodeRef& mesh = fields[&node];
+        if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
+        if (!mesh) mesh = solidMesh(*textures, node);
+        return shapeOf(*mesh);
+    }
     switch (node.type) {
     case NodeType::quadLight: {
         const Vec3 size = triple(node, Pin::size);
@@ -207,30 +224,19 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
         return Shape::sphere(number(node, Pin::radius));
     case NodeType::floorPlane:
         return Shape::quad(kFloorSize, kFloorSize);
-    case NodeType::sdfBox:
-        if (number(node, Pin::roundRadius) <= 0) {
-            const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
-            return Shape::box(-half, half);
-        }
-        break;
+    case NodeType::sdfBox: {
+        const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
+        return Shape::box(-half, half);
+    }
     default:
         break;
     }
-    if (const bool solid = isSolid(node.type); solid || isDisplaced(node)) {
-        NodeRef& mesh = fields[&node];
-        if (const auto known = lastFields.find(&node); known != lastFields.end()) mesh = known->second;
-        if (!mesh) mesh = solid ? solidMesh(*textures, node) : displacedMesh(*textures, node);
-        return shapeOf(*mesh);
-    }
-    const auto isAnimated = [&](Attribute id) {
-        const AttributeData* data = node.attribute(id);
-        return data && data->times.size() > 1;
-    };
-    const bool moves = isAnimated(Attribute::points) || isAnimated(Attribute::hairPoints);
+    const Shutter shutter{frame.shutterOpen, frame.shutterClose, frame.time};
+    const Refinement refinement = refinementOf(node, frame.mostSubdivisions);
     std::shared_ptr<const Shape>& shape =
-        shapes[{Shape::source(node), moves ? std::pair{frame.shutterOpen, frame.shutterClose} : std::pair{0.F, 0.F}}];
+        shapes[{Shape::source(node), Shape::moves(node) ? shutter : Shutter{}, refinement}];
     if (!shape) {
-        shape = Shape::mesh(node, {frame.shutterOpen, frame.shutterClose});
+        shape = refinement.empty() ? Shape::mesh(node, shutter) : refinedMesh(*textures, node, refinement, shutter);
         ++shapesBuilt;
     }
     return shape;
@@ -242,9 +248,8 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     const auto [known, isNew] = looks.try_emplace({&node, layer.node}, std::uint32_t(world->looks.size()));
     Leaf leaf;
     leaf.index = known->second;
-    leaf.open = node.type == NodeType::floorPlane
-                    ? kFlat
-                    : transformOf(hasOwnTransform(node) ? node.input(Pin::transform) : nullptr);
+    leaf.open =
+        node.type == NodeType::floorPlane ? kFlat : transformOf(isPlain(node) ? node.input(Pin::transform) : nullptr);
     leaves.push_back(leaf);
     if (!isNew) return;
 
@@ -279,14 +284,19 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     world->looks.push_back(std::move(look));
 }
 
-void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
+void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Light light;
     light.direction = normalize(triple(node, Pin::direction));
     light.kind = node.type == NodeType::omniLight ? Light::Kind::point : Light::Kind::directional;
     if (node.type == NodeType::spotLight) {
         light.kind = Light::Kind::spot;
         // Without a turn it shines down.
-        light.direction = normalize(transformOf(node.input(Pin::transform)).vector({0, -1, 0}));
+        const Affine turn = transformOf(node.input(Pin::transform));
+        light.direction = normalize(turn.vector({0, -1, 0}));
+        light.across = normalize(turn.vector({1, 0, 0}));
+        light.up = normalize(turn.vector({0, 0, -1}));
+        light.radius = std::max(0.F, number(node, Pin::spotRadius));
+        if (flag(node, Pin::barnDoors)) light.doors = std::make_shared<const Light::Doors>(doorsOf(node));
         const NodeState* material = node.input(Pin::spotMaterial);
         if (!material) material = node.input(Pin::material);
         const NodeState* emission = material ? material->input(Pin::emission) : nullptr;
@@ -301,12 +311,40 @@ void WorldBuilder::addLamp(const NodeState& node, Leaves& leaves) {
     } else {
         light.emission = compileEmission(*textures, &node);
     }
+    const NodeState* ownLayer = node.input(Pin::objectLayer);
+    const ObjectLayer layer = ownLayer ? layerOf(*ownLayer) : parentLayer;
+    if (layer.opacity < 1) {
+        auto faint = std::make_shared<Emission>(*light.emission);
+        faint->power *= layer.opacity;
+        light.emission = std::move(faint);
+    }
     light.area = kPi; // power that is spread counts as that of a surface of this size
     light.group = kAmbientGroup + light.emission->lightPass;
     Leaf leaf;
     leaf.kind = Leaf::lamp;
     leaf.index = std::uint32_t(lamps.size());
+    if (light.kind == Light::Kind::spot) addBeam(node, light, leaves);
     lamps.push_back(std::move(light));
+    leaves.push_back(leaf);
+}
+
+// The fog that a spot shines through.
+void WorldBuilder::addBeam(const NodeState& spot, const Light& light, Leaves& leaves) {
+    Volume beam;
+    beam.medium = compileMedium(*textures, spot.input(Pin::medium));
+    if (!beam.medium || beam.medium->clear() || light.cosOuter <= 0) return;
+    constexpr float kUsualLength = 100;
+    const float half = std::tan(std::acos(light.cosOuter)), end = number(spot, Pin::coneRadius),
+                width = end > 0 ? end : kUsualLength * half;
+    beam.node = spot.node;
+    beam.isBeam = true;
+    beam.resolution = {2, 2, 1};
+    Leaf leaf;
+    leaf.kind = Leaf::volume;
+    leaf.index = std::uint32_t(world->volumes.size());
+    leaf.open = {light.across * width, light.up * width, light.direction * (width / half),
+                 (light.across + light.up) * -width};
+    world->volumes.push_back(std::move(beam));
     leaves.push_back(leaf);
 }
 
@@ -326,7 +364,7 @@ static AttributeRef enclosedBy(std::span<const float> distances, int channels, i
     return attributeData(std::move(densities));
 }
 
-void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
+void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Volume v;
     v.node = node.node;
     v.medium = compileMedium(*textures, node.input(Pin::medium));
@@ -350,6 +388,13 @@ void WorldBuilder::addVolume(const NodeState& node, Leaves& leaves) {
             most = std::max(most, values[i] *
                                       std::max(c == v.channel[0] ? v.scale[0] : 0, c == v.channel[1] ? v.scale[1] : 0));
     v.most = most;
+    // Its own layer, and that of what it stands in.
+    const NodeState* ownLayer = node.input(Pin::objectLayer);
+    const ObjectLayer own = ownLayer ? layerOf(*ownLayer) : ObjectLayer{};
+    v.visibility = own.visibility & parentLayer.visibility;
+    const float share = std::min(own.opacity, parentLayer.opacity); // usually they say the same
+    for (float& scale : v.scale) scale *= share;
+    v.most *= share;
     Leaf leaf;
     leaf.kind = Leaf::volume;
     leaf.index = std::uint32_t(world->volumes.size());
@@ -381,6 +426,8 @@ void WorldBuilder::place(const Leaves& leaves) {
             Light light = lamps[leaf.index];
             light.position = leaf.open.offset;
             if (light.kind == Light::Kind::spot) light.direction = normalize(leaf.open.vector(light.direction));
+            light.across = normalize(leaf.open.vector(light.across));
+            light.up = normalize(leaf.open.vector(light.up));
             light.power = light.emission->estimate(1);
             world->lights.push_back(std::move(light));
         } else if (leaf.open.determinant() == 0) {
@@ -438,10 +485,10 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
         light.kind = Light::Kind::sphere;
         light.position = leaf.open.offset;
         light.radius = look.shape->bounds().high.x * scale;
-        light.area = 4 * kPi * light.radius * light.radius;
+        light.area = 4 * kPi * light.radius * light.radius / (emission->keepsPower ? 1 : scale * scale);
     } else {
         light.kind = Light::Kind::mesh;
-        light.area = look.shape->area() * scale * scale;
+        light.area = look.shape->area() * (emission->keepsPower ? scale * scale : 1);
         if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even()) {
             light.radiance = emission->radiance({}, light.area);
             if (!leaf.moves && isParallelogram(*look.shape, leaf.open, light)) light.kind = Light::Kind::parallelogram;
@@ -495,6 +542,24 @@ void WorldBuilder::chooseLights() {
     world->lampChoice.build(lamps);
 }
 
+void WorldBuilder::countTwins() {
+    using Names = std::unordered_map<std::uint32_t, std::uint32_t>;
+    Names objects, materials;
+    std::unordered_set<const ApiNode*> seen;
+    const auto meet = [&](Names& names, const ApiNode* node, std::uint32_t name) {
+        if (!node || !seen.insert(node).second) return;
+        if (const std::uint32_t before = names[name]++) world->twins.emplace(node, before);
+    };
+    const std::function<void(const Material&)> meetAll = [&](const Material& material) {
+        meet(materials, material.node, material.id);
+        for (const Material::Part& part : material.parts) meetAll(*part.material);
+    };
+    for (const Look& look : world->looks) {
+        look.layer.node ? meet(objects, look.layer.node, look.layer.id) : meet(objects, look.node, look.objectId);
+        for (const auto& material : look.materials) meetAll(*material);
+    }
+}
+
 void WorldBuilder::count() {
     GeometryStatistics& s = world->statistics;
     std::unordered_map<const Shape*, int> seen;
@@ -505,7 +570,8 @@ void WorldBuilder::count() {
             ++(look.shape->isRound() ? s.spheres : s.meshes);
             world->bytes += look.shape->bytes();
         }
-    for (const Volume& v : world->volumes) s.voxels += std::int32_t(v.resolution.x * v.resolution.y * v.resolution.z);
+    for (const Volume& v : world->volumes)
+        if (!v.isBeam) s.voxels += std::int32_t(v.resolution.x * v.resolution.y * v.resolution.z);
     s.instances = std::int32_t(world->instances.size());
     s.lights = std::int32_t(world->lights.size());
     world->bytes += world->instances.size() * (sizeof(Instance) + 64) + world->motions.size() * sizeof(Motion);
