@@ -65,6 +65,7 @@ struct PassFiles {
         if (depth == 2) flags |= saveFlag::SAVEBIT_32BITCHANNELS;
     }
 
+    Bool holdsFloats() const { return format->filter == fileFormat::FILTER_EXR || (depth == 2 && format->hasLayers); }
     Bool isByEngine() const { return format->choice == videoPostParam::byEngine; }
     String getPath() const { // of all passes
         return getFrameFile(document, name, getFrameText(frame) + format->suffix, frame);
@@ -170,6 +171,7 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
         // The picture may be denoised without a file of it.
         if (MultipassBitmap* layer = passes.findPassLayer(Lumora::renderPass::denoisedBeauty))
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
+        if (!files.holdsFloats()) passes.fitRanges(settings->getRenderTarget());
         const MultipassBitmap* bitmap = passes.getBitmap(); // none without passes
         saved = !bitmap ? stored : files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
     }

@@ -9,6 +9,7 @@
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VolumeObject.h"
 #include "scene/geometry/objectGroup.h"
+#include "scene/geometry/objectLayer.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/lights/shaderInput.h"
 #include "scene/particles/fluids.h"
@@ -181,4 +182,12 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         fillFromHost(*volume, *pivot, object);
     volume->evaluate();
     connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
+}
+
+Bool updateVolumeLayer(const ObjectLink& link) {
+    ApiNode* node = link.geometryNode;
+    for (const Pin pin : {Pin::input, Pin::geometry})
+        node = node && node->hasPin(pin) ? node->connectedNode(pin) : nullptr;
+    if (!node || (node->type() != NodeType::volume && node->type() != NodeType::sdfVolume)) return false;
+    return applyObjectLayerPins(node->connectedNode(Pin::objectLayer), *link.settings);
 }

@@ -239,6 +239,7 @@ Bool ObjectGroup::connect(ObjectLink& link) {
             changed |= updateObjectLayer(top, *link.settings);
         }
     }
+    changed |= updateVolumeLayer(link);
     changed |= connectTo(*link.placement, Pin::geometry, top);
     if (top == link.geometryNode) destroy(link.layerMap);
     return changed;

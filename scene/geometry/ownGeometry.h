@@ -8,6 +8,7 @@
 void buildFloorNode(ObjectLink& link, const ShutterSamples& shutter);
 void buildHairNode(ObjectLink& link, const ShutterSamples& shutter);
 void buildVolumeNode(ObjectLink& link, const ShutterSamples& shutter);
+Bool updateVolumeLayer(const ObjectLink& link); // which a volume has on a pin of its own; false for other objects
 void buildGeodexNodes(ObjectLink& link, const ShutterSamples& shutter);     // a shape, or an operator with all below it
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples& shutter); // in a graph of its own
 

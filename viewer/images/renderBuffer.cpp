@@ -37,6 +37,17 @@ void copyRows(const ApiRenderImage& image, Int32 components, BaseBitmap& target)
     }
 }
 
+void scaleColors(BaseBitmap& bitmap, Float32 factor) {
+    const Int32 width = bitmap.GetBw();
+    std::vector<std::array<Float32, 4>> row(std::size_t(width), std::array<Float32, 4>{});
+    for (Int32 y = 0; y < bitmap.GetBh(); ++y) {
+        bitmap.GetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat);
+        for (auto& argb : row)
+            for (Int32 c = 1; c < 4; ++c) argb[c] *= factor;
+        bitmap.SetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat, writeFlag::setPixelFlag30);
+    }
+}
+
 // The engine's images, for as long as they are copied.
 struct TonemappedImages {
     Lumora::ApiRenderImages images;
@@ -129,6 +140,29 @@ Bool RenderBuffer::addLayer(const ApiRenderImage& image, const Request& request)
     layout->isFloat ? copyRows<Float32>(image, layout->components, *layer)
                     : copyRows<UInt8>(image, layout->components, *layer);
     return true;
+}
+
+void RenderBuffer::fitRanges(const ApiNode* renderTarget) {
+    struct Range {
+        NodeType aov;
+        Int32 pass;
+        Pin most;
+    };
+    constexpr Range kRanges[] = {
+        {NodeType::zDepthAov, Lumora::renderPass::zDepth, Pin::zDepthMax},
+        {NodeType::volumeZDepthFrontAov, Lumora::renderPass::volumeZDepthFront, Pin::zDepthMax},
+        {NodeType::volumeZDepthBackAov, Lumora::renderPass::volumeZDepthBack, Pin::zDepthMax},
+        {NodeType::motionVectorAov, Lumora::renderPass::motionVector, Pin::maxSpeed},
+        {NodeType::uvCoordinatesAov, Lumora::renderPass::uvCoordinates, Pin::uvMax}};
+    const ApiNode* passes = renderTarget ? renderTarget->connectedNode(Pin::renderPasses) : nullptr;
+    for (Int32 i = passes ? passes->staticPinCount() : 0; passes && i < passes->pinCount(); ++i) {
+        const ApiNode* aov = passes->connectedNodeIx(i);
+        const auto range = std::ranges::find(kRanges, aov ? aov->type() : NodeType::anyType, &Range::aov);
+        if (range == std::end(kRanges)) continue;
+        MultipassBitmap* layer = findPassLayer(range->pass);
+        const Float32 most = aov->getPinFloat(range->most);
+        if (layer && most > 0) scaleColors(*layer, 1 / most);
+    }
 }
 
 void RenderBuffer::describe(const ApiNode* renderTarget) {

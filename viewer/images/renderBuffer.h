@@ -23,6 +23,8 @@ public:
     };
     // Adds a layer for each pass; there may be none. False: the engine has no image, or there is no memory.
     Bool StoreAllRenderPasses(const Request& request);
+    // For files that hold no distances: they become shares of the greatest one that the AOV names.
+    void fitRanges(const Lumora::ApiNode* renderTarget);
     // What rendered it, for how long and how well: the kernel of the render target, and the present statistics.
     void describe(const Lumora::ApiNode* renderTarget);
 
