@@ -1,6 +1,7 @@
 // The engine by itself: how well it uses the cores, and how soon it follows an edit.
 #include "platform/engine/render/rendering.h"
 #include "benchmarks/figures.h"
+#include "platform/engine/osl/compiler.h"
 #include "platform/engine/render/world/nodeBuilder.h"
 
 using namespace Lumora;
@@ -88,9 +89,48 @@ void measureEdit() {
     print("Moving one object among 100 000: until the new scene can be rendered", time * 1000, "ms");
 }
 
+// A marbled wall, from the engine's own texture and from a script.
+void measureScript() {
+    OslSource source;
+    source.text = R"(shader marble(int octaves = 6, float omega = 0.5, output color c = 0) {
+        float sum = 0, weight = 1;
+        point p = point(u, v, 0) * 4;
+        for (int i = 0; i < octaves; i++, weight *= omega, p *= 2) sum += weight * abs((float)snoise(p));
+        c = 0.5 + 0.5 * sin(p[0] + 10 * sum);
+    })";
+    NodeState script = *NodeRef(NodeBuilder(NodeType::oslTexture));
+    script.script = compileOsl(source).script;
+    for (const PinDescription& pin : script.script->pins) script.inputs.push_back(pin.defaultState);
+    const auto render = [](const NodeRef& texture) {
+        const auto wall = NodeBuilder(NodeType::floorPlane)
+                              .set(Pin::material, NodeBuilder(NodeType::diffuseMaterial).set(Pin::diffuse, texture));
+        const NodeRef target =
+            NodeBuilder(NodeType::renderTarget)
+                .set(Pin::mainGeometry, NodeBuilder(NodeType::geometryGroup).add(wall))
+                .set(Pin::environment,
+                     NodeBuilder(NodeType::textureEnvironment).set(Pin::texture, NodeBuilder::color(Vec3{1})))
+                .set(Pin::camera, NodeBuilder(NodeType::thinLensCamera)
+                                      .set(Pin::position, Vec3{0, 5, 0.01F})
+                                      .set(Pin::target, Vec3{}))
+                .set(Pin::kernel, NodeBuilder(NodeType::pathTracingKernel).set(Pin::maxSamples, 1e9F))
+                .set(Pin::filmSettings, NodeBuilder(NodeType::filmSettings).set(Pin::resolution, Vec3{320, 320, 0}));
+        const auto never = [] { return false; };
+        WorldBuilder builder;
+        Workers workers;
+        const auto image = Rendering::begin(builder, target, {}, nullptr, never);
+        return timeOf([&] {
+            for (int i = 0; i < 8; ++i) image->step(workers, never);
+        });
+    };
+    const double own = render(NodeBuilder(NodeType::marbleTexture).set(Pin::octaves, 6.F));
+    print("A texture from a script, as a share of the time with the engine's own",
+          100 * render(std::make_shared<const NodeState>(script)) / own, "%");
+}
+
 } // namespace
 
 void measureRendering() {
     measureThreads();
     measureEdit();
+    measureScript();
 }

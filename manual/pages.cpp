@@ -95,7 +95,7 @@ std::span<const Page> pages() {
         {.file = "ChaosTexture.html", .title = "Chaos texture", .text = "Repeats an image without visible seams or repetition.", .type = ChaosTexture},
         {.file = "CustomTexture.html", .title = "Custom texture", .text = "Further textures of the engine in one node; its list chooses.", .type = CustomTexture},
         {.file = "CustomPattern.html", .title = "Custom pattern", .text = "Bricks, tiles, scratches, flakes and more patterns in one node.", .type = CustomPattern},
-        {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it.", .type = OslTexture},
+        {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it. What a script takes from the surface follows it until you set the parameter.", .type = OslTexture},
         {.file = "BakingTexture.html", .title = "Baking texture", .text = "Computes a texture once and keeps it as an image. Displacement needs this for procedural textures.", .type = BakingTexture},
         {.file = "DirtTexture.html", .title = "Dirt", .text = "Dark where surfaces come close to each other.", .type = DirtTexture},
         {.file = "CurvatureTexture.html", .title = "Curvature", .text = "Tells edges from hollows, for wear and dust.", .type = CurvatureTexture},

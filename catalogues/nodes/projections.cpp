@@ -134,7 +134,7 @@ constexpr Node kNodes[] = {
      .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::transform,
      .textId = 10318, .rows = kTextureProjection, .starts = kTextureProjectionStarts},
     {.host = pluginId::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
-     .helpButton = oslTexture::help, .type = NodeType::oslTexture, .preview = kGrey, .boxWidth = 90, .boxHeight = 120,
+     .helpButton = oslTexture::help, .type = NodeType::oslTexture, .preview = kGrey, .boxWidth = 150, .boxHeight = 120,
      .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::script, .textId = 10274,
      .rows = kOslTexture, .starts = kOslTextureStarts},
 };

@@ -1,4 +1,5 @@
 #include "materials/osl/codeEditor.h"
+#include "c4d/multiline.h"
 
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
@@ -11,6 +12,7 @@
 #include "materials/osl/osl.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -118,9 +120,13 @@ Bool OslCodeDialog::Command(Int32 id, const BaseContainer& message) {
         setNode(getNode());
         break;
     case codeText:
+        noteTyping();
+        assignCode(false);
+        break;
     case compileButton:
     case resetButton:
         assignCode(id == resetButton);
+        goToError();
         break;
     case scriptList:
         loadScript();
@@ -195,7 +201,29 @@ void OslCodeDialog::assignCode(Bool reset) {
     RequestUpdate(updateOfMaterials);
     learnOslInputs(node); // when no render follows
     setMessage(getPrmString(node, oslSlot::messages));
+    lastDataChange = node->GetDirty(dirty::dirtyData);
     EventAdd();
+}
+
+// What is typed without a pause is one step.
+void OslCodeDialog::noteTyping() {
+    constexpr Float64 kPause = 1000; // milliseconds
+    BaseList2D* node = getNode();
+    const Float64 before = std::exchange(lastTyped, GeGetMilliSeconds());
+    if (!node || (lastTyped - before < kPause && node->GetDirty(dirty::dirtyData) == lastDataChange)) return;
+    const UndoStep step(GetActiveDocument());
+    recordChange(node);
+}
+
+// "shader:12: error: …"; the text in the editor has no other name.
+void OslCodeDialog::goToError() {
+    const String messages = textOf(*this, messageText);
+    const Int32 error = messages.FindFirst(": error:");
+    const Int32 name = error < 0 ? -1 : messages.Left(error).FindLast("shader:");
+    if (name < 0) return;
+    constexpr Int32 kName = 7;
+    SetMultiLinePos(*this, codeText, messages.SubStr(name + kName, error - name - kName).ToInt32(), 0);
+    Activate(codeText);
 }
 
 // ---- Scripts

@@ -19,12 +19,15 @@ public:
 
 private:
     Bool searchHidden = false;
-    Int32 lastDataChange = 0; // of the node, when its code was read
+    Int32 lastDataChange = 0; // of the node, when its code was read or written
+    Float64 lastTyped = -1e9; // when, in milliseconds
     Filename script;          // last read or written, relative to the folder of scripts
 
     void showSearch(Bool on);
     void readCode();
     void assignCode(Bool reset); // into the node, to be compiled
+    void noteTyping();           // before it: opens an undo step, or goes on with the last one
+    void goToError();
     void fillScripts();
     void loadScript();
     void saveScript();

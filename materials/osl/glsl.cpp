@@ -1,9 +1,10 @@
 #include "materials/osl/glsl.h"
 
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/numberText.h"
 
-#include <cstdio>
+#include <algorithm>
 
 namespace {
 
@@ -71,10 +72,11 @@ Bool isLineEnd(char32_t c) {
 // ---- Inputs
 
 Vector readNumbers(const String& text) {
-    constexpr Int32 kMost = 256;
-    float x = 0, y = 0, z = 0;
-    if (std::sscanf(text.Left(kMost).ToUtf8().c_str(), "%f,%f,%f", &x, &y, &z) < 1) return {};
-    return {x, y, z};
+    Vector numbers;
+    Float* next[] = {&numbers.x, &numbers.y, &numbers.z};
+    const std::vector<String> parts = splitString(text, ",");
+    for (std::size_t i = 0; i < std::min(parts.size(), std::size(next)); ++i) *next[i] = parts[i].ToFloat();
+    return numbers;
 }
 
 String declareNumber(const String& type, const String& name, const String& range) {

@@ -1,6 +1,8 @@
 #include "materials/osl/osl.h"
+#include "lumora/scripts.h"
 
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
@@ -10,6 +12,7 @@
 #include "core/objects/particleNode.h"
 #include "materials/toEngine/shaderTranslation.h"
 
+#include <algorithm>
 #include <map>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin, Lumora::PinInfo, Lumora::PinType;
@@ -33,6 +36,7 @@ constexpr Kind kBool{"Bool", oslSlot::bools, 100, dataType::typeBool, NodeType::
     kEnum{"Enum", oslSlot::integers, 25, dataType::typeInt32, NodeType::enumValue},
     kFloat{"Float", oslSlot::floats, 100, dataType::typeFloat, NodeType::floatValue},
     kFloat3{"Float3", oslSlot::vectors, 100, dataType::typeVector, NodeType::floatValue},
+    kPopup{"Popup", oslSlot::integers, 25, dataType::typeInt32, NodeType::stringValue},
     kString{"String", oslSlot::strings, 100, dataType::typeString, NodeType::stringValue},
     kFile{"File", oslSlot::files, 100, dataType::typeFilename, NodeType::fileValue},
     kTexture{"ShaderLink", oslSlot::textures, 100, dataType::typeLink, NodeType::rgbSpectrum, true},
@@ -44,6 +48,7 @@ struct Input {
     const Kind* kind;
     String name;
     PinInfo info;
+    Lumora::ScriptInput script;
 };
 
 const Kind* findKind(const ApiNode& node, Int32 index, const PinInfo& info) {
@@ -65,7 +70,8 @@ const Kind* findKind(const ApiNode& node, Int32 index, const PinInfo& info) {
     case PinType::text: {
         const ApiNode* holder = node.connectedNodeIx(index);
         if (!holder) return nullptr;
-        return holder->type() == kString.holder ? &kString : holder->type() == kFile.holder ? &kFile : nullptr;
+        if (holder->type() == kFile.holder) return &kFile;
+        return holder->type() != kString.holder ? nullptr : info.choices.empty() ? &kString : &kPopup;
     }
     default:
         return nullptr;
@@ -78,7 +84,7 @@ std::vector<Input> readInputs(const ApiNode& node) {
         if (i < node.staticPinCount() && node.pinTypeIx(i) != PinType::geometry) continue;
         PinInfo info = node.pinInfoIx(i);
         if (const Kind* kind = findKind(node, i, info))
-            inputs.push_back({i, kind, String(node.pinNameIx(i)), std::move(info)});
+            inputs.push_back({i, kind, String(node.pinNameIx(i)), std::move(info), Lumora::scriptInput(node, i)});
     }
     return inputs;
 }
@@ -87,24 +93,45 @@ Vector toVector(const double (&numbers)[3]) {
     return {numbers[0], numbers[1], numbers[2]};
 }
 
+Int32 findChoice(const PinInfo& info, const std::string& label) {
+    const auto found = std::ranges::find(info.choices, label, &Lumora::PinChoice::label);
+    return found == info.choices.end() ? 0 : found->value;
+}
+
+String getChoice(const PinInfo& info, Int32 value) {
+    const auto found = std::ranges::find(info.choices, value, &Lumora::PinChoice::value);
+    return found == info.choices.end() ? String(info.defaultText) : String(found->label);
+}
+
 GeData getDefault(const Input& input) {
     const PinInfo& info = input.info;
     if (input.kind == &kBool) return info.defaultValue[0] != 0;
     if (input.kind == &kInt || input.kind == &kEnum) return Int32(info.defaultValue[0]);
     if (input.kind == &kFloat) return Float(info.defaultValue[0]);
     if (input.kind == &kFloat3) return toVector(info.defaultValue);
+    if (input.kind == &kPopup) return findChoice(info, info.defaultText);
     if (input.kind == &kString) return String(info.defaultText);
     if (input.kind == &kFile) return Filename(String(info.defaultText));
     return BaseLink();
 }
 
+// Of a texture it is the color that it shows without a link.
+GeData getOwnValue(const Input& input) {
+    return input.kind == &kTexture ? toVector(input.info.defaultValue) : getDefault(input);
+}
+
 // What the description needs to know of the input.
 BaseContainer describe(const Input& input) {
-    const auto& [index, kind, name, info] = input;
+    const auto& [index, kind, name, info, script] = input;
     BaseContainer record;
     record.SetString(descKey::kindTag, kind->name);
-    record.SetString(descKey::name, name);
-    if (kind == &kEnum) {
+    record.SetString(descKey::name, script.label.empty() ? name : String(script.label));
+    record.SetString(oslInput::scriptName, name);
+    record.SetData(oslInput::ownValue, getOwnValue(input));
+    String help(script.help);
+    if (script.calculated) help += (help.IsEmpty() ? "" : "\n") + String("Follows the surface until it is set");
+    if (!help.IsEmpty()) record.SetString(buttonSetting::toolTip, help);
+    if (kind == &kEnum || kind == &kPopup) {
         BaseContainer choices;
         for (const auto& [value, label] : info.choices) choices.SetString(value, label);
         record.SetContainer(descKey::shortName, choices);
@@ -132,7 +159,7 @@ BaseContainer describe(const Input& input) {
 Int32 findSlot(const BaseContainer* records, const Input& input) {
     for (Int32 i = 0; records && i < records->GetCount(); ++i) {
         const BaseContainer* record = records->GetIndexData(i)->GetContainer();
-        if (record && record->GetString(descKey::name) == input.name &&
+        if (record && record->GetString(oslInput::scriptName, record->GetString(descKey::name)) == input.name &&
             record->GetString(descKey::kindTag) == String(input.kind->name))
             return records->GetIndexId(i);
     }
@@ -158,9 +185,20 @@ String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Boo
         records.SetContainer(slot, describe(input));
         // Before the first compile a parameter may have been set by number.
         const Int32 from = former ? findSlot(former, input) : slot;
-        const GeData& value = before.GetData(from);
-        const Bool keeps = from && !value.IsEmpty() && (former || !(value == GeData::GetDefault(kind.dataType)));
-        values.SetData(slot, keeps && (kind.isLink || !reset) ? value : getDefault(input));
+        const BaseContainer* record = former && from ? former->GetContainerInstance(from) : nullptr;
+        // What nobody has changed follows the script.
+        const auto keep = [&](Int32 parameter, const GeData& otherwise) -> const GeData& {
+            const GeData& value = before.GetData(parameter);
+            const GeData& own = record ? record->GetData(oslInput::ownValue) : otherwise;
+            const Bool isOwn = value == own || (!former && value == GeData::GetDefault(value.GetType()));
+            return from && !value.IsEmpty() && !isOwn ? value : otherwise;
+        };
+        const GeData own = getOwnValue(input);
+        if (kind.isLink) values.SetData(slot, keep(from, BaseLink()));
+        if (!kind.isLink || &kind == &kTexture) {
+            const Int32 shift = kind.isLink ? Int32(oslSlot::toColor) : 0;
+            values.SetData(slot + shift, reset ? own : keep(from + shift, own));
+        }
     }
     values.SetContainer(oslSlot::inputs, records);
     return leftOut;
@@ -170,25 +208,37 @@ String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Boo
 
 enum class Outcome { none, compiled, failed };
 
+Int32 compileText(ApiNode& node, const String& code) {
+    setAttribute(node, Attribute::sourceText, code, false);
+    node.set(Attribute::compileResult, Lumora::compileResult::requested, false);
+    node.evaluate();
+    return node.getInt(Attribute::compileResult);
+}
+
 Outcome compile(BaseContainer& values, ApiNode& node, const String& code, Bool& reset) {
     const Bool fromFile = values.GetBool(oslSlot::fileMode);
     const Filename file = fromFile ? values.GetFilename(oslSlot::file) : Filename();
     reset |= !fromFile && !values.GetFilename(oslSlot::loadedFile).IsEmpty(); // another script altogether
     values.SetFilename(oslSlot::loadedFile, file);
 
-    Bool changed = setAttribute(node, Attribute::sourceText, fromFile ? String() : code, false);
+    const Bool isNew = node.getInt(Attribute::compileResult) == Lumora::compileResult::requested;
+    const String text = fromFile ? String() : code, lastGood = values.GetString(oslSlot::lastGoodCode);
+    Bool changed = setAttribute(node, Attribute::sourceText, text, false);
     changed |= setAttribute(node, Attribute::fileName, file.GetString(), false);
     if (fromFile) changed |= values.GetInt32(oslSlot::compileRequest) != oslRequest::none;
     if (!changed) return Outcome::none;
     if (fromFile) node.set(Attribute::reload, true, false);
-    node.set(Attribute::compileResult, Lumora::compileResult::requested, false);
-    node.evaluate();
-    switch (node.getInt(Attribute::compileResult)) {
+    switch (compileText(node, text)) {
     case Lumora::compileResult::compiled:
         values.SetString(oslSlot::status, "COMPILE SUCCES");
+        values.SetString(oslSlot::lastGoodCode, text);
         return Outcome::compiled;
     case Lumora::compileResult::failed:
         values.SetString(oslSlot::status, "COMPILE FAILED");
+        if (isNew && !fromFile && !lastGood.IsEmpty()) { // a node keeps what it showed before a failure
+            compileText(node, lastGood);
+            compileText(node, text);
+        }
         return Outcome::failed;
     default:
         return Outcome::none;
@@ -219,6 +269,18 @@ Bool update(BaseList2D& source, ApiNode& node, const String& code, Bool gate, Bo
     return outcome != Outcome::failed;
 }
 
+// The console hears of it once: with a final frame, since nobody looks at the editor then.
+void tellBroken(const BaseList2D& source, const ApiNode& node) {
+    const String messages(node.getString(Attribute::compilerMessages));
+    const Int32 error = std::max(messages.FindFirst(": error:"), 0), start = messages.Left(error).FindLast("\n") + 1;
+    const Int32 end = messages.FindFirst("\n", error);
+    const String text = "Broken script: " + messages.SubStr(start, end < 0 ? INT32_MAX : end - start);
+    if (getEngineOwner() == EngineOwner::finalFrames)
+        warn(&source, text);
+    else
+        logMsg(LOG_MAT, source.GetName() + ": " + text);
+}
+
 // ---- Values on their way to the engine
 
 struct InputSender {
@@ -232,6 +294,9 @@ struct InputSender {
         if (kind == &kTexture || kind == &kProjection) return sendShader(input, slot);
         if (kind == &kGeometry) return sendGeometry(input, slot);
         const BaseContainer& values = *source.GetDataInstance();
+        if (input.script.calculated && values.GetData(slot) == getOwnValue(input))
+            return connectNode(node, input.index, nullptr);
+        if (kind == &kPopup) return sendValue(input, getChoice(input.info, values.GetInt32(slot)));
         if (kind == &kBool) return sendValue(input, values.GetBool(slot));
         if (kind == &kFloat) return sendValue(input, values.GetFloat(slot));
         if (kind == &kString) return sendValue(input, values.GetString(slot));
@@ -245,8 +310,8 @@ struct InputSender {
 private:
     ApiNode* getHolder(const Input& input) const {
         ApiNode* holder = node.connectedNodeIx(input.index);
-        return holder && holder->type() == input.kind->holder ? holder
-                                                              : node.createInternalIx(input.index, input.kind->holder);
+        const Bool isOwn = holder && !holder->graphOwned() && holder->type() == input.kind->holder;
+        return isOwn ? holder : node.createInternalIx(input.index, input.kind->holder);
     }
 
     template <class T>
@@ -260,11 +325,11 @@ private:
             const Pin pin = isTexture ? Pin(input.index - 1000) : Pin::none;
             return connectNode(node, input.index, convertLumoraNodes(manager, nullptr, pin, shader, &record));
         }
-        // What the user has unlinked gives way to the script's own value.
-        const ApiNode* present = node.connectedNodeIx(input.index);
-        if (!present || !present->graphOwned()) return;
-        ApiNode* own = node.createInternalIx(input.index, isTexture ? NodeType::rgbSpectrum : NodeType::boxProjection);
-        if (own && isTexture) setAttribute(*own, Attribute::value, toVector(input.info.defaultValue));
+        // What the user has unlinked gives way to the color, or to what the script calculates.
+        const GeData own = getOwnValue(input), &color = source.GetDataInstance()->GetData(slot + oslSlot::toColor);
+        const Bool isOwn = color.IsEmpty() || color == own;
+        if (!isTexture || (input.script.calculated && isOwn)) return connectNode(node, input.index, nullptr);
+        sendValue(input, isOwn ? own.GetVector() : color.GetVector());
     }
 
     void sendGeometry(const Input& input, Int32 slot) const {
@@ -289,7 +354,8 @@ void initOslSlots(BaseContainer& values) {
 
 void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, ApiNode* oslNode, const String& code,
                     Bool gate, Bool force) {
-    if (!node || !oslNode || !update(*node, *oslNode, code, gate, force)) return;
+    if (!node || !oslNode) return;
+    if (!update(*node, *oslNode, code, gate, force) && !manager.isPreviewManager) tellBroken(*node, *oslNode);
     const InputSender sender{manager, record, *node, *oslNode};
     for (const Input& input : readInputs(*oslNode))
         if (const Int32 slot = findSlot(node->GetDataInstance()->GetContainerInstance(oslSlot::inputs), input))
@@ -350,19 +416,11 @@ static GeData readValue(const ApiNode& holder, const Input& input) {
     if (input.kind == &kBool) return readEngine<Bool>(item, Attribute::value);
     if (input.kind == &kFloat) return Float(readEngine<Float32>(item, Attribute::value));
     if (input.kind == &kString) return String(holder.getString(Attribute::value));
+    if (input.kind == &kPopup) return findChoice(input.info, holder.getString(Attribute::value));
     if (input.kind == &kFile) return Filename(String(holder.getString(Attribute::value)));
     if (input.kind != &kFloat3) return readEngine<Int32>(item, Attribute::value);
     const Lumora::Float3 vector = holder.getFloat3(Attribute::value);
     return Vector(vector.x, vector.y, -vector.z);
-}
-
-// What the script gives an input by itself needs no shader.
-static Bool isOwnValue(const ApiNode& held, const Input& input) {
-    if (held.graphOwned() || held.type() != input.kind->holder) return false;
-    if (input.kind != &kTexture) return true;
-    const Lumora::Float3 color = held.getFloat3(Attribute::value);
-    const auto& own = input.info.defaultValue;
-    return color.x == Float32(own[0]) && color.y == Float32(own[1]) && color.z == Float32(own[2]);
 }
 
 void readOslScript(const ApiNode& oslNode, BaseList2D& node,
@@ -382,7 +440,11 @@ void readOslScript(const ApiNode& oslNode, BaseList2D& node,
             values.SetData(slot, readValue(*held, input));
             continue;
         }
-        setLink(slot, isOwnValue(*held, input) ? nullptr : held);
+        const Bool isOwn = !held->graphOwned() && held->type() == input.kind->holder;
+        setLink(slot, isOwn ? nullptr : held);
+        if (!isOwn || input.kind != &kTexture) continue;
+        const Lumora::Float3 color = held->getFloat3(Attribute::value);
+        values.SetVector(slot + oslSlot::toColor, Vector(color.x, color.y, color.z));
     }
 }
 

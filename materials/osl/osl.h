@@ -13,6 +13,7 @@ struct MatRecord;
 // The parameters that every node with a script has. The mirrored inputs follow in blocks, one for each kind.
 namespace oslSlot {
 enum : Int32 {
+    lastGoodCode = 1897, // shows while the code is broken
     loadedFile = 1898,
     fileMode = 1899,
     compileRequest = 1900,
@@ -26,6 +27,8 @@ enum : Int32 {
     status = 3714,
 
     textures = 2000,
+    colors = 2200, // of the textures that have no link
+    toColor = colors - textures,
     bools = 3100,
     integers = 3200,
     floats = 3300,
@@ -35,6 +38,11 @@ enum : Int32 {
     projections = 3700,
     geometries = 3800,
 };
+}
+
+// Of a container in `inputs`, beside the keys of the input's description.
+namespace oslInput {
+enum : Int32 { scriptName = 100, ownValue }; // the description has the label
 }
 
 // Of `compileRequest`: the engine's node clears it, and the description notes that it has met the script already.

@@ -1,6 +1,7 @@
 // Scripts in the description of their node: the inputs as parameters, and the lists of scripts to begin with.
 #include "catalogues/pluginIds.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/dynamicGui.h"
 #include "materials/osl/osl.h"
 
 #include <algorithm>
@@ -21,6 +22,7 @@ constexpr Element kElements[] = {
     {"Int", dataType::typeInt32, customGui::intSlider, false, true},
     {"Bool", dataType::typeBool, customGui::checkBox},
     {"Enum", dataType::typeInt32, customGui::cycle},
+    {"Popup", dataType::typeInt32, customGui::cycle},
     {"String", dataType::typeString, customGui::text},
     {"File", dataType::typeFilename, customGui::filename},
 };
@@ -40,7 +42,7 @@ void fill(BaseContainer& settings, const Element& element, const BaseContainer& 
         settings.SetBool(descKey::linkSwitch, true);
         return;
     }
-    settings.SetBool(descKey::scaleHorizontally, kind != String("Enum"));
+    settings.SetBool(descKey::scaleHorizontally, element.gui != customGui::cycle);
     if (element.isNumber)
         copy({descKey::defaultValue, descKey::minimum, descKey::maximum, descKey::sliderMinimum, descKey::sliderMaximum,
               descKey::step});
@@ -52,7 +54,7 @@ void fill(BaseContainer& settings, const Element& element, const BaseContainer& 
         copy({descKey::defaultValue, descKey::minimum, descKey::maximum});
     } else if (kind == String("Bool")) {
         settings.SetFloat(descKey::defaultValue, input.GetBool(descKey::defaultValue));
-    } else if (kind == String("Enum")) {
+    } else if (element.gui == customGui::cycle) {
         settings.SetBool(descKey::fitHorizontally, true);
         settings.SetContainer(descKey::choices, input.GetContainer(descKey::shortName));
     } else if (!element.isNumber) {
@@ -80,11 +82,15 @@ void addOslParams(Int32 group, Description* description, const DescID* singleId,
     const auto element =
         std::ranges::find_if(kElements, [&](const Element& each) { return kind == String(each.kind); });
     if (element == std::end(kElements)) return;
+    const Bool hasColor = kind == String("ShaderLink") && input.Has(oslInput::ownValue);
+    if (hasColor)
+        DynamicGui(description, singleId).addColor(id + oslSlot::toColor, group, input.GetString(descKey::name));
     const DescID place(id, element->dataType);
     if (singleId && !place.IsPartOf(*singleId)) return;
     BaseContainer settings = GetCustomDataTypeDefault(element->dataType);
-    settings.SetString(descKey::name, input.GetString(descKey::name));
+    settings.SetString(descKey::name, hasColor ? String("Texture") : input.GetString(descKey::name));
     settings.SetInt32(descKey::customGui, element->gui);
+    settings.SetString(buttonSetting::toolTip, input.GetString(buttonSetting::toolTip));
     fill(settings, *element, input);
     description->SetParameter(place, settings, group);
 }

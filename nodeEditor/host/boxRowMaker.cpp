@@ -92,7 +92,8 @@ void addScriptRows(std::vector<BoxPin>& rows, const BaseList2D* node) {
     constexpr Input kInputs[] = {
         {"Float", BoxRow::Control::slider, 0},  {"Int", BoxRow::Control::slider, 0},
         {"Bool", BoxRow::Control::checkBox, 0}, {"Enum", BoxRow::Control::list, 0},
-        {"ShaderLink", {}, kTextureCategories}, {"Projection", {}, NODECAT_PROJECTION},
+        {"Popup", BoxRow::Control::list, 0},    {"ShaderLink", {}, kTextureCategories},
+        {"Projection", {}, NODECAT_PROJECTION},
     };
     const BaseContainer* pins = node->GetDataInstance()->GetContainerInstance(oslSlot::inputs);
     for (Int32 i = 0; pins && i < pins->GetCount(); ++i) {
@@ -103,6 +104,9 @@ void addScriptRows(std::vector<BoxPin>& rows, const BaseList2D* node) {
         const Int32 parameter = pins->GetIndexId(i);
         if (input->accepts) {
             rows.push_back(makeInput(pin->GetString(1), parameter, input->accepts));
+            if (input->accepts == NODECAT_PROJECTION || !pin->Has(oslInput::ownValue)) continue;
+            rows.back().valueParamId = parameter + oslSlot::toColor;
+            rows.back().controlKind = BoxRow::Control::color;
             continue;
         }
         BoxPin row(pin->GetString(1), BoxPin::control);

@@ -417,8 +417,9 @@ Bool hover(SubDialog& dialog, Int32 id) {
     BaseContainer answer;
     dialog.GetWindow()->Message(pointerMessage(windowMessage::BFM_GETCURSORINFO), answer);
     if (windowOf(dialog) != window) return true;
-    if (gadget->gui && !answer.Has(cursorAnswer::RESULT_BUBBLEHELP))
-        answer.SetString(cursorAnswer::RESULT_BUBBLEHELP, gadget->gui->GetSettings().GetString(buttonSetting::toolTip));
+    if (!answer.Has(cursorAnswer::RESULT_BUBBLEHELP))
+        answer.SetString(cursorAnswer::RESULT_BUBBLEHELP,
+                         gadget->gui ? gadget->gui->GetSettings().GetString(buttonSetting::toolTip) : gadget->toolTip);
     window->pointerAnswer = answer;
     return true;
 }

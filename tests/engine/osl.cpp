@@ -2,6 +2,8 @@
 
 #include "startedEngine.h"
 
+#include "lumora/scripts.h"
+
 #include <fstream>
 
 namespace Lumora {
@@ -117,7 +119,8 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
         int flag = 1 [[string widget = "boolean"]], float size = 2 [[float min = 0, float max = 10, float step = 0.5]],
         int count = -3 [[int min = -5, int max = 5]], int mode = 7 [[string widget = "mapper", string options = "Soft:3|Hard:7"]],
         string label = "x", string picture = "a.png" [[string widget = "filename"]], color tint = color(0.1, 0.2, 0.3),
-        point where = point(u, v, 0), vector offset = vector(1, 2, 3), float list[2] = {1, 2}, output color out = 0) { out = tint; })";
+        point where = point(u, v, 0), vector offset = vector(1, 2, 3), point middle = 0.5, float twice = size * 2,
+        string edge = "hard" [[string widget = "popup", string options = "soft|hard", string label = "Edge", string help = "How it ends"]], float list[2] = {1, 2}, output color out = 0) { out = tint; })";
     ASSERT_EQ(compile(node, text), compileResult::compiled) << messages(node);
     EXPECT_NE(messages(node).find("'list' cannot be an input"), std::string::npos);
     const struct {
@@ -134,8 +137,11 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
         {"label", PinType::text, 1, 0, NodeType::stringValue},
         {"picture", PinType::text, 1, 0, NodeType::fileValue},
         {"tint", PinType::texture, 1, 0.1F, NodeType::rgbSpectrum},
-        {"where", PinType::projection, 1, 0, NodeType::boxProjection},
+        {"where", PinType::projection, 1, 0, NodeType::anyType}, // it stays empty: the script calculates it
         {"offset", PinType::real, 3, 1, NodeType::floatValue},
+        {"middle", PinType::real, 3, 0.5, NodeType::floatValue},
+        {"twice", PinType::real, 1, 4, NodeType::anyType},
+        {"edge", PinType::text, 1, 0, NodeType::stringValue},
     };
     ASSERT_EQ(node->dynPinCount(), std::int32_t(std::size(cases)));
     for (std::int32_t i = 0; i < node->dynPinCount(); i++) {
@@ -145,9 +151,11 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
         EXPECT_EQ(node->pinNameIx(index), expected.name);
         EXPECT_EQ(info.type, expected.type) << expected.name;
         EXPECT_EQ(info.components, expected.components) << expected.name;
+        const ApiNode* holder = node->connectedNodeIx(index);
+        EXPECT_EQ(scriptInput(*node, index).calculated, !holder) << expected.name;
+        EXPECT_EQ(holder ? holder->type() : NodeType::anyType, expected.holder) << expected.name;
         EXPECT_EQ(info.defaultValue[0], expected.value) << expected.name;
-        ASSERT_TRUE(node->connectedNodeIx(index)) << expected.name;
-        EXPECT_EQ(node->connectedNodeIx(index)->type(), expected.holder) << expected.name;
+        if (!holder) continue;
         EXPECT_EQ(node->getPinFloat(expected.name), float(expected.value)) << expected.name;
     }
     const PinInfo size = node->pinInfoIx(node->findPin("size"));
@@ -155,6 +163,9 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
     EXPECT_EQ(size.sliderMaximum, 10);
     EXPECT_EQ(size.step, 0.5);
     EXPECT_EQ(node->pinInfoIx(node->findPin("mode")).choices[1].label, "Hard");
+    const ScriptInput edge = scriptInput(*node, node->findPin("edge"));
+    EXPECT_EQ(edge.label + ", " + edge.help, "Edge, How it ends");
+    EXPECT_EQ(node->pinInfoIx(node->findPin("edge")).choices.at(1).label, "hard");
     EXPECT_EQ(node->getPinString("picture"), "a.png");
     EXPECT_EQ(node->getPinFloat3("offset"), (Float3{1, 2, 3}));
     EXPECT_EQ(node->getPinFloat3("tint"), (Float3{0.1F, 0.2F, 0.3F}));

@@ -68,6 +68,35 @@ TEST(OslRender, TexturesShowWhatTheScriptCalculates) {
     expectColor(pixel(*p, 12, 12), {0, 0, 1});
 }
 
+TEST(OslRender, DefaultsFollowThePlaceUntilTheyAreSet) {
+    const std::string text = R"(shader s(vector UVW = vector(u, v, 0), float t = UVW[0], color tint = color(t, v, 0.25),
+        point middle = point(0.25, 0, 0), output color c = 0) { c = tint + color(0, 0, middle[0]); })";
+    const PictureRef own = shown(scripted(NodeType::oslTexture, text));
+    expectColor(pixel(*own, 3, 12), {3.5F / 16, 3.5F / 16, 0.5F}, 0.03F);
+    expectColor(pixel(*own, 12, 3), {12.5F / 16, 12.5F / 16, 0.5F}, 0.03F);
+    // What follows from an input that is set is still calculated.
+    const PictureRef set =
+        shown(scripted(NodeType::oslTexture, text, {{"UVW", Node::floats(NodeType::floatValue, {0.75F, 0, 0})}}));
+    expectColor(pixel(*set, 3, 12), {0.75F, 3.5F / 16, 0.5F}, 0.03F);
+    const PictureRef linked = shown(scripted(NodeType::oslTexture, text, {{"tint", Node::color({0, 1, 0})}}));
+    expectColor(pixel(*linked, 12, 3), {0, 1, 0.25F});
+}
+
+TEST(OslRender, DisplacementsShowHowFarTheyGo) {
+    const PictureRef p = shown(scripted(NodeType::oslTexture, "displacement d(float h = 0.5) { P += h * u * N; }"));
+    expectColor(pixel(*p, 12, 3), Vec3{0.39F}, 0.03F);
+}
+
+// A slope of one half over the wall, which is two units wide.
+TEST(OslRender, ScriptsKnowHowValuesChange) {
+    const PictureRef p = shown(scripted(NodeType::oslTexture, R"(shader s(output color c = 0) {
+        vector n = calculatenormal(P + u * N);
+        float steep = length(Dx(P)) > 0 ? Dx(u * 3) / length(Dx(P)) : 0;
+        c = color(-n[0], n[2], filterwidth(v) > 0 && filterwidth(v) < 0.1 ? steep / 3 : 0);
+    })"));
+    expectColor(pixel(*p, 5, 9), {0.447F, 0.894F, 0.5F});
+}
+
 TEST(OslRender, LoopsWithoutAnEndLeaveTheOtherPointsAlone) {
     static std::atomic<int> lines;
     const auto callback = [](std::int32_t, const char* text) {

@@ -230,6 +230,10 @@ TEST(OslRun, StatementsRunAsWritten) {
         {"Defaults",
          "shader s(float a = 2, float b = a * 3, color c = color(a, b, 0) / 2, output color result = c) { }",
          {1, 3, 0}},
+        {"LayeredClosures",
+         "surface s() { Ci = layer(dielectric_bsdf(N, dPdu, color(1), color(0), 0.1, 0.1, 1.5, \"ggx\"), "
+         "oren_nayar_diffuse_bsdf(N, color(1, 0.5, 0), 0.2)) + 0.25 * ashikhmin_velvet(N, 0.3); }",
+         {1.25F, 0.75F, 0.25F}},
         {"Closures",
          "surface s(color tint = color(1, 0.5, 0)) { closure color all = 0.5 * tint * diffuse(N) + 0.25 * "
          "microfacet(\"ggx\", N, 0.1, 1.5, 0); Ci = all + holdout(); }",
@@ -417,6 +421,11 @@ TEST(OslRun, NoiseKeepsItsRangeIsSmoothAndRepeats) {
         {"pnoise(\"cell\", P, point(2))", 0, 1, 1, Vec3{2}},
         {"cellnoise(P)", 0, 1, 1, {}},
         {"hashnoise(P)", 0, 1, 1, {}},
+        {"noise(\"gabor\", P, \"anisotropic\", 1, \"direction\", vector(0, 1, 0), \"bandwidth\", 2.0)",
+         -1,
+         1,
+         0.1F,
+         {}},
     };
     for (const auto& [call, low, high, most, period] : cases) {
         SCOPED_TRACE(call);

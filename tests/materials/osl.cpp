@@ -102,6 +102,41 @@ TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {
     EXPECT_FALSE(getPrmBool(shader, 1906, true));
 }
 
+TEST_F(OslScripts, WhatFollowsTheSurfaceStaysEmptyUntilItIsSet) {
+    const ApiNode* node = compile("shader s(vector UVW = vector(u, v, 0), color tint = color(u, v, 0), point at = P, "
+                                  "output color out = 0) { out = tint; }");
+    for (const char* name : {"UVW", "tint", "at"}) EXPECT_EQ(input(node, name), nullptr) << name;
+    set(shader, 3400, Vector(1, 0, 0));
+    set(shader, 2200, Vector(0, 0.5, 0));
+    translate(shader);
+    EXPECT_EQ(input(node, "UVW")->getFloat3(Attribute::value), (Lumora::Float3{1, 0, 0}));
+    EXPECT_EQ(input(node, "tint")->getFloat3(Attribute::value), (Lumora::Float3{0, 0.5F, 0}));
+    set(shader, 3400, Vector());
+    set(shader, 2200, Vector());
+    linkNumber(shader, 2000);
+    translate(shader);
+    EXPECT_EQ(input(node, "UVW"), nullptr);
+    EXPECT_EQ(input(node, "tint")->type(), NodeType::floatTexture);
+    set(shader, 2000, static_cast<BaseShader*>(nullptr));
+    translate(shader);
+    EXPECT_EQ(input(node, "tint"), nullptr);
+    EXPECT_EQ(countChanges([&] { translate(shader); }), 0U);
+}
+
+TEST_F(OslScripts, ValuesThatNobodyChangedFollowTheScript) {
+    compile("shader s(float size = 1, float gain = 2, color tint = 0.5, output color out = 0) { out = tint; }");
+    set(shader, 3301, 6.0);
+    const ApiNode* node = compile(R"(shader s(float size = 3, float gain = 4, color tint = 0.25,
+        string edge = "b" [[string widget = "popup", string options = "a|b|c"]], output color out = 0) { out = tint; })");
+    EXPECT_EQ(input(node, "size")->getFloat(Attribute::value), 3);
+    EXPECT_EQ(input(node, "gain")->getFloat(Attribute::value), 6);
+    EXPECT_EQ(input(node, "tint")->getFloat3(Attribute::value), (Lumora::Float3{0.25F, 0.25F, 0.25F}));
+    EXPECT_EQ(getPrmInt(shader, 3200, 0), 1);
+    set(shader, 3200, 2);
+    translate(shader);
+    EXPECT_EQ(String(input(node, "edge")->getString(Attribute::value)), String("c"));
+}
+
 TEST_F(OslScripts, ABrokenScriptKeepsTheLastGoodPicture) {
     ApiNode* node = compile("shader s(color tint = color(0, 1, 0), float gain = 1, output color out = 0)\n"
                             "{ out = tint * gain; }");
@@ -118,6 +153,12 @@ TEST_F(OslScripts, ABrokenScriptKeepsTheLastGoodPicture) {
     const Vector after = look(node);
     EXPECT_GT(after.y, after.x + 0.1);
     EXPECT_LT(after.y, before.y);
+
+    // In another graph too, such as that of a final frame.
+    set(shader, 1900, true);
+    MatManager others;
+    MatRecord otherRecord;
+    EXPECT_EQ(look(convertLumoraNodes(others, nullptr, Lumora::Pin::none, shader, &otherRecord)), after);
 }
 
 TEST_F(OslScripts, OnlyTheSceneServesARequest) {

@@ -95,6 +95,26 @@ TEST_F(OslTexture, ConvertsItsCodeInOneUndoStep) {
     EXPECT_EQ(code(), glsl);
 }
 
+TEST_F(OslTexture, TypingIsUndoneInSteps) {
+    press(node, 3715);
+    GeDialog* editor = bench::findWindow(oslEditorWindow);
+    ASSERT_TRUE(editor);
+    const ClockHold hold;
+    const String first = "shader s(output color out = 0) { out = 1; }", second = first + "\n\n// broken\nx";
+    bench::type(*editor, 1001, first);
+    bench::settle();
+    advanceClock(5000);
+    bench::type(*editor, 1001, second);
+    bench::settle();
+    EXPECT_EQ(code(), second);
+    document->DoUndo();
+    bench::settle();
+    EXPECT_EQ(code(), first);
+    EXPECT_EQ(bench::look(*editor, 1001).value.GetString(), first);
+    document->DoUndo();
+    EXPECT_EQ(code(), String());
+}
+
 TEST_F(OslTexture, IsWrittenInTheCodeEditor) {
     press(node, 3715);
     GeDialog* editor = bench::findWindow(oslEditorWindow);

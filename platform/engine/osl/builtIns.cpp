@@ -248,9 +248,6 @@ void addNumbers(Table& t) {
     add(t, "isnan", [](float a) { return Int(std::isnan(a)); });
     add(t, "isinf", [](float a) { return Int(std::isinf(a)); });
     add(t, "isfinite", [](float a) { return Int(std::isfinite(a)); });
-    // Nothing is known of the neighbouring points.
-    for (const char* name : {"Dx", "Dy", "Dz", "filterwidth"}) addEach(t, name, [](float) { return 0.F; });
-    add(t, "area", [](Vec3) { return 0.F; });
 }
 
 void addVectors(Table& t) {

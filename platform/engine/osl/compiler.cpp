@@ -22,17 +22,24 @@ std::vector<PinChoice> choicesOf(const Parameter& parameter) {
     std::vector<PinChoice> choices;
     const Osl::Constant* options = find(parameter, {"options"});
     std::string_view text = options ? options->text : std::string_view();
+    const bool named = parameter.parameter.type.base == Type::text; // the text itself is the value
     while (!text.empty()) {
         std::string_view entry = text.substr(0, text.find('|'));
         text.remove_prefix(std::min(entry.size() + 1, text.size()));
         PinChoice choice{choices.empty() ? 0 : choices.back().value + 1, std::string(entry)};
-        if (const std::size_t colon = entry.rfind(':'); colon != entry.npos) {
-            std::from_chars(entry.data() + colon + 1, entry.data() + entry.size(), choice.value);
+        if (const std::size_t colon = entry.rfind(':'); colon != entry.npos && !named) {
+            const std::size_t start = std::min(entry.find_first_not_of(' ', colon + 1), entry.size());
+            std::from_chars(entry.data() + start, entry.data() + entry.size(), choice.value);
             choice.label = entry.substr(0, colon);
         }
         choices.push_back(std::move(choice));
     }
     return choices;
+}
+
+bool isOneOf(std::string text, std::initializer_list<std::string_view> words) {
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    return std::ranges::find(words, text) != words.end();
 }
 
 void setRange(PinDescription& pin, const Parameter& parameter) {
@@ -46,22 +53,32 @@ void setRange(PinDescription& pin, const Parameter& parameter) {
     completePin(plain);
     pin.range = plain.range;
     const bool low = number({"min"}, pin.range.minimum), high = number({"max"}, pin.range.maximum);
-    const bool sliderLow = number({"slidermin", "uimin"}, pin.range.sliderMinimum);
-    const bool sliderHigh = number({"slidermax", "uimax"}, pin.range.sliderMaximum);
+    const bool sliderLow = number({"slidermin", "uisoftmin", "softmin", "uimin"}, pin.range.sliderMinimum);
+    const bool sliderHigh = number({"slidermax", "uisoftmax", "softmax", "uimax"}, pin.range.sliderMaximum);
     number({"sensitivity", "step"}, pin.range.step);
     if (pin.range.maximum <= pin.range.minimum) pin.range = plain.range;
     if (low && !sliderLow) pin.range.sliderMinimum = pin.range.minimum;
     if (high && !sliderHigh) pin.range.sliderMaximum = pin.range.maximum;
+    // The slider reaches further than the default.
+    const double own = pin.defaults[0];
+    if (!high && !sliderHigh && own >= pin.range.sliderMaximum) pin.range.sliderMaximum = std::max(2 * own, 1.0);
+    if (!low && !sliderLow && own < pin.range.sliderMinimum) pin.range.sliderMinimum = 2 * own;
     if (pin.range.sliderMaximum <= pin.range.sliderMinimum) pin.range.sliderMaximum = pin.range.sliderMinimum + 1;
 }
 
 // `run` has come through the defaults.
 PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
-    PinDescription pin;
-    const Osl::Constant* widget = find(parameter, {"widget"});
-    const std::string_view look = widget ? std::string_view(widget->text) : std::string_view();
+    const auto textOf = [&](std::initializer_list<const char*> names) {
+        const Osl::Constant* found = find(parameter, names);
+        return found ? found->text : std::string();
+    };
+    const std::string look = textOf({"widget"});
     const auto& [name, type, at, given] = parameter.parameter;
+    PinDescription pin;
     pin.name = name;
+    pin.label = textOf({"label"});
+    pin.help = textOf({"help", "description"});
+    pin.calculated = given != 0;
     if (type.base == Type::integer) std::fill_n(pin.defaults, 3, float(run.get<std::int32_t>(at)));
     if (type.base == Type::real) std::fill_n(pin.defaults, 3, run.get<float>(at));
     if (type.isTriple())
@@ -69,30 +86,33 @@ PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
     switch (type.base) {
     case Type::integer:
         pin.choices = choicesOf(parameter);
-        pin.kind = look == "boolean" || look == "checkBox" ? Kind::boolean
-                   : !pin.choices.empty()                  ? Kind::choice
-                                                           : Kind::integer;
+        pin.kind = isOneOf(look, {"boolean", "checkbox", "toggle", "bool"}) ? Kind::boolean
+                   : !pin.choices.empty()                                   ? Kind::choice
+                                                                            : Kind::integer;
         break;
     case Type::real:
         pin.kind = Kind::real;
-        break;
-    case Type::vector:
-    case Type::normal:
-        pin.kind = Kind::real3;
         break;
     case Type::color:
         pin.kind = Kind::texture;
         pin.defaultNode = NodeType::rgbSpectrum;
         pin.defaultValue = makeNumbers(std::vector<float>(pin.defaults, pin.defaults + 3));
         break;
-    case Type::point:
-        pin.kind = Kind::projection;
-        pin.defaultNode = NodeType::boxProjection;
+    case Type::point: // one that follows the place says where the pattern lies
+        pin.kind = pin.calculated ? Kind::projection : Kind::real3;
+        break;
+    case Type::vector:
+    case Type::normal:
+        pin.kind = Kind::real3;
         break;
     case Type::text:
+        pin.choices = choicesOf(parameter);
         pin.kind = Kind::text;
-        pin.defaultNode = look == "filename" ? NodeType::fileValue : NodeType::stringValue;
+        pin.defaultNode = isOneOf(look, {"filename", "file"}) ? NodeType::fileValue : NodeType::stringValue;
         pin.defaultValue = makeTexts({run.text(run.get<Osl::Text>(at))});
+        if (const std::string& own = run.text(run.get<Osl::Text>(at));
+            !pin.choices.empty() && std::ranges::find(pin.choices, own, &PinChoice::label) == pin.choices.end())
+            pin.choices.push_back({std::int32_t(pin.choices.size()), own});
         break;
     default:
         pin.kind = Kind::geometry;

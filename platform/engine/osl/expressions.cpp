@@ -126,17 +126,18 @@ Generator::Value Generator::ofBraces(const Expression& braces, const Type& to, c
         return {};
     }
     std::size_t most = std::size_t(std::max(0, to.array));
-    if (to.array < 0) most = to.fields ? to.fields->fields.size() : to.isTriple() ? 3 : 1;
+    const bool isMatrix = to == Type{Type::matrix} && braces.parts.size() > 1;
+    if (to.array < 0) most = to.fields ? to.fields->fields.size() : to.isTriple() ? 3 : isMatrix ? 16 : 1;
     if (braces.parts.size() > most) {
         messages.error(braces.at, what + " has too many elements");
         return {.type = to};
     }
     Values parts;
     for (std::size_t i = 0; i < braces.parts.size(); i++) {
-        const Type type = to.array >= 0   ? to.element()
-                          : to.fields     ? to.fields->fields[i].second
-                          : to.isTriple() ? Type{Type::real}
-                                          : to;
+        const Type type = to.array >= 0               ? to.element()
+                          : to.fields                 ? to.fields->fields[i].second
+                          : to.isTriple() || isMatrix ? Type{Type::real}
+                                                      : to;
         const Value part = expression(braces.parts[i], type);
         if (!part.braces && costOf(part.type, type) < 0) {
             messages.error(braces.parts[i].at, what + " cannot hold " + part.type.name());

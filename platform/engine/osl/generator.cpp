@@ -115,6 +115,7 @@ std::shared_ptr<Program> Generator::make() {
         for (const FunctionText& f : text.functions) addFunction(f, false);
         scopes.emplace_back();
         for (const Declaration& declaration : text.shader.parameters) parameter(declaration);
+        addOutputParts();
         program->displaces = text.kind == "displacement" && program->outputs.empty();
         if (program->outputs.empty())
             program->outputs.push_back(
@@ -354,6 +355,22 @@ void Generator::parameter(const Declaration& declaration) {
     else if (isInput(made.parameter.type))
         program->inputs.push_back(made.parameter);
     parameters.push_back(std::move(made));
+}
+
+// Whoever asks for a color finds that of a "color4", or the first one of several.
+void Generator::addOutputParts() {
+    for (std::size_t i = 0; i < program->outputs.size(); i++) {
+        const Parameter output = program->outputs[i];
+        if (output.type.array > 0) {
+            program->outputs.push_back({output.name + "[0]", output.type.element(), output.at});
+        } else if (output.type.base == Type::structure) {
+            int at = output.at;
+            for (const auto& [name, type] : output.type.fields->fields) {
+                program->outputs.push_back({output.name + "." + name, type, at});
+                at += type.words();
+            }
+        }
+    }
 }
 
 // Known defaults come first: a run whose inputs have values begins behind them. What follows from the place or from

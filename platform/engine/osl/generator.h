@@ -94,6 +94,7 @@ private:
     void checkUnused();
     std::map<std::string, Constant> metadataOf(const Declaration& declaration);
     void parameter(const Declaration& declaration);
+    void addOutputParts();
     void setDefaults();
 
     // ---- statements (generator.cpp)
@@ -162,6 +163,7 @@ private:
     Value arrayLength(const Expression& e, Values arguments, const Type& wanted);
     Value fact(const Expression& e, Values arguments, const Type& wanted);
     Value connected(const Expression& e, Values arguments, const Type& wanted);
+    Value change(const Expression& e, Values arguments, const Type& wanted);
     Value constantOrNot(const Expression& e, Values arguments, const Type& wanted);
     Value silent(const Expression& e, Values arguments, const Type& wanted);
     Value leave(const Expression& e, Values arguments, const Type& wanted);

@@ -59,7 +59,13 @@ void displace(string space, float way) { displace(way); })"},
     {"bump", R"(
 void bump(vector way) {}
 void bump(string space, vector way) {})"},
-    {"calculatenormal", "vector calculatenormal(point p) { return N; }"},
+    {"calculatenormal", R"(
+vector calculatenormal(point p) {
+    vector n = cross(Dx(p), Dy(p));
+    if (n == vector(0)) return N;
+    return dot(n, N) < 0 ? -normalize(n) : normalize(n);
+})"},
+    {"area", "float area(point p) { return length(cross(Dx(p), Dy(p))); }"},
     {"transformu", R"(
 float transformu(string from, string to, float x) {
     string names[14] = {"m", "meters", "mm", "millimeters", "cm", "centimeters", "km", "kilometers",

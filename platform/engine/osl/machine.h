@@ -13,6 +13,7 @@
 #include <cstring>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -60,6 +61,8 @@ public:
     virtual bool isConnected(int /*input*/) const { return false; } // by its address
     // From a named space to that of `P`.
     virtual std::optional<Matrix> space(std::string_view name) const = 0;
+    // Where the point lies in a space of the picture ("NDC", "screen", "raster").
+    virtual std::optional<Vec3> onPicture(std::string_view /*space*/) const { return {}; }
 };
 
 struct Parameter {
@@ -81,6 +84,7 @@ struct Program {
     std::uint64_t id = 0;                                     // no other program had or will have it
     std::string name;                                         // of the shader
     bool displaces = false;                                   // its result is where it moves P to
+    bool compares = false;                                    // asks how values change towards neighbouring points
     mutable std::atomic<int> overruns = 0;                    // how often a picture ran into the limit
     const Parameter* output(Type::Base type) const;           // the first one of the type, or null
 };
@@ -120,6 +124,14 @@ public:
     std::vector<Word> aside; // of functions that call themselves
     const Code* code = nullptr;
     const Surroundings* around = nullptr;
+
+    // Values whose change is asked for, in their order. Runs at two neighbouring points note theirs beforehand.
+    struct Asked {
+        const Code* code;
+        Vec3 value;
+    };
+    std::vector<Asked>* noted = nullptr;
+    std::span<const Asked> neighbours[2]; // what is still to come of their values
 
 private:
     Word* words;

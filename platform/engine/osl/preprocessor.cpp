@@ -286,7 +286,11 @@ private:
 
     // Passes tokens[i] on, or what it stands for, and moves i behind it.
     void expand(const std::vector<Token>& tokens, std::size_t& i, std::vector<Token>& to) {
-        std::vector<Token> next{tokens[i++]}; // the first one last
+        to.push_back(tokens[i++]);
+        if (!macroFor(to.back())) return;
+        std::vector<Token> next; // the first one last
+        next.push_back(std::move(to.back()));
+        to.pop_back();
         const auto follows = [&] { return !next.empty() || i < tokens.size(); };
         const auto first = [&]() -> const Token& { return next.empty() ? tokens[i] : next.back(); };
         const auto pass = [&] { next.empty() ? void(i++) : next.pop_back(); };

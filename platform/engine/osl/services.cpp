@@ -92,6 +92,11 @@ const Code* spaceStep(Run& run, const Code* code) {
     const auto space = [&](int name) {
         return run.around ? run.around->space(run.text(run.get<Text>(name))).value_or(scaling(1)) : scaling(1);
     };
+    // All points are taken for the one that is looked up.
+    if (const auto seen = run.around ? run.around->onPicture(run.text(run.get<Text>(code->from[1]))) : std::nullopt) {
+        run.put(code->to, Matrix{{{}, {}, {}, {seen->x, seen->y, seen->z, 1}}});
+        return code + 1;
+    }
     run.put(code->to, times(space(code->from[0]), inverse(space(code->from[1]))));
     return code + 1;
 }
@@ -138,6 +143,7 @@ const Code* formatStep(Run& run, const Code* code) {
                 std::snprintf(text, sizeof text, (shape + (letter == 'i' ? 'd' : letter)).c_str(), Int(number));
             else
                 std::snprintf(text, sizeof text, full.c_str(), double(number));
+            std::ranges::replace(text, ',', '.'); // of some languages
             result += text;
         };
         switch (types[next++]) {
@@ -222,6 +228,31 @@ const Code* connectedStep(Run& run, const Code* code) {
     return code + 1;
 }
 
+// How a value changes towards the first or second neighbour, or, for 2, towards both.
+template <int Way, int Numbers>
+const Code* changeStep(Run& run, const Code* code) {
+    Vec3 value, change[2];
+    std::memcpy(static_cast<void*>(&value), run.at(code->from[0]), Numbers * sizeof(Word));
+    if (run.noted) {
+        run.noted->push_back({code, value});
+        change[0] = change[1] = Vec3{0.001F}; // any small one: shaders do other things where nothing changes
+    }
+    for (int i = 0; i < 2; i++) {
+        constexpr std::size_t kFew = 16; // the neighbour may have taken another way through the shader
+        auto& others = run.neighbours[i];
+        for (std::size_t k = 0; k < std::min(others.size(), kFew); k++)
+            if (others[k].code == code) {
+                change[i] = others[k].value - value;
+                others = others.subspan(k + 1);
+                break;
+            }
+    }
+    if (Way == 2)
+        for (int i = 0; i < 3; i++) change[0][i] = std::hypot(change[0][i], change[1][i]);
+    std::memcpy(run.at(code->to), &change[Way % 2], Numbers * sizeof(Word));
+    return code + 1;
+}
+
 const Code* leaveStep(Run&, const Code*) {
     return nullptr;
 }
@@ -240,76 +271,35 @@ constexpr Silent kSilent[] = {
     {"error", Type::nothing},
 };
 
-// What a closure shows of white light from everywhere.
-enum class Shows { all, nothing, tint, mirror, layers };
-constexpr std::pair<std::string_view, Shows> kClosures[] = {
-    {"diffuse", Shows::all},
-    {"oren_nayar", Shows::all},
-    {"diffuse_ramp", Shows::all},
-    {"diffuse_toon", Shows::all},
-    {"phong", Shows::all},
-    {"phong_ramp", Shows::all},
-    {"ward", Shows::all},
-    {"ashikhmin_shirley", Shows::all},
-    {"ashikhmin_velvet", Shows::all},
-    {"westin_backscatter", Shows::all},
-    {"westin_sheen", Shows::all},
-    {"cloth", Shows::all},
-    {"microfacet", Shows::mirror},
-    {"microfacet_ggx", Shows::all},
-    {"microfacet_ggx_aniso", Shows::all},
-    {"microfacet_ggx_refraction", Shows::all},
-    {"microfacet_beckmann", Shows::all},
-    {"microfacet_beckmann_aniso", Shows::all},
-    {"microfacet_beckmann_refraction", Shows::all},
-    {"microfacet_multi_ggx", Shows::all},
-    {"microfacet_multi_ggx_aniso", Shows::all},
-    {"microfacet_multi_ggx_glass", Shows::all},
-    {"microfacet_blinn", Shows::all},
-    {"glossy_toon", Shows::all},
-    {"specular_toon", Shows::all},
-    {"reflection", Shows::mirror},
-    {"refraction", Shows::all},
-    {"translucent", Shows::all},
-    {"transparent", Shows::all},
-    {"subsurface", Shows::all},
-    {"bssrdf", Shows::all},
-    {"bssrdf_cubic", Shows::all},
-    {"bssrdf_gaussian", Shows::all},
-    {"bssrdf_burley", Shows::all},
-    {"principled_diffuse", Shows::all},
-    {"principled_sheen", Shows::all},
-    {"principled_clearcoat", Shows::nothing},
-    {"hair_diffuse", Shows::all},
-    {"hair_reflection", Shows::all},
-    {"hair_transmission", Shows::all},
-    {"principled_hair", Shows::tint},
-    {"emission", Shows::all},
-    {"background", Shows::all},
-    {"ambient_occlusion", Shows::all},
-    {"holdout", Shows::nothing},
-    {"debug", Shows::nothing},
-    {"isotropic", Shows::all},
-    {"henyey_greenstein", Shows::all},
-    {"absorption", Shows::nothing},
-    {"volume_isotropic", Shows::all},
-    {"volume_henyey_greenstein", Shows::all},
-    {"volume_absorption", Shows::nothing},
-    {"oren_nayar_diffuse_bsdf", Shows::tint},
-    {"burley_diffuse_bsdf", Shows::tint},
-    {"dielectric_bsdf", Shows::nothing},
-    {"conductor_bsdf", Shows::tint},
-    {"generalized_schlick_bsdf", Shows::nothing},
-    {"translucent_bsdf", Shows::tint},
-    {"transparent_bsdf", Shows::all},
-    {"subsurface_bssrdf", Shows::tint},
-    {"subsurface_bsdf", Shows::tint},
-    {"sheen_bsdf", Shows::nothing},
-    {"uniform_edf", Shows::tint},
-    {"anisotropic_vdf", Shows::tint},
-    {"medium_vdf", Shows::tint},
-    {"layer", Shows::layers},
+// What closures show of white light from everywhere: all, nothing, their first color, or the lower one of two.
+enum class Shows { all, nothing, tint, lower };
+struct Closures {
+    Shows shows;
+    std::string_view names; // a space on each side
 };
+constexpr Closures kClosures[] = {
+    {Shows::all, " diffuse oren_nayar diffuse_ramp diffuse_toon phong phong_ramp ward ashikhmin_shirley "
+                 "ashikhmin_velvet westin_backscatter westin_sheen cloth glossy_toon specular_toon translucent "
+                 "transparent transparent_bsdf emission background ambient_occlusion specular cook_torrance "},
+    {Shows::all, " microfacet microfacet_ggx microfacet_ggx_aniso microfacet_ggx_refraction microfacet_beckmann "
+                 "microfacet_beckmann_aniso microfacet_beckmann_refraction microfacet_multi_ggx "
+                 "microfacet_multi_ggx_aniso microfacet_multi_ggx_glass microfacet_blinn reflection refraction "},
+    {Shows::all, " subsurface bssrdf bssrdf_cubic bssrdf_gaussian bssrdf_burley bssrdf_random_walk principled_diffuse "
+                 "principled_sheen "
+                 "hair_diffuse hair_reflection hair_transmission isotropic henyey_greenstein volume_isotropic "
+                 "volume_henyey_greenstein "},
+    {Shows::tint, " principled_hair oren_nayar_diffuse_bsdf burley_diffuse_bsdf conductor_bsdf translucent_bsdf "
+                  "subsurface_bssrdf subsurface_bsdf uniform_edf anisotropic_vdf medium_vdf "},
+    {Shows::nothing, " holdout debug absorption volume_absorption principled_clearcoat dielectric_bsdf "
+                     "generalized_schlick_bsdf sheen_bsdf "},
+    {Shows::lower, " layer "},
+};
+const Closures* findClosure(const std::string& name) {
+    const auto found = std::ranges::find_if(kClosures, [&](const Closures& closures) {
+        return closures.names.find(" " + name + " ") != std::string_view::npos;
+    });
+    return found == std::end(kClosures) ? nullptr : found;
+}
 
 } // namespace
 
@@ -339,12 +329,14 @@ Generator::Special Generator::special(const std::string& name) {
         {"isconnected", &Generator::connected},
         {"isconstant", &Generator::constantOrNot},
         {"exit", &Generator::leave},
+        {"Dx", &Generator::change},
+        {"Dy", &Generator::change},
+        {"Dz", &Generator::change},
+        {"filterwidth", &Generator::change},
     };
     if (const auto found = table.find(name); found != table.end()) return found->second;
     if (std::ranges::find(kSilent, name, &Silent::name) != std::end(kSilent)) return &Generator::silent;
-    const bool closes =
-        std::ranges::find(kClosures, name, &std::pair<std::string_view, Shows>::first) != std::end(kClosures);
-    return closes ? &Generator::closure : nullptr;
+    return findClosure(name) ? &Generator::closure : nullptr;
 }
 
 Generator::Value Generator::noise(const Expression& e, Values arguments, const Type& wanted) {
@@ -640,12 +632,12 @@ Generator::Value Generator::silent(const Expression& e, Values, const Type&) {
 // Nobody asks a texture for single rays: a closure is the color that it shows under white light from everywhere.
 Generator::Value Generator::closure(const Expression& e, Values arguments, const Type&) {
     const Type color{Type::color};
-    switch (std::ranges::find(kClosures, e.word, &std::pair<std::string_view, Shows>::first)->second) {
+    switch (findClosure(e.word)->shows) {
     case Shows::tint:
         if (const auto tint = std::ranges::find(arguments, color, &Value::type); tint != arguments.end())
             return {.type = color, .at = loaded(*tint).at};
         break;
-    case Shows::layers: // the lower one shows through
+    case Shows::lower:
         if (arguments.size() == 2 && arguments[1].type == color) return {.type = color, .at = loaded(arguments[1]).at};
         break;
     case Shows::nothing:
@@ -672,6 +664,20 @@ Generator::Value Generator::fact(const Expression& e, Values arguments, const Ty
 Generator::Value Generator::connected(const Expression& e, Values arguments, const Type&) {
     if (arguments.size() != 1 || !arguments[0].assignable) return refused(e, arguments);
     return {.type = {Type::integer}, .at = emit(connectedStep, 1, {}, arguments[0].at, false)};
+}
+
+Generator::Value Generator::change(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() != 1) return refused(e, arguments);
+    Value value = loaded(arguments[0]);
+    const bool isTriple = value.type.isTriple();
+    if (!isTriple) value = converted(value, {Type::real}, e.at, "'" + e.word + "'");
+    if (e.word == "Dz") return {.type = value.type, .at = constant(Vec3{0})}; // there is no neighbour in depth
+    program->compares = true;
+    const Step step = e.word == "Dx"   ? (isTriple ? changeStep<0, 3> : changeStep<0, 1>)
+                      : e.word == "Dy" ? (isTriple ? changeStep<1, 3> : changeStep<1, 1>)
+                                       : (isTriple ? changeStep<2, 3> : changeStep<2, 1>);
+    const Type type{value.type.base == Type::point ? Type::vector : value.type.base};
+    return {.type = type, .at = emit(step, type.words(), {value.at}), .passing = true};
 }
 
 // Whether all points have the same value, as far as it is known beforehand.

@@ -286,6 +286,10 @@ void completePin(PinDescription& pin) {
         pin.range.maximum = std::min(pin.range.maximum, 2147483647.0);
         pin.range.step = std::max(pin.range.step, 1.0);
     }
+    if (pin.calculated) {
+        pin.defaultNode = {};
+        return;
+    }
     if (pin.defaultNode == NodeType{}) pin.defaultNode = defaultNodeOf(pin.kind);
     if (!pin.defaultValue && (isValueNode(pin.defaultNode) || pin.kind == Kind::texture))
         pin.defaultValue = defaultValueOf(pin.kind, pin.defaults);

@@ -71,6 +71,8 @@ struct PinDescription {
     AttributeRef defaultValue; // for the value node on the pin
     NodeRef defaultState;      // what the renderer finds on the pin when it was never written
     std::vector<PinChoice> choices;
+    std::string label, help; // of a script's input
+    bool calculated = false; // the script gives an empty pin its value at each point
 };
 
 // Inputs that a node has once for each unit that one of its attributes counts.

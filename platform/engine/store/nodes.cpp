@@ -1,5 +1,6 @@
 // Nodes: their pins, and the values and nodes on them.
 
+#include "lumora/scripts.h"
 #include "store/evaluate.h"
 #include "store/recorder.h"
 #include "store/values.h"
@@ -270,6 +271,14 @@ PinInfo ApiNode::pinInfo(Pin pin) const {
 }
 PinInfo ApiNode::pinInfoIx(std::int32_t index) const {
     return infoOn(this, index);
+}
+
+ScriptInput scriptInput(const ApiNode& node, std::int32_t index) {
+    const ItemLock lock(&node);
+    const NodeRecord* record = Store::node(&node);
+    const std::size_t input = record ? inputOf(*record, index) : kNoInput;
+    const PinDescription* pin = input == kNoInput ? nullptr : record->pin(input);
+    return pin ? ScriptInput{pin->label, pin->help, pin->calculated} : ScriptInput();
 }
 
 std::string ApiNode::pinNameIx(std::int32_t index) const {

@@ -61,6 +61,7 @@ private:
         addGadget(element, id, type, name);
         if (!ownLabel) dialog.GroupEnd();
         dialog.Enable(id, view.isEnabled(element));
+        if (Gadget* gadget = findGadget(dialog, id)) gadget->toolTip = settings.GetString(buttonSetting::toolTip);
     }
 
     void addGadget(const DescriptionElement& element, Int32 id, Int32 type, const String& name) {

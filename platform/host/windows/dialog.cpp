@@ -5,6 +5,7 @@
 
 #include "c4d/document.h"
 #include "c4d/listview.h"
+#include "c4d/multiline.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/lists.h"
@@ -442,6 +443,13 @@ Bool SubDialog::SetString(Int32 id, const String& value) {
     const Bool isText = gadget->kind == Gadget::editText || gadget->kind == Gadget::multiLineText;
     if (isText || gadget->gui) return setValue(*this, id, value);
     gadget->text = value;
+    return true;
+}
+
+Bool SetMultiLinePos(SubDialog& dialog, Int32 id, Int32 line, Int32) {
+    Gadget* gadget = findGadget(dialog, id);
+    if (!gadget || gadget->kind != Gadget::multiLineText || line < 1) return false;
+    gadget->line = line;
     return true;
 }
 

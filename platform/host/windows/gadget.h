@@ -71,11 +71,13 @@ public:
     const Int32 id, flags;
     Int32 minWidth, minHeight;
 
-    String text;  // caption, label or title
+    String text; // caption, label or title
+    String toolTip;
     GeData value; // Int32, Float, String or Vector
     Range range;
     Float brightness = 1;
     Int32 format = 0, style = 0;
+    Int32 line = 0; // of the cursor, in a text of several lines; 0: nowhere yet
     Bool tristate = false, arrows = false;
     Bool hidden = false, enabled = true;
     Bool foldable = false, folded = false; // of a group: only its title is left

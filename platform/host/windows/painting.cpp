@@ -387,11 +387,23 @@ private:
         box(r, kField);
         const String value = gadget.value.GetString();
         const UInt32 shade = gadget.style & textStyle::textReadOnly ? kMuted : kText;
-        Float y = r.y + 3;
-        for (Int32 start = 0; start <= value.GetLength() && y < r.y + r.height; y += textHeight()) {
+        const Bool isNumbered = gadget.style == textStyle::textSource;
+        const Int32 left = r.x + (isNumbered ? 36 : 5);
+        // The line with the cursor is in view, with some in front of it.
+        const Int32 fits = Int32((r.height - 6) / textHeight()),
+                    first = gadget.line > fits ? gadget.line - fits / 2 : 1;
+        Float y = r.y + 3 - (first - 1) * textHeight();
+        for (Int32 start = 0, line = 1; start <= value.GetLength() && y < r.y + r.height; y += textHeight(), ++line) {
             const Int32 end = value.FindFirst("\n", start);
+            if (line < first) {
+                start = end < 0 ? INT32_MAX : end + 1;
+                continue;
+            }
+            if (line == gadget.line) fill({r.x + 1, Int32(y), r.width - 2, Int32(textHeight())}, kSelection);
+            color(kMuted);
+            if (isNumbered) drawText(context, String::IntToString(line), r.x + 5, y);
             color(shade);
-            drawText(context, value.SubStr(start, end < 0 ? INT32_MAX : end - start), r.x + 5, y);
+            drawText(context, value.SubStr(start, end < 0 ? INT32_MAX : end - start), left, y);
             start = end < 0 ? INT32_MAX : end + 1;
             if (end < 0) break;
         }

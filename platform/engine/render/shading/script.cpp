@@ -81,6 +81,14 @@ public:
         return {};
     }
 
+    std::optional<Vec3> onPicture(std::string_view space) const override {
+        const Vec2 at = point.screen;
+        if (space == "NDC") return Vec3{at.x, at.y, 0};
+        if (space == "screen") return Vec3{2 * at.x - 1, 2 * at.y - 1, 0};
+        if (space == "raster") return Vec3{at.x * point.film.x, (1 - at.y) * point.film.y, 0};
+        return {};
+    }
+
 private:
     const Script& script;
     const Point& point;
@@ -106,6 +114,10 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
         const NodeState* input = node.inputAt(first + i);
         if (input && input->type != pin.defaultNode) connected.push_back(parameter.at);
         const Vec3 fallback{pin.defaults[0], pin.defaults[1], pin.defaults[2]};
+        if (parameter.given) {
+            values.emplace_back(parameter.given, Word(input != nullptr));
+            if (!input) continue;
+        }
         switch (parameter.type.base) {
         case Type::integer:
             values.emplace_back(parameter.at, wordOf(input ? integer(*input, Attribute::value) : int(fallback.x)));
@@ -122,10 +134,10 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
             values.emplace_back(parameter.at, wordOf(kFar)); // a shape that is nowhere
             break;
         case Type::point:
-            if (input)
+            if (pin.kind == Kind::projection)
                 projections.emplace_back(&parameter, compiler.projection(*input));
             else
-                textures.emplace_back(&parameter, fallback);
+                textures.emplace_back(&parameter, input ? compiler.compile(*input) : fallback);
             break;
         default:
             textures.emplace_back(&parameter, input ? compiler.compile(*input) : fallback);
@@ -146,10 +158,19 @@ const Osl::Parameter* Script::outputOf(std::initializer_list<Type::Base> types) 
     return nullptr;
 }
 
-template <class Read>
-bool Script::run(const Point& p, Read read) const {
-    const Around around(*this, p);
-    Osl::Run run(program, &around, &texts);
+// A pixel further along one of the tangents.
+static Point neighbour(const Point& p, int way) {
+    constexpr float kPixel = 0.001F; // as seen from a distance of 1
+    const Vec3 along = way ? p.tangentV : p.tangentU;
+    const float step = kPixel * (p.distance > 0 ? p.distance : 1) / std::max(length(along), 1e-6F);
+    Point moved = p;
+    moved.position += along * step;
+    moved.object = p.toObject.point(moved.position);
+    moved.uvw[way] += step;
+    return moved;
+}
+
+void Script::prepare(Osl::Run& run, const Point& p) const {
     Osl::Globals globals;
     globals.P = globals.Ps = p.position;
     globals.I = p.direction;
@@ -166,6 +187,24 @@ bool Script::run(const Point& p, Read read) const {
         parameter->type.isTriple() ? run.put(parameter->at, v) : run.put(parameter->at, v.x);
     }
     for (const auto& [parameter, projection] : projections) run.put(parameter->at, projection(p));
+}
+
+template <class Read>
+bool Script::run(const Point& p, Read read) const {
+    std::vector<Osl::Run::Asked> noted[2];
+    for (int i = 0; program.compares && i < 2; ++i) {
+        const Point beside = neighbour(p, i);
+        const Around around(*this, beside);
+        Osl::Run run(program, &around, &texts);
+        run.noted = &noted[i];
+        prepare(run, beside);
+        run.run(program.body);
+    }
+    const Around around(*this, p);
+    Osl::Run run(program, &around, &texts);
+    run.neighbours[0] = noted[0];
+    run.neighbours[1] = noted[1];
+    prepare(run, p);
     if (!run.run(program.body)) {
         if (!program.overruns++) // told once: a picture has millions of points
             logLine("The shader '" + program.name +
@@ -179,7 +218,9 @@ bool Script::run(const Point& p, Read read) const {
 
 bool Script::triple(const Parameter* output, const Point& point, Vec3& result) const {
     return output && run(point, [&](const Osl::Run& run) {
-               const Vec3 v = output->type.isTriple()           ? run.get<Vec3>(output->at)
+               const Vec3 v = program.displaces ? Vec3{dot(run.get<Osl::Globals>(Osl::kSurroundings).P - point.position,
+                                                           normalize(point.normal))}
+                              : output->type.isTriple()         ? run.get<Vec3>(output->at)
                               : output->type.base == Type::real ? Vec3{run.get<float>(output->at)}
                                                                 : Vec3{float(run.get<int>(output->at))};
                result = finite(v) ? v : Vec3{};

@@ -32,6 +32,7 @@ private:
     using Word = Osl::Word;
     using Parameter = Osl::Parameter;
     const Parameter* outputOf(std::initializer_list<Osl::Type::Base> types) const;
+    void prepare(Osl::Run& run, const Point& point) const;
     template <class Read>
     bool run(const Point& point, Read read) const;
     bool triple(const Parameter* output, const Point& point, Vec3& result) const;
