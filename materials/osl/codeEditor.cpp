@@ -1,5 +1,4 @@
 #include "materials/osl/codeEditor.h"
-#include "c4d/multiline.h"
 
 #include "core/dialogs.h"
 #include "core/files/textFile.h"

@@ -1,5 +1,4 @@
 #include "materials/osl/osl.h"
-#include "lumora/scripts.h"
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"

@@ -6,3 +6,4 @@
 #include "lumora/items.h"
 #include "lumora/manage.h"
 #include "lumora/render.h"
+#include "lumora/scripts.h"

@@ -161,3 +161,6 @@ public:
     virtual Filename GetAssetFile(Int32 index) const = 0; // empty: none
     virtual String ToString() const = 0;
 };
+
+// In a text of several lines: moves the cursor, which brings its line into view. Lines count from 1.
+Bool SetMultiLinePos(SubDialog& dialog, Int32 id, Int32 line, Int32 position);

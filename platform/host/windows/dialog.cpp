@@ -5,7 +5,6 @@
 
 #include "c4d/document.h"
 #include "c4d/listview.h"
-#include "c4d/multiline.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/lists.h"
