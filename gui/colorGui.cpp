@@ -26,8 +26,7 @@ private:
         firstField = 1007,
         colorField = 1011,
         firstLabel = 1015,
-        rgbSwitch = 1020,
-        hsvSwitch,
+        hsvSwitch = 1021,
         outerGroup = 1040,
         colorGroup,
         channelGroup,
@@ -43,16 +42,15 @@ private:
 };
 
 Bool LumoraColorGui::CreateLayout() {
-    constexpr Int32 kLabelWidth = 10, kAreaWidth = 32, kHeight = 12, kFieldWidth = 60;
+    constexpr Int32 kLabelWidth = 10, kAreaWidth = 32, kHeight = 12, kFieldWidth = 52;
     const Vector color = getColor();
     mode = pluginPrefs->colorInputMode;
     setChannels(color);
     if (pluginPrefs->colorGuiType == likeHost)
         return AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight) != nullptr;
     GroupBegin(outerGroup, layoutFlag::fillWidth, 1);
-    GroupBegin(colorGroup, layoutFlag::fillWidth, 3);
+    GroupBegin(colorGroup, layoutFlag::fillWidth, 2);
     AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight);
-    AddCheckBox(rgbSwitch, 0, 0, 0, "RGB");
     AddCheckBox(hsvSwitch, 0, 0, 0, "HSV");
     GroupEnd();
     GroupBegin(channelGroup, layoutFlag::fillWidth, 3);
@@ -77,7 +75,6 @@ void LumoraColorGui::showValues() {
     constexpr Float kStep = 0.001;
     const Bool isHsv = mode == hsvMode;
     const Vector color = getColor(), hsv = isHsv ? channels : RGBToHSV(color);
-    SetBool(rgbSwitch, !isHsv);
     SetBool(hsvSwitch, isHsv);
     SetColor(colorField,
              getDocLinearWorkflow(GetActiveDocument()) ? TransformColor(color, colorCode::linearToSrgb) : color);
@@ -110,8 +107,8 @@ Bool LumoraColorGui::SetData(const GeData& data) {
 }
 
 Bool LumoraColorGui::Command(Int32 id, const BaseContainer& message) {
-    if (id == rgbSwitch || id == hsvSwitch) {
-        setMode(id == hsvSwitch ? hsvMode : rgbMode);
+    if (id == hsvSwitch) {
+        setMode(mode == hsvMode ? rgbMode : hsvMode);
         return true;
     }
     if (id == colorField) {

@@ -250,7 +250,7 @@ LumoraFloatSlider::LumoraFloatSlider(const BaseContainer& settings, CustomGuiPlu
 
 // The slider gives way first where there is little room.
 Bool LumoraFloatSlider::CreateLayout() {
-    constexpr Int32 kFieldWidth = 72, kHeight = 12, kSliderWidth = 32;
+    constexpr Int32 kFieldWidth = 60, kHeight = 12, kSliderWidth = 32;
     const Bool hasSlider = !(pluginPrefs->sliderType & numberAlone);
     GroupBegin(frame, layoutFlag::fillWidth | layoutFlag::scaleHeight, hasSlider ? 2 : 1, 1);
     AddNumberField(numberField, hasSlider ? 0 : layoutFlag::fillBoth, hasSlider ? kFieldWidth : 0, kHeight);

@@ -16,6 +16,7 @@
 #include "gui/popupMenu.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cfloat>
 #include <cmath>
 #include <vector>
@@ -24,7 +25,7 @@ using namespace nodes;
 
 namespace {
 
-constexpr Int32 kHelpIconSize = 48;
+constexpr Int32 kHelpIconSize = 20;
 
 Val::Type typeOf(const Row& row) {
     return (row.init ? row.init : fallback(row)).type;
@@ -91,6 +92,21 @@ public:
           gui(description, singleId) {}
 
     void add(const Row& row) {
+        addElements(row);
+        if (row.kind != Kind::group) shortenInGroup(row);
+        if (row.kind == Kind::channel) shorten(row.link, "Texture"); // beside the number
+    }
+
+private:
+    const Node& table;
+    const Int32 kind;
+    const BaseList2D* node;
+    Description* description;
+    const DescID* singleId;
+    DynamicGui gui;
+    std::vector<Int32> outerGroups;
+
+    void addElements(const Row& row) {
         addOuterGroup(row.group);
         if (row.kind == Kind::separator) return gui.addSeparator(std::max(row.element, 0), row.group);
         if (row.kind == Kind::group) return addGroup(row);
@@ -114,15 +130,6 @@ public:
         if (row.element >= 0 || isPair(row))
             showValueOrLink(node, description, singleId, row.element >= 0 ? row.element : row.value, row.link);
     }
-
-private:
-    const Node& table;
-    const Int32 kind;
-    const BaseList2D* node;
-    Description* description;
-    const DescID* singleId;
-    DynamicGui gui;
-    std::vector<Int32> outerGroups;
 
     static Text hostLabel(const Row& row) { return row.hostLabel.empty() ? row.label : row.hostLabel; }
 
@@ -151,17 +158,52 @@ private:
         gui.addGroup(group, 0, table.catalogueName.empty() ? table.name : table.catalogueName, 1, true);
     }
 
+    // A group with a switch is there while that is on, and holds it; else the switch stands in its place.
     void addGroup(const Row& row) {
-        if (row.value >= 0) gui.addBool(row.value, row.group, row.label, 1); // its switch
+        const Bool isOff = row.toggle >= 0 && !getPrmBool(node, row.toggle, false);
         Int32 columns = row.columns;
         if (columns == kByLink) {
             const auto member = std::ranges::find_if(
                 table.rows, [&](const Row& other) { return other.group == row.element && other.link >= 0; });
             columns = member != table.rows.end() && getPrmLink(node, member->link) ? 1 : 2;
         }
+        if (row.value >= 0 && isOff) gui.addBool(row.value, row.group, row.label, 1);
         gui.addGroup(row.element, row.group, hostLabel(row), columns, row.open);
-        if (row.toggle >= 0 && !getPrmBool(node, row.toggle, false))
-            hideDescElement(description, singleId, row.element, true);
+        if (isOff) hideDescElement(description, singleId, row.element, true);
+        if (row.value < 0 || isOff) return;
+        gui.addBool(row.value, row.element, row.label, 1);
+        shorten(row.value, "Enabled");
+    }
+
+    // Elsewhere, as in the list of animated parameters, it has its full name.
+    void shorten(Int32 id, const char* name) {
+        if (BaseContainer* settings = description->GetParameterI(DescID(id)))
+            settings->SetString(descKey::shortName, name);
+    }
+
+    // What bears the name of the group around it says there what it is: "Coating" and "Coating roughness" of the
+    // "Coating layer" are its "Value" and "Roughness".
+    void shortenInGroup(const Row& row) {
+        constexpr std::string_view kLayer = " layer";
+        const auto isAround = [&](const Row& other) {
+            return other.kind == Kind::group && other.element == row.group && other.when.described.has(kind);
+        };
+        const auto group = std::ranges::find_if(table.rows, isAround);
+        if (group == table.rows.end() || hostLabel(*group).empty()) return;
+        std::string_view around = hostLabel(*group), own = hostLabel(row);
+        if (around != own && around.ends_with(kLayer)) around.remove_suffix(kLayer.size());
+        if (own.starts_with(around) && own.substr(around.size()).starts_with(' ')) {
+            std::string rest(own.substr(around.size() + 1));
+            rest[0] = char(std::toupper(static_cast<unsigned char>(rest[0])));
+            for (const Int32 id : {row.value, row.link})
+                if (id >= 0) shorten(id, rest.c_str());
+            return;
+        }
+        if (around != own) return;
+        const Val::Type type = typeOf(row);
+        if (row.value >= 0 && type == Val::Type::real) shorten(row.value, "Value");
+        if (row.value >= 0 && type == Val::Type::vector) shorten(row.value, "Color");
+        if (row.link >= 0 && row.accepts == Accepts::byKind) shorten(row.link, "Texture");
     }
 
     void addRamp(const Row& row) {

@@ -63,7 +63,7 @@ constexpr auto kEmissionRows = rows({
     {.kind = value, .label = "Visible in diffuse", .value = 1167, .init = true, .pin = Pin::visibleInDiffuse},
     {.kind = value, .label = "Visible in specular", .value = 1170, .init = true, .pin = Pin::visibleInSpecular},
     {.kind = value, .label = "Cast shadows", .value = 1171, .init = true, .pin = Pin::castShadow},
-    {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
+    {.kind = stored, .label = "General", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
     {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true},
     {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true},
 });

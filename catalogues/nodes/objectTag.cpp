@@ -48,7 +48,7 @@ constexpr auto kObjectRows = rows({
     {.kind = stored, .label = "Find by identity", .value = ignorePaths, .missing = false, .group = 1348},
 
     {.kind = group, .hostLabel = "Visibility", .element = visibilityGroup, .open = true},
-    {.kind = stored, .label = "General visibility", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
+    {.kind = stored, .label = "General", .value = visibility, .init = 1.0, .range = {0, 1, 0.001}},
     {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true},
     {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true},
     {.kind = stored, .label = "Dirt visibility", .value = dirtVisible, .init = true},

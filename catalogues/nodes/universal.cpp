@@ -218,7 +218,7 @@ constexpr auto kLumoraMaterial = rows({
     {.kind = group, .label = "Index of refraction", .value = param::iorOn, .init = true,
      .when = shownFor({glossy, diffuse2, specular, metallic, universal}),
      .element = param::iorGroup},
-    {.kind = value, .label = "Index of refraction", .value = param::dielectricIor, .init = 1.3, .missing = 1.0,
+    {.kind = value, .label = "IOR", .value = param::dielectricIor, .init = 1.3, .missing = 1.0,
      .when = byReader({glossy, specular}, {diffuse, glossy, diffuse2, specular, toon, universal}, {}),
      .pin = inner(Pin::indexOfRefraction), .flags = makeValue},
     {.kind = group, .label = "Dispersion", .value = 2572, .init = true, .when = {diffuse2, specular, universal},

@@ -23,9 +23,11 @@ Int32 viewportTextureFlags() {
 }
 
 void nameElements(Description* description, std::span<const ElementName> names, Int32 type, Int32 key) {
-    for (const ElementName& each : names)
-        if (BaseContainer* settings = each.type == type ? description->GetParameterI(DescID(each.element)) : nullptr)
-            settings->SetString(key, each.name);
+    for (const ElementName& each : names) {
+        BaseContainer* settings = each.type == type ? description->GetParameterI(DescID(each.element)) : nullptr;
+        const Bool isShort = settings && settings->Has(descKey::shortName); // it stands in the group of that name
+        if (settings && (key != descKey::shortName || !isShort)) settings->SetString(key, each.name);
+    }
 }
 
 void removeChoice(Description* description, Int32 element, Int32 choice) {

@@ -33,14 +33,12 @@ namespace {
 
 // What an element is called for some types.
 constexpr ElementName kNames[] = {
-    {types::metallic, metallic, "Metallic"},
     {types::metallic, iorGroup, "IOR"},
     {types::metallic, iorOn, "IOR"},
     {types::universal, albedoOn, "Albedo"},
     {types::universal, albedoGroup, "Albedo"},
     {types::universal, metallicOn, "Metallic"},
     {types::universal, metallicGroup, "Metallic"},
-    {types::universal, metallic, "Metallic"},
     {types::universal, filmOn, "Thin film layer"},
     {types::universal, filmGroup, "Thin film layer"},
     {types::universal, iorOn, "IOR"},

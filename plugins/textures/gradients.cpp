@@ -13,13 +13,7 @@ using namespace nodes::gradientNode;
 
 namespace {
 
-void addNotice(BaseList2D* node, Description* description, const DescID* singleId) {
-    DynamicGui(description, singleId).addText(notice, descGroup::buttonsGroup, "statictext");
-    node->GetDataInstance()->SetString(notice, "The Static Text that will be displayed in the AM");
-}
-
 void describeKnots(BaseList2D* node, Description* description, const DescID* singleId) {
-    addNotice(node, description, singleId);
     if (getPrmInt(node, inputsOn, 0) == 0) return;
     const auto* gradient = node->GetDataInstance()->GetCustomData<Gradient>(knots);
     DynamicGui gui(description, singleId);
@@ -52,8 +46,6 @@ Bool addWave(BaseList2D* node, Int32 button) {
 
 constexpr NodeHooks kHooks[] = {
     {.type = pluginId::GradientTexture, .drawn = true, .describe = describeKnots, .press = addWave},
-    {.type = pluginId::ToonRampTexture, .describe = addNotice},
-    {.type = pluginId::VolumeGradient, .describe = addNotice},
 };
 
 } // namespace

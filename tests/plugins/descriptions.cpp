@@ -81,9 +81,9 @@ const Shown kShown[] = {
     {pluginId::ImageTiles, {{1123, 1000}, {2004, 2}}, {}, {1145, 2003, 2006, 2007}, {}},
 
     // As many inputs as there are knots or layers.
-    {pluginId::GradientTexture, {}, {}, {1131, 1301, 10001}, {3004, 1141}},
+    {pluginId::GradientTexture, {}, {}, {1131, 1301}, {3004, 1141}},
     {pluginId::GradientTexture, {{1138, 1}}, {}, {3004, 1141, 1142}, {1143}},
-    {pluginId::ToonRampTexture, {}, {}, {1131, 1301, 10001}, {}},
+    {pluginId::ToonRampTexture, {}, {}, {1131, 1301}, {}},
     {pluginId::DisplacementMixer, {}, {}, {3100, 3101}, {3102, 2200, 2300}},
     {pluginId::DisplacementMixer, {{2000, 3}}, {2200, 2202, 2102}, {2200, 2300, 3101, 2202, 2102}, {3100, 2302}},
     {pluginId::DisplacementMixer, {{2000, 0}}, {}, {2999}, {3100}},

@@ -177,7 +177,10 @@ private:
         }
         if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
             const BaseBitmap* image = DialogAccess::image(*button);
-            return image ? Size{image->GetBw() + 4, image->GetBh() + 4} : Size{kLine, kLine};
+            if (!image) return {kLine, kLine};
+            const Int32 width = image->GetBw(), height = image->GetBh(), larger = std::max({width, height, 1});
+            const Int32 most = std::min(larger, button->GetSettings().GetInt32(descKey::iconSize, larger));
+            return {width * most / larger + 4, height * most / larger + 4};
         }
         return gadget.gui && gadget.gui->GetGuiId() == customGui::guiLinkBox ? Size{140, kLine} : Size{160, 5 * kLine};
     }
