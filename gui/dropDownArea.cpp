@@ -108,7 +108,8 @@ void SuggestionListArea::setFilter(const String& text, Int32 selection, Bool fin
     Redraw();
 }
 
-// The fewer other characters a name has the better. Of equals the later entry comes first.
+// The fewer other characters a name has the better; of equals the later entry comes first. Without a text, the order is
+// that of the catalogue.
 void SuggestionListArea::rebuild() {
     const String wanted = filter.text.ToLower();
     std::vector<std::pair<Int32, Int32>> found; // characters too many, entry
@@ -117,7 +118,7 @@ void SuggestionListArea::rebuild() {
         if (entry.hasVariants || entry.pluginId == 0 || !(entry.category & categoryMask) ||
             !entry.name.ToLower().Contains(wanted))
             continue;
-        found.emplace_back(entry.name.GetLength() - wanted.GetLength(), -Int32(i));
+        found.emplace_back(wanted.IsEmpty() ? Int32(i) : entry.name.GetLength() - wanted.GetLength(), -Int32(i));
     }
     std::ranges::sort(found);
     matches.clear();

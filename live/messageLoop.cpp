@@ -362,9 +362,10 @@ Bool openSettings(lumoraLive&, Value mainPage, Value innerPage) {
     return true;
 }
 
-Bool showGraph(lumoraLive&, Value node, Value select) {
-    if (openWindow(nodeEditorWindow))
-        g_nodeEditorDialog->showObjectGraph(reinterpret_cast<BaseList2D*>(std::uintptr_t(node)), true, select != 0);
+Bool showGraph(lumoraLive&, Value address, Value arrange) {
+    BaseList2D* node = findOpenNode(address);
+    if (address && !node) return true; // deleted since it was asked for
+    if (openWindow(nodeEditorWindow)) g_nodeEditorDialog->showObjectGraph(node, true, arrange != 0);
     return true;
 }
 

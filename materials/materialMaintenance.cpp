@@ -89,18 +89,22 @@ void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& 
     dropUsedMaterials(used, unused);
 }
 
+void removeMaterials(std::span<BaseMaterial* const> materials) {
+    removeShaderLists(materials);
+    for (BaseMaterial* material : materials) {
+        if (BaseDocument* document = material->GetDocument()) document->AddUndo(undo::UNDOTYPE_DELETE, material);
+        material->Remove();
+        BaseMaterial::Free(material);
+    }
+    EventAdd();
+}
+
 void removeUnusedMaterials() {
     BaseDocument* document = GetActiveDocument();
     std::vector<BaseMaterial*> unused;
     collectUnusedMaterials(document, unused, false, false);
     const UndoStep step(document, true);
-    removeShaderLists(unused);
-    for (BaseMaterial* material : unused) {
-        document->AddUndo(undo::UNDOTYPE_DELETE, material);
-        material->Remove();
-        BaseMaterial::Free(material);
-    }
-    EventAdd();
+    removeMaterials(unused);
 }
 
 void removeDuplicateMaterials() {

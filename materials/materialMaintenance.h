@@ -12,6 +12,9 @@ void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseM
 void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,
                             Bool skipHidden);
 
+// From the document, as part of the undo step that is open. Of their shaders stay those that others need.
+void removeMaterials(std::span<BaseMaterial* const> materials);
+
 // In the active document.
 void removeUnusedMaterials();
 void removeDuplicateMaterials(); // blind to the module's own stamps

@@ -22,6 +22,11 @@ constexpr Choice kOutputs[] = {
     {6, "Color AOV output"}, {7, "Composite AOV output layer"}, {8, "AOV clamp"}, {9, "AOV map range"},
     {10, "AOV color correction"}, {11, "Light mixer"},
 };
+constexpr Choice kBoxOutputs[] = {
+    {3, "Composite AOV output"}, {7, "Composite AOV output layer"}, {5, "Image AOV output"}, {4, "Render AOV output"},
+    {6, "Color AOV output"}, {2, "AOV output group"}, {8, "AOV clamp"}, {9, "AOV map range"},
+    {10, "AOV color correction"}, {11, "Light mixer"},
+};
 constexpr Variant kAOVNodeTypes[] = {
     {groupOutput, NodeType::aovOutputGroup}, {composite, NodeType::compositeAovOutput},
     {renderAov, NodeType::renderAovOutput}, {imageOutput, NodeType::imageAovOutput},
@@ -47,7 +52,7 @@ consteval auto mixerRows() {
 }
 constexpr auto kAOVNode = rows({
     {.kind = selector, .label = "Type", .value = aovNode::outputKind, .init = 4, .missing = 1,
-     .choices = kOutputs, .box = 1},
+     .choices = kOutputs, .boxChoices = kBoxOutputs, .box = 1},
     {.kind = special, .value = aovNode::inputCount, .init = 0, .when = {groupOutput},
      .pin = Attribute::dynamicInputCount},
     {.kind = special, .label = "Input", .link = aovNode::firstInput,

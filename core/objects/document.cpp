@@ -2,11 +2,36 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
+
+#include <algorithm>
 
 Bool isDocumentOpen(const BaseDocument* document) {
     const BaseDocument* open = document ? GetFirstDocument() : nullptr;
     while (open && open != document) open = open->GetNext();
     return open != nullptr;
+}
+
+static void collectVideoPosts(std::vector<BaseList2D*>& list, const RenderData* settings) {
+    for (; settings; settings = settings->GetNext()) {
+        collectShaderTree(list, settings->GetFirstVideoPost(), false);
+        collectVideoPosts(list, settings->GetDown());
+    }
+}
+
+BaseList2D* findOpenNode(UInt64 address) {
+    std::vector<BaseList2D*> nodes;
+    for (const BaseDocument* document = GetFirstDocument(); document; document = document->GetNext()) {
+        const std::size_t first = nodes.size();
+        collectShaderTree(nodes, document->GetFirstObject(), false);
+        for (std::size_t i = first, end = nodes.size(); i < end; ++i)
+            if (nodes[i]->IsInstanceOf(baseType::object))
+                collectShaderTree(nodes, static_cast<const BaseObject*>(nodes[i])->GetFirstTag(), false);
+        collectShaderTree(nodes, document->GetFirstMaterial(), false);
+        collectVideoPosts(nodes, document->GetFirstRenderData());
+    }
+    const auto found = std::ranges::find_if(nodes, [&](const BaseList2D* node) { return UInt64(node) == address; });
+    return found == nodes.end() ? nullptr : *found;
 }
 
 Int32 getDocLinearWorkflow(const BaseDocument* document) {

@@ -5,6 +5,10 @@
 
 Bool isDocumentOpen(const BaseDocument* document); // never reads the document, so that a dead one may be asked for
 
+// A material, object, tag, video post or shader of any open document, by the address that came with a message; null: it
+// has gone meanwhile.
+BaseList2D* findOpenNode(UInt64 address);
+
 Int32 getDocLinearWorkflow(const BaseDocument* document);
 Int32 getDocColorCode(const BaseDocument* document); // for TransformColor
 Float getDocUnitScale(const BaseDocument* document); // from the document's unit to metres

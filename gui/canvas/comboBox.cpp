@@ -59,10 +59,11 @@ Bool GuiComboBox::mouseInput(const MouseState& state, Float mouseX, Float mouseY
 
 // ---- Drawing
 
-void GuiComboBox::placeList(Float rowHeight, Float padding) {
+void GuiComboBox::placeList(Float rowHeight, Float padding, Float widest) {
     listRow = rowHeight;
     listPadding = padding;
-    list = {x + labelWidth, y + h, x + w, y + h + Float(items.size()) * rowHeight + 2 * padding};
+    list = {std::min(x + labelWidth, x + w - widest - 2 * padding), y + h, x + w,
+            y + h + Float(items.size()) * rowHeight + 2 * padding};
 }
 
 void GuiComboBox::draw(GeClipMap& map) {
@@ -111,14 +112,21 @@ void GuiComboBox::drawBL(blHelper& canvas, Float r) {
 void GuiComboBox::drawList(GeUserArea& area, Float offsetX, Float offsetY, const Vector& background, Float size) {
     constexpr Float kRowOfText = 1.4, kPaddingOfText = 0.36;
     if (!open) return;
-    placeList(size * kRowOfText, size * kPaddingOfText);
     const AutoFree<GeClipMap> map(GeClipMap::Alloc());
+    const auto begin = [&](Int32 width, Int32 height) {
+        if (map->Init(width, height) != imageResult::IMAGERESULT_OK) return false;
+        BaseContainer font;
+        map->BeginDraw();
+        GeClipMap::GetDefaultFont(font);
+        return map->SetFont(&font, size * scale);
+    };
+    if (!begin(1, 1)) return; // to measure
+    Int32 widest = 0;
+    for (const Item& item : items) widest = std::max(widest, map->GetTextWidth(item.label) + 1);
+    map->EndDraw();
+    placeList(size * kRowOfText, size * kPaddingOfText, widest / scale);
     const Int32 width = Int32((list.x1 - list.x0) * scale) + 1, height = Int32((list.y1 - list.y0) * scale) + 1;
-    if (map->Init(width, height) != imageResult::IMAGERESULT_OK) return;
-    map->BeginDraw();
-    BaseContainer font;
-    GeClipMap::GetDefaultFont(font);
-    map->SetFont(&font, size * scale);
+    if (!begin(width, height)) return;
     map->SetColor(Int32(background.x), Int32(background.y), Int32(background.z));
     map->FillRect(0, 0, width - 1, height - 1);
     const Int32 padding = Int32(listPadding * scale);
@@ -143,7 +151,9 @@ void GuiComboBox::drawListBL(blHelper& canvas, Float offsetX, Float offsetY, Flo
     if (!open) return;
     BLContext& context = canvas.context;
     const BLFontMetrics metrics = canvas.font.metrics();
-    placeList(metrics.ascent + metrics.descent, kPadding * r);
+    Float32 widest = 0;
+    for (const Item& item : items) widest = std::max(widest, canvas.textWidth(item.label));
+    placeList(metrics.ascent + metrics.descent, kPadding * r, widest);
     const Float width = list.x1 - list.x0, height = list.y1 - list.y0;
     context.save();
     context.translate(offsetX, offsetY);

@@ -32,8 +32,8 @@ private:
         Int32 id = 0;
         String label;
     };
-    void placeList(Float rowHeight, Float padding);
-    Int32 itemAt(Float mouseY) const; // -1: none
+    void placeList(Float rowHeight, Float padding, Float widest); // the last: of the texts
+    Int32 itemAt(Float mouseY) const;                             // -1: none
 
     std::vector<Item> items;
     Int32 selectedId = 0;

@@ -50,16 +50,18 @@ Float GuiSlider::fillLevel() const {
 
 void GuiSlider::startEditing() {
     editing = true;
+    startValue = value;
     edit.setText(formatValue(), 0);
     edit.selectAll();
 }
 
 void GuiSlider::readText() {
-    setValue(edit.text.ToFloat());
+    setValue(edit.text.IsEmpty() ? startValue : edit.text.ToFloat());
 }
 
 Bool GuiSlider::mouseInput(const MouseState& state, Float mouseX, Float mouseY) {
     constexpr Float kWideSpan = 1000, kMiddleSpan = 10, kFine = 0.01; // of the coarse factor, with Alt
+    constexpr Float kStill = 2;                                       // a hand shakes
     if (state.left.pressed || state.wheel) {
         if (!hitTest({mouseX, mouseY}, 0)) {
             dragging = editing = false;
@@ -70,10 +72,11 @@ Bool GuiSlider::mouseInput(const MouseState& state, Float mouseX, Float mouseY) 
         if (editing)
             caretRequested = true;
         else
-            dragging = true;
+            dragging = isClick = true;
         return true;
     }
     if (state.left.dragging && dragging) {
+        isClick &= std::hypot(mouseX - press.x, mouseY - press.y) <= kStill;
         Float way = (mouseX - press.x) + (press.y - mouseY);
         const Float span = std::abs(softMaximum - softMinimum);
         const Float coarse = span <= kWideSpan && span > kMiddleSpan ? 0.1 : 0.01;
@@ -82,7 +85,7 @@ Bool GuiSlider::mouseInput(const MouseState& state, Float mouseX, Float mouseY) 
         return true;
     }
     if (state.left.released) {
-        if (dragging && value == startValue) startEditing();
+        if (dragging && isClick && value == startValue) startEditing();
         dragging = false;
     }
     return false;
@@ -100,14 +103,17 @@ Bool GuiSlider::keyInput(Int32 code) {
         return true;
     }
     if (code == keyUp || code == keyDown) {
-        const Float number = (editing ? edit.text.ToFloat() : value) + (code == keyUp ? keyStep : -keyStep);
-        edit.setText(String::FloatToString(number, 3), 0);
-        readText();
+        setValue(value + (code == keyUp ? keyStep : -keyStep));
+        if (editing) edit.setText(formatValue(), 0);
         return true;
     }
-    const Bool edits = code == keyDelete || code == keyBackspace || code == keyLeft || code == keyRight ||
-                       code == keyHome || code == keyEnd;
-    if (!isNumberPart && !(edits && editing)) return false;
+    if (code == keyEscape) {
+        if (editing) setValue(startValue);
+        editing = false;
+        return true;
+    }
+    const Bool moves = code == keyLeft || code == keyRight || code == keyHome || code == keyEnd;
+    if (!isNumberPart && code != keyDelete && code != keyBackspace && !(moves && editing)) return false;
     if (!editing) startEditing();
     const String before = edit.text;
     edit.editByKey(code, 0);

@@ -11,7 +11,7 @@ public:
 
     WidgetColors colors;
     Float value = 0;
-    Float startValue = 0; // at the press
+    Float startValue = 0; // at the press, or before the typing
     Bool dragging = false, editing = false;
 
     // Both limits 0: any number. A step of 1 makes whole numbers. The soft range sets how fast a drag changes the
@@ -42,4 +42,5 @@ private:
     BLPoint press{};
     LineEdit edit;
     Bool caretRequested = false;
+    Bool isClick = false; // the mouse has not moved since the press
 };

@@ -26,9 +26,17 @@ std::vector<Source> findSources(const NodeGraphArea& canvas, GuiBox& box) {
     return sources;
 }
 
-// What feeds a box stands in a column to its left, from the height of the first wire down. Below each of these boxes
-// there is room for all that feeds it. Answers where that ends.
-Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const GuiBox*>& placed) {
+using BoxList = std::vector<const GuiBox*>;
+
+void collectTree(const NodeGraphArea& canvas, GuiBox& box, BoxList& tree) {
+    if (std::ranges::find(tree, &box) != tree.end()) return;
+    tree.push_back(&box);
+    for (const auto& [source, height] : findSources(canvas, box)) collectTree(canvas, *source, tree);
+}
+
+// What feeds a box stands in a column to its left, from the height of the first wire down, or below what stands there.
+// Below each of these boxes there is room for all that feeds it. Answers where that ends.
+Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxList& tree, BoxList& placed) {
     constexpr Float kColumnGap = 40, kGap = 10;
     placed.push_back(&box);
     Float columnX = 0, nextY = 0, bottom = box.y + box.h;
@@ -40,7 +48,8 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const 
             nextY = height;
         }
         source->setPosition(columnX, nextY);
-        nextY = arrangeInputs(canvas, *source, placed) + kGap;
+        canvas.moveClear(*source, tree);
+        nextY = arrangeInputs(canvas, *source, tree, placed) + kGap;
         bottom = std::max(bottom, nextY - kGap);
     }
     return bottom;
@@ -49,16 +58,18 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, std::vector<const 
 } // namespace
 
 void NodeGraphArea::autoArrange(GuiBox* box) {
-    std::vector<const GuiBox*> placed;
-    if (box) arrangeInputs(*this, *box, placed);
+    if (!box) return;
+    BoxList tree, placed;
+    collectTree(*this, *box, tree);
+    arrangeInputs(*this, *box, tree, placed);
 }
 
-void NodeGraphArea::moveClear(GuiBox& box) const {
+void NodeGraphArea::moveClear(GuiBox& box, const std::vector<const GuiBox*>& others) const {
     constexpr Float kGap = 20;
     const auto isInTheWay = [&](const auto& other) {
         return other.get() != &box && other->visible && !other->noStoredLayout && other->boxKind == GuiBox::node &&
                box.x < other->x + other->w && other->x < box.x + box.w && box.y < other->y + other->h &&
-               other->y < box.y + box.h;
+               other->y < box.y + box.h && std::ranges::find(others, other.get()) == others.end();
     };
     if (box.boxKind != GuiBox::node) return;
     const auto find = [&] { return std::ranges::find_if(boxes, isInTheWay); };

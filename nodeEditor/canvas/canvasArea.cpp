@@ -12,8 +12,7 @@ Bool NodeGraphArea::GetMinSize(Int32& width, Int32& height) {
 }
 
 Bool NodeGraphArea::applyPrefs() {
-    buildToolStrip();
-    layoutToolStrip();
-    slideToolStrip(pluginPrefs->sideMenu);
+    toolStrip.build();
+    toolStrip.slide(pluginPrefs->sideMenu);
     return true;
 }

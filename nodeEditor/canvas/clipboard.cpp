@@ -23,6 +23,8 @@ void NodeGraphArea::copySelBoxes() {
                           .data = *node->GetDataInstance()};
         forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
         copy.data.RemoveData(nodeEntry::engineNodeStamp); // by which the way back from the engine finds the original
+        if (box->isGroup())
+            for (const BoxPin& output : box->outputs) copy.outputs.push_back(output.sourceBoxId);
         clipboardBoxes.push_back(std::move(copy));
     }
     const auto isCopied = [&](Int32 id) {
@@ -73,6 +75,9 @@ void NodeGraphArea::pasteTempBoxes() {
     for (const BoxConnection& line : clipboardLines)
         if (newIds.contains(line.fromBoxId) && newIds.contains(line.toBoxId))
             connectBoxes(newIds[line.fromBoxId], line.fromPin, newIds[line.toBoxId], line.toPin);
+    for (const ClipboardBox& copy : clipboardBoxes)
+        for (const Int32 member : copy.outputs)
+            if (GuiBox* box = newIds.contains(member) ? findBoxById(newIds[member]) : nullptr) addGroupOutput(*box);
     for (GuiBox* box : collectSelectedBoxes()) assignToPreview(box);
     updateGroupOutputs();
     updateGroupVisibility();

@@ -103,11 +103,13 @@ Bool NodeGraphArea::fitView(Bool onlySelected, CanvasView& fitting) const {
     }
     const Float width = all.x1 - all.x0, height = all.y1 - all.y0;
     if (width <= 0 || height <= 0 || areaSize.x <= 0) return false;
-    const Float side = pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0;
-    const Float zoom = std::min((areaSize.x - side) / width, areaSize.y / height);
+    constexpr Float kCategories = 24; // above the list
+    const Float side = pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0, above = side > 0 ? kCategories : 0;
+    const Float zoom =
+        std::clamp(std::min((areaSize.x - side) / width, (areaSize.y - above) / height), kSmallestZoom, kLargestZoom);
     fitting.zoom = zoom;
     fitting.offset = {(side + areaSize.x) / 2 - (all.x0 + width / 2) * zoom,
-                      areaSize.y / 2 - (all.y0 + height / 2) * zoom};
+                      (above + areaSize.y) / 2 - (all.y0 + height / 2) * zoom};
     return true;
 }
 

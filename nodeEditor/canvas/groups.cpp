@@ -126,6 +126,7 @@ NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) con
         if (fromInside && !toInside) wires.leaving.push_back(line);
         if (!fromInside && toInside) wires.entering.push_back(line);
     }
+    for (auto* list : {&wires.leaving, &wires.entering}) std::ranges::sort(*list, {}, packWire); // however they came
     return wires;
 }
 

@@ -10,8 +10,7 @@ namespace {
 
 constexpr Float kRow = 13.2, kGap = 8, kSide = 28; // of a row; around the rows; beside the preview
 constexpr Float kSmallPreview = 16, kRoomAboveRows = 4, kRoomBelowPreview = 22;
-constexpr Float kPinRadius = 4; // in which the mouse finds a pin
-constexpr Float kEdge = 8;      // of a frame
+constexpr Float kEdge = 8; // of a frame
 constexpr Float kFrameTitle = 40, kLowFrame = 32;
 
 Bool isInside(const BLRect& rect, Float px, Float py) {
@@ -53,7 +52,7 @@ void GuiBox::updateLayout(Height height) {
     if (boxKind != node) return;
     const Int32 visibleRows = countVisibleRows();
     const Bool wantsPreview = previewShown && mode != titleOnly && pluginPrefs && pluginPrefs->nodePreviews;
-    if (height == Height::followRows) h += (visibleRows - laidOutRows) * getRowHeight();
+    if (height == Height::followRows) (mode == full ? h : fullHeight) += (visibleRows - laidOutRows) * kRow;
     if (height == Height::fromRows && mode == full) {
         h = std::max<Float>(visibleRows, Float(outputs.size())) * kRow + kTitleHeight;
         h += wantsPreview ? kRoomBelowPreview + w - kSide + 2 * kGap : kRoomAboveRows + kGap;
@@ -147,18 +146,18 @@ Int32 GuiBox::hitTest(Float px, Float py, Float margin) const {
         if (edges) return edge | edges;
         return h <= kLowFrame || py <= y + kFrameTitle ? body : miss;
     }
-    return px >= x - margin || const_cast<GuiBox*>(this)->overInputPin(px, py) ? body : miss;
+    return px >= x - margin || const_cast<GuiBox*>(this)->pinAt(px, py) ? body : miss;
 }
 
-BoxPin* GuiBox::pinAt(BoxPin::Kind kind, Float px, Float py, Float scale) {
+BoxPin* GuiBox::pinAt(Float px, Float py) {
     const auto isNear = [&](const BoxPin& pin) {
         const BLPoint centre = pinPosition(pin);
-        return std::hypot(centre.x - px, centre.y - py) < kPinRadius * scale;
+        return std::hypot(centre.x - px, centre.y - py) < reach::kPin;
     };
     for (BoxPin& pin : outputs)
         if (isNear(pin)) return &pin;
     for (BoxPin& row : rows)
-        if (row.kind == kind && mode == full && isVisible(row) && isNear(row)) return &row;
+        if (row.kind == BoxPin::input && mode == full && isVisible(row) && isNear(row)) return &row;
     return nullptr;
 }
 

@@ -11,6 +11,8 @@
 #include <optional>
 #include <vector>
 
+constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
+
 // Which part of the canvas is seen: a point p is drawn at p * zoom + offset.
 struct CanvasView {
     Float zoom = 1;
@@ -20,6 +22,12 @@ struct CanvasView {
     BLPoint toCanvas(const BLPoint& pixel) const { return {(pixel.x - offset.x) / zoom, (pixel.y - offset.y) / zoom}; }
     Bool showsDetails() const { return zoom >= 0.8; } // controls, squares and toggles: drawn, and answering the mouse
 };
+
+// How near the pointer must be, for a press as for what lights up before it.
+namespace reach {
+constexpr Float kBox = 4, kPin = 6.8;        // canvas units
+constexpr Float kWire = 10, kWireOfBox = 16; // pixels; from a box that is dragged
+} // namespace reach
 
 struct SliderRange { // the value's, and what the slider shows of it
     Float minimum = -1e24, maximum = 1e24, step = 0.001, from = 0, to = 1;
@@ -106,8 +114,7 @@ public:
     Int32 groupId = 0; // the box that holds it; 0: none
     UInt32 category;   // `NodeCategory`
     Kind boxKind;
-    Bool ownsShaders = false; // a material, tag, object or video post; else a shader
-    Bool deletable = true;
+    Bool ownsShaders = false;  // a material, tag, object or video post; else a shader
     Bool hasEngineNode = true; // as the last look at the materials found
     Lumora::NodeType engineType = {};
     String title;
@@ -157,10 +164,9 @@ public:
     BLPoint pinPosition(const BoxPin& pin) const { return {x + w * pin.relPos.x, y + h * pin.relPos.y}; }
 
     // ---- What lies at a place of the canvas
-    Int32 hitTest(Float px, Float py, Float margin) const;
-    BoxPin* pinAt(BoxPin::Kind kind, Float px, Float py, Float scale = 1); // an output, or a visible row of the kind
-    BoxPin* headerAt(Float px, Float py);                                  // of a section, along its whole row
-    Bool overInputPin(Float px, Float py, Float scale = 1) { return pinAt(BoxPin::input, px, py, scale) != nullptr; }
+    Int32 hitTest(Float px, Float py, Float margin = reach::kBox) const;
+    BoxPin* pinAt(Float px, Float py);    // an output, or the input of a visible row
+    BoxPin* headerAt(Float px, Float py); // of a section, along its whole row
     Bool overResizeHandle(Float px, Float py, const CanvasView& view) const;
     Bool overModeButton(Float px, Float py, const CanvasView& view) const;
     enum Toggle : Int32 { noToggle, controlsToggle, enableToggle };
@@ -191,7 +197,7 @@ public:
 
     // One step of the mouse or a key; true: it was used. The undo step lasts from the press to the release.
     Bool mouseInput(const MouseState& mouse, const CanvasView& view, Bool canStartDrag, Bool moveResize, Int32 grid);
-    Bool keyInput(GuiWidget* widget, Int32 key);
+    Bool keyInput(GuiWidget* widget, Int32 key, Bool control);
     Drag dragMode = resting;
     Int32 edgeFlags = 0; // that are dragged
 

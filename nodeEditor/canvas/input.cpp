@@ -11,10 +11,8 @@
 
 using namespace inputEntry;
 
-constexpr Float kNodeMargin = 4, kPinScale = 1.7, kWireDistance = 10;
 constexpr Int32 kSecondClick = 200, kClickTimer = 100; // ms
-constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
-constexpr Int32 kHeld = 2; // of a hotkey
+constexpr Int32 kHeld = 2;                             // of a hotkey
 
 Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     if (!getOpenDocument()) return false;
@@ -24,7 +22,7 @@ Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     readPointer(message);
     if (channel == mouseChannel::mouseWheel) {
         constexpr Float kStep = 0.1, kSmallest = 0.2; // to step further out from
-        if (!wheelOverToolStrip() && (mouse.wheel > 0 || view.zoom > kSmallest))
+        if (!toolStrip.turnWheel(pointerPos, mouse.wheel > 0) && (mouse.wheel > 0 || view.zoom > kSmallest))
             zoomAround(pointerPos, view.zoom + (mouse.wheel > 0 ? kStep : -kStep));
         mouse.wheel = 0;
         Redraw();
@@ -94,8 +92,8 @@ void NodeGraphArea::moveView() {
 
 void NodeGraphArea::beginGesture() {
     const BLPoint point = view.toCanvas(pointerPos);
-    if (giveToOpenList() || pressToolStrip()) return;
-    GuiBox* box = boxAtPoint(point.x, point.y, kNodeMargin);
+    if (giveToOpenList() || toolStrip.press(pointerPos, mouse)) return;
+    GuiBox* box = boxAtPoint(point.x, point.y);
     if (mouse.middle.pressed || (mouse.right.pressed && mouse.alt)) {
         gestureMode = mouse.middle.pressed ? pan : zoomDrag;
         return;
@@ -111,7 +109,7 @@ void NodeGraphArea::beginGesture() {
         return;
     }
     if (!box) return pressEmptyCanvas();
-    if (BoxPin* pin = box->pinAt(BoxPin::input, point.x, point.y, kPinScale)) return beginWire(*box, *pin);
+    if (BoxPin* pin = box->pinAt(point.x, point.y)) return beginWire(*box, *pin);
     if (BoxPin* header = box->headerAt(point.x, point.y)) {
         header->collapsed = !header->collapsed;
         box->updateLayout(GuiBox::Height::followRows);
@@ -149,7 +147,7 @@ void NodeGraphArea::beginDragCopy() {
     constexpr Float kNear = 10; // pixels
     if (std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y) <= kNear) return;
     const BLPoint press = view.toCanvas(pressPos);
-    GuiBox* box = boxAtPoint(press.x, press.y, kNodeMargin);
+    GuiBox* box = boxAtPoint(press.x, press.y);
     if (box && collectSelectedBoxes().size() < 2) selectOnly(box);
     const BLPoint now = std::exchange(pointerPos, pressPos); // the copies keep their place below the pointer
     copySelBoxes();
@@ -166,7 +164,7 @@ void NodeGraphArea::dragMaterial(const GuiBox& box) {
 }
 
 void NodeGraphArea::pressEmptyCanvas() {
-    BoxConnection* wire = wireAtPoint(pointerPos, kWireDistance);
+    BoxConnection* wire = wireAtPoint(pointerPos);
     wireClickEnd = 0;
     if (wire && mouse.doubleClick) return disconnectBoxes(wire->toBoxId, wire->toPin);
     if (wire && isNearMiddle(*wire)) {
@@ -179,19 +177,26 @@ void NodeGraphArea::pressEmptyCanvas() {
 
 void NodeGraphArea::continueGesture() {
     constexpr Float kClick = 4; // pixels that the hand may move
+    if (toolStrip.isPressed()) return dragInToolStrip();
     if (gestureMode == clickWire && std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y) > kClick)
         gestureMode = rubberBand;
     if (gestureMode == pan || gestureMode == zoomDrag) return moveView();
     if (gestureMode == newWire || gestureMode == moveWire) return dragWire();
     if (gestureMode == noGesture) moveBoxes();
     if (gestureMode == beginCopy) beginDragCopy();
-    if (isInToolStrip()) dragInToolStrip();
+}
+
+void NodeGraphArea::dragInToolStrip() {
+    toolStrip.drag(pointerPos, mouse);
+    if (!toolStrip.isNodeTaken(pointerPos)) return;
+    GeShowMouse(pointer::pointerDrag);
+    markHovered(); // what the node would be put into
 }
 
 void NodeGraphArea::endGesture() {
-    if (isInToolStrip()) {
-        releaseToolStrip();
-        gestureMode = noGesture;
+    if (toolStrip.isPressed()) {
+        if (const Int32 entry = toolStrip.release(pointerPos); entry != -1)
+            SpecialEventAdd(privateMessage::insertDraggedNode, UInt64(entry));
         return;
     }
     const Bool opensMenu = mouse.right.released && gestureMode == noGesture;
@@ -223,7 +228,7 @@ void NodeGraphArea::endGesture() {
         if (box->previewDirty) assignToPreview(box.get());
     if (opensMenu) {
         const BLPoint point = view.toCanvas(pointerPos);
-        menuBox = boxAtPoint(point.x, point.y, kNodeMargin);
+        menuBox = boxAtPoint(point.x, point.y);
         if (menuBox && !menuBox->selected) selectOnly(menuBox);
         SpecialEventAdd(privateMessage::canvasMenu);
     }
@@ -300,10 +305,9 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         std::ranges::find_if(boxes, [&](const auto& box) { return box->rowOfWidget(activeWidget) != nullptr; });
     if (activeWidget && owner != boxes.end()) {
         GuiBox& box = **owner;
-        const Bool used = box.keyInput(activeWidget, code);
-        if (code == keyTab) {
-            activateWidget(box.nextWidget(activeWidget, shift));
-        }
+        const Bool used = box.keyInput(activeWidget, code, control);
+        if (code == keyTab) activateWidget(box.nextWidget(activeWidget, shift));
+        if (code == keyEscape) activateWidget(nullptr);
         if (used || code == keyTab) return Redraw(), true;
     }
     if (code == keyF1 && control && firstSelectedBox())

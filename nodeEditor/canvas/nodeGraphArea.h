@@ -5,8 +5,8 @@
 // calls joins in. Everything here runs on the GUI thread.
 #pragma once
 
-#include "gui/canvas/pushButton.h"
 #include "nodeEditor/canvas/guiBox.h"
+#include "nodeEditor/canvas/toolStrip.h"
 
 class GuiComboBox;
 class IconPreviewThread;
@@ -35,7 +35,8 @@ struct ClipboardBox {
     BLRect rect{}; // relative to the pointer
     Int32 hostPluginId = 0, oldBoxId = -1;
     String title;
-    BaseContainer data; // of the node, with the layout and without links
+    BaseContainer data;         // of the node, with the layout and without links
+    std::vector<Int32> outputs; // of a group: the members that they stand for
 };
 
 class NodeGraphArea : public GeUserArea {
@@ -43,15 +44,12 @@ public:
     enum Gesture : Int32 {
         noGesture = 0,
         rubberBand = 1,
-        dragNodeButton = 5,
-        newWire,
+        newWire = 6,
         moveWire,
         pan = 9,
         zoomDrag,
         dragCopy = 12,
         materialToViewer,
-        scrollStrip,
-        switchCategories,
         clickWire,
         beginCopy, // Ctrl is down, but the pointer is still near
     };
@@ -108,7 +106,8 @@ public:
     // Without a node it makes one, in the undo step that is open. The category and rows come from the node's table.
     GuiBox* createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position);
     const BLFontFace& getFontFace() const { return mainContext.face; }
-    void updateRows(GuiBox& box); // after a change of the node's kind or its count of inputs
+    void widenForNames(GuiBox& box); // as far as there is room beside it
+    void updateRows(GuiBox& box);    // after a change of the node's kind or its count of inputs
 
     // Holds the shaders of boxes that feed nothing yet: host/tempMaterial.cpp
     BaseMaterial* getTempMaterial(); // makes it when there is none
@@ -119,8 +118,8 @@ public:
     GuiBox* firstSelectedBox() const;
     std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
     std::vector<BaseList2D*> getSelectedObjects() const;
-    GuiBox* boxAtPoint(Float px, Float py, Float margin = 0) const; // the uppermost; canvas units
-    void showSelected();                                            // their parameters, in the attribute view
+    GuiBox* boxAtPoint(Float px, Float py, Float margin = reach::kBox) const; // the uppermost; canvas units
+    void showSelected();                                                      // their parameters, in the attribute view
     void selectOnly(GuiBox* box);
     void selectAllBoxes(Bool select);
     std::vector<GuiBox*> withUpstream(const std::vector<GuiBox*>& list) const; // and all that feeds them, each once
@@ -142,9 +141,10 @@ public:
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes(Bool inRow);    // side by side, or one below the other and equally wide
-    void autoArrange(GuiBox* box);     // and all that feeds it
-    void moveClear(GuiBox& box) const; // below those that it would hide
+    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
+    void autoArrange(GuiBox* box);  // and all that feeds it
+    // Below those that it would hide; not of `others`, which will move themselves.
+    void moveClear(GuiBox& box, const std::vector<const GuiBox*>& others = {}) const;
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
@@ -179,16 +179,12 @@ public:
     InsertPopup insertPopup;
     Bool connectPinTo(GuiBox& target, Int32 row, Int32 fromBoxId, Int32 fromPin); // when the row takes it
     // Into the row or wire there: canvas/splicing.cpp. False: nothing takes it.
-    Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance);
+    Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance = reach::kWire);
     void openInsertPopup(const WireDrag& wire = {}); // at the pointer, and the search with it
     void closeInsertPopup();
 
-    // ---- Tool strip at the left edge: canvas/toolStrip.cpp
-    std::vector<cButton> categoryButtons, nodeButtons; // one for each entry of the catalogue
-    Float sideMenuReveal = 0;                          // 0 hidden, 1 shown
-    Float toolStripScroll = 24;                        // where the list begins, in pixels
-    void setSearchText(const String& text);            // lists only what contains it
-    Bool applyPrefs();                                 // after a change of the application options
+    ToolStrip toolStrip{*this}; // at the left edge
+    Bool applyPrefs();          // after a change of the application options
 
     // ---- Called by the host
     Bool Init() override;
@@ -201,27 +197,6 @@ public:
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
-    // canvas/toolStrip.cpp
-    String searchText;
-    Float toolStripBottom = 0, stripScrollAtPress = 0;
-    Int32 pressedEntry = -1;     // of the catalogue
-    Bool categorySwitch = false; // what the touched categories are set to
-    void buildToolStrip();
-    void layoutToolStrip();
-    void slideToolStrip(Bool in);
-    void scrollToolStrip(Float target);
-    void setToolStripScroll(Float start);
-    cButton* stripButtonAt(const BLPoint& pixel, Float margin);
-    Bool isCategoryButton(const cButton* button) const;
-    Bool wheelOverToolStrip(); // true: the event was for the strip
-    Bool pressToolStrip();
-    Bool isInToolStrip() const {
-        return gestureMode == dragNodeButton || gestureMode == scrollStrip || gestureMode == switchCategories;
-    }
-    void dragInToolStrip();
-    void releaseToolStrip();
-    Bool isNodeButtonTaken() const; // and dragged
-
     // canvas/pointerHelp.cpp
     Bool markHovered(); // what lies below the pointer; true: another thing than before
     Bool isNearMiddle(const BoxConnection& wire) const;
@@ -246,6 +221,7 @@ private:
     void beginGesture();
     void pressEmptyCanvas();
     void continueGesture();
+    void dragInToolStrip();
     void endGesture();
     void moveBoxes();
     void selectInBand();
@@ -276,7 +252,7 @@ private:
     void fadeGuide(SnapGuide& guide, Float intensity, Float seconds);
 
     // canvas/wireGestures.cpp
-    BoxConnection* wireAtPoint(const BLPoint& pixel, Float limit); // the nearest below so many pixels
+    BoxConnection* wireAtPoint(const BLPoint& pixel, Float limit = reach::kWire); // the nearest
     Bool canConnect(GuiBox& target, Int32 row, const GuiBox& source) const;
     void beginWire(GuiBox& box, BoxPin& pin);
     void dragWire();
@@ -304,11 +280,11 @@ private:
     void drawCaption(const String& text, Float x, Float y, const Vector& color); // from its top
     void drawGrid();
     void drawBoxes();
+    void drawOpenList(); // of choices, over all else
     void drawLines(std::vector<BoxConnection>& list);
     void drawWireCurve(const BLPoint& start, const BLPoint& end);
     void drawGesture();
     void drawGroupPorts();
-    void drawToolStrip();
     void drawSnapGuide(const SnapGuide& guide);
     void updateLinePositions(std::vector<BoxConnection>& list);
 
@@ -318,7 +294,7 @@ private:
     std::vector<BaseList2D*> getRoots() const;      // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
     Int64 passCounter = 0; // walks over the graph
-    blHelper mainContext, stripContext;
+    blHelper mainContext;
     BLImage canvasImage;
     AutoFree<BaseBitmap> screen; // what the host shows
 };

@@ -12,8 +12,6 @@ using namespace pointer;
 
 namespace {
 
-constexpr Float kMargin = 4, kPinScale = 1.7, kWireDistance = 10;
-
 struct Help {
     Int32 pointer;
     String text;
@@ -39,7 +37,7 @@ Help helpForFrame(Int32 hit) {
 Help helpForNode(GuiBox& box, const BLPoint& at, const CanvasView& view) {
     if (const auto toggle = box.toggleAt(at.x, at.y, view)) return {pointerPin, box.headerToggleTip(toggle)};
     if (box.overModeButton(at.x, at.y, view)) return {pointerControl, "Change State"};
-    if (const BoxPin* pin = box.pinAt(BoxPin::input, at.x, at.y, kPinScale))
+    if (const BoxPin* pin = box.pinAt(at.x, at.y))
         return {pointerPin, pin->kind == BoxPin::output ? pin->label : withHelp("Input:" + getPath(box, *pin), *pin)};
     if (box.headerAt(at.x, at.y)) return {pointerPin, {}};
     if (const GuiWidget* widget = box.widgetAt(at.x, at.y, view)) {
@@ -54,19 +52,17 @@ Help helpForNode(GuiBox& box, const BLPoint& at, const CanvasView& view) {
 
 Bool NodeGraphArea::markHovered() {
     const BLPoint point = view.toCanvas(pointerPos);
-    const cButton* button = stripButtonAt(pointerPos, 0);
-    GuiBox* over = button ? nullptr : boxAtPoint(point.x, point.y, kMargin);
-    const BoxPin* pin = over ? over->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
-    const BoxConnection* wire = button || over ? nullptr : wireAtPoint(pointerPos, kWireDistance);
-    Bool changed = false;
+    const cButton* button = toolStrip.buttonAt(pointerPos);
+    GuiBox* over = button ? nullptr : boxAtPoint(point.x, point.y);
+    const BoxPin* pin = over ? over->pinAt(point.x, point.y) : nullptr;
+    const BoxConnection* wire = button || over ? nullptr : wireAtPoint(pointerPos);
+    Bool changed = toolStrip.markHovered(button);
     const auto set = [&](Bool& mark, Bool on) { changed |= std::exchange(mark, on) != on; };
-    for (std::vector<cButton>* buttons : {&categoryButtons, &nodeButtons})
-        for (cButton& each : *buttons) set(each.hover, &each == button);
     for (const auto& box : boxes) {
         changed |= box->setHoverPin(box.get() == over ? pin : nullptr);
         set(box->hovered, box.get() == over);
         if (box->boxKind != GuiBox::commentFrame || gestureMode != noGesture) continue;
-        const Int32 hit = box->hitTest(point.x, point.y, kMargin);
+        const Int32 hit = box->hitTest(point.x, point.y);
         const Int32 edges = box->hovered && hit & GuiBox::edge ? hit & 0xFF : 0;
         changed |= std::exchange(box->edgeFlags, edges) != edges;
     }
@@ -86,7 +82,7 @@ Bool NodeGraphArea::isNearMiddle(const BoxConnection& wire) const {
 
 void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) const {
     const BLPoint point = view.toCanvas(pointerPos);
-    const Int32 hit = box.hitTest(point.x, point.y, kMargin);
+    const Int32 hit = box.hitTest(point.x, point.y);
     Help help = box.boxKind == GuiBox::commentFrame ? helpForFrame(hit) : helpForNode(box, point, view);
     const BaseList2D* node = box.getObject();
     if (box.isGroup()) help.text = groupPortsTip(box);
@@ -116,14 +112,14 @@ Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result
     ScreenToLocal(x, y);
     pointerPos = {Float(x), Float(y)};
     if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && x >= 1 && x <= kNearEdge && gestureMode == noGesture)
-        slideToolStrip(true);
+        toolStrip.slide(true);
 
     result.SetInt32(RESULT_CURSOR, pointerNormal);
     GuiBox* owner = nullptr;
     if (GuiComboBox* list = findOpenList(owner)) {
         const BLPoint corner = view.toScreen({owner->x, owner->y}),
                       at{pointerPos.x - corner.x, pointerPos.y - corner.y};
-        if (list->hitTestList(at, kMargin)) {
+        if (list->hitTestList(at, reach::kBox)) {
             list->mouseInput({}, at.x, at.y); // marks the choice
             Redraw();
             return 1;
@@ -132,12 +128,12 @@ Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result
     if (markHovered()) Redraw();
     const auto box = std::ranges::find(boxes, true, &GuiBox::hovered);
     const auto wire = std::ranges::find(lines, true, &BoxConnection::hovered);
-    const cButton* button = stripButtonAt(pointerPos, 0);
+    const cButton* button = toolStrip.buttonAt(pointerPos);
     if (box != boxes.end())
         helpForBox(**box, result);
     else if (wire != lines.end())
         helpForWire(*wire, result);
-    else if (button && !isCategoryButton(button) && button->style != cButton::dropArrow) // a long name may be cut
+    else if (button && !button->toolTip.IsEmpty())
         result.SetString(RESULT_BUBBLEHELP, button->toolTip);
     else
         return GeUserArea::Message(message, result);

@@ -1,7 +1,9 @@
 // Which boxes the user means, and what happens to them as a whole.
+#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "materials/materialMaintenance.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
@@ -79,6 +81,22 @@ void NodeGraphArea::selectHierarchy(GuiBox* box) {
 
 // ---- What is done to them
 
+namespace {
+
+// Materials go last: with them go their shaders. Tags, objects and the video post are edited here, but belong
+// elsewhere.
+std::vector<GuiBox*> sortForDeletion(std::vector<GuiBox*> list) {
+    std::erase_if(list, [](const GuiBox* box) {
+        if (!box->ownsShaders || box->getMaterial()) return false;
+        warn(box->getObject(), "The node editor does not delete this. Its own manager does.");
+        return true;
+    });
+    std::ranges::stable_partition(list, [](const GuiBox* box) { return !box->ownsShaders; });
+    return list;
+}
+
+} // namespace
+
 void NodeGraphArea::renameSelectedBoxes() {
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : collectSelectedBoxes()) {
@@ -94,8 +112,8 @@ void NodeGraphArea::renameSelectedBoxes() {
 
 void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
-    for (GuiBox* box : withMembers(list)) {
-        if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) == boxes.end() || !box->deletable) continue;
+    std::vector<BaseMaterial*> materials;
+    for (GuiBox* box : sortForDeletion(withMembers(list))) {
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
         const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);
         BoxConnection bypass; // closes the gap
@@ -105,12 +123,16 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
             const BoxConnection line = lines[std::size_t(i)];
             if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
         }
-        if (BaseList2D* node = box->getObject(); node && node->IsInstanceOf(baseType::shader))
+        if (BaseMaterial* material = box->getMaterial())
+            materials.push_back(material);
+        else if (BaseList2D* node = box->getObject())
             removeShader(static_cast<BaseShader*>(node));
         removeBox(box);
         if (GuiBox* target = findBoxById(bypass.toBoxId))
             connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
+    removeMaterials(materials);
+    if (!materials.empty()) buildGraph(); // their shaders have gone too
     updateGroupOutputs();
     writeBoxValuesToC4D(); // groups forget their members
     EventAdd();

@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr Float kPinScale = 1.7;
-
 // The first that takes it; -1: none.
 static Int32 findRowFor(const GuiBox& box, const GuiBox& source) {
     const auto row = std::ranges::find_if(
@@ -16,7 +14,7 @@ static Int32 findRowFor(const GuiBox& box, const GuiBox& source) {
 
 // Shows what a release would do. Only a single shader is spliced.
 void NodeGraphArea::previewSplice(const GuiBox& box) {
-    constexpr Float kPullOut = 25, kNearWire = 16; // pixels
+    constexpr Float kPullOut = 25; // pixels
     forgetSplice();
     const Bool isWanted = pluginPrefs->gesture == 1 || (pluginPrefs->gesture == 2 && mouse.alt);
     if (!isWanted || box.ownsShaders || collectSelectedBoxes().size() != 1) return;
@@ -28,7 +26,7 @@ void NodeGraphArea::previewSplice(const GuiBox& box) {
         splice = Splice::pullOut;
         return;
     }
-    BoxConnection* wire = wireAtPoint(pointerPos, kNearWire);
+    BoxConnection* wire = wireAtPoint(pointerPos, reach::kWireOfBox);
     const GuiBox* source = wire ? findBoxById(wire->fromBoxId) : nullptr;
     GuiBox* target = wire ? findBoxById(wire->toBoxId) : nullptr;
     if (!source || source == &box || !target || !canConnect(*target, wire->toPin, box)) return;
@@ -49,21 +47,20 @@ void NodeGraphArea::forgetSplice() {
 }
 
 void NodeGraphArea::finishSplice() {
-    constexpr Float kNearWire = 16;
     const Splice wanted = splice;
     forgetSplice();
     GuiBox* box = firstSelectedBox();
     const BLPoint point = view.toCanvas(pointerPos);
-    if (wanted == Splice::putIn && box) dropBoxOnTarget(*box, point.x, point.y, kNearWire);
+    if (wanted == Splice::putIn && box) dropBoxOnTarget(*box, point.x, point.y, reach::kWireOfBox);
     if (wanted == Splice::pullOut) deleteBoxes(collectSelectedBoxes());
 }
 
 Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance) {
     constexpr Float kGap = 20;
     for (const auto& target : boxes) {
-        if (target.get() == &box || !target->visible || target->hitTest(px, py, 1.5) == GuiBox::miss) continue;
+        if (target.get() == &box || !target->visible || target->hitTest(px, py) == GuiBox::miss) continue;
         Bool isOutput = false;
-        const BoxPin* pin = target->pinAt(BoxPin::input, px, py, kPinScale);
+        const BoxPin* pin = target->pinAt(px, py);
         const Int32 row = pin ? target->pinIndex(pin, isOutput) : -1;
         if (!pin || isOutput || !connectPinTo(*target, row, box.boxId, 0)) return false;
         box.x = target->x - box.w - kGap;

@@ -1,11 +1,9 @@
-// The strip at the left edge of the canvas: a row of categories, and below it the node types, to be dragged onto the
-// canvas. A group of node types opens beside its button.
+#include "nodeEditor/canvas/toolStrip.h"
+
 #include "catalogues/nodeCatalog.h"
 #include "core/lumoraLive.h"
-#include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
-#include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/drawing/colors.h"
 
 #include <algorithm>
@@ -30,62 +28,65 @@ constexpr Float kBesideName = 16;                     // on the button of a node
 constexpr Float kTaken = 10;                          // a node type follows the pointer from here on
 
 // Whether the categories let an entry into the list. The last one that it belongs to decides; groups always stay.
-Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& categoryButtons) {
-    const auto exclusive = std::ranges::find(categoryButtons, true, &cButton::secondFlag);
-    if (exclusive != categoryButtons.end())
-        return entry.category & kCategories[exclusive - categoryButtons.begin()].categories;
+Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& buttons) {
+    const auto exclusive = std::ranges::find(buttons, true, &cButton::secondFlag);
+    if (exclusive != buttons.end()) return entry.category & kCategories[exclusive - buttons.begin()].categories;
     Bool chosen = true;
-    for (std::size_t i = 0; i < categoryButtons.size() && !entry.hasVariants; ++i)
-        if (entry.category & kCategories[i].categories) chosen = categoryButtons[i].active;
+    for (std::size_t i = 0; i < buttons.size() && !entry.hasVariants; ++i)
+        if (entry.category & kCategories[i].categories) chosen = buttons[i].active;
     return chosen;
 }
 
 } // namespace
 
-void NodeGraphArea::buildToolStrip() {
+void ToolStrip::build() {
     const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
     const Float font = pluginPrefs->buttonFontSize, height = std::floor(1.5 * font), width = std::floor(3 * font);
-    stripContext.font.create_from_face(stripContext.face, Float32(font));
-    categoryButtons.clear();
-    nodeButtons.clear();
+    context.font.create_from_face(context.face, Float32(font));
+    categories.clear();
+    nodes.clear();
     Float x = kEdge;
-    for (const auto& [label, categories] : kCategories) {
-        cButton& button = categoryButtons.emplace_back(label, 0, x, kEdge, width, height);
+    for (const auto& [label, shown] : kCategories) {
+        cButton& button = categories.emplace_back(label, 0, x, kEdge, width, height);
         button.style = cButton::highlight;
         button.active = true;
-        button.setActiveColor(toByte(getCategoryColor(categories)));
+        button.setActiveColor(toByte(getCategoryColor(shown)));
         x += width + kEdge;
     }
     for (const NodeCatalogEntry& entry : catalog) {
         const Float room = pluginPrefs->buttonSize - kBesideName;
-        cButton& button = nodeButtons.emplace_back(stripContext.fitText(entry.name, room), Int32(nodeButtons.size()), 0,
-                                                   0, pluginPrefs->buttonSize, height);
-        button.toolTip = entry.scriptPath.IsEmpty() ? entry.name : entry.scriptPath;
+        cButton& button = nodes.emplace_back(context.fitText(entry.name, room), Int32(nodes.size()), 0, 0,
+                                             pluginPrefs->buttonSize, height);
         button.sizeFromHeight = button.centered = false;
         button.stripe = true;
         button.textSize = font;
         button.setFillColor(toByte(pluginPrefs->buttonFillColor));
         button.setTextColor(toByte(pluginPrefs->buttonTextColor));
         button.setActiveColor(toByte(getCategoryColor(entry.category)));
-        if (entry.hasVariants) button.style = cButton::dropArrow;
+        if (entry.hasVariants)
+            button.style = cButton::dropArrow;
+        else
+            button.toolTip = entry.scriptPath.IsEmpty() ? entry.name : entry.scriptPath; // a long name may be cut
     }
+    layOut();
 }
 
-void NodeGraphArea::layoutToolStrip() {
+void ToolStrip::layOut() {
     const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
-    if (categoryButtons.empty() || nodeButtons.size() != catalog.size()) buildToolStrip();
-    const Bool searching = !searchText.IsEmpty();
-    Float x = searching ? kEdge : kGap, y = std::trunc(toolStripScroll), afterGroup = 0;
+    if (nodes.size() != catalog.size()) return build();
+    const String wanted = searchText.ToLower();
+    const Bool searching = !wanted.IsEmpty();
+    Float x = searching ? kEdge : kGap, y = std::trunc(top), afterGroup = 0;
     Int32 group = 0;
     UInt32 category = 0;
-    toolStripBottom = y;
-    for (cButton& button : nodeButtons) {
+    bottom = y;
+    for (cButton& button : nodes) {
         const NodeCatalogEntry& entry = catalog[std::size_t(button.command)];
         const Int32 parent = searching ? 0 : entry.parentIndex;
-        const cButton& opener = nodeButtons[std::size_t(parent)];
-        button.visible = entry.pluginId != 0 && (searching ? entry.name.FindFirst(searchText) >= 0
+        const cButton& opener = nodes[std::size_t(parent)];
+        button.visible = entry.pluginId != 0 && (searching ? entry.name.ToLower().Contains(wanted)
                                                  : parent  ? opener.visible && opener.active
-                                                           : isChosen(entry, categoryButtons));
+                                                           : isChosen(entry, categories));
         if (!button.visible) continue;
         if (parent == group) {
             if (entry.category != category) y += kGap;
@@ -101,19 +102,39 @@ void NodeGraphArea::layoutToolStrip() {
         category = entry.category;
         button.x = x, button.y = y;
         y = std::trunc(y + button.h + 1);
-        toolStripBottom = std::max(toolStripBottom, y);
+        bottom = std::max(bottom, y);
     }
 }
 
-void NodeGraphArea::setSearchText(const String& text) {
+void ToolStrip::setSearchText(const String& text) {
     searchText = text;
-    if (pluginPrefs->sideMenu) slideToolStrip(true); // it may have been hidden
-    scrollToolStrip(kListStart);
+    if (pluginPrefs->sideMenu) slide(true); // it may have been hidden
+    scrollTo(kListStart);
 }
 
-cButton* NodeGraphArea::stripButtonAt(const BLPoint& pixel, Float margin) {
-    if (sideMenuReveal <= 0) return nullptr;
-    for (std::vector<cButton>* buttons : {&categoryButtons, &nodeButtons})
+void ToolStrip::draw(Bool byHost) {
+    const Float edge = categories.empty() ? 0 : categories.back().y + categories.back().h;
+    const Float offset = (reveal - 1) * pluginPrefs->buttonSize;
+    const auto drawButton = [&](cButton& button) {
+        byHost ? button.draw(area, 1, offset, 0) : button.drawBL(context, 1, offset, 0);
+    };
+    for (cButton& button : nodes) {
+        if (!button.visible || button.y + button.h < 0 || button.y > area.GetHeight()) continue;
+        button.opacity = button.y >= edge || edge <= 0 ? 1 : std::max(0.0, (button.y + button.h - edge) / edge);
+        drawButton(button);
+    }
+    const Bool isExclusive = std::ranges::find(categories, true, &cButton::secondFlag) != categories.end();
+    for (cButton& button : categories) {
+        const Bool active = button.active;
+        if (isExclusive) button.active = button.secondFlag;
+        drawButton(button);
+        button.active = active;
+    }
+}
+
+cButton* ToolStrip::buttonAt(const BLPoint& pixel, Float margin) {
+    if (!isShown()) return nullptr;
+    for (std::vector<cButton>* buttons : {&categories, &nodes})
         for (cButton& button : *buttons)
             if (button.visible && pixel.x >= button.x - margin && pixel.x <= button.x + button.w + margin &&
                 pixel.y >= button.y - margin && pixel.y <= button.y + button.h + margin)
@@ -121,108 +142,115 @@ cButton* NodeGraphArea::stripButtonAt(const BLPoint& pixel, Float margin) {
     return nullptr;
 }
 
-Bool NodeGraphArea::isCategoryButton(const cButton* button) const {
-    return std::ranges::any_of(categoryButtons, [&](const cButton& each) { return &each == button; });
+Bool ToolStrip::markHovered(const cButton* button) {
+    Bool changed = false;
+    for (std::vector<cButton>* buttons : {&categories, &nodes})
+        for (cButton& each : *buttons) changed |= std::exchange(each.hover, &each == button) != each.hover;
+    return changed;
+}
+
+Bool ToolStrip::isCategory(const cButton* button) const {
+    return std::ranges::any_of(categories, [&](const cButton& each) { return &each == button; });
 }
 
 // ---- Movements
 
-void NodeGraphArea::slideToolStrip(Bool in) {
+void ToolStrip::slide(Bool in) {
     constexpr Float kSeconds = 0.1;
     const Float wanted = in ? 1 : 0;
-    if (sideMenuReveal == wanted || !animManagerRef || animManagerRef->find(&sideMenuReveal)) return;
+    if (reveal == wanted || !animManagerRef || animManagerRef->find(&reveal)) return;
     AnimEntry move;
-    move.changed = [this] { Redraw(); };
-    move.animateTo(&sideMenuReveal, kSeconds, wanted);
+    move.changed = [this] { area.Redraw(); };
+    move.animateTo(&reveal, kSeconds, wanted);
     animManagerRef->add(move);
 }
 
 // At least the end of the list stays in sight.
-void NodeGraphArea::setToolStripScroll(Float start) {
+void ToolStrip::setTop(Float newTop) {
     constexpr Float kLeast = 50;
-    toolStripScroll = start;
-    layoutToolStrip();
-    if (toolStripBottom >= kLeast) return;
-    toolStripScroll += kLeast - toolStripBottom;
-    layoutToolStrip();
+    top = newTop;
+    layOut();
+    if (bottom >= kLeast) return;
+    top += kLeast - bottom;
+    layOut();
 }
 
-void NodeGraphArea::scrollToolStrip(Float target) {
+void ToolStrip::scrollTo(Float newTop) {
     constexpr Float kNear = 12, kSeconds = 0.2;
-    if (!animManagerRef || std::abs(target - toolStripScroll) <= kNear) return setToolStripScroll(target);
+    if (!animManagerRef || std::abs(newTop - top) <= kNear) return setTop(newTop);
     AnimEntry move;
     move.changed = [this] {
-        layoutToolStrip();
-        Redraw();
+        layOut();
+        area.Redraw();
     };
-    move.animateTo(&toolStripScroll, kSeconds, target);
+    move.animateTo(&top, kSeconds, newTop);
     animManagerRef->add(move);
-    layoutToolStrip();
+    layOut();
 }
 
 // ---- Mouse
 
-Bool NodeGraphArea::wheelOverToolStrip() {
-    constexpr Float kMargin = 2, kStep = 48;
-    if (!stripButtonAt(pointerPos, kMargin)) return false;
-    const Bool up = mouse.wheel > 0;
-    if (up ? toolStripScroll < kListStart : toolStripBottom > areaSize.y)
-        setToolStripScroll(toolStripScroll + (up ? kStep : -kStep));
+constexpr Float kBeside = 2; // pixels that the wheel and the middle button may miss it by
+
+Bool ToolStrip::turnWheel(const BLPoint& pixel, Bool up) {
+    constexpr Float kStep = 48;
+    if (!buttonAt(pixel, kBeside)) return false;
+    if (up ? top < kListStart : bottom > area.GetHeight()) setTop(top + (up ? kStep : -kStep));
     return true;
 }
 
-Bool NodeGraphArea::pressToolStrip() {
-    constexpr Float kMargin = 2;
+Bool ToolStrip::press(const BLPoint& pixel, const MouseState& mouse) {
+    pressed = pixel;
     if (mouse.middle.pressed) {
-        if (!stripButtonAt(pointerPos, kMargin)) return false;
-        gestureMode = scrollStrip;
-        stripScrollAtPress = toolStripScroll;
+        if (!buttonAt(pixel, kBeside)) return false;
+        gesture = scrolling;
+        topAtPress = top;
         return true;
     }
-    cButton* pressed = stripButtonAt(pointerPos, 0);
-    if (!pressed) {
-        if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && pointerPos.x > pluginPrefs->buttonSize / 2)
-            slideToolStrip(false);
+    cButton* button = buttonAt(pixel);
+    if (!button) {
+        if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && pixel.x > pluginPrefs->buttonSize / 2) slide(false);
         return false;
     }
-    if (isCategoryButton(pressed)) {
-        gestureMode = switchCategories;
-        if (mouse.right.pressed)
-            for (cButton& each : categoryButtons) each.secondFlag = &each == pressed && !each.secondFlag;
-        else
-            pressed->active = !pressed->active;
-        categorySwitch = pressed->active;
-        scrollToolStrip(kListStart);
-        return true;
-    }
-    gestureMode = dragNodeButton;
-    pressedEntry = pressed->command;
-    const auto parentOf = [](const cButton& button) {
-        return liveController->nodeCatalog[std::size_t(button.command)].parentIndex;
-    };
-    for (cButton& each : nodeButtons) // one open group at a time
-        if (parentOf(each) == parentOf(*pressed)) each.active = &each == pressed && !each.active;
-    layoutToolStrip();
+    isCategory(button) ? pressCategory(*button, mouse.right.pressed) : pressNode(*button);
     return true;
 }
 
-void NodeGraphArea::dragInToolStrip() {
-    if (gestureMode == scrollStrip) return setToolStripScroll(stripScrollAtPress + pointerPos.y - pressPos.y);
-    if (gestureMode == switchCategories) { // all that are touched follow the first one
-        cButton* touched = stripButtonAt(pointerPos, 0);
-        if (mouse.left.dragging && isCategoryButton(touched)) touched->active = categorySwitch;
-        return layoutToolStrip();
-    }
-    if (!isNodeButtonTaken()) return;
-    GeShowMouse(pointer::pointerDrag);
-    markHovered(); // what the node would be put into
+void ToolStrip::pressCategory(cButton& button, Bool alone) {
+    gesture = switching;
+    if (alone)
+        for (cButton& each : categories) each.secondFlag = &each == &button && !each.secondFlag;
+    else
+        button.active = !button.active;
+    switchedTo = button.active;
+    scrollTo(kListStart);
 }
 
-Bool NodeGraphArea::isNodeButtonTaken() const {
-    return gestureMode == dragNodeButton && std::hypot(pointerPos.x - pressPos.x, pointerPos.y - pressPos.y) > kTaken;
+void ToolStrip::pressNode(cButton& button) {
+    gesture = draggingNode;
+    pressedEntry = button.command;
+    const auto parentOf = [](const cButton& each) {
+        return liveController->nodeCatalog[std::size_t(each.command)].parentIndex;
+    };
+    for (cButton& each : nodes) // one open group at a time
+        if (parentOf(each) == parentOf(button)) each.active = &each == &button && !each.active;
+    layOut();
 }
 
-void NodeGraphArea::releaseToolStrip() {
-    if (isNodeButtonTaken() && !stripButtonAt(pointerPos, 0))
-        SpecialEventAdd(privateMessage::insertDraggedNode, UInt64(pressedEntry));
+void ToolStrip::drag(const BLPoint& pixel, const MouseState& mouse) {
+    if (gesture == scrolling) return setTop(topAtPress + pixel.y - pressed.y);
+    if (gesture != switching) return;
+    cButton* touched = buttonAt(pixel); // all that are touched follow the first one
+    if (mouse.left.dragging && isCategory(touched)) touched->active = switchedTo;
+    layOut();
+}
+
+Bool ToolStrip::isNodeTaken(const BLPoint& pixel) const {
+    return gesture == draggingNode && std::hypot(pixel.x - pressed.x, pixel.y - pressed.y) > kTaken;
+}
+
+Int32 ToolStrip::release(const BLPoint& pixel) {
+    const Bool isDropped = isNodeTaken(pixel) && !buttonAt(pixel);
+    gesture = resting;
+    return isDropped ? pressedEntry : -1;
 }

@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr Float kMargin = 4, kPinScale = 1.7;
-
 BoxConnection* NodeGraphArea::wireAtPoint(const BLPoint& pixel, Float limit) {
     BoxConnection* nearest = nullptr;
     for (BoxConnection& line : lines) {
@@ -60,8 +58,8 @@ void NodeGraphArea::expandBelowWire(GuiBox* box) {
 void NodeGraphArea::dragWire() {
     constexpr Vector kLoose{1, 1, 1}, kFits{0, 1, 0}, kRefused{1, 0, 0}, kBoxFits{0, 0, 1}, kBoxRefused{1, 1, 0};
     const BLPoint point = view.toCanvas(pointerPos);
-    GuiBox* box = boxAtPoint(point.x, point.y, kMargin);
-    const BoxPin* pin = box ? box->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
+    GuiBox* box = boxAtPoint(point.x, point.y);
+    const BoxPin* pin = box ? box->pinAt(point.x, point.y) : nullptr;
     for (const auto& each : boxes) each->setHoverPin(each.get() == box ? pin : nullptr);
     expandBelowWire(box);
     wireDrag.end = pointerPos;
@@ -81,8 +79,8 @@ void NodeGraphArea::dragWire() {
 void NodeGraphArea::dropWire() {
     constexpr Float kShort = 11; // pixels: it was only touched
     const BLPoint point = view.toCanvas(pointerPos);
-    GuiBox* box = boxAtPoint(point.x, point.y, kMargin);
-    const BoxPin* pin = box ? box->pinAt(BoxPin::input, point.x, point.y, kPinScale) : nullptr;
+    GuiBox* box = boxAtPoint(point.x, point.y);
+    const BoxPin* pin = box ? box->pinAt(point.x, point.y) : nullptr;
     Bool isOutput = false;
     const Int32 index = pin ? box->pinIndex(pin, isOutput) : -1;
     for (const auto& each : boxes) each->setHoverPin(nullptr);

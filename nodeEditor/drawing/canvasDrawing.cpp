@@ -1,4 +1,4 @@
-// How the canvas looks: grid, wires, boxes over them, and on top what a gesture is about to do.
+// How the canvas looks: grid, boxes, wires over them, and on top what a gesture is about to do.
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
@@ -30,14 +30,15 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;
     mainContext.area ? startHostDrawing() : startImage();
     drawGrid();
-    updateLinePositions(lines);
-    drawLines(lines);
     drawBoxes();
+    updateLinePositions(lines);
+    drawLines(lines); // behind a box they would seem to end there
+    drawOpenList();
     drawGroupPorts();
     updateLinePositions(previewLines);
     drawLines(previewLines);
     drawGesture();
-    if (sideMenuReveal > 0) drawToolStrip();
+    if (toolStrip.isShown()) toolStrip.draw(mainContext.area != nullptr);
     if (!mainContext.area) finishImage();
 }
 
@@ -54,7 +55,7 @@ void NodeGraphArea::startImage() {
 
     BLContext& context = mainContext.context;
     context.begin(canvasImage);
-    stripContext.context = context;
+    toolStrip.context.context = context;
     context.scale(ratio);
     if (mainContext.font.is_empty() || mainContext.scale != view.zoom)
         mainContext.font.create_from_face(mainContext.face, Float32(GuiBox::kFontSize * view.zoom));
@@ -67,7 +68,7 @@ void NodeGraphArea::finishImage() {
     drawSnapGuide(snapGuideX);
     drawSnapGuide(snapGuideY);
     mainContext.context.end();
-    stripContext.context.end();
+    toolStrip.context.context.end();
     if (!screen) screen.reset(BaseBitmap::Alloc());
     blHelper::toBitmap(canvasImage, *screen);
     DrawBitmap(screen.get(), 0, 0, GetWidth(), GetHeight(), 0, 0, screen->GetBw(), screen->GetBh(), 0);
@@ -114,8 +115,6 @@ void NodeGraphArea::drawBoxes() {
     const BLPoint from = view.toCanvas({0, 0}), to = view.toCanvas({Float(GetWidth()), Float(GetHeight())});
     const BaseList2D* solo = matMngr ? matMngr->getSoloObject() : nullptr;
     const Float ratio = Float(canvasImage.width()) / GetWidth();
-    const GuiBox* opened = nullptr;
-    GuiComboBox* openList = nullptr;
     for (const auto& box : boxes) {
         if (from.x > box->x + box->w + kOutside || box->x - kOutside > to.x || from.y > box->y + box->h + kOutside ||
             box->y - kOutside > to.y || !box->visible) {
@@ -129,24 +128,22 @@ void NodeGraphArea::drawBoxes() {
             box->drawBL(mainContext, view, true);
         else
             box->show(mainContext, view, ratio);
-        for (const BoxPin& row : box->rows) {
-            if (!row.widget || row.widget->kind != GuiWidget::dropDown) continue;
-            auto* list = static_cast<GuiComboBox*>(row.widget.get());
-            if (list->open) opened = box.get(), openList = list;
-        }
-    }
-    if (openList) {
-        const BLPoint corner = view.toScreen({opened->x, opened->y});
-        if (mainContext.area)
-            openList->drawList(*this, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor),
-                               GuiBox::kFontSize * view.zoom);
-        else
-            openList->drawListBL(mainContext, corner.x, corner.y, 2 * view.zoom);
     }
     if (solo) {
         const String caption = "SOLO:" + solo->GetName();
         drawCaption(caption, std::max(0.0, GetWidth() - 12 - 8.0 * caption.GetLength()), 6, Vector(0, 0.87, 0.1));
     }
+}
+
+void NodeGraphArea::drawOpenList() {
+    GuiBox* owner = nullptr;
+    GuiComboBox* list = findOpenList(owner);
+    if (!list) return;
+    const BLPoint corner = view.toScreen({owner->x, owner->y});
+    if (mainContext.area)
+        list->drawList(*this, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor), GuiBox::kFontSize * view.zoom);
+    else
+        list->drawListBL(mainContext, corner.x, corner.y, 2 * view.zoom);
 }
 
 void NodeGraphArea::drawCaption(const String& text, Float x, Float y, const Vector& color) {

@@ -154,12 +154,20 @@ BoxPin toPin(const BoxRow& row) {
 
 // Some inputs are called differently in some kinds of material.
 void renameByKind(BoxPin& row, Int32 host, Int32 kind) {
-    const Bool isUniversal = kind == (host == pluginId::LumoraMaterial ? Int32(nodes::materialKind::universal)
-                                                                       : Int32(nodes::subMaterialKind::subUniversal));
-    if (row.linkParamId == (host == pluginId::LumoraMaterial ? 2517 : 1406))
-        row.label = isUniversal ? "Albedo" : "Diffuse";
-    if (row.linkParamId == (host == pluginId::LumoraMaterial ? 2587 : 1410))
-        row.label = isUniversal ? "Metallic" : "Specular map";
+    struct Names {
+        Int32 host, universal, albedo, metallic;
+    };
+    constexpr Names kNames[] = {
+        {pluginId::LumoraMaterial, nodes::materialKind::universal, nodes::universalMaterial::albedoLink,
+         nodes::universalMaterial::metallicLink},
+        {pluginId::LumoraSubMaterial, nodes::subMaterialKind::subUniversal, nodes::subMaterial::albedoLink,
+         nodes::subMaterial::metallicLink},
+    };
+    const auto names = std::ranges::find(kNames, host, &Names::host);
+    if (names == std::end(kNames)) return;
+    const Bool isUniversal = kind == names->universal;
+    if (row.linkParamId == names->albedo) row.label = isUniversal ? "Albedo" : "Diffuse";
+    if (row.linkParamId == names->metallic) row.label = isUniversal ? "Metallic" : "Specular map";
 }
 
 void chooseRows(std::vector<BoxPin>& rows, const nodes::Node& table, const BaseList2D* node) {
@@ -169,8 +177,7 @@ void chooseRows(std::vector<BoxPin>& rows, const nodes::Node& table, const BaseL
         if (!row.tableRow) continue;
         row.available = (!selector || row.tableRow->when.boxed.has(kind)) &&
                         (row.enableParamId == -1 || getPrmBool(node, row.enableParamId, true));
-        if (table.host == pluginId::LumoraMaterial || table.host == pluginId::LumoraSubMaterial)
-            renameByKind(row, table.host, kind);
+        renameByKind(row, table.host, kind);
     }
     if (table.host == pluginId::MaterialLayer && kind == nodes::layerKind::layerGroup)
         for (BoxPin& row : rows)
@@ -192,8 +199,10 @@ std::vector<BoxPin> makeBoxRows(const BaseList2D* node, Int32 host) {
     if (!node) return rows;
     if (table) chooseRows(rows, *table, node);
 
-    if (host == pluginId::LumoraBlendMaterial) rows.push_back(makeInput("Displacement", 1204, NODECAT_DISPLACEMENT));
-    if (host == pluginId::LumoraLayeredMaterial) rows.push_back(makeInput("Base material", 1300, NODECAT_SUBMATERIAL));
+    if (host == pluginId::LumoraBlendMaterial)
+        rows.push_back(makeInput("Displacement", nodes::blendMaterial::displacement, NODECAT_DISPLACEMENT));
+    if (host == pluginId::LumoraLayeredMaterial)
+        rows.push_back(makeInput("Base material", nodes::blendMaterial::firstPart, NODECAT_SUBMATERIAL));
     addNumbered(rows, node, host);
 
     const Bool isScript = host == pluginId::OslTexture || host == pluginId::GeodexObject;

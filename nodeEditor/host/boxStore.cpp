@@ -9,6 +9,8 @@ using namespace boxLayoutEntry;
 
 namespace {
 
+constexpr Int32 kRowCount = 713; // entry of the layout: how many rows were seen
+
 enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files tell the first two apart
 
 String packRows(const std::vector<BoxPin>& rows) {
@@ -47,6 +49,7 @@ void GuiBox::writeLayout(const CanvasView& view) {
     layout.SetBool(boxPreviewShown, previewShown);
     layout.SetBool(boxControlsShown, showControls);
     layout.SetString(boxRows, packRows(rows));
+    layout.SetInt32(kRowCount, laidOutRows);
     const Bool isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
     if (canOwnShaders(node)) layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
@@ -73,9 +76,13 @@ Bool GuiBox::readLayout() {
     if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);
-    // The stored height fits the rows of that time.
-    const Bool hasOtherRows = layout->Has(boxRows) && layout->GetString(boxRows).GetLength() != std::ssize(rows);
-    updateLayout(hasOtherRows ? Height::fromRows : Height::keep);
+    if (layout->Has(kRowCount)) { // the stored height fits the rows that were seen then
+        laidOutRows = layout->GetInt32(kRowCount);
+        updateLayout(Height::followRows);
+    } else {
+        const Bool hasOtherRows = layout->Has(boxRows) && layout->GetString(boxRows).GetLength() != std::ssize(rows);
+        updateLayout(hasOtherRows ? Height::fromRows : Height::keep);
+    }
     return !noStoredLayout;
 }
 

@@ -42,8 +42,12 @@ std::optional<SliderRange> askEngine(Lumora::NodeType type, Lumora::Pin pin) {
     return range;
 }
 
+// The same limits as in the attribute view.
 std::optional<SliderRange> getRange(Lumora::NodeType type, const BoxPin& row) {
     if (row.range) return row.range;
+    if (const table::Range range = row.tableRow ? row.tableRow->range : table::Range())
+        return SliderRange{range.min, range.max, range.step, range.hasSpan() ? range.from : range.min,
+                           range.hasSpan() ? range.to : range.max};
     if (row.enginePinId == 0) return SliderRange();
     if (type == Lumora::NodeType{}) return std::nullopt;
     static std::map<std::pair<Lumora::NodeType, Int32>, std::optional<SliderRange>> known;
@@ -336,13 +340,13 @@ Bool GuiBox::mouseInput(const MouseState& mouse, const CanvasView& view, Bool ca
     return true;
 }
 
-Bool GuiBox::keyInput(GuiWidget* widget, Int32 key) {
+// A number that was clicked gets every key until another place is: none of them may act on the box behind it.
+Bool GuiBox::keyInput(GuiWidget* widget, Int32 key, Bool control) {
     BoxPin* row = rowOfWidget(widget);
     auto* slider = row ? as<GuiSlider>(*row, GuiWidget::slider) : nullptr;
-    if (!slider) return false;
-    const Bool isTyping = slider->editing; // no key is a shortcut then
-    if (!slider->keyInput(key)) return isTyping;
-    if (slider->editing) return true; // until the text is finished
+    if (!slider || (control && !slider->editing)) return false;
+    const Bool isStep = key == key::keyUp || key == key::keyDown;
+    if (!slider->keyInput(key) || (slider->editing && !isStep)) return true; // until the text is finished
     BaseList2D* node = getObject();
     const Bool opened = startUndoOnce(node ? node->GetDocument() : nullptr);
     writeRowValue(*row);

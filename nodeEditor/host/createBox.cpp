@@ -74,7 +74,6 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
     box->previewShown = flags & nodes::preview;
     box->ownsShaders = !node->IsInstanceOf(baseType::shader);
-    box->deletable = !box->ownsShaders && hostPluginId != pluginId::LumoraSubMaterial;
     box->rows = makeBoxRows(node, hostPluginId);
     if (table) {
         const nodes::Row* selector = nodes::findSelector(*table);
@@ -93,6 +92,16 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     GuiBox* made = insertBox(std::move(box));
     assignToPreview(made);
     return made;
+}
+
+void NodeGraphArea::widenForNames(GuiBox& box) {
+    constexpr Float kGap = 20;
+    const Float before = box.w;
+    box.fitNames(getFontFace());
+    for (const auto& other : boxes)
+        if (other->visible && other->x >= box.x + before && other->y < box.y + box.h && box.y < other->y + other->h)
+            box.w = std::min(box.w, std::max(before, other->x - kGap - box.x));
+    box.updateLayout(GuiBox::Height::keep);
 }
 
 void NodeGraphArea::updateRows(GuiBox& box) {

@@ -11,11 +11,12 @@
 #include "nodeEditor/host/rowLink.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(*this)) {
     const String font = GeGetPluginPath().GetString() + "/res/NotoSans-Regular.ttf";
-    for (blHelper* context : {&mainContext, &stripContext})
+    for (blHelper* context : {&mainContext, &toolStrip.context})
         if (context->face.create_from_file(font.ToUtf8().c_str()) != BL_SUCCESS)
             logPrint("Failed to load a font-face:" + font);
 }
@@ -139,12 +140,16 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
         moveClear(*box);
         box->noStoredLayout = false;
     }
-    Float bottom = -1e30;
+    Float bottom = root ? root->y + root->h : 0;
     for (const auto& box : boxes)
         if (!box->noStoredLayout || box.get() == root) bottom = std::max(bottom, box->y + box->h);
-    for (GuiBox* box : loose) {
-        box->setPosition(root ? root->x : 0, bottom + kGap);
-        bottom = box->y + box->h;
+    const std::size_t inRow = std::size_t(std::ceil(std::sqrt(loose.size())));
+    Float left = root ? root->x : 0, top = bottom + kGap;
+    for (std::size_t i = 0; i < loose.size(); ++i) {
+        if (i % inRow == 0) left = root ? root->x : 0, top = bottom + kGap;
+        loose[i]->setPosition(left, top);
+        left += loose[i]->w + kGap;
+        bottom = std::max(bottom, top + loose[i]->h);
     }
     for (GuiBox* box : added) box->noStoredLayout = false;
 }
@@ -214,7 +219,7 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         if (gestureMode == noGesture) {
             if (animManagerRef) animManagerRef->removeOwner(box.get());
             box->readLayout(); // undo may have moved it
-            if (box->w == box->startWidth) box->fitNames(getFontFace());
+            if (box->w == box->startWidth) widenForNames(*box);
         }
         fed.push_back(box.get());
         collectWireTargets(*box, fed, true);
@@ -223,6 +228,7 @@ Bool NodeGraphArea::syncBoxesWithHost() {
     buildGraph();
     for (GuiBox* box : fed)
         if (std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get) != boxes.end()) assignToPreview(box);
+    if (gestureMode == noGesture) writeBoxValuesToC4D(); // else the next step would record what is no edit
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
+#include "core/pluginPrefs.h"
 #include "materials/materialPreview.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "nodeEditor/host/materialTranslation.h"
@@ -90,6 +91,18 @@ Bool IconPreviewThread::order(const GuiBox& box) {
     return node != nullptr;
 }
 
+// The engine finishes what it has begun, and a send waits for it: so the number of samples grows while they come fast
+// enough.
 void IconPreviewThread::Main() {
-    rendered = MakePreview(node, bitmap.get(), previewType, 0, 0, PreviewBadge::None);
+    constexpr Int32 kFirst = 2, kUsual = 64;
+    constexpr Float64 kLongest = 400; // ms that a single render should take
+    const Int32 wanted = pluginPrefs->previewSamples > 0 ? pluginPrefs->previewSamples : kUsual;
+    for (Int32 samples = std::min(kFirst, wanted), last = 0; samples > 0 && samples >= 2 * last && !TestBreak();) {
+        const Float64 start = GeGetMilliSeconds();
+        rendered = MakePreview(node, bitmap.get(), previewType, samples, 0, PreviewBadge::None);
+        if (!rendered) return;
+        const Float64 each = std::max((GeGetMilliSeconds() - start) / samples, 0.01);
+        last = samples;
+        samples = std::min(wanted, Int32(kLongest / each));
+    }
 }

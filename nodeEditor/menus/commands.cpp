@@ -237,7 +237,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
     case searchText: {
         String text;
         GetString(searchText, text);
-        canvas->setSearchText(text);
+        canvas->toolStrip.setSearchText(text);
         break;
     }
     default: {

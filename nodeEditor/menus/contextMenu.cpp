@@ -28,7 +28,7 @@ struct Target {
 void setValues(const Target& target, Int32 parameter, Int32 value, Int32 onlyType = 0) {
     for (const GuiBox* box : target.selected) {
         BaseList2D* node = box->getObject();
-        if (!node || (onlyType && node->GetType() != onlyType)) continue;
+        if (!node || (onlyType && node->GetType() != onlyType) || getPrmInt(node, parameter, 0) == value) continue;
         recordChange(node);
         setPrmInt(node, parameter, value);
         node->Message(nodeMessage::changed);

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr Float kNear = 10; // pixels from a wire that takes the node
-
 // The name alone when the file lies where textures are looked for.
 void setImage(BaseList2D& node, const Filename& file) {
     const String bare = file.GetFileString();
@@ -42,7 +40,7 @@ void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
     const nodes::Node* table = nodes::findForBox(entry.pluginId);
     const nodes::Row* selector = table ? nodes::findSelector(*table) : nullptr;
     const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == pluginId::AOVNode;
-    if (isVariant && !entry.hasVariants) node.SetName(entry.name);
+    if (!entry.hasVariants && node.IsInstanceOf(baseType::shader)) node.SetName(entry.name); // as the menus say it
     if (isVariant && selector) node.SetParameter(selector->value, entry.subType);
     if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(liveController->oslFolder) + entry.scriptPath))
         learnOslInputs(&node);
@@ -158,8 +156,7 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     if (marker.fromBoxId != -1)
         for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
             if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
-    if (marker.fromBoxId == -1 && marker.toBoxId == -1)
-        canvas.dropBoxOnTarget(*box, marker.rect.x, marker.rect.y, kNear);
+    if (marker.fromBoxId == -1 && marker.toBoxId == -1) canvas.dropBoxOnTarget(*box, marker.rect.x, marker.rect.y);
     if (GuiBox* target = canvas.findBoxById(marker.toBoxId)) {
         canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
         place(canvas, *box, {marker.rect.x - box->w, marker.rect.y}); // its output comes to the end of the wire
@@ -173,7 +170,7 @@ void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     const BLPoint place = canvas.view.toCanvas(canvas.pointerPos);
     GuiBox* box = insertNode(canvas, entry, place);
     if (!box) return;
-    canvas.dropBoxOnTarget(*box, place.x, place.y, kNear);
+    canvas.dropBoxOnTarget(*box, place.x, place.y);
     box->writeLayout(canvas.view);
     canvas.Redraw();
 }
@@ -194,7 +191,7 @@ void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, con
         if (!hasImage) {
             node.SetName(file.GetFileString());
             box->title = node.GetName();
-            canvas.dropBoxOnTarget(*box, next.x, next.y, kNear);
+            canvas.dropBoxOnTarget(*box, next.x, next.y);
             box->writeLayout(canvas.view);
         }
         canvas.selectOnly(box);
@@ -248,8 +245,11 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
 
 void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
     const UndoStep step(canvas.getOpenDocument());
-    GuiBox* group = makeBox(canvas, pluginId::NodeGraphTexture, canvas.view.toCanvas(canvas.pointerPos));
+    if (list.empty()) return;
+    const GuiBox& last = **std::ranges::max_element(list, {}, [](const GuiBox* box) { return box->x + box->w; });
+    GuiBox* group = makeBox(canvas, pluginId::NodeGraphTexture, {last.x, last.y});
     if (!group) return;
+    group->x = last.x + last.w - group->w; // what its members fed stays as far away
     BaseList2D* owner = nullptr;
     for (const GuiBox* box : list)
         if (BaseList2D* found = getShaderOwner(box->getObject())) owner = found;

@@ -290,7 +290,7 @@ TEST_F(NodeEditorTest, SectionsUnfoldWhereTheyAreClicked) {
 
 TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
     const auto button = [&](const char* label) {
-        for (const std::vector<cButton>* buttons : {&canvas->categoryButtons, &canvas->nodeButtons})
+        for (const std::vector<cButton>* buttons : {&canvas->toolStrip.categories, &canvas->toolStrip.nodes})
             for (const cButton& each : *buttons)
                 if (each.visible && each.label == label)
                     return bench::Point{Int32(each.x + each.w / 2), Int32(each.y + each.h / 2)};
@@ -318,8 +318,9 @@ TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
     EXPECT_EQ(button("Angular field").x, -1);
     bench::click(*canvas, button("Field texture"));
     EXPECT_GT(button("Angular field").x, button("Field texture").x); // beside its group
-    canvas->setSearchText("Mix");
+    canvas->toolStrip.setSearchText("mix");
     EXPECT_NE(button("Mix material").x, -1);
+    EXPECT_NE(button("Cosine mix").x, -1);
     EXPECT_EQ(button("Marble").x, -1);
 }
 

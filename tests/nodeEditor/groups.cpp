@@ -124,6 +124,12 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
     bench::settle();
     EXPECT_EQ(canvas->boxes.size(), 7u);
     EXPECT_EQ(shown(), "Stone Group Group ");
+    const GuiBox* copy = canvas->firstSelectedBox();
+    ASSERT_TRUE(copy && copy->isGroup() && copy->outputs.size() == 1);
+    drag(pixel(copy->pinPosition(0, true)), input(material, kRoughnessLink));
+    const BaseList2D* fed = getPrmLink(material, kRoughnessLink);
+    EXPECT_TRUE(fed && fed != mix && fed->GetType() == mix->GetType());
+    undo();
     undo();
     bench::click(*canvas, groupTitle());
     bench::pressKey(*g_nodeEditorDialog, key::keyDelete);

@@ -77,6 +77,39 @@ TEST_F(Controls, WriteTheirParameter) {
     EXPECT_EQ(getPrmFloat(material, kRoughness, -1), before);
 }
 
+TEST_F(Controls, KeepToTheLimitsOfTheirParameter) {
+    const bench::Point at = showRoughness();
+    bench::drag(*canvas, {at, {at.x - 50, at.y}, {at.x - 400, at.y}});
+    bench::settle();
+    EXPECT_EQ(getPrmFloat(material, kRoughness, -1), 0);
+    const auto press = [&](std::initializer_list<Int32> keys) {
+        for (const Int32 each : keys) bench::pressKey(*g_nodeEditorDialog, each);
+        bench::settle();
+        return getPrmFloat(material, kRoughness, -1);
+    };
+    bench::click(*canvas, at);
+    EXPECT_EQ(press({'1', '2', key::keyEnter}), 1);
+}
+
+TEST_F(Controls, GetEveryKeyOnceClicked) {
+    const bench::Point at = showRoughness();
+    const auto press = [&](std::initializer_list<Int32> keys) {
+        for (const Int32 each : keys) bench::pressKey(*g_nodeEditorDialog, each);
+        bench::settle();
+        return getPrmFloat(material, kRoughness, -1);
+    };
+    bench::click(*canvas, at);
+    EXPECT_NEAR(press({'.', '5', key::keyEnter}), 0.5, 1e-6);
+    EXPECT_NEAR(press({key::keyBackspace, '.', '6', key::keyEnter}), 0.6, 1e-6);
+    EXPECT_NEAR(press({key::keyUp}), 0.61, 1e-6);
+    EXPECT_NEAR(press({'.', '9', key::keyEscape}), 0.61, 1e-6); // discarded
+    EXPECT_TRUE(canvas->findBox(material));
+    press({key::keyDelete}); // now it is for the box
+    EXPECT_FALSE(canvas->findBox(material));
+    undo();
+    EXPECT_TRUE(canvas->findBox(material));
+}
+
 TEST_F(Controls, SayWhatTheirParameterDoes) {
     bench::hover(*canvas, showRoughness());
     EXPECT_EQ(bench::pointerAnswer(*g_nodeEditorDialog).GetString(cursorAnswer::RESULT_BUBBLEHELP).ToUtf8(),
@@ -91,9 +124,12 @@ TEST_F(NodeEditorTest, RowsFollowTheKindOfTheNode) {
         return text;
     };
     EXPECT_EQ(labels().find("Albedo"), std::string::npos);
+    canvas->writeBoxValuesToC4D();
+    const Float preview = box(material).previewSize;
     material->SetParameter(kKind, 2516); // universal
     EventAdd();
     bench::settle();
+    EXPECT_NEAR(box(material).previewSize, preview, 2); // more rows make the box higher
     EXPECT_NE(labels().find("Albedo,"), std::string::npos);
     EXPECT_NE(labels().find("Metallic,"), std::string::npos);
 }
@@ -106,6 +142,39 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     EXPECT_EQ(wires(), "Noise>Stone.Diffuse"); // what fed it takes its place
     undo();
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeEditorTest, DeletedMaterialsLeaveTheDocument) {
+    BaseShader* part = add(pluginId::LumoraSubMaterial, "Part");
+    EventAdd();
+    bench::settle();
+    bench::click(*canvas, title(part));
+    bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
+    bench::settle();
+    EXPECT_FALSE(canvas->findBox(part));
+
+    bench::click(*canvas, title(material));
+    bench::pressKey(*g_nodeEditorDialog, key::keyDelete);
+    bench::settle();
+    EXPECT_FALSE(document->GetFirstMaterial());
+    EXPECT_TRUE(canvas->boxes.empty());
+    undo();
+    EXPECT_EQ(document->GetFirstMaterial(), material);
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    undo();
+    EXPECT_TRUE(canvas->findBox(part));
+}
+
+TEST_F(NodeEditorTest, ArrangedBoxesAvoidOthers) {
+    canvas->autoArrange(&box(material));
+    const BLRect place = box(mix).getRect();
+    BaseShader* loose = add(pluginId::RgbSpectrum, "Loose");
+    EventAdd();
+    bench::settle();
+    box(loose).setPosition(place.x + 5, place.y + 5);
+    canvas->autoArrange(&box(material));
+    EXPECT_GE(box(mix).y, box(loose).y + box(loose).h);
+    EXPECT_EQ(box(loose).x, place.x + 5);
 }
 
 TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
@@ -140,10 +209,13 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     press('A');
     press('C');
     canvas->deleteBoxes(canvas->collectSelectedBoxes());
+    EXPECT_FALSE(document->GetFirstMaterial());
     press('V');
     EXPECT_EQ(wires(), "Mix>Stone1.Diffuse Noise>Mix.Texture1 Red>Mix.Texture2");
     undo();
-    EXPECT_EQ(canvas->boxes.size(), 1u);
+    EXPECT_TRUE(canvas->boxes.empty());
+    undo();
+    EXPECT_EQ(wires(), before);
 }
 
 TEST_F(NodeEditorTest, AlignedBoxesStandInAColumnOrARow) {
@@ -319,8 +391,11 @@ TEST_F(NodeEditorTest, OthersChooseWhatIsSelected) {
     box(mix).setPosition(3000, 3000);
     send(privateMessage::arrangeBox, material);
     EXPECT_LT(box(mix).x, box(material).x);
-    send(privateMessage::selectBox, reinterpret_cast<BaseList2D*>(0x10)); // long gone
+    const auto* gone = reinterpret_cast<const BaseList2D*>(0x10);
+    send(privateMessage::selectBox, gone);
     EXPECT_TRUE(canvas->getSelectedObjects().empty());
+    send(privateMessage::showGraph, gone);
+    EXPECT_EQ(canvas->getShownNode(), material);
 }
 
 TEST_F(NodeEditorTest, AClosedWindowListensNoLonger) {

@@ -1,31 +1,8 @@
-// What lies at the edges of the canvas, whatever its zoom: the tool strip at the left, the outputs of the open group at
-// the right.
+// The outputs of the open group, at the right edge of the canvas.
 #include "catalogues/icons.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
-
-#include <algorithm>
-
-void NodeGraphArea::drawToolStrip() {
-    const Float top = categoryButtons.empty() ? 0 : categoryButtons.back().y + categoryButtons.back().h;
-    const Float slide = (sideMenuReveal - 1) * pluginPrefs->buttonSize;
-    const auto drawButton = [&](cButton& button) {
-        mainContext.area ? button.draw(*this, 1, slide, 0) : button.drawBL(stripContext, 1, slide, 0);
-    };
-    for (cButton& button : nodeButtons) {
-        if (!button.visible || button.y + button.h < 0 || button.y > areaSize.y) continue;
-        button.opacity = button.y >= top || top <= 0 ? 1 : std::max(0.0, (button.y + button.h - top) / top);
-        drawButton(button);
-    }
-    const Bool isExclusive = std::ranges::find(categoryButtons, true, &cButton::secondFlag) != categoryButtons.end();
-    for (cButton& button : categoryButtons) {
-        const Bool active = button.active;
-        if (isExclusive) button.active = button.secondFlag;
-        drawButton(button);
-        button.active = active;
-    }
-}
 
 void NodeGraphArea::drawGroupPorts() {
     constexpr Float kWidth = 80, kRadius = 5, kTitleX = 92, kTitleY = 24, kAfterStrip = 8;
