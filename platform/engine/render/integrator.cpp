@@ -49,6 +49,11 @@ Kernel::Kernel(const NodeState* node) {
     alphaChannel = flag(n, Pin::alphaChannel);
     keepEnvironment = flag(n, Pin::keepEnvironment);
     deepImage = flag(n, Pin::deepImage);
+    alphaShadows = flag(n, Pin::alphaShadows);
+    irradianceMode = flag(n, Pin::irradianceMode);
+    nestedDielectrics = flag(n, Pin::nestedDielectrics);
+    toonShadowAmbient = triple(n, Pin::toonShadowAmbient);
+    if (integer(n, Pin::whiteLightSpectrum) != 0) white = {0.83F, 1.05F, 1.1F}; // daylight beside an even spectrum
     const auto mask = std::uint32_t(integer(n, Pin::lightIdMask));
     const bool disable = integer(n, Pin::lightIdsAction) != 0;
     groups = disable ? ~mask : mask;
@@ -65,25 +70,58 @@ Kernel::Kernel(const NodeState* node) {
     }
 }
 
+namespace {
+
+// The bodies of glass that a path is in. Where they overlap, the one with the highest priority is there.
+class Bodies {
+public:
+    // Null in the open; `other` does not count.
+    const Material* filling(const Material* other = nullptr) const {
+        const Material* found = nullptr;
+        for (int i = 0; i < count; ++i)
+            if (list[i] != other && (!found || list[i]->priority >= found->priority)) found = list[i];
+        return found;
+    }
+    void cross(const Material* body, bool leaves) {
+        const auto end = list.begin() + count;
+        if (const auto known = std::find(list.begin(), end, body); leaves && known != end)
+            std::move(known + 1, end, known), --count;
+        else if (!leaves && count < int(list.size()))
+            list[count++] = body;
+    }
+
+private:
+    std::array<const Material*, 8> list{};
+    int count = 0;
+};
+
+} // namespace
+
 struct Integrator::Path {
     Path(Sampler sampler, float* values, const LightChoice& lights)
         : sampler(sampler), values(values), lights(&lights) {}
 
     Sampler sampler;
-    float* values;             // of the passes
-    const LightChoice* lights; // by which the ray could have been found too
+    float* values;                      // of the passes
+    const LightChoice* lights;          // by which the ray could have been found too
+    const LightChoice* asked = nullptr; // at the surface that it is at
     LightGuide::Notes* notes = nullptr;
     Ray ray;
     Vec3 throughput{1};
     Route route;
-    float pdf = 0;          // with which the ray's direction was found; 0: it was the only way
-    Lobe last = Lobe::none; // that sent the ray
+    // Of the surface that sent the ray; panes that lamps shine through do not count.
+    Vec3 origin;
+    float pdf = 0; // with which the ray's direction was found; 0: it was the only way
+    Lobe last = Lobe::none;
     const Medium* inside = nullptr;
+    Bodies bodies; // only with priorities
     int diffuse = 0, glossy = 0, scattered = 0;
     float wavelength = 0; // micrometres; 0: it carries all
     float clear = 1;      // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
+    bool clearSoFar = true;     // it went only through glass that leaves the alpha to what lies behind
+    bool sharpCaustics = false; // the last surface lets them be
 
     const ObjectLayer* from = nullptr; // of the surface that sent the ray
 
@@ -126,6 +164,20 @@ LightSample seenFrom(Vec3 aside, LightSample light) {
     return light;
 }
 
+Surface whiteSurface() {
+    Surface s;
+    s.specular = {};
+    s.diffuse = Vec3{1};
+    return s;
+}
+
+// Bumps that turn away from a lamp would end its light at a hard line: it fades out before.
+float fadeOut(Vec3 bumped, Vec3 real, Vec3 direction) {
+    const auto steepness = [](float cosine) { return 1 / std::max(1e-4F, cosine * cosine) - 1; };
+    const float spread = std::min(1.F, steepness(dot(bumped, real)) / 8);
+    return 2 / (1 + std::sqrt(1 + spread * steepness(dot(direction, real))));
+}
+
 void put(float* values, int pass, Vec3 v) {
     if (pass < 0) return;
     float* out = values + 4 * pass;
@@ -139,7 +191,8 @@ void put(float* values, int pass, Vec3 v) {
 void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
     if (!path.beauty) return;
     radiance = path.throughput * radiance;
-    const bool caustic = path.diffuse > 0 && isSharp(path.last) && route.bounces == path.route.bounces;
+    const bool caustic = path.diffuse + path.scattered > 0 && isSharp(path.last) &&
+                         route.bounces == path.route.bounces && !path.sharpCaustics;
     const float most = maximum(radiance), limit = std::min(caustic ? kCausticClamp : kSampleClamp,
                                                            route.bounces > 1 ? kernel.clamp : kSampleClamp);
     if (!(most > 0) || !std::isfinite(most)) return;
@@ -163,7 +216,7 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
         kernel.sampling == Kernel::spread ? camera.shoot(pixel, {lensX, lensY}, time) : camera.shoot(pixel, {0, 0}, 0);
     if (!shot.valid) return;
     path.ray = shot.ray;
-    path.throughput = shot.weight;
+    path.throughput = shot.weight * kernel.white;
     if (path.beauty && (layerShadows >= 0 || layerReflections >= 0)) addToOtherLayers(path);
     follow(path, x, y);
     if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
@@ -205,6 +258,7 @@ void Integrator::addToOtherLayers(Path& path) const {
     mirrored.route.bounces = 1;
     mirrored.last = next.lobe;
     mirrored.factsDone = true;
+    mirrored.clearSoFar = false;
     follow(mirrored, 0, 0);
     put(path.values, layerReflections, {values[0], values[1], values[2]});
 }
@@ -215,7 +269,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         const bool found = world.intersect(path.ray, path.first() ? kToCamera : kToOthers, hit);
         if ((path.inside || world.air || !world.volumes.empty()) && path.beauty &&
             scatterInMedia(path, found ? hit.ray.tfar : path.ray.far)) {
-            if (++path.scattered > kernel.scatterDepth) break;
+            if (path.scattered > kernel.scatterDepth) break;
             continue;
         }
         if (!found) {
@@ -242,19 +296,23 @@ void Integrator::follow(Path& path, int x, int y) const {
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
             continue;
         }
-        if (path.first()) path.clear = 0;
+        if (i.material->holdout && path.first()) {
+            if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
+            break;
+        }
+        if (path.clearSoFar) path.clear = 0;
         addEmission(path, i);
 
         Surface surface = i.material->surface(i.point);
-        if (path.diffuse > 0) surface.roughness = std::max(surface.roughness, std::sqrt(kernel.causticBlur));
-        if (surface.glass > 0 && i.material->dispersion > 0) {
-            if (path.wavelength == 0) {
-                path.wavelength = lerp(0.4F, 0.7F, path.sampler.next());
-                path.throughput *= spectralColor(path.wavelength);
-            }
-            constexpr float kYellow = 0.589F; // for which the index is given
-            surface.ior += i.material->dispersion * (1 / (path.wavelength * path.wavelength) - 1 / (kYellow * kYellow));
+        if (kernel.nestedDielectrics && surface.glass > 0 && !surface.thin && isWithinAnother(path, i, surface)) {
+            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            continue;
         }
+        if (path.diffuse > 0 && !i.material->sharpCaustics)
+            surface.facets.roughness = std::max(surface.facets.roughness, std::sqrt(kernel.causticBlur));
+        if (surface.glass > 0 && i.material->dispersion > 0) disperse(path, *i.material, surface);
+        if (maximum(surface.glow) > 0) add(path, surface.glow, path.route);
+        if (kernel.irradianceMode && path.first()) surface = whiteSurface();
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
         if (path.first()) put(path.values, distance, Vec3{i.point.distance});
@@ -267,14 +325,37 @@ void Integrator::follow(Path& path, int x, int y) const {
     }
 }
 
+// Where bodies of glass overlap, the surface of the lesser one is not there. The other one's surface lies between the
+// two, not between itself and air.
+bool Integrator::isWithinAnother(Path& path, const Interaction& i, Surface& surface) const {
+    const Material* other = path.bodies.filling(i.material);
+    if (!other) return false;
+    if (other->priority > i.material->priority) {
+        path.bodies.cross(i.material, i.point.backSide);
+        return true;
+    }
+    surface.ior /= other->ior(i.point).x;
+    return false;
+}
+
+// From here on the path carries light of one wavelength.
+void Integrator::disperse(Path& path, const Material& glass, Surface& surface) const {
+    if (path.wavelength == 0) {
+        path.wavelength = lerp(0.4F, 0.7F, path.sampler.next());
+        path.throughput *= spectralColor(path.wavelength);
+    }
+    surface.ior = dispersedIndex(surface.ior, glass.dispersion, path.wavelength);
+}
+
 void Integrator::addSurroundings(Path& path) const {
     const Vec3 direction = path.ray.direction;
     const bool seen = path.first();
+    if (path.clearSoFar) path.clear = 1;
     Route route = path.route;
     route.source = Route::surroundings;
-    if (seen && kernel.alphaChannel && !kernel.keepEnvironment) return;
+    if (path.clearSoFar && kernel.alphaChannel && !kernel.keepEnvironment) return;
     const auto weight = [&](int light, float lightPdf) {
-        return path.pdf > 0 ? misWeight(path.pdf, path.lights->probability(light) * lightPdf) : 1;
+        return path.pdf > 0 && !kernel.ambient ? misWeight(path.pdf, path.lights->probability(light) * lightPdf) : 1;
     };
     const Environment* visible = world.visibleEnvironment.get();
     const bool other =
@@ -284,8 +365,9 @@ void Integrator::addSurroundings(Path& path) const {
     if (const Environment* environment = other ? visible : world.environment.get();
         environment && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
         route.group = kAmbientGroup;
+        const bool open = kernel.ambient && (path.last == Lobe::diffuse || path.last == Lobe::transmission);
         add(path,
-            environment->radiance(direction) *
+            (open ? *kernel.ambient : *environment).radiance(direction) *
                 (other ? 1 : weight(world.environmentLight, world.environment->pdf(direction))),
             route);
     }
@@ -308,7 +390,7 @@ void Integrator::addEmission(Path& path, const Interaction& i) const {
     route.source = Route::emitter;
     route.group = group;
     const float weight = light >= 0 && path.pdf > 0
-                             ? misWeight(path.pdf, lightPdf(world, *path.lights, light, path.ray.origin, i.point))
+                             ? misWeight(path.pdf, lightPdf(world, *path.lights, light, path.origin, i.point))
                              : 1;
     add(path, e->radiance(i.point, light >= 0 ? world.lights[light].area : 0) * weight, route);
 }
@@ -331,30 +413,36 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
 }
 
 // What reaches a point from a light that was chosen for it.
-Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light) const {
+Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light, const Medium* inside) const {
     Vec3 passed{1};
     const float far = light.distance * (1 - 1e-4F);
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
-    if (light.castsShadow) passed = world.transmittance(ray, path.sampler);
-    if (maximum(passed) > 0 && (path.inside || world.air || !world.volumes.empty()))
-        if (const Media media(world, path.inside, ray, ray.far, kToShadows); !media.empty())
-            passed *= media.transmittance(path.sampler);
+    if (light.castsShadow) passed = world.transmittance(ray, path.sampler, kernel.alphaShadows);
+    if (maximum(passed) > 0 && (inside || world.air || !world.volumes.empty()))
+        if (const Media media(world, inside, ray, ray.far, kToShadows); !media.empty()) passed *= media.transmittance(path.sampler);
     return passed;
 }
 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const {
     const float share = 1 / float(parts);
-    path.lights = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
+    path.asked = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
     const auto [choice, x, y, spare] = path.sampler.next4();
     const float pick = (float(part) + choice) * share;
-    const LightSample light = sampleLight(world, *path.lights, i.point.position, path.ray.time, pick, {x, y});
+    const LightSample light = sampleLight(world, *path.asked, i.point.position, path.ray.time, pick, {x, y});
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
+    if (light.surroundings && kernel.ambient) return; // another light from there, which only bounces find
+    // The ray itself goes on to the lamps behind a pane; from within thick glass none lies straight ahead.
+    if ((dot(light.direction, i.facing()) < 0 || (i.point.backSide && !i.material->thin)) &&
+        i.material->isPane(i.point))
+        return;
     // A lamp shows the facets of a mesh, so its light falls on the smooth surface above them.
-    const bool smooth = !light.surroundings && i.point.lift != Vec3{};
+    const bool smooth = !light.surroundings && !i.hair && i.point.lift != Vec3{};
+    const float fading =
+        i.material->softTerminator ? fadeOut(i.point.normal, i.point.geometricNormal, light.direction) : 1;
     const auto scattered = [&](Lobe lobe, float& pdf) {
-        return smooth ? bsdf.lit(light.direction, pdf, lobe) : bsdf.evaluate(light.direction, pdf, lobe);
+        return (smooth ? bsdf.lit(light.direction, pdf, lobe) : bsdf.evaluate(light.direction, pdf, lobe)) * fading;
     };
     float pdf, unused;
     Vec3 value = scattered(Lobe::none, pdf);
@@ -374,7 +462,10 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
     const Vec3 from = smooth ? i.point.lift + lifted(i.point, i.point.smoothNormal, light.direction)
                              : lifted(i.point, i.facing(), light.direction);
-    const Vec3 passed = visible(path, from, smooth ? seenFrom(from - i.point.position, light) : light);
+    const bool outwards = i.point.backSide && dot(light.direction, i.facing()) < 0;
+    Vec3 passed = visible(path, from, smooth ? seenFrom(from - i.point.position, light) : light,
+                          outwards ? nullptr : path.inside);
+    if (i.material->toon) passed = lerp(kernel.toonShadowAmbient, Vec3{1}, passed);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
         path.unshadowed = passed;
@@ -386,7 +477,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     if (maximum(passed) <= 0) return;
     if (path.notes)
         path.notes->back().strength =
-            std::min(kSampleClamp, luminance(value * arriving * passed)) * path.lights->probability(light.light);
+            std::min(kSampleClamp, luminance(value * arriving * passed)) * path.asked->probability(light.light);
     Route route = path.route;
     ++route.bounces;
     route.group = light.group;
@@ -409,13 +500,15 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
         sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     const float cosine = dot(light.direction, i.facing());
     if (!(light.pdf > 0) || cosine <= 0) return true;
-    const float lit = luminance(visible(path, lifted(i.point, i.facing(), light.direction), light));
+    const float lit = luminance(visible(path, lifted(i.point, i.facing(), light.direction), light, path.inside));
     if (path.sampler.next() < lit) return true;
     path.clear = 0;
     return false;
 }
 
 bool Integrator::scatterInMedia(Path& path, float far) const {
+    if (path.inside && path.inside->walks)
+        return walk(*path.inside, far, path.sampler, path.ray, path.throughput); // where no lamp shines
     const Media media(world, path.inside, path.ray, far, path.first() ? kToCamera : kToOthers);
     if (media.empty()) return false;
     Vec3 weight{1}, glow;
@@ -432,12 +525,13 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     path.throughput *= weight;
     if (!met) return false;
 
+    const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
+    ++path.scattered;
     if (path.first()) {
         path.clear = 0;
         path.route.inVolume = true;
+        put(path.values, distance, Vec3{event.distance});
     }
-    if (path.first()) put(path.values, distance, Vec3{event.distance});
-    const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
     const float pick = path.sampler.next();
     const LightSample light = sampleLight(world, world.lightChoice, at, path.ray.time, pick, path.sampler.next2());
     ++path.route.bounces;
@@ -447,12 +541,14 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
         route.group = light.group;
         route.source = Route::emitter;
         add(path,
-            light.radiance * visible(path, at, light) * (p / light.pdf * (light.point ? 1 : misWeight(light.pdf, p))),
+            light.radiance * visible(path, at, light, path.inside) *
+                (p / light.pdf * (light.point ? 1 : misWeight(light.pdf, p))),
             route);
     }
     const Vec3 direction = samplePhase(path.ray.direction, event.anisotropy, path.sampler.next2());
     path.pdf = phase(dot(path.ray.direction, direction), event.anisotropy);
     path.ray = {at, direction, 0, kFar, path.ray.time};
+    path.origin = at;
     path.last = Lobe::diffuse;
     path.from = nullptr;
     path.lights = &world.lightChoice;
@@ -462,6 +558,16 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
 // Whether some of the bounces go where volumes glow.
 bool Integrator::aims(const Bsdf& bsdf) const {
     return !world.fires.empty() && maximum(bsdf.albedo(Lobe::diffuse) + bsdf.albedo(Lobe::transmission)) > 0;
+}
+
+// Into a body, or out of it.
+void Integrator::goThrough(Path& path, const Interaction& i) const {
+    const Material* filling = i.point.backSide ? nullptr : i.material;
+    if (kernel.nestedDielectrics && !i.material->thin) {
+        path.bodies.cross(i.material, i.point.backSide);
+        filling = path.bodies.filling();
+    }
+    path.inside = filling ? filling->medium.get() : nullptr;
 }
 
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
@@ -494,10 +600,18 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     ++path.route.bounces;
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces));
     ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
-    if (dot(next.direction, i.facing()) < 0) path.inside = i.point.backSide ? nullptr : i.material->medium.get();
-    path.pdf = next.pdf;
-    path.last = next.lobe;
-    path.from = &i.look->layer;
+    if (dot(next.direction, i.facing()) < 0) goThrough(path, i);
+    path.sharpCaustics = i.material->sharpCaustics;
+    path.clearSoFar = path.clearSoFar && i.material->affectsAlpha && next.lobe == Lobe::refraction;
+    if (next.lobe == Lobe::refraction && i.material->isPane(i.point)) {
+        if (path.last == Lobe::none) path.last = next.lobe;
+    } else {
+        path.pdf = next.pdf;
+        path.last = next.lobe;
+        path.from = &i.look->layer;
+        path.lights = path.asked;
+        path.origin = i.point.position;
+    }
     path.ray = {lifted(i.point, i.facing(), next.direction), next.direction, 0,
                 next.lobe == Lobe::diffuse ? kernel.reach : kFar, path.ray.time};
     return true;

@@ -23,6 +23,12 @@ struct Kernel {
     float infoOpacity = 0;           // what is as opaque counts as all there, the rest as missing
     enum { spread, filtered, centered };
     int sampling = spread;      // of pixels: else time and lens stand still, and the place may
+    bool alphaShadows = true;                   // what is partly there lets a part of the light pass
+    bool irradianceMode = false;                // the first surface is white
+    bool nestedDielectrics = false;             // bodies that overlap have priorities
+    Vec3 toonShadowAmbient;                     // light in the shadows of cartoons
+    Vec3 white{1};                              // colour of light without one
+    std::shared_ptr<const Environment> ambient; // around ambient occlusion, may be null
     std::uint32_t groups = ~0U; // lights that shine, by their group
 };
 
@@ -47,9 +53,12 @@ private:
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
-    Vec3 visible(Path& path, Vec3 from, const LightSample& light) const;
+    Vec3 visible(Path& path, Vec3 from, const LightSample& light, const Medium* inside) const;
     bool catchShadow(Path& path, const Interaction& i) const;
+    bool isWithinAnother(Path& path, const Interaction& i, Surface& surface) const;
+    void disperse(Path& path, const Material& glass, Surface& surface) const;
     bool aims(const Bsdf& bsdf) const;
+    void goThrough(Path& path, const Interaction& i) const;
     bool bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     bool shines(int group) const { return kernel.groups >> group & 1; }
     int indexOf(int pass) const;
@@ -70,7 +79,9 @@ private:
 inline Vec3 lifted(const Point& point, Vec3 normal, Vec3 direction) {
     const auto [x, y, z] = point.position;
     const float size = std::max(maximum({std::abs(x), std::abs(y), std::abs(z)}), std::max(point.distance, 0.1F));
-    return point.position + normal * std::copysign(size * 2e-5F, dot(normal, direction));
+    const float side = dot(normal, direction);
+    const Vec3 surface = point.onHair && side < 0 ? point.position + point.lift : point.position;
+    return surface + normal * std::copysign(size * 2e-5F, side);
 }
 
 } // namespace Lumora::Render

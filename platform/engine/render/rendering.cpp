@@ -2,6 +2,7 @@
 
 #include "render/colorMath.h"
 #include "render/film/outputs.h"
+#include "render/world/nodeBuilder.h"
 
 #include <chrono>
 #include <stdexcept>
@@ -72,7 +73,12 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     Camera camera(target->input(Pin::camera), textures, size[0], size[1], frame.shutterOpen, frame.shutterClose);
     camera.focusOn(*world);
     camera.bake(*world);
-    const Kernel kernel(target->input(Pin::kernel));
+    Kernel kernel(target->input(Pin::kernel));
+    if (const NodeState* node = target->input(Pin::kernel); node && node->input(Pin::aoTexture) && kernel.reach < kFar)
+        kernel.ambient =
+            compileEnvironment(textures, *NodeRef(NodeBuilder(NodeType::textureEnvironment)
+                                                      .set(Pin::texture, NodeRef(target, node->input(Pin::aoTexture)))))
+                .environment;
     std::vector<Pass> passes = requestedPasses(target, textures);
     if (kernel.deepImage) passes.push_back(deepPass(*target->input(Pin::kernel)));
     std::shared_ptr<Rendering> r(new Rendering(world, kernel, std::move(camera), size[0], size[1], std::move(passes)));

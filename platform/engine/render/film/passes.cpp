@@ -318,9 +318,9 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     case renderPass::opacity:
         return Vec3{hit.opacity};
     case renderPass::roughness:
-        return Vec3{saturate(i.material->roughness(p).x)};
+        return Vec3{saturate(i.material->finish.roughness(p).x)};
     case renderPass::indexOfRefraction:
-        return Vec3{i.material->ior};
+        return Vec3{i.material->ior(p).x};
     case renderPass::diffuseFilter:
     case renderPass::diffuseFilterInfo:
         return hit.bsdf->albedo(Lobe::diffuse);
@@ -345,7 +345,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
         break;
     }
     if (within(pass.id, renderPass::customAov1, 20))
-        return Vec3{i.material->customAov == pass.id - renderPass::customAov1 ? 1.F : 0.F} +
+        return (i.material->customAov == pass.id - renderPass::customAov1 ? i.material->customAovColor : Vec3{}) +
                (layer.customAov == pass.id - renderPass::customAov1 ? layer.customAovColor : Vec3{});
     if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
     return {};

@@ -15,18 +15,30 @@ enum class Lobe : std::uint8_t { none, diffuse, reflection, refraction, transmis
 
 constexpr std::size_t kMostCovers = 4; // more do not show
 
+// What a layer's facets are like.
+struct Facets {
+    float roughness = 0;
+    float stretch = 0;    // of the highlights: 1 along the tangent, -1 across
+    float tail = 0;       // share of the light that goes far beyond the highlight
+    Vec3 normal, tangent; // of the layer alone; 0: those of the surface
+};
+
 // A layer over the rest: it gives back a part of the light and lets the other part through.
 struct Cover {
     Lobe lobe = Lobe::reflection; // or diffuse
     bool grazing = false;         // a soft sheen that only shows from the side
     float share = 1;              // of the surface that it covers
-    float roughness = 0, ior = 0; // 0: a metal, which lets nothing through
+    float ior = 0;                // 0: a metal, which lets nothing through
+    Facets facets;
     Vec3 color{1}, edgeTint{1};
+    Vec3 transmitted; // light that a diffuse layer lets through, without direction
+    Vec3 filter{1};   // colour of what goes on to the layers below
 };
 
 using Steps = std::function<Vec3(float)>; // how bright a cartoon's surface is, by the cosine of the light's direction
 
-// What a material says about one point. Layers from the top: covers, coating, then metal, glass or the opaque base.
+// What a material says about one point. Layers from the top: covers, coating, sheen, then metal, glass or the opaque
+// base.
 struct Surface {
     std::vector<Cover> covers; // the uppermost first
     Vec3 diffuse, transmitted; // base: reflected and let through, without direction
@@ -34,11 +46,16 @@ struct Surface {
     Vec3 specular{1};          // colour of the reflection on base and glass
     Vec3 metalColor{1}, edgeTint{1};
     Vec3 glassColor{1}, coatColor{1};
+    Vec3 glow;                            // of what looks the same in any light
     float metal = 0, glass = 0, coat = 0; // shares, 0 to 1
-    float roughness = 0, coatRoughness = 0;
+    float matteRoughness = 0;             // 1: as flat as the moon
+    float frost = 0;                      // roughness of what goes through glass, beyond that of the facets
+    Facets facets, coatFacets, sheenFacets;
     float ior = 1.5F, coatIor = 1.5F;
     bool thin = false; // glass without inside: light goes straight on
-    const Steps* steps = nullptr;
+    bool hair = false; // a strand along the facets' tangent: their stretch is the tilt of its scales, the roughness of
+                       // what is matte that around the strand
+    const Steps *steps = nullptr, *highlightSteps = nullptr; // the second by the share of the highlight's brightness
 };
 
 class Bsdf {
@@ -60,31 +77,51 @@ public:
     Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
 
 private:
+    // Directions as a layer sees them.
+    struct View {
+        Frame frame; // around its shading normal
+        Vec3 eye;    // in the frame
+    };
     struct Layer {
         Lobe lobe = Lobe::none; // refraction stands for glass, which also reflects
-        float alpha = 1;
         Vec3 weight;
-        Vec3 f0, f90;  // reflectance along and across the facets' normal; of glass: colours of reflection, refraction
-        Vec3 albedo{}; // expected from here
-        float probability = 0, facets = 0; // facets: see facetShare()
+        Vec3 f0, f90; // reflectance along and across the facets' normal; of glass: colours of reflection, refraction
+        Vec3 albedo;  // expected from here
+        std::uint8_t view = 0;
+        enum Kind : std::uint8_t { usual, clear, hair } kind = usual; // clear: glass that reflects nothing
+        std::uint8_t order = 0;                                       // of hair: see HairLobe
+        float roughness = 0;                                          // of matte ones
+        Vec2 alpha{1, 1};                                             // width of the highlight along the view's axes
+        float probability = 0, facets = 0;                            // facets: see facetShare()
     };
+    std::uint8_t addView(const Facets& facets); // 0 when it is that of the surface
     void add(const Layer& layer);
+    void addGlossy(Layer layer, const Facets& facets, float alpha);
+    void addGlass(const Surface& surface, Vec3 share, float alpha);
+    void addHair(const Surface& surface);
     void cover(const Cover& cover, Vec3& rest);
-    Vec3 matte(const Layer& layer, float cosine) const; // what it sends back into a direction
-    void density(Vec3 to, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
-    Vec3 evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const;
-    bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
+    void shareOut(); // the samples among the layers
 
-    Vec3 normal; // of the real surface
-    Frame frame; // around the shading normal
-    Vec3 eye;    // in the frame
-    float eta;   // index of refraction behind the surface over that in front
+    const View& seenBy(std::uint8_t own) const { return own ? others[own - 1] : view; }
+    bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
+    float mirrored(const Layer& glass, float cosine) const;             // share of what meets its facets
+    Vec3 matte(const Layer& layer, Vec3 direction, float cosine) const; // what it sends back into a direction
+    Vec3 stepped(float density, float brightest) const;
+    void density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
+    Vec3 evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const;
+
+    Vec3 normal, toEye; // the first that of the real surface
+    View view;
+    float eta; // index of refraction behind the surface over that in front
     bool thin;
-    const Steps* steps;
     bool flat = false; // nothing is sent through the real surface
-    int count = 0;
+    const Steps *steps, *highlightSteps;
+    int count = 0, otherCount = 0;
     union { // none is made before it is needed: this happens at each hit
-        std::array<Layer, 6 + kMostCovers> layers;
+        std::array<Layer, 12 + 2 * kMostCovers> layers;
+    };
+    union {
+        std::array<View, 2 + kMostCovers> others; // of layers with a normal or tangent of their own
     };
 };
 

@@ -1,5 +1,7 @@
 #include "render/shading/material.h"
 
+#include "render/world/world.h"
+
 #include <cstring>
 
 namespace Lumora::Render {
@@ -18,101 +20,203 @@ float metalReflectance(Vec3 measured) {
     return ((n - 1) * (n - 1) + k * k) / ((n + 1) * (n + 1) + k * k);
 }
 
+// A number between 0 and 1 for each strand: neighbours are alike at a low frequency.
+float strandNumber(const Point& p, float frequency, Vec3 offset) {
+    const float place = float(p.shape ? p.shape->strandAt(p.primitive) : 0) * frequency + 100 * (offset.x + offset.y),
+                low = std::floor(place);
+    const auto number = [&](float at) { return toUnit(mixBits(std::uint32_t(std::int64_t(at)))); };
+    return lerp(number(low), number(low + 1), place - low);
+}
+
 Texture times(Texture a, Texture b) {
     if (a.always(1)) return b;
     if (b.always(1)) return a;
     return Texture::Function([=](const Point& p) { return a(p) * b(p); });
 }
+// Another texture, by what one says.
+template <class F>
+Texture from(Texture t, F change) {
+    return t.constant() ? Texture(Vec3(change(t({}))))
+                        : Texture(Texture::Function([=](const Point& p) { return Vec3(change(t(p))); }));
+}
 Texture largest(Texture t) {
-    return t.constant() ? Texture(maximum(t({})))
-                        : Texture(Texture::Function([=](const Point& p) { return Vec3{maximum(t(p))}; }));
+    return from(std::move(t), [](Vec3 v) { return Vec3{maximum(v)}; });
+}
+
+// An index of refraction: the number, or one over what the map for it says.
+Texture index(Compiler& c, Node n, Pin pin) {
+    if (n.type != NodeType::standardSurface && !c.on(n, Pin::iorMap).always(0))
+        return from(c.on(n, Pin::iorMap), [](Vec3 v) { return Vec3{1 / std::clamp(v.x, 0.1F, 1.F)}; });
+    return from(c.on(n, pin), [](Vec3 v) { return Vec3{std::max(1.F, v.x)}; });
+}
+
+Relief relief(Compiler& c, Node n, Pin bump, Pin normal) {
+    return {c.on(n, bump), c.on(n, normal), n.input(bump) != nullptr, n.input(normal) != nullptr};
+}
+
+Finish finish(Compiler& c, Node n) {
+    return {c.on(n, Pin::roughness),
+            c.on(n, Pin::anisotropy),
+            c.on(n, Pin::rotation),
+            c.on(n, Pin::filmWidth),
+            std::max(1.F, number(n, Pin::filmIor)),
+            integer(n, Pin::brdfModel),
+            saturate(number(n, Pin::spread)),
+            {}};
 }
 
 // Pins that most materials have.
 void common(Compiler& c, Node n, Material& m) {
     m.opacity = c.on(n, Pin::opacity);
-    m.roughness = c.on(n, Pin::roughness);
-    m.hasBump = n.input(Pin::bump) != nullptr;
-    m.bump = c.on(n, Pin::bump);
-    m.hasNormalMap = n.input(Pin::normal) != nullptr;
-    m.normalMap = c.on(n, Pin::normal);
+    m.finish = finish(c, n);
+    m.relief = relief(c, n, Pin::bump, Pin::normal);
     m.smooth = flag(n, Pin::smooth);
+    m.softTerminator = flag(n, Pin::smoothShadowTerminator);
     m.sheen = c.on(n, Pin::sheen);
+    m.sheenFinish.roughness = c.on(n, Pin::sheenRoughness);
+    m.sheenFinish.relief = relief(c, n, Pin::sheenBump, Pin::sheenNormal);
     m.emission = compileEmission(c, n.input(Pin::emission));
     m.medium = compileMedium(c, n.input(Pin::medium));
-    m.ior = std::max(1.F, number(n, Pin::indexOfRefraction));
+    m.ior = index(c, n, Pin::indexOfRefraction);
     m.dispersion = number(n, Pin::dispersion);
-    m.filmWidth = c.on(n, Pin::filmWidth);
-    m.filmIor = std::max(1.F, number(n, Pin::filmIor));
+    m.fakeShadows = flag(n, Pin::fakeShadows);
+    m.affectsAlpha = flag(n, Pin::affectAlpha);
+    m.holdout = flag(n, Pin::matte);
+    m.sharpCaustics = flag(n, Pin::allowCaustics);
+    m.priority = integer(n, Pin::priority);
     if (const NodeState* e = n.input(Pin::roundEdges); e && integer(*e, Pin::roundEdgesMode) != Material::Edges::off)
         m.edges = {number(*e, Pin::roundRadius), saturate(number(*e, Pin::roundness)), integer(*e, Pin::roundEdgesMode),
                    std::clamp(integer(*e, Pin::samples), 4, 16), flag(*e, Pin::considerOthers)};
 }
 
-void metallic(Compiler& c, Node n, Material& m) {
+// What a metal reflects: a colour, or what was measured at red, green and blue light.
+Texture metalColor(Node n, Texture color) {
     enum { artistic, measuredAndColor, measured };
     const int mode = integer(n, Pin::metallicReflectionMode);
-    const Texture color = c.on(n, Pin::specular), map = c.on(n, Pin::specularMap);
-    m.metalColor = map.constant() ? color : times(color, map);
-    m.edgeTint = c.on(n, Pin::edgeTint);
-    if (mode == artistic) return;
+    if (mode == artistic) return color;
     const float r = metalReflectance(triple(n, Pin::indexOfRefraction));
-    const Vec3 f0 = mode == measuredAndColor ? Vec3{r}
-                                             : Vec3{r, metalReflectance(triple(n, Pin::indexOfRefractionGreen)),
-                                                    metalReflectance(triple(n, Pin::indexOfRefractionBlue))};
-    m.metalColor = mode == measured ? Texture(f0) : times(m.metalColor, f0);
+    if (mode == measuredAndColor) return times(color, Vec3{r});
+    return Vec3{r, metalReflectance(triple(n, Pin::indexOfRefractionGreen)),
+                metalReflectance(triple(n, Pin::indexOfRefractionBlue))};
+}
+
+void metallic(Compiler& c, Node n, Material& m) {
+    m.metal = 1.F;
+    const Texture color = c.on(n, Pin::specular), map = c.on(n, Pin::specularMap);
+    m.metalColor = metalColor(n, map.constant() ? color : times(color, map));
+    m.edgeTint = c.on(n, Pin::edgeTint);
 }
 
 void coating(Compiler& c, Node n, Material& m) {
     m.coat = c.on(n, Pin::coating);
-    m.coatRoughness = c.on(n, Pin::coatingRoughness);
+    m.coatFinish.roughness = c.on(n, Pin::coatingRoughness);
+    m.coatFinish.relief = relief(c, n, Pin::coatingBump, Pin::coatingNormal);
     m.coatColor = c.on(n, Pin::coatingColor);
-    m.coatIor = std::max(1.F, number(n, Pin::coatingIor));
+    m.coatIor = from(c.on(n, Pin::coatingIor), [](Vec3 v) { return Vec3{std::max(1.F, v.x)}; });
 }
 
 // A colour that says both how much light passes and how it is tinted.
 void transmission(Texture color, Material& m) {
     m.glass = largest(color);
-    m.glassColor = color.constant() && maximum(color({})) > 0 ? Texture(color({}) / maximum(color({})))
-                                                              : Texture(Texture::Function([=](const Point& p) {
-                                                                    const Vec3 v = color(p);
-                                                                    return v / std::max(1e-6F, maximum(v));
-                                                                }));
+    m.glassColor = from(color, [](Vec3 v) { return maximum(v) > 0 ? v / maximum(v) : Vec3{1}; });
+}
+
+void toon(Compiler& c, Node n, Material& m) {
+    const auto steps = [&](Pin pin) {
+        if (!n.input(pin)) return Steps{};
+        return Steps([ramp = c.on(n, pin)](float share) {
+            Point place;
+            place.uvw.x = share;
+            return ramp(place);
+        });
+    };
+    m.steps = steps(Pin::diffuseRamp);
+    m.highlightSteps = steps(Pin::specularRamp);
+    m.outlineColor = c.on(n, Pin::outlineColor);
+    m.outlineWidth = number(n, Pin::width);
+    m.litFromEye = integer(n, Pin::lightingMode) != 0;
+    m.toon = true;
 }
 
 void universal(Compiler& c, Node n, Material& m) {
     m.diffuse = c.on(n, Pin::albedo);
     m.specular = c.on(n, Pin::specular);
     m.metal = c.on(n, Pin::metallic);
-    metallic(c, n, m);
     // Metal takes its colour from the albedo, as its specular value is a weight.
-    m.metalColor = times(m.diffuse, m.specular);
+    m.metalColor = metalColor(n, times(m.diffuse, m.specular));
+    m.edgeTint = c.on(n, Pin::edgeTint);
     coating(c, n, m);
-    transmission(c.on(n, Pin::transmission), m);
-    m.ior = std::max(1.F, number(n, Pin::dielectricIor));
+    enum { thinWall = 2, diffuse = 3 }; // others are glass
+    const int type = integer(n, Pin::transmissionType);
+    if (type == diffuse)
+        m.transmitted = c.on(n, Pin::transmission);
+    else
+        transmission(c.on(n, Pin::transmission), m);
+    m.thin = type == thinWall;
+    m.ior = index(c, n, Pin::dielectricIor);
+}
+
+// Glass that colours light over a distance, and may be cloudy.
+std::shared_ptr<const Medium> dyed(Vec3 color, Vec3 scattering, float depth, float anisotropy) {
+    auto m = std::make_shared<Medium>();
+    const Vec3 lost = each(color, [&](float v) { return -std::log(std::clamp(v, 1e-3F, 1.F)) / depth; });
+    m->scattering = scattering / depth;
+    m->absorption = each(lost - m->scattering, [](float v) { return std::max(0.F, v); });
+    m->anisotropy = std::clamp(anisotropy, -0.98F, 0.98F);
+    return m;
+}
+
+// Light that goes on below the skin until it finds its way out. `color` is what comes back in the end.
+std::shared_ptr<Medium> flesh(Vec3 color, Vec3 radius, float anisotropy) {
+    auto m = std::make_shared<Medium>();
+    m->walks = true;
+    m->anisotropy = std::clamp(anisotropy, -0.9F, 0.9F);
+    for (int i = 0; i < 3; ++i) { // fitted to what a deep body sends back
+        const float a = saturate(color[i]), scattered = 1 - std::exp(a * (-5.09406F + a * (2.61188F - a * 4.31805F)));
+        const float all = 1 / std::max(1e-5F, radius[i] * (1.9F - a + 3.5F * (a - 0.8F) * (a - 0.8F)));
+        m->scattering[i] = scattered * all / (1 - m->anisotropy);
+        m->absorption[i] = (1 - scattered) * all;
+    }
+    return m;
 }
 
 void standardSurface(Compiler& c, Node n, Material& m) {
     const Texture base = times(c.on(n, Pin::baseWeight), c.on(n, Pin::baseColor)),
-                  subsurface = c.on(n, Pin::subsurfaceWeight), below = c.on(n, Pin::subsurfaceColor);
-    m.diffuse = subsurface.always(0) ? base : Texture(Texture::Function([=](const Point& p) {
-        return lerp(base(p), below(p), subsurface(p));
-    }));
+                  below = c.on(n, Pin::subsurfaceWeight);
+    m.diffuse = base;
+    m.matteRoughness = c.on(n, Pin::baseDiffuseRoughness);
     m.metal = c.on(n, Pin::metallic);
     m.metalColor = base;
     m.edgeTint = c.on(n, Pin::specularColor);
     m.specular = times(c.on(n, Pin::specular), c.on(n, Pin::specularColor));
+    m.finish.anisotropy = c.on(n, Pin::specularAnisotropy);
     m.glass = largest(c.on(n, Pin::transmission));
     m.glassColor = c.on(n, Pin::transmissionColor);
+    m.frost = c.on(n, Pin::transmissionExtraRoughness);
+    if (const float depth = c.on(n, Pin::transmissionDepth)({}).x; depth > 0) {
+        m.medium = dyed(m.glassColor({}), c.on(n, Pin::scattering)({}), depth, number(n, Pin::scatterAnisotropy));
+        m.glassColor = 1.F;
+    }
+    if (!below.always(0)) {
+        m.diffuse = Texture::Function([=](const Point& p) { return base(p) * (1 - saturate(below(p).x)); });
+        m.transmitted = from(below, [](Vec3 v) { return Vec3{saturate(v.x)}; });
+        constexpr float kCentimetre = 0.01F;
+        m.medium =
+            flesh(c.on(n, Pin::subsurfaceColor)({}), c.on(n, Pin::radius)({}) * (kCentimetre * number(n, Pin::scale)),
+                  number(n, Pin::subsurfaceAnisotropy));
+    }
     m.sheen = times(c.on(n, Pin::sheen), c.on(n, Pin::sheenColor));
-    m.ior = std::max(1.F, number(n, Pin::iorMap));
+    m.ior = index(c, n, Pin::iorMap);
     m.thin = flag(n, Pin::thinWall);
     coating(c, n, m);
+    m.coatFinish.anisotropy = c.on(n, Pin::coatingAnisotropy);
+    m.coatFinish.rotation = c.on(n, Pin::coatingRotation);
     const Texture glow = times(c.on(n, Pin::emissionWeight), c.on(n, Pin::emissionColor));
     if (!m.emission && !glow.always(0)) m.emission = std::make_shared<Emission>(Emission{glow, 1.F});
 }
 
 void hair(Compiler& c, Node n, Material& m) {
+    m.hair = true;
     m.diffuse = c.on(n, Pin::albedo);
     if (integer(n, Pin::pigmentMode) == 1) {
         const Texture brown = c.on(n, Pin::melanin), red = c.on(n, Pin::pheomelanin);
@@ -122,13 +226,30 @@ void hair(Compiler& c, Node n, Material& m) {
         });
     }
     m.specular = c.on(n, Pin::specular);
+    m.matteRoughness = c.on(n, Pin::azimuthalRoughness);
+    m.finish.anisotropy = c.on(n, Pin::offset);
+    // Strands differ: each is dyed by a number of its own, or neighbours alike when the frequency is low.
+    const float intensity = number(n, Pin::randomnessIntensity), frequency = number(n, Pin::randomnessFrequency);
+    if (intensity <= 0) return;
+    const Vec3 offset = triple(n, Pin::randomnessOffset);
+    m.diffuse = Texture::Function([=, own = m.diffuse, other = c.on(n, Pin::randomnessAlbedo)](const Point& p) {
+        return lerp(own(p), other(p), intensity * strandNumber(p, frequency, offset));
+    });
+}
+
+// How a glass bends red, green and blue light: its index at each, for a layer that only reflects.
+Vec3 dispersed(float ior, float dispersion) {
+    return each(Vec3{0.61F, 0.55F, 0.465F}, [&](float wavelength) {
+        return normalReflectance(dispersedIndex(ior, dispersion, wavelength)) / std::max(1e-6F, normalReflectance(ior));
+    });
 }
 
 // A layer, or a group of them: later ones lie above.
 void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
     if (!node || depth > kMaxMaterialDepth) return;
     Node n = *node;
-    Material::Layer layer{n.type, c.on(n, Pin::opacity), 1.F, c.on(n, Pin::edgeTint), c.on(n, Pin::roughness), 0};
+    Material::Layer layer{n.type, finish(c, n), c.on(n, Pin::opacity), 1.F, c.on(n, Pin::edgeTint)};
+    layer.finish.relief = relief(c, n, Pin::bump, Pin::normal);
     switch (n.type) {
     case NodeType::layerGroup:
     case NodeType::layeredMaterial:
@@ -136,15 +257,27 @@ void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
         return;
     case NodeType::diffuseLayer:
         layer.color = c.on(n, Pin::diffuse);
+        layer.transmitted = c.on(n, Pin::transmission);
+        if (integer(n, Pin::brdfModel) != 0) layer.finish.roughness = 0.F; // others stay even
         break;
     case NodeType::sheenLayer:
         layer.color = c.on(n, Pin::sheen);
+        layer.finish.roughness = c.on(n, Pin::sheenRoughness);
         break;
     case NodeType::specularLayer:
-        layer.ior = std::max(1.F, number(n, Pin::indexOfRefraction));
-        [[fallthrough]];
-    case NodeType::metallicLayer:
+        layer.ior = index(c, n, Pin::indexOfRefraction);
         layer.color = c.on(n, Pin::specular);
+        if (const float dispersion = number(n, Pin::dispersion); dispersion > 0)
+            layer.color = times(layer.color, dispersed(layer.ior({}).x, dispersion));
+        if (const Texture filter = c.on(n, Pin::transmission); !filter.always(0))
+            // The flatter light goes through a thick layer, the longer is its way.
+            layer.filter = Texture::Function([=, thin = flag(n, Pin::thinLayer)](const Point& p) {
+                const float across = std::abs(dot(p.normal, p.direction)), way = thin ? 1 : 1 / std::max(0.1F, across);
+                return each(saturate(filter(p)), [&](float v) { return std::pow(v, way); });
+            });
+        break;
+    case NodeType::metallicLayer:
+        layer.color = metalColor(n, c.on(n, Pin::specular));
         break;
     default:
         return;
@@ -164,6 +297,10 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     m->name = n.name;
     m->id = hashName(n.name);
     m->customAov = integer(n, Pin::customAov);
+    if (const int channel = integer(n, Pin::customAovChannel); channel > 0) {
+        m->customAovColor = {};
+        m->customAovColor[std::min(channel, 3) - 1] = 1;
+    }
     const auto part = [&](const NodeState* of, Texture share) {
         m->parts.push_back({compile(c, of, depth + 1), std::move(share)});
     };
@@ -174,18 +311,14 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         common(c, n, *m);
         m->diffuse = c.on(n, Pin::diffuse);
         m->transmitted = c.on(n, Pin::transmission);
+        if (integer(n, Pin::brdfModel) == 0) m->matteRoughness = m->finish.roughness; // others stay even
         break;
     case NodeType::glossyMaterial:
     case NodeType::toonMaterial:
         common(c, n, *m);
         m->diffuse = c.on(n, Pin::diffuse);
         m->specular = c.on(n, Pin::specular);
-        if (n.type == NodeType::toonMaterial && n.input(Pin::diffuseRamp))
-            m->steps = [ramp = c.on(n, Pin::diffuseRamp)](float cosine) {
-                Point place;
-                place.uvw.x = cosine;
-                return ramp(place);
-            };
+        if (n.type == NodeType::toonMaterial) toon(c, n, *m);
         break;
     case NodeType::specularMaterial:
     case NodeType::specularLayer:
@@ -197,7 +330,6 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     case NodeType::metallicMaterial:
     case NodeType::metallicLayer:
         common(c, n, *m);
-        m->metal = 1.F;
         metallic(c, n, *m);
         break;
     case NodeType::universalMaterial:
@@ -223,6 +355,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1));
         cuts->clips = flag(n, Pin::enabled);
+        cuts->unlit = !flag(n, Pin::enableShading);
         return cuts;
     }
     case NodeType::mixMaterial:
@@ -233,6 +366,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         auto base = std::make_shared<Material>(*compile(c, n.input(Pin::material), depth + 1));
         base->node = n.node;
         base->customAov = m->customAov;
+        base->customAovColor = m->customAovColor;
         std::vector<Material::Layer> below = std::move(base->layers);
         base->layers.clear();
         addLayers(c, node, *base, depth);
@@ -253,6 +387,16 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         m->diffuse = 0.7F;
     }
     if (n.type == NodeType::compositeMaterial && m->parts.empty()) m->diffuse = 0.7F;
+    return m;
+}
+
+std::shared_ptr<const Medium> standardVolume(Compiler& c, Node n) {
+    auto m = std::make_shared<Medium>();
+    const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
+    m->displacement = c.on(n, Pin::displacement);
+    m->scattering = constant(Pin::scatterColor) * constant(Pin::scatterWeight);
+    m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight));
+    m->emission = constant(Pin::emissionColor) * constant(Pin::emissionWeight);
     return m;
 }
 
@@ -310,20 +454,13 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     auto m = std::make_shared<Medium>();
     const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
     const float density = number(n, Pin::scale);
-    m->displacement = c.on(n, Pin::displacement);
-    if (n.type == NodeType::standardVolume) {
-        m->scattering = constant(Pin::scatterColor) * constant(Pin::scatterWeight);
-        m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight));
-        m->emission = constant(Pin::emissionColor) * constant(Pin::emissionWeight);
-        return m;
-    }
+    if (n.type == NodeType::standardVolume) return standardVolume(c, n);
     if (n.type == NodeType::randomWalkMedium) {
-        const Vec3 albedo = saturate(constant(Pin::albedo)),
-                   reach = each(constant(Pin::radius), [](float r) { return 1 / std::max(1e-4F, r); }) * density;
-        m->scattering = albedo * reach;
-        m->absorption = reach - m->scattering;
-        return m;
+        const Vec3 reach = constant(Pin::radius) / std::max(1e-6F, density);
+        m = flesh(constant(Pin::albedo), reach, 2 * number(n, Pin::bias) - 1);
     }
+    m->displacement = c.on(n, Pin::displacement);
+    if (n.type == NodeType::randomWalkMedium) return m;
     Texture absorption = c.on(n, Pin::absorption), scattering = c.on(n, Pin::scattering);
     if (flag(n, Pin::invertAbsorption)) // the colour is what passes instead of what is lost
         absorption = absorption.constant()
@@ -373,21 +510,118 @@ Vec3 Material::mainColor(const Point& p) const {
                 s.metalColor, s.metal);
 }
 
+// A height field or a normal map changes the normal by which a point is shaded.
+Vec3 Relief::normal(const Point& p) const {
+    Vec3 result = p.smoothNormal;
+    if (hasNormalMap)
+        if (const Vec3 map = normalMap(p); map != Vec3{})
+            result = normalize(Frame(p.smoothNormal, p.tangentU).toWorld(map * 2 - Vec3{1}));
+    const float u = length(p.tangentU), v = length(p.tangentV);
+    if (!hasBump || u <= 0 || v <= 0) return result;
+    constexpr float kStep = 1e-3F; // in texture coordinates
+    const auto height = [&](float du, float dv) {
+        Point moved = p;
+        const Vec3 way = p.tangentU * du + p.tangentV * dv;
+        moved.position += way;
+        moved.object += p.toObject.vector(way);
+        moved.uvw += Vec3{du, dv, 0};
+        return luminance(bump(moved));
+    };
+    const float here = height(0, 0);
+    // A full step in the texture is as high as a hundredth of its width.
+    constexpr float kHeight = 0.01F;
+    const Vec3 slope = normalize(p.tangentU) * ((height(kStep, 0) - here) / kStep * kHeight) +
+                       normalize(p.tangentV) * ((height(0, kStep) - here) / kStep * kHeight);
+    return normalize(result - slope);
+}
+
+bool Finish::even() const {
+    return relief.flat() && roughness.constant() && anisotropy.always(0) && filmWidth.always(0);
+}
+
+// The models of facets: how wide a highlight is, and what rough ones lose.
+static const struct {
+    float width = 1, lost = 0;
+} kModels[] = {{}, {0.8F, 0.3F}, {1, 0.3F}, {0.65F, 0.4F}, {}, {}, {}, {0.9F, 0}}; // 1 Beckmann, 2 GGX, 3 Ward, 7 STD
+constexpr int kAdjustableTail = 7;
+
+Facets Finish::facets(const Point& p) const {
+    Facets f;
+    f.roughness = saturate(roughness(p).x);
+    if (model > 0 && model < int(std::size(kModels))) f.roughness *= kModels[model].width;
+    f.tail = model == kAdjustableTail ? 0.7F * spread : std::max(0.F, 1.4F * (spread - 0.5F));
+    if (!relief.flat()) f.normal = p.backSide ? -relief.normal(p) : relief.normal(p);
+    if (anisotropy.always(0)) return f;
+    f.stretch = std::clamp(anisotropy(p).x, -1.F, 1.F);
+    const float turn = 2 * kPi * rotation(p).x;
+    const Frame frame(f.normal == Vec3{} ? p.normal : f.normal, p.tangentU);
+    f.tangent = frame.x * std::cos(turn) + frame.y * std::sin(turn);
+    return f;
+}
+
+// Light from the two sides of a film meets, and some colours are lost; the thinnest films are clear.
+Vec3 Finish::film(const Point& p) const {
+    const float width = filmWidth(p).x, across = dot(p.normal, p.direction),
+                inside = std::sqrt(1 - (1 - across * across) / (filmIor * filmIor));
+    return each(Vec3{0.61F, 0.55F, 0.465F}, [&](float wavelength) {
+        return 0.5F + 0.5F * std::cos(4 * kPi * filmIor * width * inside / wavelength);
+    });
+}
+
+// What the layer reflects, after its film and the losses between its facets.
+static Vec3 reflectedBy(const Finish& f, const Point& p) {
+    Vec3 share = f.filmWidth.always(0) ? Vec3{1} : f.film(p);
+    if (f.model > 0 && f.model < int(std::size(kModels)))
+        share *= 1 - kModels[f.model].lost * saturate(f.roughness(p).x);
+    return share;
+}
+
+static Cover coverOf(const Material::Layer& layer, const Point& p) {
+    Cover cover;
+    cover.lobe =
+        layer.type == NodeType::diffuseLayer || layer.type == NodeType::sheenLayer ? Lobe::diffuse : Lobe::reflection;
+    cover.grazing = layer.type == NodeType::sheenLayer;
+    cover.share = saturate(layer.opacity(p).x);
+    cover.facets = layer.finish.facets(p);
+    const Vec3 reflected = cover.lobe == Lobe::diffuse ? Vec3{1} : reflectedBy(layer.finish, p);
+    cover.color = saturate(layer.color(p)) * reflected;
+    cover.edgeTint = saturate(layer.edgeTint(p)) * reflected;
+    cover.ior = layer.ior(p).x;
+    cover.transmitted = saturate(layer.transmitted(p));
+    cover.filter = saturate(layer.filter(p));
+    return cover;
+}
+
+// A cartoon's outline: a little aside of the point, there is nothing near the surface, or something else behind it.
+static bool isOutline(const Point& p, float width) {
+    if (!p.world || p.ray != RayKind::camera) return false;
+    constexpr float kWidth = 0.01F, kNear = 20; // of the distance; of the line's width
+    const Frame eye(p.direction);
+    const float aside = kWidth * width * p.distance, near = kNear * aside;
+    for (const Vec3 way : {eye.x, -eye.x, eye.y, -eye.y}) {
+        const Ray ray{p.position + way * aside - p.direction * near, p.direction, 0, 2 * near};
+        RTCRayHit hit;
+        if (!p.world->intersect(ray, kToCamera, hit)) return true;
+        if (hit.hit.instID[0] != p.instance && hit.ray.tfar > near) return true;
+    }
+    return false;
+}
+
 Surface Material::surface(const Point& p) const {
     if (everywhere) return *everywhere;
     Surface s;
-    for (const Layer& layer : layers) {
-        if (s.covers.size() == kMostCovers) break;
-        Cover& cover = s.covers.emplace_back();
-        cover.lobe = layer.type == NodeType::diffuseLayer || layer.type == NodeType::sheenLayer ? Lobe::diffuse
-                                                                                                : Lobe::reflection;
-        cover.grazing = layer.type == NodeType::sheenLayer;
-        cover.share = saturate(layer.opacity(p).x);
-        cover.color = saturate(layer.color(p));
-        cover.edgeTint = saturate(layer.edgeTint(p));
-        cover.roughness = saturate(layer.roughness(p).x);
-        cover.ior = layer.ior;
+    if (medium && medium->walks && p.backSide) { // nothing keeps light below a skin
+        s.specular = {};
+        s.transmitted = Vec3{1};
+        return s;
     }
+    if (outlineWidth > 0 && isOutline(p, outlineWidth)) {
+        s.specular = {};
+        s.glow = outlineColor(p);
+        return s;
+    }
+    for (const Layer& layer : layers)
+        if (s.covers.size() < kMostCovers) s.covers.push_back(coverOf(layer, p));
     s.diffuse = saturate(diffuse(p));
     s.transmitted = saturate(transmitted(p));
     // What is both reflected and let through cannot be more than there was.
@@ -395,49 +629,80 @@ Surface Material::surface(const Point& p) const {
         s.diffuse *= 1 / sum;
         s.transmitted *= 1 / sum;
     }
-    s.sheen = saturate(sheen(p));
+    s.facets = finish.facets(p);
+    s.matteRoughness = saturate(matteRoughness(p).x);
     s.specular = saturate(specular(p));
     s.metal = saturate(metal(p).x);
     if (s.metal > 0) {
         s.metalColor = saturate(metalColor(p));
         s.edgeTint = saturate(edgeTint(p));
     }
-    if (const float width = filmWidth(p).x; width > 0) { // light from its two sides meets, and some colours are lost
-        const float across = dot(p.normal, p.direction),
-                    inside = std::sqrt(1 - (1 - across * across) / (filmIor * filmIor));
-        const Vec3 left = each(Vec3{0.61F, 0.55F, 0.465F}, [&](float wavelength) {
-            return 0.5F - 0.5F * std::cos(4 * kPi * filmIor * width * inside / wavelength);
-        });
-        for (Vec3* color : {&s.specular, &s.metalColor, &s.edgeTint}) *color *= left;
+    if (finish.model != 0 || !finish.filmWidth.always(0)) {
+        const Vec3 share = reflectedBy(finish, p);
+        for (Vec3* color : {&s.specular, &s.metalColor, &s.edgeTint}) *color *= share;
     }
     s.glass = saturate(glass(p).x);
-    if (s.glass > 0) s.glassColor = saturate(glassColor(p));
+    if (s.glass > 0) {
+        s.glassColor = saturate(glassColor(p));
+        s.frost = saturate(frost(p).x);
+    }
     s.coat = saturate(maximum(coat(p)));
     if (s.coat > 0) {
         s.coatColor = saturate(coatColor(p));
-        s.coatRoughness = saturate(coatRoughness(p).x);
+        s.coatFacets = coatFinish.facets(p);
+        s.coatIor = coatIor(p).x;
     }
-    s.roughness = saturate(roughness(p).x);
-    s.ior = ior;
-    s.coatIor = coatIor;
+    s.sheen = saturate(sheen(p));
+    if (maximum(s.sheen) > 0) s.sheenFacets = sheenFinish.facets(p);
+    s.ior = ior(p).x;
     s.thin = thin;
-    s.steps = steps ? &steps : nullptr;
+    if (toon) {
+        s.steps = steps ? &steps : nullptr;
+        s.highlightSteps = highlightSteps ? &highlightSteps : nullptr;
+        if (litFromEye) {
+            const float cosine = std::abs(dot(p.normal, p.direction));
+            s.glow = s.diffuse * (steps ? steps(cosine) : Vec3{cosine});
+            s.diffuse = {};
+        }
+    }
+    if (hair && p.onHair) {
+        s.hair = true;
+        s.facets.tangent = p.tangentU;
+    }
+    if (unlit) {
+        Surface flat;
+        flat.specular = {};
+        flat.glow = lerp(s.diffuse, s.metalColor, s.metal);
+        return flat;
+    }
     return s;
 }
 
 bool Material::even() const {
-    if (!parts.empty() || !layers.empty() || hasBump || hasNormalMap || (emission && !emission->even())) return false;
-    const Texture* textures[] = {&diffuse,    &transmitted,   &specular, &metalColor, &edgeTint,
-                                 &glassColor, &roughness,     &metal,    &glass,      &coat,
-                                 &coatColor,  &coatRoughness, &sheen,    &opacity};
-    return std::all_of(std::begin(textures), std::end(textures), [](const Texture* t) { return t->constant(); });
+    if (!parts.empty() || !layers.empty() || !relief.flat() || (emission && !emission->even()) || toon || hair ||
+        (medium && medium->walks))
+        return false;
+    const Texture* textures[] = {&diffuse, &transmitted,    &specular, &metalColor, &edgeTint, &glassColor,
+                                 &metal,   &glass,          &coat,     &coatColor,  &sheen,    &opacity,
+                                 &frost,   &matteRoughness, &ior,      &coatIor};
+    return finish.even() && coatFinish.even() && sheenFinish.even() &&
+           std::all_of(std::begin(textures), std::end(textures), [](const Texture* t) { return t->constant(); });
 }
 
 bool Material::opaque() const {
     for (const Part& part : parts)
         if (!part.material->opaque()) return false;
     // Light bends on its way through thick glass, so none comes straight from a lamp.
-    return parts.empty() ? opacity.always(1) && (!thin || glass.always(0)) : true;
+    return parts.empty() ? opacity.always(1) && ((!thin && !fakeShadows) || glass.always(0)) : true;
+}
+
+bool Material::isPane(const Point& p) const {
+    constexpr float kClear = 0.1F;
+    return (thin || fakeShadows) && !glass.always(0) && finish.roughness(p).x + frost(p).x < kClear;
+}
+
+Vec3 Material::passed(const Point& p) const {
+    return glassColor(p) * (glass(p).x * (1 - fresnel(std::abs(dot(p.normal, p.direction)), ior(p).x)));
 }
 
 std::shared_ptr<const Emission> Material::anyEmission() const {
@@ -485,6 +750,11 @@ std::uint32_t hashName(std::string_view name) {
     h = (h ^ (h >> 16)) * 0x85ebca6bU;
     h = (h ^ (h >> 13)) * 0xc2b2ae35U;
     return h ^ (h >> 16);
+}
+
+float dispersedIndex(float ior, float dispersion, float wavelength) {
+    constexpr float kYellow = 0.589F; // for which the index is given
+    return std::max(1.0001F, ior + dispersion * (1 / (wavelength * wavelength) - 1 / (kYellow * kYellow)));
 }
 
 // Planck's law at one wavelength for each primary, beside daylight.

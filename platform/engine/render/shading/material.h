@@ -20,10 +20,34 @@ struct Emission {
     float estimate(float area) const; // of the mean brightness, to share out samples
 };
 
+// What bends the normals of a surface without moving it.
+struct Relief {
+    Texture bump, normalMap;
+    bool hasBump = false, hasNormalMap = false;
+
+    bool flat() const { return !hasBump && !hasNormalMap; }
+    Vec3 normal(const Point& point) const;
+};
+
+// What a glossy layer is like besides its colours.
+struct Finish {
+    Texture roughness{0.F}, anisotropy{0.F}, rotation{0.F}; // the last in turns
+    Texture filmWidth{0.F};                                 // micrometres
+    float filmIor = 1.5F;
+    int model = 0; // of the facets: see finishOf()
+    float spread = 0;
+    Relief relief;
+
+    Facets facets(const Point& point) const;
+    Vec3 film(const Point& point) const; // colours that a thin film leaves of what is reflected
+    bool even() const;
+};
+
 // What fills a volume. Coefficients are for one unit of length and a density of 1.
 struct Medium {
     Vec3 absorption, scattering, emission;
-    float anisotropy = 0;                                                    // -1 back, 1 forward
+    float anisotropy = 0; // -1 back, 1 forward
+    bool walks = false;   // light comes out only after many turns: lamps are not looked for inside
     std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
     Texture displacement{0.F};                                               // how far from a place its grid is read
     Texture absorptionShare{1.F}, scatteringShare{1.F};                      // of the above at a place
@@ -47,21 +71,35 @@ struct Material {
     // Layers over the rest, the uppermost first.
     struct Layer {
         NodeType type{};
-        Texture opacity, color, edgeTint, roughness;
-        float ior = 0;
+        Finish finish;
+        Texture opacity, color, edgeTint, transmitted{0.F}, filter{1.F};
+        Texture ior{0.F}; // 0: a metal
     };
     std::vector<Layer> layers;
 
     Texture diffuse{0.F}, transmitted{0.F}, specular{0.F}, metalColor{1.F}, edgeTint{1.F}, glassColor{1.F};
-    Texture roughness{0.F}, metal{0.F}, glass{0.F}, coat{0.F}, coatRoughness{0.F}, coatColor{1.F}, sheen{0.F};
-    Texture opacity{1.F}, bump{0.F}, normalMap{0.5F};
-    bool hasBump = false, hasNormalMap = false, smooth = true, thin = false;
+    Texture metal{0.F}, glass{0.F}, coat{0.F}, coatColor{1.F}, sheen{0.F};
+    Texture opacity{1.F}, matteRoughness{0.F}, frost{0.F}; // frost: roughness that only shows through glass
+    Finish finish, coatFinish, sheenFinish;
+    Relief relief;
+    bool smooth = true, thin = false, hair = false, toon = false;
+    bool softTerminator = false; // lamps fade out early where bumps turn away from them
+    bool fakeShadows = false;    // lamps shine straight through, as if glass did not bend their light
+    bool affectsAlpha = false;   // what lies behind the glass decides on the alpha
+    bool holdout = false;        // cuts a hole into the picture
+    bool sharpCaustics = false;  // neither bounded nor blurred
+    int priority = 0;            // where bodies overlap the one with the highest is there
     bool shadowCatcher = false, portal = false;
     bool clips = false; // what lies within such a body is cut away; the rest of the material is that of the cuts
-    float ior = 1.5F, coatIor = 1.5F, dispersion = 0, filmIor = 1.5F;
-    Texture filmWidth{0.F}; // micrometres
-    int customAov = -1;     // 0 to 19
-    Steps steps;            // may be empty
+    bool unlit = false; // cuts show their plain colour
+    Texture ior{1.5F}, coatIor{1.5F};
+    float dispersion = 0;
+    int customAov = -1;          // 0 to 19
+    Vec3 customAovColor{1};      // by the channel that it fills
+    Steps steps, highlightSteps; // may be empty
+    Texture outlineColor{0.F};
+    float outlineWidth = 0; // a line where the surface turns away from the eye: at smaller cosines
+    bool litFromEye = false;
     std::shared_ptr<const Emission> emission;
     std::shared_ptr<const Medium> medium;
     std::shared_ptr<const Surface> everywhere; // of an even material
@@ -79,12 +117,17 @@ struct Material {
     Vec3 mainColor(const Point& point) const;            // without light
     bool even() const;                                   // the same everywhere
     bool opaque() const;                                 // no light goes straight through, anywhere
+    bool isPane(const Point& point) const;               // lamps shine straight through its glass
+    Vec3 passed(const Point& point) const;               // by the glass of a pane
     std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
 };
 
 std::shared_ptr<const Material> compileMaterial(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Emission> compileEmission(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const NodeState* node);
+
+// The index of glass for light of a wavelength in micrometres.
+float dispersedIndex(float ior, float dispersion, float wavelength);
 
 bool isMaterial(NodeType type);
 std::uint32_t hashName(std::string_view name); // as id mattes expect it

@@ -151,6 +151,22 @@ Vec3 Media::transmittance(Sampler& sampler) const {
     return {};
 }
 
+// Each colour goes another distance: one is asked, and weighed against what the others would have said.
+bool walk(const Medium& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput) {
+    const auto [pick, u, x, y] = sampler.next4();
+    const Vec3 all = flesh.absorption + flesh.scattering,
+               shares = throughput / std::max(1e-30F, throughput.x + throughput.y + throughput.z);
+    const int asked = pick < shares.x ? 0 : pick < shares.x + shares.y ? 1 : 2;
+    const float distance = -std::log(1 - u) / all[asked];
+    const bool turns = distance < far;
+    const Vec3 passed = each(all, [&](float v) { return std::exp(-v * std::min(distance, far)); });
+    throughput *= passed * (turns ? flesh.scattering : Vec3{1}) / dot(shares, turns ? passed * all : passed);
+    if (turns)
+        ray = {ray.origin + ray.direction * distance, samplePhase(ray.direction, flesh.anisotropy, {x, y}), 0, kFar,
+               ray.time};
+    return turns;
+}
+
 float phase(float cosine, float g) {
     const float d = 1 + g * g - 2 * g * cosine;
     return (1 - g * g) / (4 * kPi * d * std::sqrt(std::max(1e-12F, d)));

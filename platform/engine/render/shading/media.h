@@ -48,6 +48,9 @@ private:
     float from = kFar, to = 0, majorant = 0;
 };
 
+// Light below a skin: on to its next turn, or up to the surface, which is `far` away. False there.
+bool walk(const Medium& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput);
+
 // Scattering in a medium: the density of directions, the same for choosing them.
 float phase(float cosine, float anisotropy);
 Vec3 samplePhase(Vec3 direction, float anisotropy, Vec2 u);

@@ -19,7 +19,7 @@ struct Point {
     Vec3 position, object; // in world and in object space
     Vec3 uvw, cloneUv;
     Vec3 normal{0, 0, 1}, smoothNormal{0, 0, 1}, geometricNormal{0, 0, 1}; // world space
-    Vec3 lift;                // from the triangle to the smooth surface that its normals tell of
+    Vec3 lift;                // from the triangle to the smooth surface that its normals tell of; through a hair
     Vec3 tangentU, tangentV;  // change of the position over u and v
     Vec3 direction{0, 0, -1}; // of the ray that came here
     float distance = 0;       // that it went

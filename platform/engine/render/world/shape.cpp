@@ -265,7 +265,7 @@ void Shape::addHair(const Shutter& shutter) {
     void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
                                             segments.size());
     std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
-    if (hairColors.size() >= 3 * count) colorOf = std::move(segments);
+    startOf = std::move(segments);
     const auto copied = [&](unsigned step, std::span<const float> places) {
         auto* vertices = static_cast<float*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step,
                                                                      RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
@@ -365,6 +365,9 @@ int Shape::complete(const RTCHit& hit, bool mapped, Point& p) const {
     }
     if (hit.geomID == kHair) {
         const std::uint32_t strand = strandOf[hit.primID];
+        const std::size_t start = startOf[hit.primID];
+        p.tangentU = at(hairPoints, start + 1) - at(hairPoints, start);
+        p.lift = p.geometricNormal * -(start < hairWidths.size() ? hairWidths[start] : kDefaultHairWidth);
         if (2 * strand + 1 < hairUvs.size()) p.uvw = {hairUvs[2 * strand], hairUvs[2 * strand + 1], 0};
         return strand < hairSlots.size() ? hairSlots[strand] : 0;
     }
@@ -407,8 +410,8 @@ void Shape::map(const Vec3 c[3], const std::uint32_t slots[3], Vec2 place, Point
 
 Vec3 Shape::attribute(std::size_t nameHash, const Point& p) const {
     if (p.onHair) {
-        if (nameHash != hairColorName || colorOf.empty()) return {};
-        const std::size_t first = colorOf[p.primitive];
+        const std::size_t first = startOf[p.primitive];
+        if (nameHash != hairColorName || 3 * (first + 1) >= hairColors.size()) return {};
         return at(hairColors, first) * (1 - p.barycentric.x) + at(hairColors, first + 1) * p.barycentric.x;
     }
     for (const VertexAttribute& a : attributes) {

@@ -60,6 +60,9 @@ public:
     std::size_t bytes() const;
     bool isRound() const { return round; }
     bool isHair(const RTCHit& hit) const { return hit.geomID == kHair; }
+    std::uint32_t strandAt(std::uint32_t primitive) const { // 0 beside hair
+        return primitive < strandOf.size() ? strandOf[primitive] : 0;
+    }
 
     // Completes a point that was hit, in object space: smooth normal, and when it is `mapped` the texture coordinates
     // and tangents. Gives the material slot.
@@ -103,7 +106,7 @@ private:
     std::vector<Triangle> triangles;
     const std::uint32_t* trianglePoints = nullptr; // three indices each, in the ray library's memory
     std::vector<std::uint32_t> strandOf;           // by curve segment
-    std::vector<std::uint32_t> colorOf;            // of the point where it begins; empty: hair has no colours
+    std::vector<std::uint32_t> startOf;            // the same: the point where it begins
     std::vector<VertexAttribute> attributes;
     std::vector<float> ownPoints;
     FineMesh fine;

@@ -168,39 +168,6 @@ bool World::nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) con
     return hit.hit.geomID != RTC_INVALID_GEOMETRY_ID;
 }
 
-namespace {
-
-// A height field or a normal map changes the normal by which a point is shaded.
-void bend(const Material& material, Point& p) {
-    if (material.hasNormalMap) {
-        const Vec3 map = material.normalMap(p);
-        if (map != Vec3{}) {
-            const Vec3 n = map * 2 - Vec3{1};
-            p.normal = normalize(Frame(p.smoothNormal, p.tangentU).toWorld(n));
-        }
-    }
-    if (!material.hasBump) return;
-    const float u = length(p.tangentU), v = length(p.tangentV);
-    if (u <= 0 || v <= 0) return;
-    constexpr float kStep = 1e-3F; // in texture coordinates
-    const auto height = [&](float du, float dv) {
-        Point moved = p;
-        const Vec3 way = p.tangentU * du + p.tangentV * dv;
-        moved.position += way;
-        moved.object += p.toObject.vector(way);
-        moved.uvw += Vec3{du, dv, 0};
-        return luminance(material.bump(moved));
-    };
-    const float here = height(0, 0);
-    // A full step in the texture is as high as a hundredth of its width.
-    constexpr float kHeight = 0.01F;
-    const Vec3 slope = normalize(p.tangentU) * ((height(kStep, 0) - here) / kStep * kHeight) +
-                       normalize(p.tangentV) * ((height(0, kStep) - here) / kStep * kHeight);
-    p.normal = normalize(p.normal - slope);
-}
-
-} // namespace
-
 // The mean normal of what lies around a point. Short rays along all three axes find it, also beyond an edge.
 Vec3 World::rounded(const Ray& ray, const Interaction& i) const {
     const Point& p = i.point;
@@ -264,12 +231,11 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     // Behind a matte surface nobody sees it.
     const bool seen = kind != RayKind::shadow && kind != RayKind::diffuse;
     if (seen && i.material->edges.radius > 0 && !i.hair) p.smoothNormal = rounded(ray, i);
-    p.normal = p.smoothNormal;
-    bend(*i.material, p);
+    p.normal = i.material->relief.normal(p);
     return i;
 }
 
-Vec3 World::transmittance(Ray ray, Sampler& sampler) const {
+Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
     Vec3 passed{1};
     if (!seeThrough) {
         RTCRay r = libraryRay(ray, kToShadows);
@@ -283,12 +249,10 @@ Vec3 World::transmittance(Ray ray, Sampler& sampler) const {
         if (!intersect(ray, kToShadows, hit)) return passed;
         if (looks[instances[hit.hit.instID[0]].look].opaque) return {};
         const Interaction i = interaction(ray, hit, RayKind::shadow, sampler.next());
-        const float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
-        passed *= 1 - opacity;
-        if (opacity > 0 && i.material->thin) // a pane: light that goes straight through it
-            passed += i.material->glassColor(i.point) *
-                      (i.material->glass(i.point).x * opacity *
-                       (1 - fresnel(std::abs(dot(i.point.normal, ray.direction)), i.material->ior)));
+        float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
+        if (!alphaShadows && opacity > 0) opacity = 1;
+        const Vec3 glass = i.material->isPane(i.point) ? i.material->passed(i.point) : Vec3{};
+        passed *= lerp(Vec3{1}, glass, opacity);
         if (maximum(passed) < 1e-4F) return {};
         ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
         if (ray.near >= ray.far) return passed;

@@ -112,8 +112,8 @@ public:
     // when a material needs them, or when they are asked for.
     Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random,
                             bool mapped = false) const;
-    // How much light passes between two points.
-    Vec3 transmittance(Ray ray, Sampler& sampler) const;
+    // How much light passes between two points. Without `alphaShadows` what is partly there blocks all.
+    Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true) const;
     Affine toWorld(const Instance& instance, float time) const;
     // Of a node, from the hash of its name: others with the same name have other numbers, in the order of the scene.
     std::uint32_t numberOf(const ApiNode* node, std::uint32_t name) const;

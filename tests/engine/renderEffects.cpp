@@ -1,0 +1,155 @@
+// Each slider of the materials moves the picture in the direction that an artist expects.
+#include "renderScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Lumora;
+using namespace Lumora::Render;
+
+namespace {
+
+using enum NodeType;
+
+NodeRef color(float r, float g, float b) {
+    return Node::color({r, g, b});
+}
+NodeRef grey(float v) {
+    return color(v, v, v);
+}
+
+// What the pins of a material add to it.
+struct Look {
+    NodeType type;
+    std::vector<std::pair<Pin, NodeRef>> pins;
+
+    NodeRef with(Pin pin, NodeRef value) const {
+        Node node(type);
+        for (const auto& [known, set] : pins) node.set(known, set);
+        return node.set(pin, std::move(value));
+    }
+};
+NodeRef number(float v) {
+    return Node::floats(floatValue, {v});
+}
+NodeRef pair(float a, float b) {
+    return Node::floats(floatValue, {a, b});
+}
+// A slope that leans a surface to the right.
+NodeRef leaning() {
+    return Node(multiplyTexture).set(Pin::texture1, Node(uvCoordinate)).set(Pin::texture2, color(60, 0, 0));
+}
+
+using Measure = float (*)(const Picture&);
+float place(const Picture& p) { // from the left
+    return center(p).x;
+}
+float green(const Picture& p) {
+    return mean(p).y;
+}
+float all(const Picture& p) {
+    return luminance(mean(p));
+}
+float redness(const Picture& p) {
+    return mean(p).x / mean(p).z;
+}
+float brightest(const Picture& p) {
+    return *std::max_element(p.pixels.begin(), p.pixels.end() - 3, [](float a, float b) { return a < b; });
+}
+// How much further light is spread across than upwards.
+float width(const Picture& p) {
+    const Vec2 c = center(p);
+    float across = 0, upwards = 0;
+    for (int y = 0; y < p.height; ++y)
+        for (int x = 0; x < p.width; ++x) {
+            const float l = luminance(pixel(p, x, y));
+            across += l * std::abs(float(x) + 0.5F - c.x);
+            upwards += l * std::abs(float(y) + 0.5F - c.y);
+        }
+    return across / upwards;
+}
+float haze(const Picture& p) { // far from a highlight
+    return luminance(pixel(p, 0, 0)) / brightest(p);
+}
+float spread(const Picture& p) {
+    return all(p) / brightest(p);
+}
+
+// A ball under an even sky, or a wall before a small lamp.
+enum class Place { sky, lamp };
+
+float seen(const NodeRef& look, Place place, Measure measure) {
+    Scene scene;
+    scene.samples = 256;
+    if (place == Place::sky) {
+        scene.fieldOfView = 21;
+        scene.surroundings = Vec3{1};
+        scene.objects = {ball(1, look)};
+    } else {
+        scene.fieldOfView = 25;
+        scene.objects = {wall(4, 4, look), placed(ball(0.1F, glowing(100)), at({0, 0, 6}))};
+    }
+    return measure(*scene.picture());
+}
+
+TEST(Effects, FollowTheirSliders) {
+    const Look glossy{glossyMaterial, {{Pin::diffuse, grey(0.2F)}}},
+        mirror{metallicMaterial, {{Pin::roughness, number(0.5F)}}},
+        polished{metallicMaterial, {{Pin::roughness, number(0.25F)}}},
+        metal{universalMaterial, {{Pin::metallic, number(1)}, {Pin::metallicReflectionMode, number(2)}}},
+        coated{universalMaterial, {{Pin::albedo, grey(0)}, {Pin::specular, grey(0)}, {Pin::coating, grey(1)}}},
+        glass{standardSurface,
+              {{Pin::transmission, grey(1)},
+               {Pin::transmissionDepth, number(1)},
+               {Pin::transmissionColor, color(1, 0.5F, 0.5F)}}},
+        skin{standardSurface,
+             {{Pin::specular, grey(0)},
+              {Pin::subsurfaceWeight, number(1)},
+              {Pin::subsurfaceColor, color(0.8F, 0.2F, 0.2F)}}},
+        matte{diffuseMaterial, {{Pin::diffuse, grey(0.8F)}}}, toon{toonMaterial, {{Pin::specular, grey(0)}}};
+    const struct {
+        const char* name;
+        Look look;
+        Pin pin;
+        NodeRef low, high;
+        Place place;
+        Measure measure;
+        float least; // by which the measure grows
+    } cases[] = {
+        {"anisotropy", mirror, Pin::anisotropy, number(-0.8F), number(0.8F), Place::lamp, width, 1.5F},
+        {"its rotation",
+         {metallicMaterial, {{Pin::roughness, number(0.5F)}, {Pin::anisotropy, number(0.8F)}}},
+         Pin::rotation,
+         number(0.25F),
+         number(0),
+         Place::lamp,
+         width,
+         1.5F},
+        {"bumps of a coating alone", coated, Pin::coatingBump, grey(0), leaning(), Place::lamp, place, 1.1F},
+        {"long tails", polished, Pin::spread, number(0.5F), number(1), Place::lamp, haze, 1.1F},
+        {"facets of another model", polished, Pin::brdfModel, number(3), number(0), Place::lamp, spread, 1.1F},
+        {"gold by what was measured", metal, Pin::indexOfRefractionBlue, pair(0.18F, 3.4F), pair(1.4F, 1.8F),
+         Place::sky, redness, 1.3F},
+        {"sheen from the side", glossy, Pin::sheen, grey(0), grey(1), Place::sky, all, 1.03F},
+        {"soft sheen",
+         {glossyMaterial, {{Pin::diffuse, grey(0.2F)}, {Pin::sheen, grey(1)}}},
+         Pin::sheenRoughness,
+         number(0),
+         number(1),
+         Place::sky,
+         all,
+         1.2F},
+        {"a short way through dyed glass", glass, Pin::transmissionDepth, number(0.5F), number(4), Place::sky, green,
+         1.2F},
+        {"light that goes far below the skin", skin, Pin::scale, number(1), number(50), Place::sky, green, 1.5F},
+        {"dust", matte, Pin::roughness, number(1), number(0), Place::lamp, spread, 0.9F},
+        {"light from the eye", toon, Pin::lightingMode, number(0), number(1), Place::lamp, all, 1.5F},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const float low = seen(c.look.with(c.pin, c.low), c.place, c.measure),
+                    high = seen(c.look.with(c.pin, c.high), c.place, c.measure);
+        EXPECT_GT(high, low * c.least) << low;
+    }
+}
+
+} // namespace
