@@ -53,7 +53,7 @@ Kernel::Kernel(const NodeState* node) {
     irradianceMode = flag(n, Pin::irradianceMode);
     nestedDielectrics = flag(n, Pin::nestedDielectrics);
     toonShadowAmbient = triple(n, Pin::toonShadowAmbient);
-    if (integer(n, Pin::whiteLightSpectrum) != 0) white = {0.83F, 1.05F, 1.1F}; // daylight beside an even spectrum
+    if (integer(n, Pin::whiteLightSpectrum) == 0) white = {1.2F, 0.95F, 0.91F}; // an even spectrum beside daylight
     const auto mask = std::uint32_t(integer(n, Pin::lightIdMask));
     const bool disable = integer(n, Pin::lightIdsAction) != 0;
     groups = disable ? ~mask : mask;
