@@ -152,4 +152,89 @@ TEST(Effects, FollowTheirSliders) {
     }
 }
 
+NodeRef glassOf(std::initializer_list<std::pair<Pin, float>> more) {
+    Node glass(specularMaterial);
+    glass.set(Pin::transmission, grey(1)).set(Pin::reflection, grey(0));
+    for (const auto& [pin, value] : more) glass.set(pin, value);
+    return glass;
+}
+
+// Light through a window counts once, whichever way it is found.
+TEST(Effects, PanesLetLampsThrough) {
+    const auto lit = [](const NodeRef& pane, const NodeRef& lamp) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.samples = 256;
+        scene.objects = {wall(4, 4, material(diffuseMaterial, Vec3{0.8F})), lamp};
+        if (pane) scene.objects.push_back(placed(wall(40, 40, pane), at({0, 0, 5.2F})));
+        return all(*scene.picture());
+    };
+    for (const NodeRef& lamp :
+         {placed(ball(0.5F, glowing(20)), at({3, 0, 6})), placed(Node(omniLight), at({3, 0, 6}))}) {
+        const float open = lit(nullptr, lamp);
+        EXPECT_NEAR(lit(glassOf({{Pin::thinWall, 1}}), lamp) / open, 0.96, 0.03);
+        EXPECT_NEAR(lit(glassOf({{Pin::fakeShadows, 1}}), lamp) / open, 0.96, 0.03);
+    }
+}
+
+// In front of a ball: a hole in the picture, and glass that leaves the alpha to what lies behind.
+TEST(Effects, MaterialsDecideOnTheAlpha) {
+    const auto alpha = [](const NodeRef& look) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.kernel.set(Pin::alphaChannel, 1.F);
+        scene.objects = {wall(9, 9, look)};
+        return scene.picture()->pixels[3];
+    };
+    EXPECT_EQ(alpha(Node(diffuseMaterial)), 1);
+    EXPECT_EQ(alpha(Node(diffuseMaterial).set(Pin::matte, 1.F)), 0);
+    EXPECT_EQ(alpha(glassOf({{Pin::thinWall, 1}})), 1);
+    EXPECT_LT(alpha(glassOf({{Pin::thinWall, 1}, {Pin::affectAlpha, 1}})), 0.1);
+}
+
+// A drink that reaches into its glass: only where the glass has the higher priority does it stay clear.
+TEST(Effects, OverlappingGlassHasPriorities) {
+    const auto greenOf = [](float priority, bool nested) {
+        const NodeRef drink = Node(specularMaterial)
+                                  .set(Pin::transmission, grey(1))
+                                  .set(Pin::indexOfRefraction, 1.001F)
+                                  .set(Pin::medium, Node(absorptionMedium)
+                                                        .set(Pin::absorption, color(1, 0, 0))
+                                                        .set(Pin::invertAbsorption, 1.F)
+                                                        .set(Pin::scale, 1.F));
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.kernel.set(Pin::nestedDielectrics, nested);
+        scene.objects = {ball(1, drink),
+                         ball(2, glassOf({{Pin::indexOfRefraction, 1.001F}, {Pin::priority, priority}}))};
+        return green(*scene.picture());
+    };
+    EXPECT_LT(greenOf(0, true), 0.3F);
+    EXPECT_NEAR(greenOf(300, true), 1, 0.02);
+    EXPECT_LT(greenOf(300, false), 0.3F);
+}
+
+// What the kernel changes about a floor in the shadow of a half-clear roof.
+TEST(Effects, OfTheKernel) {
+    const auto floor = [](Pin pin, NodeRef value) {
+        const NodeRef roof = Node(diffuseMaterial).set(Pin::opacity, 0.5F).set(Pin::diffuse, grey(0));
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.objects = {
+            wall(4, 4, Node(toonMaterial).set(Pin::diffuse, color(0.8F, 0.4F, 0.4F)).set(Pin::specular, grey(0))),
+            placed(wall(9, 9, roof), at({0, 0, 5.5F})), placed(Node(omniLight), at({0, 0, 6}))};
+        if (value) scene.kernel.set(pin, std::move(value));
+        return mean(*scene.picture());
+    };
+    const Vec3 usual = floor(Pin::alphaShadows, nullptr);
+    EXPECT_GT(usual.y, 0.001F);
+    EXPECT_LT(floor(Pin::alphaShadows, number(0)).y, usual.y / 100);
+    EXPECT_NEAR(floor(Pin::toonShadowAmbient, Node::floats(floatValue, {1, 1, 1})).y / usual.y, 2, 0.1);
+    EXPECT_NEAR(floor(Pin::irradianceMode, number(1)).y / usual.y, 2.5F, 0.1);
+    const Vec3 even = floor(Pin::whiteLightSpectrum, number(0));
+    EXPECT_GT(even.x / even.z, 1.2F * usual.x / usual.z);
+}
+
 } // namespace

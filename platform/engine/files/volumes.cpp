@@ -212,10 +212,10 @@ private:
     }
 };
 
-// The grids of the three channels, and the voxels that any of them fills.
+// The grids of the channels, and the voxels that any of them fills.
 struct Channels {
-    Channels(const Grids& grids, const std::string (&names)[3]) {
-        for (int c = 0; c < 3; c++) {
+    Channels(const Grids& grids, const std::vector<std::string>& names) : shown(names.size()) {
+        for (std::size_t c = 0; c < names.size(); c++) {
             for (const auto& grid : grids)
                 if (!shown[c] && !names[c].empty() && grid->name == names[c]) shown[c] = grid.get();
             if (!shown[c]) continue;
@@ -227,7 +227,7 @@ struct Channels {
             if (!first) first = shown[c];
         }
     }
-    const VolumeGrid* shown[3] = {};
+    std::vector<const VolumeGrid*> shown;
     const VolumeGrid* first = nullptr; // whose place counts for all
     std::int64_t minimum[3] = {}, maximum[3] = {};
 };
@@ -265,11 +265,10 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
 
     // Each grid once, though two channels may show it.
     std::vector<const VolumeGrid*> shown;
-    int places[3];
-    for (int c = 0; c < 3; c++) {
-        const VolumeGrid* grid = channels.shown[c];
+    std::vector<std::int32_t> places;
+    for (const VolumeGrid* grid : channels.shown) {
         const auto known = std::find(shown.begin(), shown.end(), grid);
-        places[c] = grid ? int(known - shown.begin()) : -1;
+        places.push_back(grid ? int(known - shown.begin()) : -1);
         if (grid && known == shown.end()) shown.push_back(grid);
     }
     std::vector<float> values(nx * ny * nz * shown.size());
@@ -285,7 +284,8 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
             {Attribute::transforms, std::move(matrix)},
             {Attribute::absorptionChannel, makeNumbers(std::vector{places[0]})},
             {Attribute::scatterChannel, makeNumbers(std::vector{places[1]})},
-            {Attribute::emissionChannel, makeNumbers(std::vector{places[2]})}};
+            {Attribute::emissionChannel, makeNumbers(std::vector{places[2]})},
+            {Attribute::gridIndices, makeNumbers(std::vector(places.begin() + 3, places.end()))}};
 }
 
 // ---- interface

@@ -390,13 +390,51 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     return m;
 }
 
+// A colour that holds everywhere, or the share that it has at a place.
+Vec3 greatest(const Texture& color, Texture& share) {
+    if (color.constant()) return color({});
+    share = Texture([color](const Point& p) { return saturate(color(p)); });
+    return Vec3{1};
+}
+
 std::shared_ptr<const Medium> standardVolume(Compiler& c, Node n) {
+    enum { none, channel, density, blackBodies };
     auto m = std::make_shared<Medium>();
     const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
+    const auto grid = [&](Pin pin) {
+        const NodeState* text = n.input(pin);
+        return text ? std::string(Render::text(*text, Attribute::value)) : std::string();
+    };
     m->displacement = c.on(n, Pin::displacement);
-    m->scattering = constant(Pin::scatterColor) * constant(Pin::scatterWeight);
-    m->absorption = Vec3{1} - saturate(constant(Pin::transparentWeight));
+    const Texture amount = c.on(n, Pin::density);
+    const Vec3 most = amount.constant() ? amount({}) : Vec3{1};
+    const float depth = std::max(1e-4F, constant(Pin::transparentDepth).x);
+    m->scattering = most * greatest(times(c.on(n, Pin::scatterColor), c.on(n, Pin::scatterWeight)), m->scatteringShare);
+    m->absorption = most * (Vec3{1} - saturate(constant(Pin::transparentWeight))) / depth;
+    if (!amount.constant()) {
+        m->scatteringShare = times(m->scatteringShare, amount);
+        m->absorptionShare = amount;
+    }
+    m->anisotropy = std::clamp(constant(Pin::anisotropy).x, -0.98F, 0.98F);
+    constexpr int kPosterize = 4;
+    m->blocky = integer(n, Pin::interpolation) == kPosterize;
+    m->grids = {grid(Pin::densityGrid), grid(Pin::densityGrid), grid(Pin::emissionGrid)};
+    if (const std::string own = grid(Pin::scatterGrid); !own.empty()) m->grids[0] = own;
+    if (const std::string own = grid(Pin::transparentGrid); !own.empty()) m->grids[1] = own;
+
+    const int mode = integer(n, Pin::emissionMode);
+    if (mode == none) return m;
     m->emission = constant(Pin::emissionColor) * constant(Pin::emissionWeight);
+    if (mode == density) m->grids[2] = grid(Pin::densityGrid);
+    if (mode < blackBodies) return m;
+    // The grid holds temperatures, which are scaled: the hotter, the brighter.
+    m->grids[2] = grid(Pin::temperatureGrid);
+    m->emission *= number(n, Pin::blackbodyIntensity);
+    m->emissionRamp = [kelvin = number(n, Pin::temperature) * constant(Pin::temperatureScale).x](float value) {
+        constexpr float kWhite = 5000;
+        const float heat = std::min(10.F, kelvin * value / kWhite);
+        return blackBody(heat * kWhite) * (heat * heat);
+    };
     return m;
 }
 
@@ -466,13 +504,8 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
         absorption = absorption.constant()
                          ? Texture(Vec3{1} - saturate(absorption({})))
                          : Texture([absorption](const Point& p) { return Vec3{1} - saturate(absorption(p)); });
-    const auto greatest = [&](const Texture& color, Texture& share) {
-        if (color.constant()) return color({}) * density;
-        share = Texture([color](const Point& p) { return saturate(color(p)); });
-        return Vec3{density};
-    };
-    m->absorption = greatest(absorption, m->absorptionShare);
-    m->scattering = greatest(scattering, m->scatteringShare);
+    m->absorption = greatest(absorption, m->absorptionShare) * density;
+    m->scattering = greatest(scattering, m->scatteringShare) * density;
     if (const NodeState* phase = n.input(Pin::phase))
         m->anisotropy = std::clamp(number(*phase, Pin::phaseValue), -0.98F, 0.98F);
     if (const auto e = compileEmission(c, n.input(Pin::emission))) m->emission = e->color({}) * e->power * density;

@@ -47,7 +47,10 @@ struct Finish {
 struct Medium {
     Vec3 absorption, scattering, emission;
     float anisotropy = 0; // -1 back, 1 forward
-    bool walks = false;   // light comes out only after many turns: lamps are not looked for inside
+    // Grids by their names, of scattering, absorption and emission; empty: those of the volume.
+    std::array<std::string, 3> grids;
+    bool blocky = false; // cells show
+    bool walks = false;  // light comes out only after many turns: lamps are not looked for inside
     std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
     Texture displacement{0.F};                                               // how far from a place its grid is read
     Texture absorptionShare{1.F}, scatteringShare{1.F};                      // of the above at a place

@@ -91,10 +91,11 @@ Media::Coefficients Media::at(float distance) const {
         const Reading& reading = read(s, distance);
         float absorbing = 1, scattering = 1, glowing = 1;
         if (s.volume) {
-            const Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
+            Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
+            if (m.blocky) cell = each(cell, [](float v) { return std::floor(v) + 0.5F; });
             absorbing = std::max(0.F, s.volume->value(0, cell));
             scattering = std::max(0.F, s.volume->value(1, cell));
-            glowing = s.volume->channel[2] >= 0 ? std::max(0.F, s.volume->value(2, cell)) : scattering;
+            glowing = s.volume->glow(cell);
         }
         const auto ramped = [](Vec3 v, const std::function<Vec3(float)>& ramp, float value) {
             return ramp ? v * ramp(value) * value : v * value;

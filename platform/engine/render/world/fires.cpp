@@ -22,7 +22,7 @@ void Fires::add(const Volume& v) {
     for (int i = 0; i < kLooks * kLooks * kLooks; ++i) {
         const Vec3 step{float(i % kLooks), float(i / kLooks % kLooks), float(i / kLooks / kLooks)};
         const Vec3 at = (step + Vec3{0.5F}) / kLooks * v.resolution, way = toWorld.point(at) - middle;
-        const float glow = std::max(0.F, v.value(v.channel[2] >= 0 ? 2 : 1, at));
+        const float glow = v.glow(at);
         sum += glow;
         mean += way * glow;
         squares += dot(way, way) * glow;

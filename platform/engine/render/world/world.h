@@ -73,12 +73,14 @@ struct Volume {
     std::shared_ptr<const Medium> medium;
     AttributeRef values;
     int channels = 0;                    // 0: the medium fills the box evenly
-    std::array<int, 3> channel{0, 0, 0}; // of absorption, scattering, emission; -1 none
+    static constexpr int kNone = -2;     // -1 too, but for emission, which then goes by the scattering
+    std::array<int, 3> channel{0, 0, 0}; // of absorption, scattering, emission
     std::array<float, 3> scale{1, 1, 1};
     float most = 1; // greatest scaled density
     const ApiNode* node = nullptr;
 
     float value(int kind, Vec3 at) const;
+    float glow(Vec3 at) const { return std::max(0.F, value(channel[2] == -1 ? 1 : 2, at)); }
 };
 
 struct Ray {

@@ -364,6 +364,22 @@ static AttributeRef enclosedBy(std::span<const float> distances, int channels, i
     return attributeData(std::move(densities));
 }
 
+// A medium may name the grids that it wants. Without the one for its glow it stays dark, but for a grid of heat alone.
+static void useGridsOf(const Medium& medium, const NodeState& node, Volume& v) {
+    const auto names = array<std::string>(node, Attribute::gridNames);
+    const auto places = array<std::int32_t>(node, Attribute::gridIndices);
+    constexpr int kKinds[] = {1, 0, 2}; // scattering, absorption, emission among the channels
+    for (std::size_t i = 0; i < medium.grids.size(); ++i) {
+        if (medium.grids[i].empty()) continue;
+        const std::size_t known = std::size_t(std::find(names.begin(), names.end(), medium.grids[i]) - names.begin());
+        const int place = known == names.size() ? -1 : known < places.size() ? places[known] : int(known);
+        if (place >= 0)
+            v.channel[std::size_t(kKinds[i])] = place;
+        else if (kKinds[i] == 2 && v.channel[2] == v.channel[1])
+            v.channel[2] = Volume::kNone;
+    }
+}
+
 void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Volume v;
     v.node = node.node;
@@ -380,6 +396,7 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     }
     v.channel = {integer(node, Attribute::absorptionChannel), integer(node, Attribute::scatterChannel),
                  integer(node, Attribute::emissionChannel)};
+    useGridsOf(*v.medium, node, v);
     v.scale = {triple(node, Attribute::absorptionScale).x, triple(node, Attribute::scatterScale).x,
                triple(node, Attribute::emissionScale).x};
     float most = 0;
