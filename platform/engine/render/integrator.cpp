@@ -419,7 +419,8 @@ Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light, const 
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
     if (light.castsShadow) passed = world.transmittance(ray, path.sampler, kernel.alphaShadows);
     if (maximum(passed) > 0 && (inside || world.air || !world.volumes.empty()))
-        if (const Media media(world, inside, ray, ray.far, kToShadows); !media.empty()) passed *= media.transmittance(path.sampler);
+        if (const Media media(world, inside, ray, ray.far, kToShadows); !media.empty())
+            passed *= media.transmittance(path.sampler);
     return passed;
 }
 
