@@ -126,7 +126,7 @@ Bool LumoraSliderArea::InputEvent(const BaseContainer& message) {
 // ---- Drawing
 
 Bool LumoraSliderArea::GetMinSize(Int32& width, Int32& height) {
-    width = 32;
+    width = 16;
     height = 8;
     return true;
 }
@@ -250,7 +250,7 @@ LumoraFloatSlider::LumoraFloatSlider(const BaseContainer& settings, CustomGuiPlu
 
 // The slider gives way first where there is little room.
 Bool LumoraFloatSlider::CreateLayout() {
-    constexpr Int32 kFieldWidth = 60, kHeight = 12, kSliderWidth = 32;
+    constexpr Int32 kFieldWidth = 52, kHeight = 12, kSliderWidth = 16;
     const Bool hasSlider = !(pluginPrefs->sliderType & numberAlone);
     GroupBegin(frame, layoutFlag::fillWidth | layoutFlag::scaleHeight, hasSlider ? 2 : 1, 1);
     AddNumberField(numberField, hasSlider ? 0 : layoutFlag::fillBoth, hasSlider ? kFieldWidth : 0, kHeight);

@@ -95,7 +95,7 @@ Bool IconPreviewThread::order(const GuiBox& box) {
 // enough.
 void IconPreviewThread::Main() {
     constexpr Int32 kFirst = 2, kUsual = 64;
-    constexpr Float64 kLongest = 400; // ms that a single render should take
+    constexpr Float64 kLongest = 500; // ms that a single render should take
     const Int32 wanted = pluginPrefs->previewSamples > 0 ? pluginPrefs->previewSamples : kUsual;
     for (Int32 samples = std::min(kFirst, wanted), last = 0; samples > 0 && samples >= 2 * last && !TestBreak();) {
         const Float64 start = GeGetMilliSeconds();

@@ -184,6 +184,10 @@ TEST_F(Descriptions, NameElementsByType) {
         {pluginId::LumoraSubMaterial, 1400, 32, 1426, "Dielectric IOR"},
         {pluginId::LumoraMaterial, 2509, 2516, 2642, "Albedo", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2551, "Dielectric IOR", descKey::shortName},
+        {pluginId::LumoraMaterial, 2509, 2516, 2563, "Enabled", descKey::shortName},
+        {pluginId::LumoraMaterial, 2509, 2516, 2518, "Value", descKey::shortName},
+        {pluginId::LumoraMaterial, 2509, 2516, 2517, "Texture", descKey::shortName},
+        {pluginId::LumoraMaterial, 2509, 2516, 2616, "Roughness", descKey::shortName}, // of the coating layer
     };
     for (const auto& each : kLabels) {
         BaseList2D* node = make(each.type);
