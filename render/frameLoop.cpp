@@ -62,6 +62,22 @@ void denoiseCamera(const BaseDocument* document) {
     if (getPrmBool(tag, nodes::cameraTagParam::imagerOn, false)) setPrmInt(tag, nodes::cameraTagParam::denoise, 1);
 }
 
+// What is switched on and has no file to go to.
+void warnOfMissingNames(const BaseContainer& options) {
+    using namespace videoPostParam;
+    const Bool onlyLayers = options.GetBool(passesToLayers) && options.GetFilename(passFile).IsEmpty();
+    const struct {
+        Bool isOn;
+        Int32 file;
+        const char* what;
+    } files[] = {{options.GetBool(passesOn) && !onlyLayers, passFile, "render passes"},
+                 {options.GetInt32(outputType) == outputAces, acesFile, "ACES image"},
+                 {options.GetBool(saveDeepImage), deepFile, "deep image"}};
+    for (const auto& [isOn, file, what] : files)
+        if (isOn && options.GetFilename(file).GetFileString().IsEmpty())
+            warn(nullptr, "The " + String(what) + " will not be saved: the file has no name");
+}
+
 } // namespace
 
 Bool isOver(const VideoPostStruct& call) {
@@ -84,21 +100,30 @@ String getFrameFile(BaseDocument* document, const Filename& name, const String& 
 
 Int32 LumoraVpRenderer::Execute(BaseVideoPost* videoPost, VideoPostStruct* call) {
     if (!videoPost || !call) return renderResult::outOfMemory;
-    if (call->renderFlags & renderFlag::interactiveRegion) return renderResult::userBreak;
+    try {
+        return runStage(videoPost, *call);
+    } catch (const std::exception& reason) {
+        reportFailure("The render ends, there may be too little memory for it: " + String(reason.what()));
+        return renderResult::outOfMemory;
+    }
+}
+
+Int32 LumoraVpRenderer::runStage(BaseVideoPost* videoPost, VideoPostStruct& call) {
+    if (call.renderFlags & renderFlag::interactiveRegion) return renderResult::userBreak;
     if (!liveController) return renderResult::ok;
     const BaseContainer& options = *videoPost->GetDataInstance();
-    if (call->volumeData) call->volumeData->SkipRenderProcess();
-    frameNumber = call->denominator != 0 ? Int32(std::floor(call->frameRate * call->numerator / call->denominator)) : 0;
-    switch (call->type) {
+    if (call.volumeData) call.volumeData->SkipRenderProcess();
+    frameNumber = call.denominator != 0 ? Int32(std::floor(call.frameRate * call.numerator / call.denominator)) : 0;
+    switch (call.type) {
     case videoPostCall::frameSequence:
-        if (call->open) return beginSequence(options, *call);
-        endSequence(options, *call);
+        if (call.open) return beginSequence(options, call);
+        endSequence(options, call);
         return renderResult::ok;
     case videoPostCall::frame:
-        if (call->open) cancelExport = newImageFlag = frameRendered = timeIsOver = false;
+        if (call.open) cancelExport = newImageFlag = frameRendered = timeIsOver = false;
         return renderResult::ok;
     case videoPostCall::inner:
-        return call->open ? renderFrame(options, *call) : finishFrame(options, *call);
+        return call.open ? renderFrame(options, call) : finishFrame(options, call);
     default:
         return renderResult::ok;
     }
@@ -122,6 +147,8 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
         MessageDialog("Cannot start render !!!");
         return renderResult::userBreak;
     }
+    warnOfMissingNames(options);
+    incompleteFrames = 0;
     rgbaBuffer = call.render ? call.render->GetBuffer(renderBuffer::rgba, 0) : nullptr;
     if (!rgbaBuffer) return renderResult::outOfMemory;
     settings = std::make_unique<Settings>();
@@ -178,6 +205,8 @@ void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPost
     }
     liveController->VpRenderFinished();
     settings = nullptr;
+    if (incompleteFrames > 0)
+        showStatus(call, "Files of " + numberText(incompleteFrames) + " frames couldn't be saved, see the log");
 }
 
 // ---- One frame
@@ -251,8 +280,9 @@ Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruc
     if (!frameRendered) return renderResult::ok;
     copyImage(options, Lumora::renderPass::beauty, options.GetBool(videoPostParam::stamp));
     if (options.GetBool(videoPostParam::denoise)) showDenoised(options, call);
-    saveWholeImages(options, call);
-    if (!isOver(call) && !processPasses(options, call)) return renderResult::outOfMemory;
+    Bool complete = saveWholeImages(options, call);
+    if (!isOver(call)) complete &= processPasses(options, call);
+    incompleteFrames += !complete; // the picture itself is there, and so are the other frames
     if (isOver(call)) return breakOff(call, frameNumber);
     logStatus("Frame finished");
     return renderResult::ok;
@@ -270,13 +300,16 @@ void LumoraVpRenderer::showDenoised(const BaseContainer& options, VideoPostStruc
 }
 
 // An ACES image of the beauty, and the engine's deep image.
-void LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const {
+Bool LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const {
     constexpr Float32 kCompressionLevel = 45;
     const auto getFile = [&](Int32 id) {
         return getFrameFile(call.document, options.GetFilename(id), getFrameText(frameNumber) + ".exr", frameNumber);
     };
+    Bool complete = true;
     const auto report = [&](Bool saved, const char* kind, const String& file) {
-        logPrint((saved ? "Saved " : "Failed to save ") + String(kind) + " image:" + file);
+        complete &= saved;
+        saved ? logPrint("Saved " + String(kind) + " image:" + file)
+              : reportFailure("Failed to save " + String(kind) + " image:" + file);
     };
     if (options.GetInt32(videoPostParam::outputType) == videoPostParam::outputAces)
         if (const String file = getFile(videoPostParam::acesFile); !file.IsEmpty())
@@ -286,11 +319,13 @@ void LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostSt
                                               Lumora::exrCompression::zips, kCompressionLevel),
                    "ACES", file);
 
-    Lumora::ApiNode* target = settings->getRenderTarget();
-    const Lumora::ApiNode* kernel = target ? target->connectedNode(Pin::kernel) : nullptr;
-    if (!options.GetBool(videoPostParam::saveDeepImage) || !kernel || !kernel->getPinBool(Pin::deepImage)) return;
-    const String file = getFile(videoPostParam::deepFile);
-    if (file.IsEmpty()) return;
+    const String file = options.GetBool(videoPostParam::saveDeepImage) ? getFile(videoPostParam::deepFile) : String();
+    if (file.IsEmpty()) return complete;
+    if (!makesDeepImages(settings->getRenderTarget())) {
+        reportFailure("\"Save deep image\" needs \"Deep image\" in the kernel's settings: " + file + " is not saved");
+        return false;
+    }
     waitForDeepImage([&] { return isOver(call); });
     if (!isOver(call)) report(ApiRenderEngine::saveDeepImage(file.ToUtf8().c_str(), getColorSpace()), "deep", file);
+    return complete;
 }

@@ -70,10 +70,12 @@ struct PassFiles {
     String getPath() const { // of all passes
         return getFrameFile(document, name, getFrameText(frame) + format->suffix, frame);
     }
-    String getPath(const String& pass) const {
+    String getPath(const String& pass, const char* suffix = nullptr) const {
         Filename stem = name;
         if (subfolders) stem = name.GetDirectory() + Filename(pass) + Filename(name.GetFileString());
-        return getFrameFile(document, stem, separator + pass + separator + getFrameText(frame) + format->suffix, frame);
+        return getFrameFile(document, stem,
+                            separator + pass + separator + getFrameText(frame) + (suffix ? suffix : format->suffix),
+                            frame);
     }
     Int32 save(const BaseBitmap& bitmap, const String& path) const {
         if (format->filter != fileFormat::FILTER_EXR) return bitmap.Save(path, format->filter, nullptr, flags);
@@ -135,6 +137,25 @@ Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const Vid
     return saved;
 }
 
+// Ids are in the bits of floats, and need their names beside them. So they are in files of the engine's, whatever the
+// other passes are saved as.
+Bool saveMattes(const PassFiles& files, const RenderBuffer& passes, Settings& settings, const VideoPostStruct& call) {
+    Bool saved = true;
+    for (const Int32 passId : getRenderedPasses()) {
+        const RenderPassEntry* entry = settings.findPass(passId);
+        MultipassBitmap* layer = passes.findPassLayer(passId);
+        if (!entry || entry->category != aovCryptomatte || !layer || isOver(call)) continue;
+        layer->SetParameter(layerParam::layerSaved, false);
+        const String pass = Lumora::ApiInfo::renderPassShortName(passId), path = files.getPath(pass, ".exr");
+        saved &= saveTwice(pass, path, [&] {
+            return ApiRenderEngine::saveImage(passId, path.ToUtf8().c_str(), Lumora::saveFormat::exr32,
+                                              Lumora::namedColorSpace::linearSRgb, Lumora::premultipliedAlpha::none,
+                                              Lumora::exrCompression::zip, 0);
+        });
+    }
+    return saved;
+}
+
 Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes) {
     Int32 count = 0;
     for (Int32 i = 0; i < passes.GetLayerCount(); ++i) count += isSaved(*passes.GetLayerNum(i));
@@ -173,11 +194,18 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
         if (!files.holdsFloats()) passes.fitRanges(settings->getRenderTarget());
         const MultipassBitmap* bitmap = passes.getBitmap(); // none without passes
+        const Bool mattesSaved = saveMattes(files, passes, *settings, call);
         saved = !bitmap ? stored : files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
+        saved &= mattesSaved;
     }
-    showStatus(call, saved ? "Passes saved in:" + secondsSince(start)
-                           : "Render passes of frame:" + getFrameText(frameNumber) + " couldn't be saved to " +
-                                 files.name.GetDirectory().GetString());
+    if (saved) {
+        showStatus(call, "Passes saved in:" + secondsSince(start));
+    } else {
+        const String failure = "Render passes of frame:" + getFrameText(frameNumber) + " couldn't be saved to " +
+                               files.name.GetDirectory().GetString();
+        showStatus(call, failure);
+        reportFailure(failure);
+    }
     return saved;
 }
 

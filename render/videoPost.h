@@ -44,6 +44,7 @@ private:
     void addOutputBuffers(Render& render, const BaseVideoPost* videoPost);
 
     // ---- The stages of a render: frameLoop.cpp
+    Int32 runStage(BaseVideoPost* videoPost, VideoPostStruct& call);
     Int32 beginSequence(const BaseContainer& options, VideoPostStruct& call);
     void beginPackage(const BaseContainer& options, const VideoPostStruct& call);
     Int32 renderFrame(const BaseContainer& options, VideoPostStruct& call);
@@ -54,7 +55,7 @@ private:
     Bool renderSamples(const BaseContainer& options, VideoPostStruct& call); // false: the time was over
     void endSamples() const;
     void showDenoised(const BaseContainer& options, VideoPostStruct& call);
-    void saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const;
+    Bool saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const; // false: one is missing
 
     // ---- The picture: imageCopy.cpp
     void copyImage(const BaseContainer& options, Int32 passId, Bool stamp) const;
@@ -75,6 +76,7 @@ private:
     std::unique_ptr<PackageExport> package; // null: none is asked for
     Bool exportOnly = false;                // the package, no pictures
     Int32 frameNumber = 0;
+    Int32 incompleteFrames = 0;                     // of the sequence: some of their files could not be written
     Bool frameRendered = false, timeIsOver = false; // of the present frame
 };
 

@@ -80,11 +80,9 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         isNew = status != exportStatus;
         if (isNew) *exportText = {};
         if (status != 0) exportStatus = status;
-        if (viewer) {
-            if (flags != 0) exportFlags = flags;
-            letters = lettersOf(flags);
-            text = textOf(*this);
-        }
+        if (flags != 0) exportFlags = flags;
+        letters = lettersOf(flags);
+        text = textOf(*this);
     }
     if (viewer && isNew) viewer->setStatusText({});
     if (viewer) viewer->setExportProgress(letters + text, threaded);

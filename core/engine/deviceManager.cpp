@@ -162,14 +162,12 @@ Bool DeviceManager::AllDevicesOff() const {
 
 Bool DeviceManager::checkSupportedDevice() {
     const auto refuse = [](const String& text) {
+        reportFailure(text);
         MessageDialog(text);
         return false;
     };
-    if (ApiRenderEngine::getDeviceCount() == 0) {
-        const String text = String("There is no GPU device which is supported by ") + kEngineName;
-        logPrint(text);
-        return refuse(text);
-    }
+    if (ApiRenderEngine::getDeviceCount() == 0)
+        return refuse(String("There is no GPU device which is supported by ") + kEngineName);
     String unsupported;
     for (Int32 i = 0; i < ApiRenderEngine::getDeviceCount(); ++i)
         if (ApiRenderEngine::isDeviceUsedForRendering(i) && !ApiRenderEngine::isSupportedDevice(i))

@@ -7,10 +7,11 @@
 #include "platform/engine/testing.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VPrenderer.h"
+#include "tests/support/module.h"
 #include "tests/support/pictureViewer.h"
 
 #include <csignal>
-#include <map>
+#include <regex>
 #include <set>
 #include <sys/resource.h>
 
@@ -222,31 +223,43 @@ TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     EXPECT_LT(black, whole.size() / 10); // the second frame shows everything again
 }
 
-// Files of 16 bits name the same things as those of 32.
-TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBits) {
+// Whatever the files are like, compositing programs can pick from them.
+TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     constexpr Int32 kObjectNames = 4, kType = 995, kCryptoType = 1821;
-    enum : Int32 { halves = 1, floats = 2 };
+    enum : Int32 { bytes, halves, floats };
+    enum : Int32 { zip = 3, pxr24 = 5, dwaa = 8 };
+    enum : Int32 { hostExr = 3, png = 6, engineExr = 8 };
     useFrames(0, 0);
     BaseList2D* aov = options().GetLink(videoPostParam::firstAov, document);
     aov->SetParameter(kType, Int32(Lumora::NodeType::cryptomatteAov));
     aov->SetParameter(kCryptoType, kObjectNames);
     options().SetInt32(videoPostParam::aovCount, 1);
     options().SetBool(videoPostParam::includeBeauty, false);
-    for (const Bool multiLayer : {false, true}) {
+    const struct {
+        Int32 format, depth, compression;
+        Bool multiLayer;
+    } kFiles[] = {{engineExr, floats, zip, false}, {engineExr, halves, dwaa, false}, {engineExr, halves, pxr24, true},
+                  {hostExr, halves, dwaa, true},   {hostExr, halves, zip, false},    {png, bytes, zip, false}};
+    std::vector<Colors> ids;
+    for (const auto& [format, depth, compression, multiLayer] : kFiles) {
+        SCOPED_TRACE(format * 100 + compression);
+        std::filesystem::remove_all(home.path + "/passes");
+        options().SetInt32(videoPostParam::passFormat, format);
+        options().SetInt32(videoPostParam::passDepth, depth);
+        options().SetInt32(videoPostParam::exrCompression, compression);
         options().SetBool(videoPostParam::multiLayerFile, multiLayer);
-        std::vector<Colors> ids;
-        for (const Int32 depth : {halves, floats}) {
-            std::filesystem::remove_all(home.path + "/passes");
-            options().SetInt32(videoPostParam::passDepth, depth);
-            ASSERT_EQ(render(), renderResult::ok);
-            ASSERT_EQ(files().size(), 1u);
-            ids.push_back(read(*files().begin()));
-        }
-        std::set<Float32> names;
-        for (const auto& [id, share, next] : ids[0]) names.insert(id);
-        EXPECT_GT(names.size(), 4u);
-        EXPECT_EQ(ids[0], ids[1]) << multiLayer;
+        ASSERT_EQ(render(), renderResult::ok);
+        ASSERT_EQ(files().size(), 1u);
+        const std::string name = *files().begin();
+        ids.push_back(read(name));
+        EXPECT_EQ(ids.back(), ids.front());
+        const std::string file = readFile(home.path + "/passes/" + name);
+        EXPECT_NE(file.find("cryptomatte/"), file.npos);
+        EXPECT_TRUE(std::regex_search(file, std::regex(R"("Mirror ball":"[0-9a-f]{8}")")));
     }
+    std::set<Float32> names;
+    for (const auto& [id, share, next] : ids[0]) names.insert(id);
+    EXPECT_GT(names.size(), 4u);
 }
 
 TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
@@ -332,14 +345,16 @@ TEST_F(PassFilesThreadsTest, APackageNeedsNoPictures) {
 
 // ---- What goes wrong
 
-TEST_F(PassFilesThreadsTest, AFullDiskEndsTheRenderWithoutHalfFiles) {
+TEST_F(PassFilesThreadsTest, AFullDiskKeepsThePicturesAndNoHalfFiles) {
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit small{4096, RLIM_INFINITY};
     for (const Int32 format : {1, 2, 3, 8}) {
         SCOPED_TRACE(format);
         options().SetInt32(videoPostParam::passFormat, format);
         ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
-        EXPECT_NE(render(), renderResult::ok);
+        clearPictureViewer();
+        EXPECT_EQ(render(), renderResult::ok);
+        EXPECT_EQ(viewerPictures().size(), 2u);
         const rlimit none{RLIM_INFINITY, RLIM_INFINITY};
         ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &none), 0);
         EXPECT_TRUE(viewerStatus().text.Contains("couldn't be saved")) << viewerStatus().text.ToUtf8();

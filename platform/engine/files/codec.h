@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Lumora {
@@ -20,7 +21,8 @@ struct ImageFile {
     std::vector<float> large;
     // A deep image has as many samples in each pixel.
     std::vector<std::uint32_t> samples;
-    std::string compression; // of EXR files, with its level: "dwaa:45"
+    std::string compression;                                  // of EXR files, with its level: "dwaa:45"
+    std::vector<std::pair<std::string, std::string>> entries; // texts that go with the picture
 };
 
 class ImageCodec {

@@ -2,8 +2,10 @@
 
 #include "control/engine.h"
 #include "files/codec.h"
+#include "files/mattes.h"
 #include "lumora/files.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -43,11 +45,17 @@ bool holdsIds(std::int32_t pass) {
     return pass >= renderPass::cryptoMaterialNodeName && pass <= renderPass::cryptoUserInstanceId;
 }
 
+// Ids lose their meaning with a single bit.
+bool keepsFloats(const std::string& compression) {
+    return compression != "pxr24" && !compression.starts_with("dwa");
+}
+
 // Layers of an EXR file: the beauty has the plain channels, others have theirs behind their name.
 struct Layers {
     std::vector<std::string> channels;
     std::vector<bool> exact; // channels of ids
     std::vector<FloatPicture> pictures;
+    std::vector<std::pair<std::string, std::string>> entries;
 
     Layers(const RenderPassExport* passes, std::uint32_t count, const PictureForm& form) {
         const Engine* engine = Engine::get();
@@ -63,6 +71,12 @@ struct Layers {
             if (!plain)
                 for (std::string base = name + " "; !names.insert(name).second;)
                     name = base + std::to_string(names.size());
+            if (holdsIds(pass.passId)) {
+                std::replace(name.begin(), name.end(), ' ', '_');
+                const auto more = describeMatte(name, picture->pixels);
+                entries.insert(entries.end(), more.begin(), more.end());
+                name += "00"; // the ids that cover most
+            }
             for (const char* channel : {"R", "G", "B", "A"}) channels.push_back(plain ? channel : name + "." + channel);
             exact.resize(channels.size(), holdsIds(pass.passId));
             pictures.push_back(std::move(*picture));
@@ -118,15 +132,18 @@ bool ApiRenderEngine::saveImage(std::int32_t pass, const char* path, std::int32_
                                 std::int32_t premultipliedAlpha, std::int32_t compression, float level, bool) {
     const Engine* engine = Engine::get();
     if (!engine || format < saveFormat::png8 || format > saveFormat::exr32) return false;
+    const bool exr = format >= saveFormat::exr16;
+    if (exr && holdsIds(pass)) {
+        const RenderPassExport only{pass, nullptr};
+        return saveRenderPassesMultiExr(path, &only, 1, false, colorSpace, false, compression, level);
+    }
     auto picture =
         renderedPicture(engine->renderer, pass, PictureForm(bufferType::floats, colorSpace, premultipliedAlpha));
     if (!picture) return false;
-    const bool exr = format >= saveFormat::exr16;
     ImageFile image;
     image.width = int(picture->width);
     image.height = int(picture->height);
-    image.depth = exr && holdsIds(pass) ? ImageFile::floats
-                                        : ImageFile::Depth(format); // the formats stand in the order of their depths
+    image.depth = ImageFile::Depth(format); // the formats stand in the order of their depths
     image.channels = {"R", "G", "B", "A"};
     image.large = std::move(picture->pixels);
     if (exr) image.compression = compressionName(compression, level);
@@ -144,7 +161,9 @@ bool ApiRenderEngine::saveRenderPassesMultiExr(const char* path, const RenderPas
     image.depth = halfFloats ? ImageFile::halves : ImageFile::floats;
     image.channels = layers.channels;
     image.exact = layers.exact;
+    image.entries = layers.entries;
     image.compression = compressionName(compression, level);
+    if (!image.entries.empty() && !keepsFloats(image.compression)) image.compression = "zip";
     const std::size_t pixels = std::size_t(layers.width()) * layers.height();
     image.large.reserve(pixels * layers.channels.size());
     for (std::size_t i = 0; i < pixels; i++)

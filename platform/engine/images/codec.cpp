@@ -86,6 +86,7 @@ class Codec final : public ImageCodec {
             spec.alpha_channel = alpha == image.channels.end() ? -1 : int(alpha - image.channels.begin());
             spec.attribute("oiio:UnassociatedAlpha", 1); // alpha is as it shall be: the writer leaves it alone
             if (!image.compression.empty()) spec.attribute("compression", image.compression);
+            for (const auto& [name, text] : image.entries) spec.attribute(name, text);
             spec.deep = !image.samples.empty();
             const auto out = OIIO::ImageOutput::create(path);
             if (!out || !out->open(path, spec)) return out ? out->geterror() : takeError("unknown kind of file");
