@@ -2,6 +2,7 @@
 
 #include "catalogues/icons.h"
 #include "core/engine/deviceManager.h"
+#include "core/files/sessionLog.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "gui/canvas/animManager.h"
@@ -41,10 +42,11 @@ void lumoraLive::init() {
 
 // Emptied for this run; without it nothing is logged to a file.
 void lumoraLive::createLogFile() {
-    const Filename path = GeGetC4DPath(hostFolder::startupWriteFolder) + Filename("c4dlumoralog.txt");
+    const Filename path = findSessionLog();
     if (logFile->Open(path, FILEOPEN::WRITE)) {
         logFile->Close();
         logPath = path;
+        beginSessionLog();
     } else {
         GePrint("Couldn't created the log file:" + path.GetString());
     }

@@ -14,14 +14,22 @@ static Bool open(HyperFile& file, const Filename& path, FILEOPEN mode) {
     return file.Open(fileFlag::fileIdent, path, mode, fileFlag::FILEDIALOG_IGNOREOPEN);
 }
 
+// False: there are no others, or they cannot be read.
+static Bool readFile(const Filename& path, PresetList& list) {
+    HyperFile file;
+    if (!open(file, path, FILEOPEN_READ)) return false;
+    for (BaseContainer preset; file.ReadContainer(preset);) list.push_back(preset);
+    return file.Close();
+}
+
 Bool readPresets(PresetList& list) {
     list.clear();
-    HyperFile file;
-    if (!open(file, userPresets(), FILEOPEN_READ) && !open(file, presetFile(GeGetPluginPath()), FILEOPEN_READ))
-        return false;
-    for (BaseContainer preset; file.ReadContainer(preset);) list.push_back(preset);
-    file.Close();
-    return true;
+    if (GeFExist(userPresets())) {
+        if (readFile(userPresets(), list)) return true;
+        const Bool isKept = setAsideDamaged(userPresets());
+        if (!list.empty()) return !isKept || writePresets(list); // those before the damage
+    }
+    return readFile(presetFile(GeGetPluginPath()), list);
 }
 
 Bool writePresets(const PresetList& list) {

@@ -2,17 +2,51 @@
 
 #include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/process.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 #include <sstream>
 
 namespace {
 
+constexpr const char* kProcessMark = "Process:"; // in the first line
+
+Filename getLogPath(Int32 number) {
+    return GeGetC4DPath(hostFolder::startupWriteFolder) +
+           Filename("c4dlumoralog" + (number > 1 ? String::IntToString(number) : String()) + ".txt");
+}
+
+// 0: unknown, or there is no such log.
+Int64 readProcess(const Filename& log) {
+    char start[100] = {};
+    BaseFile file;
+    if (!file.Open(log, FILEOPEN::READ)) return 0;
+    file.ReadBytes(start, sizeof start - 1);
+    const std::string line = std::string(start).substr(0, std::string(start).find('\n'));
+    const std::size_t mark = line.find(kProcessMark);
+    return mark == line.npos ? 0 : std::atoll(line.c_str() + mark + std::strlen(kProcessMark));
+}
+
+Bool isOfAnotherHost(const Filename& log) {
+    const Int64 process = readProcess(log);
+    return process != getProcessId() && isProcessAlive(process);
+}
+
+constexpr Int32 kMostHosts = 32;
+
+Bool isAnotherHostRunning() {
+    for (Int32 number = 1; number <= kMostHosts; ++number)
+        if (isOfAnotherHost(getLogPath(number))) return true;
+    return false;
+}
+
 // Everything lies in the host's writable start-up folder.
 struct Places {
     Filename base = GeGetC4DPath(hostFolder::startupWriteFolder);
-    Filename log = base + "c4dlumoralog.txt";
+    Filename log = findSessionLog();
     Filename preferences = base + "prefs" + "lmr.dat";
     Filename reports = base + "_bugreports"; // files of the running session
     Filename archives = reports + "lumora";  // packed sessions and old logs
@@ -113,12 +147,26 @@ void packSession(const Filename& folder, const std::vector<Filename>& files) {
 
 } // namespace
 
+Filename findSessionLog() {
+    Int32 free = 0;
+    for (Int32 number = kMostHosts; number >= 1; --number) {
+        const Filename log = getLogPath(number);
+        if (readProcess(log) == getProcessId()) return log;
+        if (!isOfAnotherHost(log)) free = number;
+    }
+    return getLogPath(std::max(free, 1));
+}
+
+void beginSessionLog() {
+    writeLog(LOG_ALWAYS, true, kProcessMark + String::IntToString(getProcessId()) + "\n");
+}
+
 void checkLastSessionLog(std::atomic<Bool>& crashed) {
     crashed = false;
     const Places places;
     const Session session = readSession(places.log);
     if (!session.hasLog || session.clean) return;
-    crashed = true;
+    crashed = !isAnotherHostRunning(); // which still uses what would be cleared away
     GeFCreateDirRec(places.archives);
     pruneArchives(places.archives);
     packSession(places.archives, sessionFiles(places, session));

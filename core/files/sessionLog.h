@@ -5,7 +5,12 @@
 
 #include <atomic>
 
-// Before the log file is emptied. `crashed`: the last run did not come to its end; its files are then in an archive.
+// Hosts that run side by side have a log each, whose first line names its process. The one of this process, or else the
+// first that nobody writes to.
+Filename findSessionLog();
+void beginSessionLog(); // the first line
+
+// Before the log file is emptied. `crashed`: the last run did not come to its end, and no other host runs.
 void checkLastSessionLog(std::atomic<Bool>& crashed);
 
 // Preferences, log and the archives of crashed runs in one zip file.

@@ -1,5 +1,7 @@
 #include "core/files/wholeFile.h"
 
+#include "core/log.h"
+
 #include <filesystem>
 
 static std::filesystem::path toPath(const Filename& name) {
@@ -14,5 +16,14 @@ Filename getFreshFile(const Filename& file) {
 Bool replaceByFresh(const Filename& file) {
     std::error_code error;
     std::filesystem::rename(toPath(getFreshFile(file)), toPath(file), error);
+    return !error;
+}
+
+Bool setAsideDamaged(const Filename& file) {
+    const Filename kept = file.GetString() + ".bad";
+    std::error_code error;
+    std::filesystem::rename(toPath(file), toPath(kept), error);
+    warn(nullptr, file.GetString() + " is damaged. " +
+                      (error ? String("It could not be moved away") : "It is kept as " + kept.GetFileString()));
     return !error;
 }

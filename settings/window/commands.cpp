@@ -183,13 +183,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
          [](SettingsDialog& dialog, const Edit&) { return dialog.changePresets(false), true; }},
         {addPreset, addPreset, [](SettingsDialog& dialog, const Edit&) { return dialog.changePresets(true), true; }},
         {replacePreset, replacePreset,
-         [](SettingsDialog& dialog, const Edit&) {
-             const auto place = std::size_t(dialog.currentPreset);
-             if (place < dialog.presets.size())
-                 copyContainerRange(liveSettings->getContainer(), &dialog.presets[place], kFirstSetting, kLastEntry);
-             if (!writePresets(dialog.presets)) MessageDialog("The presets could not be written.");
-             return true;
-         }},
+         [](SettingsDialog& dialog, const Edit&) { return dialog.replaceCurrentPreset(), true; }},
         {firstPreset, lastPreset,
          [](SettingsDialog& dialog, const Edit& edit) { return dialog.applyPreset(edit.index), true; }},
         {help, help,
@@ -203,8 +197,30 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
 
 // ---- Presets
 
+// Before each change: another host with the same preferences may have made some, too.
+void SettingsDialog::readPresetsAgain() {
+    const Bool hasCurrent = std::size_t(currentPreset) < presets.size();
+    const BaseContainer current = hasCurrent ? presets[std::size_t(currentPreset)] : BaseContainer();
+    readPresets(presets);
+    const auto found = hasCurrent ? std::ranges::find(presets, current) : presets.end();
+    currentPreset = found == presets.end() ? -1 : Int32(found - presets.begin());
+}
+
+void SettingsDialog::replaceCurrentPreset() {
+    readPresetsAgain();
+    if (currentPreset >= 0) {
+        BaseContainer& preset = presets[std::size_t(currentPreset)];
+        copyContainerRange(liveSettings->getContainer(), &preset, kFirstSetting, kLastEntry);
+        if (!writePresets(presets)) MessageDialog("The presets could not be written.");
+    } else {
+        MessageDialog("The selected preset is no longer there.");
+    }
+    buildMenus();
+}
+
 void SettingsDialog::changePresets(Bool add) {
     constexpr Int32 kPlace = 400, kIsCurrent = 1;
+    readPresetsAgain();
     BaseContainer preset;
     if (add) {
         liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values

@@ -31,7 +31,7 @@ void addButton(SubDialog& dialog, Int32 id, const String& text, Int32 width = kB
 
 Bool SettingsDialog::CreateLayout() {
     constexpr Int32 kStart = 388; // where the host has no size for the window
-    readPresets(presets);
+    readPresetsAgain();
     buildMenus();
     SetTitle("Lumora settings");
     ScrollGroupBegin(content, layoutFlag::fillBoth, scrollFlag::scrollBoth, kStart, kStart);
@@ -79,6 +79,7 @@ void SettingsDialog::buildMenus() {
     BeginSubMenu("Presets");
     AddMenuEntry(addPreset, "Add new preset");
     AddMenuEntry(replacePreset, "Replace selected preset");
+    SetMenuEntryState(replacePreset, currentPreset >= 0, false);
     AddMenuEntry(editPresets, "Edit presets");
     AddMenuSeparator();
     for (Int32 i = 0; i < Int32(presets.size()); ++i) {

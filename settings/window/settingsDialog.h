@@ -66,12 +66,14 @@ private:
     Bool editSetting(const setting::Section& section, const setting::Row<Settings>& row, const Edit& edit);
     Bool editOption(const setting::Row<PluginPrefs>& row, const Edit& edit);
     void editPath(const Path& row, Bool choose);
+    void readPresetsAgain();
     void changePresets(Bool add);
+    void replaceCurrentPreset();
     void applyPreset(Int32 index);
     String takeOcioFile(const String& path);
     void chooseIntermediateSpace();
 
     PresetList presets;
-    Int32 currentPreset = 0;
+    Int32 currentPreset = -1;           // none: the settings of a scene are no preset
     Int32 mainPage = 0, optionPage = 0; // as the user left them, for the next layout
 };

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <fstream>
+#include <unistd.h>
 
 #include "tests/support/host.h"
 
@@ -63,6 +64,26 @@ TEST_F(SessionLogTest, OnlyAnUnfinishedLogIsACrash) {
     EXPECT_TRUE(check());
     write(log, "");
     EXPECT_TRUE(check());
+}
+
+// The process that started the tests stands for another host.
+TEST_F(SessionLogTest, HostsSideBySideHaveALogEach) {
+    const auto logOf = [](Int64 process) {
+        return "[2023-01-05 12:00:00][0] Process:" + std::to_string(process) + "\n";
+    };
+    constexpr Int64 kGone = 99999999;
+    write(log, logOf(kGone));
+    EXPECT_EQ(findSessionLog().GetString().ToUtf8(), log.string());
+    EXPECT_TRUE(check());
+    fs::remove_all(archives);
+    write(log, logOf(getppid()));
+    const fs::path second = findSessionLog().GetString().ToUtf8();
+    EXPECT_NE(second, log);
+    EXPECT_FALSE(check());
+    write(second, logOf(kGone)); // it crashed, and what the first one uses stays
+    EXPECT_EQ(findSessionLog().GetString().ToUtf8(), second.string());
+    EXPECT_FALSE(check());
+    EXPECT_EQ(names(archives, "bugreport").size(), 1u);
 }
 
 TEST_F(SessionLogTest, FilesOfTheRunArePacked) {

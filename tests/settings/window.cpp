@@ -416,6 +416,40 @@ TEST_F(SettingsWindow, TheChosenPresetStaysChosenWhenOthersGo) {
     EXPECT_FALSE(bench::findMenuEntry(*window, kFirst).checked);
 }
 
+static std::vector<std::string> presetNames() {
+    PresetList list;
+    readPresets(list);
+    std::vector<std::string> names;
+    for (const BaseContainer& preset : list) names.push_back(preset.GetString(3000).ToUtf8());
+    return names;
+}
+
+TEST_F(SettingsWindow, PresetsOfAnotherHostStay) {
+    constexpr Int32 kReplace = 10507, kAdd = 10508, kAddButton = 10509;
+    BaseContainer ours, theirs;
+    ours.SetString(3000, "ours");
+    theirs.SetString(3000, "theirs");
+    ASSERT_TRUE(writePresets({ours}));
+    open();
+    EXPECT_FALSE(bench::findMenuEntry(*window, kReplace).enabled); // none is
+    ASSERT_TRUE(writePresets({theirs, ours}));
+    answerModal([](GeDialog& dialog) { EXPECT_TRUE(bench::press(dialog, kAddButton)); });
+    ASSERT_TRUE(bench::chooseMenu(*window, kAdd));
+    EXPECT_EQ(presetNames(), (std::vector<std::string>{"theirs", "ours", "New preset"}));
+}
+
+TEST_F(SettingsWindow, DamagedPresetsAreKeptAside) {
+    PresetList list(2);
+    for (const std::size_t i : {0, 1}) list[i].SetString(3000, i ? "second" : "first");
+    ASSERT_TRUE(writePresets(list));
+    const std::filesystem::path file = home.path + "/prefs/presets.dat";
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) - 5);
+    EXPECT_EQ(presetNames(), std::vector<std::string>{"first"});
+    EXPECT_TRUE(std::filesystem::exists(file.string() + ".bad"));
+    EXPECT_TRUE(consoleLines().back().Contains("damaged"));
+    EXPECT_EQ(presetNames(), std::vector<std::string>{"first"});
+}
+
 TEST_F(SettingsWindow, ANumberSaysWhatItDoes) {
     open();
     show(mainTabs, 13023);

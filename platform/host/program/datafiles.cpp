@@ -113,8 +113,9 @@ struct HyperFile::State {
         return std::nullopt;
     }
 
-    // The next value when it is of this kind. What cannot be read ends the file.
+    // The next value when it is of this kind. What cannot be read ends the file, and Close() tells of it.
     std::optional<std::string> read(char kind) {
+        if (reading && place == bytes.size()) return std::nullopt;
         if (!reading || place + 2 >= bytes.size() || bytes[place] != kind) return stop();
         char* end = nullptr;
         const unsigned long long length = std::strtoull(bytes.c_str() + place + 2, &end, 10);
@@ -181,7 +182,8 @@ Bool HyperFile::ReadInt32(Int32& value) {
 Bool HyperFile::ReadContainer(BaseContainer& value) {
     const auto read = state->read('c');
     BaseContainer container;
-    if (!read || !readContainer(*read, container)) return state->reading = false;
+    if (!read) return false;
+    if (!readContainer(*read, container)) return state->reading = false;
     value = std::move(container);
     return true;
 }
