@@ -27,6 +27,7 @@
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
+#include "settings/documentChange.h"
 #include "settings/settings.h"
 #include "settings/tables/tables.h"
 #include "settings/window/settingsDialog.h"
@@ -326,6 +327,7 @@ Bool reloadPackage(lumoraLive& live, Value, Value) {
 Bool followChanges(lumoraLive& live, Value, Value) {
     live.markMaterials();
     matPreviewThread->tellMaterials();
+    followDocumentSettings(*liveSettings);
     pendingUpdateFlags |= updateOfScene | updateOfMaterials; // materials may follow any object
     return true;
 }

@@ -20,6 +20,7 @@
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/sceneDrop.h"
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 
@@ -123,7 +124,11 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     if (document) sceneScale = Float32(getDocUnitScale(document));
     docLinearWorkflow = getDocLinearWorkflow(document);
     SpecialEventAdd(privateMessage::refreshToolbars);
-    sendSceneToLumoraRender(mergeAll, *settings);
+    try {
+        sendSceneToLumoraRender(mergeAll, *settings);
+    } catch (const std::exception& reason) {
+        dropScene(*this, reason);
+    }
     if (sendAborted) {
         logStatus("Render Breaked....");
         return setRenderState(stateFinished);

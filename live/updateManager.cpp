@@ -10,6 +10,7 @@
 #include "materials/matManager.h"
 #include "scene/engineScene.h"
 #include "scene/sceneChange.h"
+#include "scene/sceneDrop.h"
 #include "settings/settings.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerState.h"
@@ -151,7 +152,13 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return false;
     const Float64 start = GeGetMilliSeconds();
-    const Int32 changes = checkAllUpdates(*liveController);
+    Int32 changes = 0;
+    try {
+        changes = checkAllUpdates(*liveController);
+    } catch (const std::exception& reason) {
+        dropScene(*liveController, reason);
+        liveController->setRenderState(stateFinished);
+    }
     claim.giveBack();
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
     pipeline.restUntil = end + elapsed;

@@ -35,7 +35,7 @@ const BaseObject* getFocusObject(const BaseObject& camera) {
 CameraSource readSource(const BaseDocument& document, const BaseObject& camera) {
     CameraSource source{.camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime()};
     source.changes = camera.GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
-    if (const BaseObject* target = getFocusObject(camera)) source.changes += target->GetDirty(dirty::dirtyMatrix);
+    if (const BaseObject* target = getFocusObject(camera)) source.focus = target->GetMg().off;
     if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag))
         source.tagChanges = tag->GetHDirty(dirty::dirtyAll) + 1; // a new tag counts too
     source.withBlur = pluginPrefs->cameraMotionBlur;

@@ -15,6 +15,7 @@ struct CameraSource {
     LinkTo<const BaseObject> camera;
     Int32 changes = 0, tagChanges = 0;
     Matrix matrix;
+    Vector focus; // where the focus object stands
     BaseTime time;
     Bool withBlur = false; // as the preferences say
     friend Bool operator==(const CameraSource&, const CameraSource&) = default;

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "core/sharedWork.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 
@@ -33,7 +34,7 @@ void convertRecord(MatRecord* record) {
 void convertOnAllCores() {
     const Int32 wanted = GetWorldPreferences()->GetInt32(worldPreference::threadCount, 0);
     logPrint("Multi-threaded material conversion, thread count=" + numberText(wanted < 3 ? wanted : wanted - 2));
-    ParallelFor(0, matMngr->getCount() - 1, [](Int32 i) {
+    shareWork(0, matMngr->getCount() - 1, [](Int32 i) {
         if (!isCancelled()) convertRecord(matMngr->getRecord(i));
     });
 }

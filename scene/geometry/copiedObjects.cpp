@@ -11,6 +11,7 @@
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
 #include "scene/geometry/objectParts.h"
+#include "scene/geometry/sharedMesh.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/particleMotion.h"
 #include "scene/sceneWalk.h"
@@ -236,7 +237,11 @@ Bool CopiedObjects::endLook() {
     for (auto& [key, copied] : former)
         if (copied) retired.push_back(std::move(copied)), changed = true;
     former.clear();
-    for (const auto& copied : objects) changed |= copied->linker.updateLinks(moGraphCache->totalClones);
+    for (const auto& copied : objects) {
+        changed |= copied->linker.updateLinks(moGraphCache->totalClones);
+        for (const auto& link : copied->linker.links) // the mesh follows the object, which may look different now
+            if (link->sharesMesh && !findSharedMesh(engineScene->linkers[1], *link)) changed = link->meshDue = true;
+    }
     changes = sumChanges();
     return changed;
 }

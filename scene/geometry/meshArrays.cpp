@@ -1,5 +1,7 @@
 #include "scene/geometry/meshArrays.h"
 
+#include "core/sharedWork.h"
+
 #include <algorithm>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3;
@@ -26,8 +28,8 @@ Float3 toEngineNormal(const Vector& normal, const Matrix* inverse) {
 
 void forRuns(Int32 count, const std::function<void(Int32, Int32)>& body) {
     if (count <= CornerRuns::kRun) return body(0, count);
-    ParallelFor(0, runCount(count) - 1,
-                [&](Int32 run) { body(run * CornerRuns::kRun, std::min((run + 1) * CornerRuns::kRun, count)); });
+    shareWork(0, runCount(count) - 1,
+              [&](Int32 run) { body(run * CornerRuns::kRun, std::min((run + 1) * CornerRuns::kRun, count)); });
 }
 
 CornerRuns::CornerRuns(const PolygonObject& mesh) : first(std::size_t(runCount(mesh.GetPolygonCount()))) {
@@ -133,6 +135,6 @@ void MeshArrays::upload(ApiNode& node, const Lumora::Elements* meshPoints) const
         node.set(parts[std::size_t(i)].attribute, parts[std::size_t(i)].elements, false);
     };
     // The engine copies them.
-    if (written.corners > CornerRuns::kRun) return ParallelFor(0, Int32(parts.size()) - 1, send);
+    if (written.corners > CornerRuns::kRun) return shareWork(0, Int32(parts.size()) - 1, send);
     for (Int32 i = 0; i < Int32(parts.size()); ++i) send(i);
 }

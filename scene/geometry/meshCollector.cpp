@@ -381,7 +381,7 @@ void MeshCollector::upload(Int32 objectCount) {
     arrays.upload(*meshNode, moving ? nullptr : &points);
     if (velocities || !meshNode->getFloat3Array(Attribute::velocities).empty())
         meshNode->set(Attribute::velocities, velocities, false);
-    if (cloneUvs) {
+    if (cloneUvs || !meshNode->getFloat3Array(Attribute::cloneUvs).empty()) {
         meshNode->set(Attribute::cloneUvs, cloneUvs, false);
         meshNode->set(Attribute::cloneUvIndices, cloneUvIndices, false);
     }

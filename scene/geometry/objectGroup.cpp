@@ -2,12 +2,14 @@
 
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/sharedWork.h"
 #include "materials/matManager.h"
 #include "materials/stackedMaterial.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectLayer.h"
 #include "scene/geometry/ownGeometry.h"
+#include "scene/geometry/sharedMesh.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/objectRoles.h"
 
@@ -75,10 +77,6 @@ void destroy(ApiNode*& node) {
 
 Bool isMoving(const ObjectSettings& record) {
     return record.motionBlurMode != 0;
-}
-
-Bool haveSameTextures(const ObjectSettings& a, const ObjectSettings& b) {
-    return std::ranges::equal(a.selections, b.selections, {}, &TextureSelection::tags, &TextureSelection::tags);
 }
 
 } // namespace
@@ -153,10 +151,23 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
     return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
 }
 
+// With updates of materials switched off, an edit may bring one that the engine does not know. Its node stands in for
+// it until they are on again.
+static void recordNewMaterials(const ObjectSettings& record) {
+    constexpr Int32 kNeverConverted = -1;
+    const auto add = [](BaseMaterial* material) {
+        if (material && !matMngr->findRecord(material)) matMngr->addMaterial(material)->dirtySum = kNeverConverted;
+    };
+    add(record.material);
+    for (const TextureSelection& selection : record.selections)
+        for (const BaseTag* tag : selection.tags) add(static_cast<const TextureTag*>(tag)->GetMaterial());
+}
+
 // The meshes side by side; the rest one after the other.
 Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     std::vector<ObjectLink*> meshes;
     for (ObjectLink* link : links) {
+        if (live) recordNewMaterials(*link->settings);
         if (const ObjectRole* kind = findBuilder(link->settings->object->GetType())) {
             kind->build(*link, shutter);
         } else if (!takeSharedMesh(*link)) {
@@ -166,7 +177,7 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
         }
     }
     const Bool tells = liveController->renderState == stateExporting; // a whole scene
-    ParallelFor(0, Int32(meshes.size()) - 1, [&](Int32 i) {
+    shareWork(0, Int32(meshes.size()) - 1, [&](Int32 i) {
         ObjectLink& link = *meshes[std::size_t(i)];
         if (tells && IsMainThread()) liveController->showExportText("Mesh:" + link.settings->object->GetName());
         if (!cancelExport && !sendAborted) buildMesh(link);
@@ -181,8 +192,8 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
 }
 
 Bool ObjectGroup::takeSharedMesh(ObjectLink& link) const {
-    const ObjectLink* owner = shared ? shared->findByObject(link.settings->object) : nullptr;
-    if (!owner || !owner->geometryNode || !haveSameTextures(*owner->settings, *link.settings)) return false;
+    const ObjectLink* owner = shared ? findSharedMesh(*shared, link) : nullptr;
+    if (!owner) return false;
     if (!link.sharesMesh) dropGeometry(link);
     link.geometryNode = owner->geometryNode;
     link.sharesMesh = true;

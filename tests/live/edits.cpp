@@ -123,6 +123,58 @@ TEST_F(EditsTest, EditsWaitForTheirSwitch) {
     }
 }
 
+TEST_F(EditsTest, NewMaterialsWaitForTheirSwitch) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    press(viewerCommand::checkMaterials);
+    static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(addMaterial("new", kGreen));
+    edited();
+    ASSERT_TRUE(bench::waitUntil([] { return middle() != 'r'; }, 15000)); // its mesh is there, without the material
+    press(viewerCommand::checkMaterials);
+    EXPECT_TRUE(shows('g'));
+}
+
+// The cube stands aside; in the middle is an instance of it that shares its mesh.
+TEST_F(EditsTest, ACopyKeepsTheLookOfItsGroupWhenTheObjectLeaves) {
+    pluginPrefs->sharedMeshInstances = true;
+    BaseObject* room = BaseObject::Alloc(objectType::null);
+    document->InsertObject(room);
+    static_cast<TextureTag*>(room->MakeTag(tagType::texture))->SetMaterial(material);
+    BaseTag* own = cube->GetTag(tagType::texture);
+    BaseTag::Free(own);
+    BaseObject* instance = BaseObject::Alloc(objectType::instance);
+    instance->SetParameter(instanceParam::reference, GeData(BaseLink(cube)));
+    document->InsertObject(instance, room);
+    document->InsertObject(cube, room);
+    cube->SetRelPos({5000, 0, 0});
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    document->InsertObject(cube);
+    edited();
+    EXPECT_TRUE(keepsShowing('r'));
+}
+
+TEST_F(EditsTest, SettingsFollowScriptsAndUndo) {
+    constexpr Int32 kExposure = 3041;
+    startInViewer();
+    const auto engineExposure = [] {
+        return live().renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+    };
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_CHANGE, document);
+    BaseContainer settings = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
+    settings.SetFloat(kExposure, 3);
+    document->GetDataInstance()->SetContainer(documentParam::renderSettings, settings);
+    document->EndUndo();
+    edited();
+    EXPECT_EQ(engineExposure(), 3);
+    liveSettings->setByName("Ci", "gamma", true, 1.5); // writes all
+    EXPECT_EQ(document->GetDataInstance()->GetContainer(documentParam::renderSettings).GetFloat(kExposure), 3);
+    document->DoUndo();
+    bench::settle();
+    EXPECT_EQ(engineExposure(), 1);
+}
+
 // Whenever an edit is made, the picture shows it, and its undo and redo.
 TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
     // The front of the cube is a mesh of its own, whose polygon is selected by a tag.

@@ -150,14 +150,24 @@ TEST_F(Cameras, AreSentAgainAfterEachKindOfChange) {
     BaseTag* tag = addTag();
     update();
     BaseObject* parent = add(BaseObject::Alloc(objectType::null));
-    BaseObject* focus = add(BaseObject::Alloc(objectType::null));
+    BaseObject* room = add(BaseObject::Alloc(objectType::null));
+    BaseObject* focus = add(BaseObject::Alloc(objectType::null), room);
     const std::function<void()> kEdits[] = {
-        [&] { camera->SetRelPos({1, 2, 3}); },
+        [&] {
+            camera->SetRelPos({1, 2, 3});
+        },
         [&] { set(camera, cameraParam::focalLength, 50.0); },
         [&] { set(tag, 1444, 2.0); },
         [&] { set(camera, cameraParam::focusObject, BaseLink(focus)); },
-        [&] { focus->SetRelPos({0, 0, 9}); },
-        [&] { document->InsertObject(camera, parent), parent->SetRelPos({0, 5, 0}); },
+        [&] {
+            focus->SetRelPos({0, 0, 9});
+        },
+        [&] {
+            room->SetRelPos({0, 0, 4});
+        },
+        [&] {
+            document->InsertObject(camera, parent), parent->SetRelPos({0, 5, 0});
+        },
     };
     for (std::size_t i = 0; i < std::size(kEdits); ++i) {
         kEdits[i]();

@@ -1,0 +1,9 @@
+// A send or an update that cannot come to its end.
+#pragma once
+
+#include <exception>
+
+class lumoraLive;
+
+// Nothing of the scene stays in the engine, so that there is room to go on and to save. The user is told why.
+void dropScene(lumoraLive& live, const std::exception& reason);
