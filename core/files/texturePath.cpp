@@ -38,6 +38,12 @@ String copyBesideScene(const BaseDocument* document, const Filename& name, const
     return copy.GetString();
 }
 
+// Such as "asset:/wood" and "preset://woods.lib4d"; other folders may begin with these words too.
+Bool isInLibrary(const String& folder, const char* library) {
+    const Int32 colon = folder.FindFirst(":");
+    return colon > 0 && folder.StartsWith(library) && !folder.Left(colon).Contains("/") && !folder.Contains("..");
+}
+
 Kept<std::vector<String>> searchFolders;
 
 // In the first of them that has it; empty: none does.
@@ -66,9 +72,13 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
 
     const Filename file = document ? makeAbsolutePath(document, name) : name;
     const String folder = file.GetDirectory().GetString();
-    if (folder.StartsWith("preset")) return copyBesideScene(scene, file, {});
-    if (folder.StartsWith("asset")) return copyBesideScene(scene, file, "assetdb");
-    if (!folder.IsEmpty()) return file.GetString();
+    if (isInLibrary(folder, "preset")) return copyBesideScene(scene, file, {});
+    if (isInLibrary(folder, "asset")) return copyBesideScene(scene, file, "assetdb");
+    if (!folder.IsEmpty()) {
+        const Filename below = getDocumentFolder(scene) + file;
+        const Bool isBelowScene = !folder.StartsWith("/") && !GeFExist(file) && GeFExist(below);
+        return isBelowScene ? below.GetString() : file.GetString();
+    }
 
     Filename found;
     if (!search && suggestedFolder.IsEmpty()) return {};

@@ -87,24 +87,31 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
 TEST_F(TexturePathTest, LibraryFilesAreCopiedBesideTheScene) {
     // Addresses of the host's libraries begin with these words; here they are folders that it can copy from.
     fs::current_path(home.path);
-    put("preset/wood.png");
-    put("assets/stone.png");
+    put("preset:/wood.png");
+    put("asset:/stone.png");
     const std::string tex = home.path + "/proj/scenes/tex";
     const auto resolve = [&](const char* name) { return resolveTexturePath(document.get(), name, {}, true).ToUtf8(); };
 
-    EXPECT_EQ(resolve("preset/wood.png"), tex + "/wood.png");
+    EXPECT_EQ(resolve("preset:/wood.png"), tex + "/wood.png");
     EXPECT_TRUE(fs::exists(tex + "/wood.png"));
-    EXPECT_EQ(resolve("assets/stone.png"), tex + "/assetdb/stone.png");
+    EXPECT_EQ(resolve("asset:/stone.png"), tex + "/assetdb/stone.png");
     EXPECT_TRUE(fs::exists(tex + "/assetdb/stone.png"));
 
     std::ofstream(tex + "/wood.png") << "painted over";
-    EXPECT_EQ(resolve("preset/wood.png"), tex + "/wood.png");
+    EXPECT_EQ(resolve("preset:/wood.png"), tex + "/wood.png");
     String text;
     ASSERT_TRUE(readTextFile(Filename(tex + "/wood.png"), text));
     EXPECT_EQ(text, "painted over");
 
+    // A stranger's folder may have such a name, and lead elsewhere.
+    const std::string own = put("proj/scenes/assets/own.png");
+    put("assets/secret.png"), put("secret.png");
+    EXPECT_EQ(resolve("assets/own.png"), own);
+    for (const char* name : {"assets/../secret.png", "asset:/../secret.png", "assets/secret.png"}) resolve(name);
+    EXPECT_FALSE(fs::exists(tex + "/assetdb/secret.png"));
+
     document->SetDocumentPath({});
-    EXPECT_EQ(resolve("preset/wood.png"), home.path + "/tex/wood.png"); // never saved: the host's own folder
+    EXPECT_EQ(resolve("preset:/wood.png"), home.path + "/tex/wood.png"); // never saved: the host's own folder
 }
 
 TEST_F(TexturePathTest, MissingFilesAreLookedForInTheTextureFolders) {
