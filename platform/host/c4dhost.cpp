@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
+#include <map>
 #include <optional>
 #include <set>
 #include <unistd.h>
@@ -405,12 +406,15 @@ void openWindow(Int32 subId) {
 
 // The thumbnails that the material manager shows. Classes may take their time.
 void saveThumbnails(BaseDocument& document, const std::filesystem::path& folder) {
+    constexpr Int32 kLongestName = 60; // letters, of which each may take four bytes
     std::filesystem::create_directories(folder);
+    std::map<std::string, int> taken;
     for (BaseMaterial* material = document.GetFirstMaterial(); material; material = material->GetNext()) {
         const BaseBitmap* thumbnail = nullptr;
         bench::waitUntil([&] { return (thumbnail = materialThumbnail(material)) != nullptr; }, 10000);
-        std::string name = material->GetName().ToUtf8();
+        std::string name = material->GetName().Left(kLongestName).ToUtf8();
         std::replace(name.begin(), name.end(), '/', '-');
+        if (const int before = taken[name]++) name += " (" + std::to_string(before + 1) + ")";
         if (!thumbnail) throw Failure{"The material " + name + " has no thumbnail."};
         save(*thumbnail, (folder / (name + ".png")).string());
         std::cout << (folder / (name + ".png")).string() << "\n";

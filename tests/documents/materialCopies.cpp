@@ -57,4 +57,6 @@ TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbou
             EXPECT_EQ(part->GetDocument(), target);
         }
     }
+    target->DoUndo();
+    EXPECT_EQ(namesIn(target), (std::multiset<std::string>{"mix", "red", "blue"})); // of the first paste
 }

@@ -83,7 +83,6 @@ Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
         insert(document, copy); // each as the first, so that the order is kept
         made.Append(copy);
     }
-    document->EndUndo();
     alias.TranslateLinks();
     for (BaseList2D* node : made)
         forEachNode(node, [&](BaseList2D* below) {
@@ -92,7 +91,8 @@ Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
                 if (found != materials.end() && found->first) link.SetLink(found->second);
             });
         });
-    tellHooks(document, documentInfo::infoPaste, made);
+    tellHooks(document, documentInfo::infoPaste, made); // what they add belongs to the same step
+    document->EndUndo();
     EventAdd();
     if (pasted) *pasted = made;
     return true;
