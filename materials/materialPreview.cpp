@@ -136,7 +136,8 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     if (!document || !material || !bitmap || !liveController || liveController->apiUpdateRunning) return false;
     BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
     if (source) {
-        if (const auto known = matPreviewThread->findRequest(source, getPreviewDirtySum(*source), order.viewport)) {
+        if (const auto known =
+                matPreviewThread->findRequest(source, getPreviewDirtySum(*source), order.viewport, bitmap->GetBw())) {
             if (known->done && known->bitmap) known->bitmap->ScaleIt(bitmap);
             return known->done && known->bitmap;
         }

@@ -83,11 +83,11 @@ void MatPreviewThread::addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* 
 }
 
 std::shared_ptr<PreviewRequest> MatPreviewThread::findRequest(const BaseMaterial* material, Int32 dirtySum,
-                                                              Bool viewport) const {
+                                                              Bool viewport, Int32 size) const {
     const std::lock_guard guard(lock);
     const auto found = std::find_if(queue.rbegin(), queue.rend(), [&](const Request& request) {
         return request->viewport == viewport && (dirtySum == -1 || request->dirtySum >= dirtySum) &&
-               request->material.ForceGetLink() == material;
+               request->size >= size && request->material.ForceGetLink() == material;
     });
     return found == queue.rend() ? nullptr : *found;
 }

@@ -45,8 +45,9 @@ public:
     // Takes the graph over. A newer request for the same material and kind replaces those that still wait.
     void addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
                     const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion, Bool viewport);
-    // The newest request for the material that is at least as new as this dirty sum; -1: however old.
-    std::shared_ptr<PreviewRequest> findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport) const;
+    // The newest request for the material that is at least as new as this dirty sum and as large; -1: however old.
+    std::shared_ptr<PreviewRequest> findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport,
+                                                Int32 size = 0) const;
     // For a view, once the engine is free: its picture could not be made.
     void askAgain(BaseMaterial* material);
     void tellMaterials(); // whose pictures for the views are there; on the GUI thread, after each change event

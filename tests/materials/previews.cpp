@@ -189,6 +189,20 @@ TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
     EXPECT_EQ(live().previewGraph, graph); // loaded once
 }
 
+// The attribute view shows larger ones than the material manager.
+TEST_F(Thumbnails, AreSharpAtEverySize) {
+    constexpr Int32 kSmall = 8, kLarge = 64;
+    bench::settle();
+    for (const Int32 size : {kSmall, kLarge, kSmall}) {
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(size, size, 24);
+        ASSERT_TRUE(bench::waitUntil([&] { return renderThumbnail(material, *picture); }));
+        const auto made = matPreviewThread->findRequest(material, -1, false);
+        ASSERT_TRUE(made);
+        EXPECT_GE(made->size, size);
+    }
+}
+
 TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
     const Vector blue(0, 0, 1);
     BaseMaterial* surface = make(pluginId::StandardSurface);
