@@ -117,6 +117,10 @@ inline constexpr Choice kComparisons[] = {
     {0, "Less than [A < B]"}, {1, "Greater than [A > B]"}, {2, "Equal [A == B]"}, {3, "Not equal [A != B]"},
     {4, "Less or equal  [A <= B]"}, {5, "Greater or equal [A >= B]"},
 };
+// Of baked textures, as powers of two.
+inline constexpr Choice kBakeSizes[] = {
+    {0, "Default"}, {7, "128"}, {8, "256"}, {9, "512"}, {10, "1024"}, {11, "2048"}, {12, "4096"}, {13, "8192"},
+};
 inline constexpr Choice kInterpolations[] = {
     {0, "Linear"}, {1, "Steps"}, {2, "Smoothstep"}, {3, "Smootherstep"}, {4, "Posterize"},
 };

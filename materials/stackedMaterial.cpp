@@ -1,5 +1,6 @@
 #include "materials/stackedMaterial.h"
 
+#include "catalogues/nodes/ids.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
@@ -140,51 +141,122 @@ void applyTagProjection(ApiNode& texture, const TextureTag& tag, const BaseTag* 
 
 // ---- Layers
 
-// The material of one tag, in a graph of its own.
-struct Layer {
-    ApiNode *output = nullptr, *mask = nullptr;
+// What is on a pin, for other graphs.
+ApiNode* makeOutput(ApiNodeGraph* graph, ApiNode* input, Float32 number) {
+    ApiNode* output = ApiNode::create(NodeType::textureOutput, graph, true);
+    if (output && input && input->graphOwned())
+        output->connectTo(Pin::input, input);
+    else if (output)
+        output->setPinValue(Pin::input, number);
+    return output;
+}
+
+// The materials of an object's tags, in their order. Each lets those before it through as far as it is not opaque.
+class Stack {
+public:
+    Stack(ApiNodeGraph& graph, const BaseTag* onMesh) : graph(graph), onMesh(onMesh) {}
+    ApiNode* getTop() const { return top; }
+
+    void add(const TextureTag& added, Bool isMasked) {
+        tag = &added;
+        masked = isMasked;
+        top = cover(added.GetMaterial());
+    }
+
+private:
+    // What is on top then. A mix that is a part of itself ends there.
+    ApiNode* cover(BaseMaterial* source) {
+        if (!source || std::ranges::find(path, source) != path.end()) return top;
+        if (MatRecord* known = matMngr->findRecord(source)) known->stacked = true;
+        path.push_back(source);
+        ApiNode* node = convert(source);
+        ApiNode* result = !node                                         ? top
+                          : !masked || !top                             ? show(*node)
+                          : node->type() == NodeType::mixMaterial       ? coverWithMix(*node, *source)
+                          : node->type() == NodeType::compositeMaterial ? coverWithComposite(*node)
+                                                                        : coverWith(*node, node->graphOwner());
+        path.pop_back();
+        return result;
+    }
+
+    // In a graph of its own.
+    ApiNode* convert(BaseMaterial* source) {
+        ApiNodeGraph* own = ApiNodeGraph::create(Lumora::graphType::standard, &graph);
+        NodeType type{};
+        ApiNode* node = own ? matMngr->createMaterialNode(own, source, type) : nullptr;
+        if (!node) return nullptr;
+        MatRecord record; // for this conversion
+        record.init(source, node, type, false);
+        record.graph = own;
+        matMngr->convertMat(source, record);
+        if (!masked && tag == onMesh) return node;
+        std::vector<const ApiNode*> tiled;
+        for (const NodeCacheEntry& entry : record.nodes) {
+            ApiNode* texture = entry.item ? entry.item->toNode() : nullptr;
+            if (texture && texture->hasPin(Pin::projection)) applyTagProjection(*texture, *tag, onMesh, tiled);
+        }
+        return node;
+    }
+
+    static ApiNode* show(ApiNode& node) {
+        ApiNode* output = ApiNode::create(NodeType::materialOutput, node.graphOwner(), true);
+        if (output) output->connectTo(Pin::input, &node);
+        return output;
+    }
+
+    ApiNode* mix(ApiNode* amount, ApiNode* first, ApiNode* second) const {
+        ApiNode* node = ApiNode::create(NodeType::mixMaterial, &graph, true);
+        if (!node) return first;
+        node->connectTo(Pin::amount, amount);
+        node->connectTo(Pin::material, first);
+        node->connectTo(Pin::secondMaterial, second);
+        return node;
+    }
+
+    // A layered material is as opaque as what lies under its layers.
+    ApiNode* coverWith(ApiNode& node, ApiNodeGraph* own) const {
+        ApiNode* const base = node.type() == NodeType::layeredMaterial ? node.connectedNode(Pin::material) : &node;
+        if (!base || !base->hasPin(Pin::opacity)) return show(node);
+        ApiNode* const opacity = base->connectedNode(Pin::opacity);
+        if (opacity && opacity->hasPin(Pin::repetitionMode) && !getPrmBool(tag, textureTagParam::seamless, true))
+            setPin(*opacity, Pin::repetitionMode, 1); // nothing beyond the picture
+        ApiNode* const mask = makeOutput(own, opacity, base->getPinFloat(Pin::opacity));
+        base->connectTo(Pin::opacity, nullptr);
+        return mix(mask, show(node), top);
+    }
+
+    // Each part lies on what is below, and so the whole does.
+    ApiNode* coverWithMix(ApiNode& node, const BaseMaterial& source) {
+        const auto coverWithPart = [&](Int32 link) {
+            return cover(static_cast<BaseMaterial*>(getPrmLinkOfType(&source, link, baseType::material)));
+        };
+        ApiNode* const amount =
+            makeOutput(node.graphOwner(), node.connectedNode(Pin::amount), node.getPinFloat(Pin::amount));
+        node.destroy();
+        return mix(amount, coverWithPart(nodes::mixMaterial::first), coverWithPart(nodes::mixMaterial::second));
+    }
+    ApiNode* coverWithComposite(ApiNode& node) const {
+        constexpr Int32 kFirstPart = 3;
+        ApiNode* result = nullptr;
+        for (Int32 i = kFirstPart; i + 1 < node.pinCount(); i += 2) {
+            ApiNode* const part = node.connectedNodeIx(i);
+            ApiNode* const covered = part ? coverWith(*part, node.graphOwner()) : nullptr;
+            if (result && covered)
+                result = mix(makeOutput(node.graphOwner(), node.connectedNodeIx(i + 1), node.getPinFloatIx(i + 1)),
+                             covered, result);
+            else if (covered)
+                result = covered;
+        }
+        return result ? result : top;
+    }
+
+    ApiNodeGraph& graph;
+    const BaseTag* const onMesh;
+    const TextureTag* tag = nullptr;
+    Bool masked = false;
+    ApiNode* top = nullptr;
+    std::vector<const BaseMaterial*> path;
 };
-
-// How much the layer covers moves from its material into the mask.
-ApiNode* takeMask(ApiNodeGraph& graph, ApiNode& material, const BaseTag& tag) {
-    ApiNode* mask = ApiNode::create(NodeType::textureOutput, &graph, true);
-    if (!mask || !material.hasPin(Pin::opacity)) return mask;
-    ApiNode* const opacity = material.connectedNode(Pin::opacity);
-    if (opacity && opacity->hasPin(Pin::repetitionMode) && !getPrmBool(&tag, textureTagParam::seamless, true))
-        setPin(*opacity, Pin::repetitionMode, 1); // nothing beyond the picture
-    if (opacity && opacity->graphOwned()) {
-        mask->connectTo(Pin::input, opacity);
-        material.connectTo(Pin::opacity, nullptr);
-    } else {
-        mask->setPinValue(Pin::input, material.getPinFloat(Pin::opacity));
-    }
-    return mask;
-}
-
-Layer makeLayer(ApiNodeGraph& stack, const TextureTag& tag, const BaseTag* onMesh, Bool masked) {
-    Layer layer;
-    ApiNodeGraph* graph = ApiNodeGraph::create(Lumora::graphType::standard, &stack);
-    if (!graph) return layer;
-    NodeType type{};
-    BaseMaterial* source = tag.GetMaterial();
-    ApiNode* material = matMngr->createMaterialNode(graph, source, type);
-    layer.output = ApiNode::create(NodeType::materialOutput, graph, true);
-    if (!material || !layer.output) return {};
-    MatRecord record; // for this conversion
-    record.init(source, material, type, false);
-    record.graph = graph;
-    record.outputNode = layer.output;
-    matMngr->convertMat(source, record);
-    layer.output->connectTo(Pin::input, record.apiMat);
-    if (masked) layer.mask = takeMask(*graph, *record.apiMat, tag);
-    if (!masked && &tag == onMesh) return layer;
-    std::vector<const ApiNode*> tiled;
-    for (const NodeCacheEntry& entry : record.nodes) {
-        ApiNode* node = entry.item ? entry.item->toNode() : nullptr;
-        if (node && node->hasPin(Pin::projection)) applyTagProjection(*node, tag, onMesh, tiled);
-    }
-    return layer;
-}
 
 // The graph that holds the stack, connected to the mesh.
 ApiNode* openStack(ApiNode& mesh, Int32 pin) {
@@ -216,25 +288,11 @@ void createStackedMaterial(const ObjectSettings& record, const TextureSelection&
     }
     ApiNode* output = openStack(mesh, pin);
     if (!output) return;
-    ApiNodeGraph& stack = *output->graphOwner();
-    ApiNode* top = nullptr;
-    const BaseTag* const onMesh = getMeshTag(selection);
+    Stack stack(*output->graphOwner(), getMeshTag(selection));
     for (std::size_t i = 0; i < selection.tags.size(); ++i) {
         const auto& tag = *static_cast<const TextureTag*>(selection.tags[i]);
-        BaseMaterial* material = tag.GetMaterial();
-        if (!material) continue;
-        if (MatRecord* known = matMngr->findRecord(material)) known->stacked = true;
-        const Bool masked = selection.tagLayered[i] || projectionOf(&tag) == textureProjection::camera;
-        const Layer layer = makeLayer(stack, tag, onMesh, masked);
-        if (!layer.output) continue;
-        ApiNode* mix = layer.mask && top ? ApiNode::create(NodeType::mixMaterial, &stack, true) : nullptr;
-        if (mix) {
-            mix->connectTo(Pin::amount, layer.mask);
-            mix->connectTo(Pin::material, layer.output);
-            mix->connectTo(Pin::secondMaterial, top);
-        }
-        top = mix ? mix : layer.output;
+        stack.add(tag, selection.tagLayered[i] || projectionOf(&tag) == textureProjection::camera);
     }
-    output->connectTo(Pin::input, top);
-    stack.unfold(true);
+    output->connectTo(Pin::input, stack.getTop());
+    output->graphOwner()->unfold(true);
 }

@@ -75,7 +75,11 @@ namespace textureEmission { enum : Int32 {
     doubleSided = 2180, castShadow = 2181, areaButton = 2184, iesButton,
 }; }
 namespace hostNoise { enum : Int32 { scale = 2006, scaleVector, transformLink }; }
-namespace customTexture { enum : Int32 { transformLink = 1209, projectionLink, placementButton = 1250 }; }
+namespace customTexture { enum : Int32 {
+    kind = 1200, firstArgument = 1206, secondArgument, transformLink = 1209, projectionLink, binaryOperation = 1234,
+    placementButton = 1250,
+    mathBinary = 6, divideOperation = 3, // choices
+}; }
 namespace roundEdges { enum : Int32 { radius = 2600 }; }
 namespace universalMaterial { enum : Int32 {
     preview = 1203, kind = 2509,
@@ -87,20 +91,21 @@ namespace universalMaterial { enum : Int32 {
     opacityLink = 2545, opacityColor, opacity, opacityMix, dielectricIor = 2551, dispersion,
     transmissionColor = 2554, transmissionLink, transmission, emissionLink, matte, smooth, mediumLink, fakeShadows = 2562,
     albedoOn, filmOn = 2567, opacityOn = 2571, iorOn = 2573, displacementLink = 2580, roundEdgeRadius, roundEdgesLink, affectAlpha,
-    brdf = 2585, metallicOn, metallicLink, redIor, redExtinction, anisotropy, rotationLink, diffuseRamp = 2593, specularRamp,
+    brdf = 2585, metallicOn, metallicLink, redIor, redExtinction, anisotropy, rotationLink, diffuseRamp = 2593, specularRamp, outlineLink,
     sheenLink = 2605, reflectionMode, greenIor, greenExtinction, blueIor, blueExtinction, sheenRoughness,
     metallic = 2613, coatingLink = 2615, coatingRoughness, iorMapLink = 2619, coating, coatingRoughnessLink,
     coatingBumpLink, coatingNormalLink, sheen, sheenRoughnessLink, sheenBumpLink, sheenNormalLink, layerOn = 2629, layerLink,
     roundEdgesOn, transmissionType, albedoGroup = 2642, metallicGroup = 2644, filmGroup = 2648, iorGroup = 2653,
-    addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton, plainTexture = 2700,
+    edgeTint = 2639, edgeTintLink, addDiffuseRamp = 2679, addSpecularRamp, previewGroup = 2693, helpButton = 2696, editorButton, plainTexture = 2700,
     rgbIor = 2, ward = 3, lastBrdf = 7, // choices
 }; }
 namespace standardSurface { enum : Int32 {
-    preview = 1203, baseWeight = 2515, baseColor = 2517, previewGroup = 2700, editorButton = 2725,
+    preview = 1203, baseWeight = 2515, baseColor = 2517, opacityLink = 2592, previewGroup = 2700, editorButton = 2725,
 }; }
 namespace hairMaterial { enum : Int32 { preview = 2629, editorButton = 2664 }; }
 namespace mixMaterial { enum : Int32 {
-    amountLink = 1270, first, second, preview = 1275, amount = 1277, editorButton = 1292,
+    amountLink = 1270, first, second, preview = 1275, displacement, amount, customAov, customAovChannel,
+    displacementOn = 1287, editorButton = 1292,
 }; }
 namespace blendMaterial { enum : Int32 { // of the composite and the layered material
     layered = 1199, count, hostFirst, hostSecond, preview, displacement, customAov, customAovChannel,
@@ -142,9 +147,9 @@ namespace subMaterial { enum : Int32 {
     coatingRoughnessLink, displacementLink, ior, redIor, redExtinction, filmIor, anisotropy, fakeShadows, dispersion, smooth,
     affectAlpha, matte, roundEdgeRadius, albedoColor, specular, roughness, reflection, metallic, rotation, opacity,
     sheen = 1445, coating = 1448, greenIor = 1453, greenExtinction, blueIor, blueExtinction, reflectionMode, sheenRoughness,
-    diffuseRamp = 1460, specularRamp, coatingRoughness = 1464, iorMapLink = 1466, sheenBumpLink, sheenNormalLink,
-    coatingBumpLink, coatingNormalLink, metallicOn = 1473, roughnessOn, layerOn = 1489, roundEdgesOn = 1491,
-    roundEdgesLink = 1502, layerLink = 1504, transmissionType = 1506,
+    diffuseRamp = 1460, specularRamp, outlineLink, coatingRoughness = 1464, iorMapLink = 1466, sheenBumpLink, sheenNormalLink,
+    coatingBumpLink, coatingNormalLink, metallicOn = 1473, roughnessOn, opacityOn = 1483, layerOn = 1489, roundEdgesOn = 1491,
+    roundEdgesLink = 1502, layerLink = 1504, transmissionType = 1506, edgeTint = 1510, edgeTintLink,
     albedoGroup = 2311, metallicGroup = 2317, roughnessRow = 2323, filmGroup = 2348,
     addDiffuseRamp = 1546, addSpecularRamp, editorButton = 2358,
     buttonOffset = 109, // from a link to its button

@@ -15,7 +15,7 @@ Bool contains(const std::vector<T*>& list, const U* item) {
 }
 
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type, std::vector<BaseList2D*>& chain) {
-    if (contains(chain, node)) return;
+    if (std::ssize(chain) >= kDeepestShader || contains(chain, node)) return;
     if (type == 0 || node->GetType() == type) list.push_back(node);
     chain.push_back(node);
     forEachTarget(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
@@ -44,14 +44,53 @@ Bool canOwnShaders(const BaseList2D* node) {
            node->IsInstanceOf(baseType::videoPost);
 }
 
+std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material) {
+    std::vector<BaseMaterial*> mixed;
+    if (!material || material->GetType() != pluginId::LumoraMixMaterial) return mixed;
+    std::vector<const BaseMaterial*> mixes{material};
+    for (std::size_t i = 0; i < mixes.size(); ++i)
+        for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second}) {
+            auto* part = static_cast<BaseMaterial*>(getPrmLinkOfType(mixes[i], link, baseType::material));
+            if (!part || contains(mixed, part)) continue;
+            mixed.push_back(part);
+            if (part->GetType() == pluginId::LumoraMixMaterial) mixes.push_back(part);
+        }
+    return mixed;
+}
+
+// Of a material or a part of one.
+static Bool hasTexture(const BaseList2D* node, Int32 toggle, Int32 link) {
+    return node && getPrmBool(node, toggle, true) && getPrmLink(node, link);
+}
+
 Bool hasOpacityTexture(const BaseMaterial* material) {
+    using namespace nodes;
     if (!material) return false;
-    if (material->GetType() == pluginId::LumoraMaterial) {
-        return getPrmBool(material, nodes::universalMaterial::opacityOn, true) &&
-               getPrmLink(material, nodes::universalMaterial::opacityLink);
+    switch (material->GetType()) {
+    case pluginId::LumoraMaterial:
+        return hasTexture(material, universalMaterial::opacityOn, universalMaterial::opacityLink);
+    case pluginId::StandardSurface:
+        return getPrmLink(material, standardSurface::opacityLink);
+    case pluginId::LumoraMixMaterial:
+        return std::ranges::any_of(getMixedMaterials(material), [](const BaseMaterial* part) {
+            return part->GetType() != pluginId::LumoraMixMaterial && hasOpacityTexture(part);
+        });
+    case pluginId::LumoraBlendMaterial:
+    case pluginId::LumoraLayeredMaterial: { // which is as opaque as its base
+        const Bool isLayered = material->GetType() == pluginId::LumoraLayeredMaterial;
+        const Int32 parts =
+            isLayered ? 1 : std::min<Int32>(getPrmInt(material, blendMaterial::count, 1), blendMaterial::most);
+        for (Int32 i = 0; i < parts; ++i)
+            if (hasTexture(getPrmLink(material, blendMaterial::firstPart + i), subMaterial::opacityOn,
+                           subMaterial::opacityLink))
+                return true;
+        return false;
     }
-    return material->GetType() == materialType::standardMaterial && material->GetChannelState(materialChannel::alpha) &&
-           getPrmLink(material, standardParam::alphaLink);
+    case materialType::standardMaterial:
+        return material->GetChannelState(materialChannel::alpha) && getPrmLink(material, standardParam::alphaLink);
+    default:
+        return false;
+    }
 }
 
 void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList) {

@@ -3,14 +3,18 @@
 
 #include "c4d.h"
 
+constexpr Int32 kDeepestShader = 1000; // a longer chain of links would end the stack
+
 Bool isLumoraMaterialType(Int32 type);
 Bool canOwnShaders(const BaseList2D* node); // in a list of its own; other nodes have them as children
+std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material); // all that a mix is made of, each once
 // Judged by an image in the opacity channel: such a material lies on top of those before it.
 Bool hasOpacityTexture(const BaseMaterial* material);
 
 // A node, its shader list, its children, then its next siblings. `startAtShaderList` begins with the node's own list.
 void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList);
-// The node and all that its links reach; type 0 takes any node. A node is listed for each way that leads to it.
+// The node and what its links reach within that depth; type 0 takes any node. A node is listed for each way that leads
+// to it.
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type);
 void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object); // each once
 

@@ -36,6 +36,8 @@ public:
         BaseMaterial* material = tag->GetMaterial();
         if (!material) return; // it shows nothing
         record.materialDirty += material->GetDirty(dirty::dirtyAll);
+        for (const BaseMaterial* part : getMixedMaterials(material))
+            record.materialDirty += part->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);
         if (hasMainTag && hasOpacityTexture(material)) return addLayer(selection, tag);

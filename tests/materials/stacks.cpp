@@ -90,4 +90,56 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
+// Whatever kind of material it is: through its holes one sees the material below.
+TEST_F(Stacks, DecalsOfEveryKindShowWhatIsBelow) {
+    enum : Int32 { albedo = 2515, specular = 2523, opacity = 2545, part = 1300, partOpacity = 1413 };
+    const auto add = [&](Int32 type) {
+        BaseMaterial* made = BaseMaterial::Alloc(type);
+        document->InsertMaterial(made);
+        return made;
+    };
+    const auto cutOut = [](BaseList2D* node, Int32 link) { addShaderToLink(node, link, pluginId::ChecksMixTexture); };
+    BaseMaterial* wood = addMaterial();
+    wood->SetParameter(albedo, Vector(0.8, 0, 0));
+    BaseMaterial* net = addMaterial();
+    net->SetParameter(albedo, Vector(0, 0, 0.8));
+    cutOut(net, opacity);
+
+    BaseMaterial* surface = add(pluginId::StandardSurface);
+    surface->SetParameter(2517, Vector(0, 0, 1));
+    surface->SetParameter(specular, 0.0);
+    cutOut(surface, 2592);
+    BaseMaterial* mix = add(pluginId::LumoraMixMaterial);
+    for (const Int32 link : {1271, 1272}) mix->SetParameter(link, BaseLink(net));
+    std::vector<BaseMaterial*> decals{net, surface, mix};
+    for (const Int32 type : {Int32(pluginId::LumoraBlendMaterial), Int32(pluginId::LumoraLayeredMaterial)}) {
+        BaseMaterial* made = decals.emplace_back(add(type));
+        made->SetParameter(1200, 1);
+        BaseShader* layer = addShaderToLink(made, part, pluginId::LumoraSubMaterial);
+        layer->SetParameter(1400, 1);
+        layer->SetParameter(1437, Vector(0, 0, 0.8));
+        cutOut(layer, partOpacity);
+    }
+
+    cover(wood, textureProjection::uvw);
+    std::string expected;
+    for (BaseMaterial* decal : decals) {
+        SCOPED_TRACE(decal->GetTypeName().ToUtf8());
+        TextureTag* above = cover(decal, textureProjection::uvw);
+        send();
+        const EnginePicture picture = render();
+        std::string shown;
+        for (std::uint32_t y = 8; y < 24; y += 2)
+            for (std::uint32_t x = 8; x < 24; x += 2) {
+                const Lumora::Float3& c = picture.at(x, y);
+                shown += c.x > 2 * c.z ? 'r' : c.z > 2 * c.x ? 'b' : '-';
+            }
+        if (expected.empty()) expected = shown;
+        EXPECT_NE(shown.find('r'), std::string::npos);
+        EXPECT_NE(shown.find('b'), std::string::npos);
+        EXPECT_EQ(shown, expected);
+        above->Remove();
+    }
+}
+
 } // namespace
