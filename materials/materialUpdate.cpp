@@ -37,23 +37,29 @@ public:
 
     // With all nodes that its links reach, each once.
     void add(const BaseList2D* node) {
-        if (!seen.insert(node).second) return;
-        if (node->GetType() == shaderType::layerShader) sum.add(node->GetDirty(dirty::dirtyData));
-        const BaseContainer* data = node->GetDataInstance();
-        for (Int32 i = 0; i < data->GetCount(); ++i) {
-            const Int32 id = data->GetIndexId(i);
-            if (id < nodeEntry::boxLayout || id > pluginId::uniqueIdApplication) add(*data->GetIndexData(i), id);
+        for (reach(node); !reached.empty();) {
+            node = reached.back();
+            reached.pop_back();
+            if (node->GetType() == shaderType::layerShader) sum.add(node->GetDirty(dirty::dirtyData));
+            const BaseContainer* data = node->GetDataInstance();
+            for (Int32 i = 0; i < data->GetCount(); ++i) {
+                const Int32 id = data->GetIndexId(i);
+                if (id < nodeEntry::boxLayout || id > pluginId::uniqueIdApplication) add(*data->GetIndexData(i), id);
+            }
         }
     }
 
 private:
+    void reach(const BaseList2D* node) {
+        if (seen.insert(node).second) reached.push_back(node);
+    }
     void add(const GeData& value, Int32 id) {
         sum.add(id);
         switch (value.GetType()) {
         case dataType::typeLink:
             if (const BaseList2D* target = value.GetLink(document)) {
                 sum.add(target);
-                add(target);
+                reach(target);
             } else if (value.GetLink(nullptr)) {
                 misses = true;
             }
@@ -82,6 +88,7 @@ private:
     ChangeSum sum;
     Bool misses = false;
     std::unordered_set<const BaseList2D*> seen;
+    std::vector<const BaseList2D*> reached; // and not looked at yet
 };
 
 template <class T>
@@ -188,6 +195,18 @@ void queueNewMaterials(MatManager& manager) {
         if (known.insert(material).second) manager.newMaterials.push_back(material);
 }
 
+void touch(MatRecord& record) {
+    record.dirtySum = kNeverConverted;
+    record.checksum = 0;
+}
+
+// The document says how colours are meant.
+void followLinearWorkflow(MatManager& manager) {
+    const Int32 linear = getDocLinearWorkflow(manager.document);
+    if (std::exchange(manager.linearWorkflow, linear) == linear) return;
+    for (const auto& record : manager.records) touch(*record);
+}
+
 // Mixes hold the engine node of what they mix, and this is a new one.
 void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
     for (const auto& record : manager.records) {
@@ -195,8 +214,7 @@ void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
         if (!mix || (getPrmLink(mix, nodes::mixMaterial::first) != material &&
                      getPrmLink(mix, nodes::mixMaterial::second) != material))
             continue;
-        record->dirtySum = kNeverConverted;
-        record->checksum = 0;
+        touch(*record);
         pendingUpdateFlags |= updateOfMaterials; // this pass may have been there before
     }
 }
@@ -248,7 +266,6 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
     ElapsedTimer timer;
     timer.restart();
     if (!manager.document) return false;
-    manager.linearWorkflow = getDocLinearWorkflow(manager.document);
     const FlagGuard guard(manager.busy);
     if (!guard || manager.previewBusy) {
         pendingUpdateFlags |= updateOfMaterials; // later
@@ -258,6 +275,7 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
         logMask != 0 ? logMsg(category, text) : logStatus(text);
     };
     trace(LOG_RENDER, "<<< Mat checkAndUpdate  STARTED >>> ");
+    followLinearWorkflow(manager);
     manager.readDocument();
     manager.paintTexture = GetActivePaintTexture();
     queueNewMaterials(manager);

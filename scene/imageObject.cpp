@@ -59,7 +59,11 @@ ImageObject::Source ImageObject::readSource(const BaseDocument* document) const 
     if (!object) return {};
     const BaseMaterial* material = getMaterial(object);
     const BaseList2D* shader = getShader(material);
-    Source source{.object = object, .material = material, .width = targetWidth, .height = targetHeight};
+    Source source{.object = object,
+                  .material = material,
+                  .width = targetWidth,
+                  .height = targetHeight,
+                  .linearWorkflow = getDocLinearWorkflow(document)};
     source.changes = object->GetDirty(dirty::dirtyAll) + object->GetDirty(dirty::dirtyChildren);
     for (const BaseList2D* part : {static_cast<const BaseList2D*>(material), shader})
         if (part) source.changes += part->GetDirty(dirty::dirtyAll);

@@ -19,7 +19,7 @@ private:
     struct Source {
         LinkTo<const BaseObject> object;
         LinkTo<const BaseMaterial> material;
-        Int32 changes = 0, frame = 0, width = 0, height = 0;
+        Int32 changes = 0, frame = 0, width = 0, height = 0, linearWorkflow = 0;
         Bool operator==(const Source&) const = default;
     };
     Source readSource(const BaseDocument* document) const;

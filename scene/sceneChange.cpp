@@ -2,6 +2,7 @@
 
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
+#include "core/objects/document.h"
 #include "core/updates.h"
 #include "scene/sceneWalk.h"
 #include "settings/settings.h"
@@ -87,6 +88,7 @@ Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document) {
     ChangeSum materials;
     for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
         materials.add(countChanges(material));
+    materials.add(getDocLinearWorkflow(document)); // their colours depend on it
     const Bool materialsChanged = std::exchange(state.materialSum, UInt64(materials)) != materials;
     ChangeWalk walk(state, materialsChanged);
     for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext()) walk.visit(object, false);

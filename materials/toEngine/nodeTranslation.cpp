@@ -196,6 +196,11 @@ void NodeTranslation::writeChannel(const Row& row, Pin pin) const {
 }
 
 // Materials are made of others through their links.
+static Bool isMadeOfOthers(const BaseList2D* material) {
+    const Node* table = findByHost(material->GetType());
+    return table && std::ranges::find(table->rows, Kind::material, &Row::kind) != table->rows.end();
+}
+
 static Bool contains(const BaseList2D* material, const BaseList2D* part, std::vector<const BaseList2D*>& seen) {
     if (material == part) return true;
     const Node* table = findByHost(material->GetType());
@@ -212,9 +217,9 @@ static Bool contains(const BaseList2D* material, const BaseList2D* part, std::ve
 void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
     const auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(&source, row.link, baseType::material));
     std::vector<const BaseList2D*> seen;
+    if (material && isMadeOfOthers(material)) record.trackChecksum = true; // its edits may close a circle, or open one
     if (material && contains(material, &source, seen)) {
         record.tellOnce("The material \"" + source.GetName() + "\" is a part of itself; this link is left out.");
-        record.trackChecksum = true; // another material's edit may end it
         material = nullptr;
     }
     if (!material) return connectNode(node, pin, nullptr);

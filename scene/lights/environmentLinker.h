@@ -28,6 +28,7 @@ private:
     struct Source {
         LinkTo<BaseObject> sky, sun;
         UInt64 changes = 0;
+        Int32 linearWorkflow = 0; // of the document
         Matrix skyMatrix, sunMatrix;
         Vector color;
         BaseTime time; // of moving images

@@ -490,3 +490,25 @@ TEST_F(EditsTest, EveryOldDocumentIsConvertedOnce) {
         EXPECT_NEAR(liveSettings->Ci.exposure, 0.590236, 1e-5);
     }
 }
+
+// The host's colours are meant otherwise then.
+TEST_F(EditsTest, TheLinearWorkflowOfTheDocumentCountsAtOnce) {
+    BaseMaterial* plain = BaseMaterial::Alloc(materialType::standardMaterial);
+    plain->SetParameter(standardParam::color, Vector(0.5));
+    plain->SetChannelState(materialChannel::reflectance, false);
+    document->InsertMaterial(plain);
+    static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(plain);
+    startInViewer();
+    const auto sent = [&] {
+        const Lumora::ApiNode* node = matMngr->getApiMat(plain);
+        const Lumora::ApiNode* color = node ? node->connectedNode(Lumora::Pin::diffuse) : nullptr;
+        return color ? color->getFloat3(Lumora::Attribute::value).x : -1;
+    };
+    constexpr Float32 kLinear = 0.214F;
+    for (const Bool isLinear : {true, false, true}) {
+        document->SetParameter(documentParam::linearWorkflow, Int32(isLinear));
+        edited();
+        const Float32 expected = isLinear ? 0.5F : kLinear;
+        EXPECT_TRUE(bench::waitUntil([&] { return std::abs(sent() - expected) < 0.01F; }, 5000)) << sent();
+    }
+}
