@@ -2,6 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
@@ -65,6 +66,22 @@ void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& mate
     for (const ObjectSettings& record : below) addMaterialsOf(record.object, materials);
 }
 
+// A shader that looks different on each clone needs their numbers, also where no effector colours them.
+Bool showsSingleClones(const BaseObject* cloner) {
+    constexpr Int32 kShaders[] = {pluginId::RandomColor,          pluginId::InstanceColor,
+                                  pluginId::InstanceRange,        pluginId::InstanceHighlight,
+                                  shaderType::moGraphColorShader, shaderType::moGraphMultiShader};
+    std::vector<BaseMaterial*> materials;
+    if (matMngr) collectMaterials(cloner, materials);
+    return std::ranges::any_of(materials, [&](BaseMaterial* material) {
+        std::vector<BaseList2D*> linked;
+        collectLinkedNodes(linked, material, 0);
+        return std::ranges::any_of(linked, [&](const BaseList2D* node) {
+            return std::ranges::find(kShaders, node->GetType()) != std::end(kShaders);
+        });
+    });
+}
+
 // The image behind a shader that reads the colours of clones.
 ApiNode* imageOf(const NodeCacheEntry& entry) {
     ApiNode* node = entry.shader && entry.item ? entry.item->toNode() : nullptr;
@@ -87,8 +104,9 @@ void MoGraphCache::clear() {
 }
 
 const MoGraphCache::Cloner* MoGraphCache::addCloner(ObjectSettings& record) {
-    if (!record.object || !areClonesColored(record.object)) return nullptr;
+    if (!record.object) return nullptr;
     const Cloner* known = find(record.object);
+    if (!known && !areClonesColored(record.object) && !showsSingleClones(record.object)) return nullptr;
     if (!known) {
         Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
         cloner.object = record.object;
@@ -111,12 +129,16 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
     updateInstanceColors(*matMngr);
     const Bool wereShown = std::exchange(areColorsShown, !cloners.empty());
     if (!wereShown && cloners.empty()) return;
-    std::vector<Vector> colors;
-    colors.reserve(std::size_t(totalClones));
+    std::vector<Vector> colors, choices; // where several shaders wait, clones without colours take them in turn
     std::vector<BaseMaterial*> materials;
     for (const auto& cloner : cloners) {
-        for (const Vector& color : cloner->colors)
+        const Bool areColored = areClonesColored(cloner->object);
+        const Float step = 1.0 / Float(std::max<std::size_t>(cloner->colors.size(), 1));
+        for (std::size_t i = 0; i < cloner->colors.size(); ++i) {
+            const Vector& color = cloner->colors[i];
             colors.push_back(linearWorkflow == 1 ? TransformColor(color, colorCode::linearToSrgb) : color);
+            choices.push_back(areColored ? colors.back() : Vector((Float(i) + 0.5) * step));
+        }
         collectMaterials(cloner->object, materials);
     }
     std::unordered_set<const MatRecord*> colored;
@@ -124,8 +146,9 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
     for (const auto& record : matMngr->records)
         for (const NodeCacheEntry& entry : record->nodes) {
             ApiNode* image = imageOf(entry);
+            const Bool chooses = image && entry.shader->GetType() == shaderType::moGraphMultiShader;
             if (image && colored.contains(record.get()))
-                uploadCloneColors(*image, colors, kImageWidth, totalClones / kImageWidth + 1);
+                uploadCloneColors(*image, chooses ? choices : colors, kImageWidth, totalClones / kImageWidth + 1);
             else if (image)
                 resetCloneColors(*image);
         }

@@ -21,7 +21,7 @@ public:
         Int32 offset = 0; // number of its first clone
         std::vector<Vector> colors;
     };
-    // Clones inherit from the record where their numbers begin. Null: nothing colours the clones.
+    // Clones inherit from the record where their numbers begin. Null: all clones look the same.
     const Cloner* addCloner(ObjectSettings& record);
     const Cloner* find(const BaseObject* object) const;
     Bool hasActiveCloners() const { return !cloners.empty(); }

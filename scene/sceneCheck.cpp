@@ -1,6 +1,7 @@
 // The look at a document that finds out what the engine has to learn.
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/objects/document.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
@@ -26,7 +27,7 @@ Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool mot
     if (copiesOthers || instanceCollector->haveChanged())
         pendingChanges |= compareInstances(all ? former.instances : records.instances, fullCheck);
     if (all) { // the clones are counted now, copied ones too
-        moGraphCache->updateCloneTextures(docLinearWorkflow);
+        moGraphCache->updateCloneTextures(getDocLinearWorkflow(document));
         pendingChanges |= compareObjects();
     }
     if (particleManager.hasChanged()) pendingChanges |= particlesChanged;

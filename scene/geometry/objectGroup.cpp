@@ -258,7 +258,17 @@ Bool ObjectGroup::connect(ObjectLink& link) {
 
 // ---- Place
 
+// Clones are told apart by their numbers.
+static Bool setNumber(Lumora::ApiNode& placement, const ObjectSettings& record) {
+    std::vector<Int32> numbers;
+    if (record.idOffsetSource && record.objectId >= 0) numbers.push_back(record.objectId);
+    if (placement.getIntArray(Attribute::instanceIds) == numbers) return false;
+    placement.set(Attribute::instanceIds, numbers, false);
+    return true;
+}
+
 Bool ObjectGroup::place(ObjectLink& link) {
+    const Bool isRenumbered = setNumber(*link.placement, *link.settings);
     std::vector<EngineMatrix> matrices;
     std::vector<Float64> frames;
     if (shutter.isOn() && isMoving(*link.settings)) sampleMotion(link, matrices, frames);
@@ -269,7 +279,7 @@ Bool ObjectGroup::place(ObjectLink& link) {
     }
     const EngineMatrix place = toEnginePlace(link.settings->globalMatrix);
     const std::vector<EngineMatrix> present = link.placement->getMatrixArray(Attribute::transforms);
-    if (present.size() == 1 && present[0] == place) return false;
+    if (!isRenumbered && present.size() == 1 && present[0] == place) return false;
     link.placement->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
     return true;
 }

@@ -123,6 +123,30 @@ TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
 }
 
 // What other plug-ins know of their instances.
+// Also where nothing colours the clones.
+TEST_F(InstanceColors, OfPlainClonersDifferToo) {
+    BaseMaterial* material = static_cast<TextureTag*>(cloner->GetDown()->GetTag(tagType::texture))->GetMaterial();
+    const auto show = [&](Int32 type) { return addShaderToLink(material, nodes::universalMaterial::albedoLink, type); };
+    for (const Bool merged : {true, false}) {
+        SCOPED_TRACE(merged);
+        show(pluginId::RandomColor);
+        SentScene::send(merged);
+        const EnginePicture random = render();
+        EXPECT_GT(std::abs(random.at(8, 16).x - random.at(16, 16).x) +
+                      std::abs(random.at(8, 16).y - random.at(16, 16).y),
+                  0.02);
+
+        BaseShader* choice = show(shaderType::moGraphMultiShader);
+        choice->SetParameter(moGraphMultiShaderParam::count, 3);
+        Int32 link = moGraphMultiShaderParam::firstLink;
+        for (const Vector& color : {Vector(1, 0, 0), Vector(0, 1, 0), Vector(0, 0, 1)}) {
+            BaseShader* plain = addShaderToLink(choice, link++, shaderType::colorShader);
+            plain->SetParameter(colorShaderParam::color, color);
+        }
+        EXPECT_EQ(colors(merged), "rgb");
+    }
+}
+
 TEST_F(InstanceColors, ComeFromObjectsThatAnswerForThem) {
     BaseObject* square = cloner->GetDown();
     square->Remove();

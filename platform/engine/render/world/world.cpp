@@ -216,6 +216,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.instance = i.instance;
     p.random = random;
     i.slot = i.look->shape->complete(hit.hit, mapped || !i.look->even, p);
+    if (p.cloneUv.x > 0) p.instanceId = int(std::lround(p.cloneUv.z)); // of many clones in one mesh
     i.hair = i.look->shape->isHair(hit.hit);
     const Affine toWorld = this->toWorld(instance, ray.time);
     p.instancePosition = toWorld.offset;
