@@ -3,6 +3,11 @@
 
 #include "c4d.h"
 
+constexpr Bool isForeignMaterial(Int32 type) {
+    using namespace materialType;
+    return type == type1020295 || type == type1022115 || type == type1022116 || type == type1024192;
+}
+
 namespace foreignParam {
 enum : Int32 {
     diffuseOn = 2000,

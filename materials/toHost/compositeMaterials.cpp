@@ -2,11 +2,15 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
+#include "materials/foreignMaterial.h"
 #include "materials/toHost/matConverter.h"
+#include "materials/toHost/textureMath.h"
 
 #include <algorithm>
 
@@ -32,9 +36,9 @@ constexpr Channel kChannels[] = {
     {from::specularLink, from::specularColor, from::specular, to::specularLink, none, to::specular, from::specularMix},
     {from::roughnessLink, from::roughnessColor, from::roughness, to::roughnessLink, none, to::roughness, from::roughnessMix},
     {from::metallicLink, none, from::metallic, to::metallicLink, none, to::metallic},
+    {from::edgeTintLink, from::edgeTint, none, to::edgeTintLink, to::edgeTint, none},
     {from::reflectionLink, from::reflectionColor, from::reflection, to::reflectionLink, none, to::reflection, from::reflectionMix},
     {from::rotationLink, none, none, to::rotationLink, none, to::rotation},
-    {none, none, from::anisotropy, none, none, to::anisotropy},
     {from::sheenLink, none, from::sheen, to::sheenLink, none, to::sheen},
     {from::sheenRoughnessLink, none, from::sheenRoughness, to::sheenRoughnessLink, none, to::sheenRoughness},
     {from::sheenBumpLink, none, none, to::sheenBumpLink, none, none},
@@ -44,7 +48,6 @@ constexpr Channel kChannels[] = {
     {from::coatingBumpLink, none, none, to::coatingBumpLink, none, none},
     {from::coatingNormalLink, none, none, to::coatingNormalLink, none, none},
     {from::filmWidthLink, from::filmWidthColor, from::filmWidth, to::filmWidthLink, none, none},
-    {none, none, from::filmIor, none, none, to::filmIor},
     {from::bumpLink, none, none, to::bumpLink, none, none},
     {from::normalLink, none, none, to::normalLink, none, none},
     {from::opacityLink, from::opacityColor, from::opacity, to::opacityLink, none, to::opacity, from::opacityMix},
@@ -54,45 +57,18 @@ constexpr Channel kChannels[] = {
     {from::displacementLink, none, none, to::displacementLink, none, none},
     {from::diffuseRamp, none, none, to::diffuseRamp, none, none},
     {from::specularRamp, none, none, to::specularRamp, none, none},
+    {from::outlineLink, none, none, to::outlineLink, none, none},
     {from::roundEdgesLink, none, none, to::roundEdgesLink, none, none},
     {from::layerLink, none, none, to::layerLink, none, none},
 };
 constexpr Channel kTransmission{from::transmissionLink, from::transmissionColor, from::transmission, to::transmissionLink, none, none};
 
-struct Value {
-    Int32 from, to;
-    Float missing;
-};
-constexpr Value kNumbers[] = {
-    {from::dielectricIor, to::ior, 1},
-    {from::redIor, to::redIor, 1},
-    {from::redExtinction, to::redExtinction, 1},
-    {from::greenIor, to::greenIor, 1},
-    {from::greenExtinction, to::greenExtinction, 1},
-    {from::blueIor, to::blueIor, 1},
-    {from::blueExtinction, to::blueExtinction, 1},
-    {from::dispersion, to::dispersion, 1},
-    {from::roundEdgeRadius, to::roundEdgeRadius, 1},
-};
-constexpr Value kChoices[] = {
-    {from::transmissionType, to::transmissionType, 0},
-    {from::reflectionMode, to::reflectionMode, 1},
-};
-constexpr std::pair<Int32, Int32> kSwitches[] = {
-    {from::matte, to::matte},
-    {from::smooth, to::smooth},
-    {from::affectAlpha, to::affectAlpha},
-    {from::fakeShadows, to::fakeShadows},
-    {from::roundEdgesOn, to::roundEdgesOn},
-    {from::layerOn, to::layerOn},
-};
+constexpr std::pair<Int32, Int32> kSwitches[] = {{from::roundEdgesOn, to::roundEdgesOn}, {from::layerOn, to::layerOn}};
 // clang-format on
 
 const nodes::Row& findRow(const Channel& channel) {
     const nodes::Node& table = *nodes::findByHost(pluginId::LumoraMaterial);
-    return *std::ranges::find_if(table.rows, [&](const nodes::Row& row) {
-        return channel.link ? row.link == channel.link : row.value == channel.number;
-    });
+    return *std::ranges::find(table.rows, channel.link, &nodes::Row::link);
 }
 
 void copyNumber(BaseShader& target, const Channel& channel, Float number) {
@@ -162,6 +138,29 @@ Int32 getSubKind(Int32 kind) {
     return found == std::end(kinds) ? Int32(subDiffuse) : found->second;
 }
 
+// Numbers, choices and switches that go to the same pin say the same. What a layer has no place for is named.
+void copyValues(const BaseMaterial& source, BaseShader& target) {
+    using nodes::Kind, nodes::Row;
+    const auto isValue = [](const Row& row) {
+        return row.kind == Kind::value || row.kind == Kind::choice || row.kind == Kind::component;
+    };
+    const std::span<const Row> rows = nodes::findByHost(pluginId::LumoraSubMaterial)->rows;
+    const Int32 kind = getPrmInt(&source, from::kind, 0);
+    for (const Row& row : nodes::findByHost(pluginId::LumoraMaterial)->rows) {
+        if (!isValue(row)) continue;
+        const GeData* value = source.GetDataInstance()->GetDataPointer(row.value);
+        if (!value) continue;
+        const Bool isOff = row.off == nodes::Off::zero && !getPrmBool(&source, row.toggle, true);
+        const auto place = std::ranges::find_if(rows, [&](const Row& other) {
+            return isValue(other) && other.pin == row.pin && other.conversion == row.conversion;
+        });
+        if (place != rows.end())
+            target.GetDataInstance()->SetData(place->value, isOff ? GeData(0.0) : *value);
+        else if (row.when.sent.has(kind) && value->GetBool() != fallback(row).toBool())
+            warn(&source, "A layer of a composite material has no \"" + String(row.label) + "\".");
+    }
+}
+
 // The copied shaders keep their places beside the box of the material.
 void copyBoxes(const BaseMaterial& material, BaseShader& sub) {
     using namespace boxLayoutEntry;
@@ -180,91 +179,174 @@ void copyBoxes(const BaseMaterial& material, BaseShader& sub) {
             layout->SetVector(boxPosition, layout->GetVector(boxPosition) + way);
 }
 
+// ---- How much of a mix a layer covers: a number, or a texture
+
+struct Share {
+    Float number = 1;
+    BaseShader* texture = nullptr;
+
+    Bool is(Float value) const { return !texture && number == value; }
+};
+
+class ShareMath {
+public:
+    explicit ShareMath(BaseMaterial& owner) : math(owner) {}
+
+    Share invert(const Share& share) const {
+        if (!share.texture) return {1 - share.number};
+        BaseShader* inverted = getShader(share.texture, nodes::invertTexture::texture);
+        const Bool isInverse = inverted && share.texture->GetType() == pluginId::InvertTexture;
+        return {0, isInverse ? inverted : math.invert(share.texture)};
+    }
+    Share multiply(const Share& left, const Share& right) const {
+        if (left.is(1) || right.is(0)) return right;
+        if (right.is(1) || left.is(0)) return left;
+        if (!left.texture && !right.texture) return {left.number * right.number};
+        return {0, math.multiply(getTexture(left), getTexture(right))};
+    }
+    // Nothing is left to cover where the divisor is 0.
+    Share divide(const Share& dividend, const Share& divisor) const {
+        if (divisor.is(1) || dividend.is(0)) return dividend;
+        if (!dividend.texture && !divisor.texture) return {divisor.number > 0 ? dividend.number / divisor.number : 0};
+        return {0, math.divide(getTexture(dividend), getTexture(divisor))};
+    }
+
+private:
+    BaseShader* getTexture(const Share& share) const {
+        return share.texture ? share.texture : math.makeNumber(share.number);
+    }
+    const TextureMath math;
+};
+
 // ---- The layers of a mix, from the top
 
 struct Layer {
-    const BaseMaterial* material;
-    Float weight;               // its share in the mix
-    const BaseMaterial* parted; // the mix whose amount parts it from what lies below; null: the lowest
+    BaseMaterial* material;
+    Share cover; // of what lies below it; the lowest layer covers all
 };
 
-// A mix that is a part of itself ends there.
-void collectLayers(const BaseMaterial& mix, Float weight, const BaseMaterial* parted,
-                   std::vector<const BaseMaterial*>& path, std::vector<Layer>& layers) {
-    if (std::ranges::find(path, &mix) != path.end()) return;
-    path.push_back(&mix);
-    const Float amount = getPrmFloat(&mix, mixParam::amount, 0.5);
-    for (const Bool isFirst : {true, false}) {
-        const auto* part = static_cast<const BaseMaterial*>(
-            getPrmLinkOfType(&mix, isFirst ? mixParam::first : mixParam::second, baseType::material));
-        const Float share = weight * (isFirst ? amount : 1 - amount);
-        const BaseMaterial* divider = isFirst ? &mix : parted;
-        if (part && part->GetType() == pluginId::LumoraMaterial)
-            layers.push_back({part, share, divider});
-        else if (part && part->GetType() == pluginId::LumoraMixMaterial)
-            collectLayers(*part, share, divider, path, layers);
-    }
-    path.pop_back();
-}
+class LayerCollector {
+public:
+    explicit LayerCollector(BaseMaterial& composite) : composite(composite), shares(composite) {}
 
-// Each layer covers those below it.
-void writeMasks(BaseMaterial& composite, const std::vector<Layer>& layers) {
-    const auto amountOf = [](const Layer& layer) { return getShader(layer.parted, mixParam::amountLink); };
-    const Bool hasTextures =
-        std::ranges::any_of(layers, [&](const Layer& layer) { return layer.parted && amountOf(layer); });
-    Float left = 1;
-    for (std::size_t i = 0; i + 1 < layers.size(); ++i) {
-        const Int32 mask = compositeParam::firstMask + 2 * Int32(layers.size() - 1 - i);
-        BaseShader* texture = layers[i].parted ? amountOf(layers[i]) : nullptr;
-        if (texture) connectShader(&composite, mask, copyShader(texture, &composite));
-        const Float share = hasTextures ? getPrmFloat(layers[i].parted, mixParam::amount, 0.5)
-                            : left > 0  ? layers[i].weight / left
-                                        : 0;
-        composite.GetDataInstance()->SetFloat(mask + 1, share);
-        left -= layers[i].weight;
+    std::vector<Layer> collect(BaseMaterial* part) {
+        if (!part || std::ranges::find(path, part) != path.end())
+            return {}; // a mix that is a part of itself ends there
+        if (part->GetType() != pluginId::LumoraMixMaterial) return {{part, {}}};
+        path.push_back(part);
+        std::vector<Layer> upper = collect(getPart(*part, mixParam::first));
+        const std::vector<Layer> lower = collect(getPart(*part, mixParam::second));
+        path.pop_back();
+        if (!upper.empty() && !lower.empty()) thin(upper, getAmount(*part));
+        upper.insert(upper.end(), lower.begin(), lower.end());
+        return upper;
     }
-}
+
+private:
+    static BaseMaterial* getPart(const BaseMaterial& mix, Int32 link) {
+        return static_cast<BaseMaterial*>(getPrmLinkOfType(&mix, link, baseType::material));
+    }
+    Share getAmount(const BaseMaterial& mix) {
+        BaseShader* texture = getShader(&mix, mixParam::amountLink);
+        return texture ? Share{0, copyShader(texture, &composite, &copies)}
+                       : Share{getPrmFloat(&mix, mixParam::amount, 0.5)};
+    }
+
+    // Together the layers cover only this much of what is to come below them.
+    void thin(std::vector<Layer>& layers, const Share& amount) const {
+        Share open; // what the layers above left so far
+        for (Layer& layer : layers) {
+            const Share full = layer.cover;
+            layer.cover = shares.divide(shares.multiply(amount, shares.multiply(open, full)),
+                                        shares.invert(shares.multiply(amount, shares.invert(open))));
+            open = shares.multiply(open, shares.invert(full));
+        }
+    }
+
+    BaseMaterial& composite;
+    const ShareMath shares;
+    ShaderCopies copies;
+    std::vector<const BaseMaterial*> path;
+};
 
 } // namespace
 
 void MatConverter::matToSubMaterial(const BaseMaterial* material, BaseShader* sub) {
     if (!material || !sub) return;
     const Int32 kind = getPrmInt(material, nodes::universalMaterial::kind, 0);
-    BaseContainer& data = *sub->GetDataInstance();
-    data.SetInt32(nodes::subMaterial::kind, getSubKind(kind));
-    const Int32 model = getPrmInt(material, nodes::universalMaterial::brdf, 0);
-    data.SetInt32(nodes::subMaterial::brdf, model >= 1 && model <= 3 ? model : 0);
+    copyValues(*material, *sub);
+    sub->GetDataInstance()->SetInt32(nodes::subMaterial::kind, getSubKind(kind));
 
     ShaderCopies copies;
     for (const Channel& channel : kChannels) copyChannel(*material, *sub, channel, copies);
     if (kind == nodes::materialKind::specular || kind == nodes::materialKind::universal)
         copyChannel(*material, *sub, kTransmission, copies);
-    for (const Value& each : kNumbers) data.SetFloat(each.to, getPrmFloat(material, each.from, each.missing));
-    for (const Value& each : kChoices) data.SetInt32(each.to, getPrmInt(material, each.from, Int32(each.missing)));
-    for (const auto& [from, to] : kSwitches) data.SetBool(to, getPrmBool(material, from, false));
+    for (const auto& [from, to] : kSwitches) sub->GetDataInstance()->SetBool(to, getPrmBool(material, from, false));
+    sub->GetDataInstance()->SetFloat(to::roundEdgeRadius, getPrmFloat(material, from::roundEdgeRadius, 1));
     copyBoxes(*material, *sub);
 }
 
-// Null: the mix has no material that can be a layer.
-BaseMaterial* MatConverter::mixToComposite(const BaseMaterial& mix) {
-    std::vector<Layer> layers;
-    std::vector<const BaseMaterial*> circle;
-    collectLayers(mix, 1, nullptr, circle, layers);
-    BaseMaterial* composite = layers.empty() ? nullptr : addMaterial(pluginId::LumoraBlendMaterial, mix);
-    if (!composite) return nullptr;
-    BaseContainer& data = *composite->GetDataInstance();
-    data.SetInt32(compositeParam::count, Int32(layers.size()));
+// The whole mix's own.
+static void copyMixValues(const BaseMaterial& mix, BaseMaterial& composite) {
+    BaseContainer& data = *composite.GetDataInstance();
+    data.SetInt32(compositeParam::customAov, getPrmInt(&mix, mixParam::customAov, 0));
+    data.SetInt32(compositeParam::customAovChannel, getPrmInt(&mix, mixParam::customAovChannel, 0));
     if (const BaseContainer* boxes = mix.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
         data.SetContainer(nodeEntry::boxLayout, *boxes);
+    BaseShader* displacement = getShader(&mix, mixParam::displacement);
+    if (!displacement || !getPrmBool(&mix, mixParam::displacementOn, false)) return;
+    data.SetBool(compositeParam::displacementOn, true);
+    connectShader(&composite, compositeParam::displacement, copyShader(displacement, &composite));
+}
+
+static Bool canBeLayer(Int32 type) {
+    return type == pluginId::LumoraMaterial || type == materialType::standardMaterial || isForeignMaterial(type);
+}
+
+static String findObstacle(const std::vector<Layer>& layers) {
+    if (layers.empty()) return "it holds no material";
+    if (layers.size() > compositeParam::most)
+        return "a composite has no more than " + numberText(Int32(compositeParam::most)) + " layers";
+    for (const Layer& layer : layers)
+        if (const Int32 type = layer.material->GetType(); !canBeLayer(type))
+            return "\"" + layer.material->GetName() + "\" cannot be a layer";
+    return {};
+}
+
+// Null: the mix stays.
+BaseMaterial* MatConverter::mixToComposite(BaseMaterial& mix) {
+    AutoFree<BaseMaterial> made(BaseMaterial::Alloc(pluginId::LumoraBlendMaterial));
+    if (!made) return nullptr;
+    const std::vector<Layer> layers = LayerCollector(*made).collect(&mix);
+    if (const String obstacle = findObstacle(layers); !obstacle.IsEmpty()) {
+        warn(&mix, "The mix stays one: " + obstacle + ".");
+        return nullptr;
+    }
+    if (getAnimation(&mix)) warn(&mix, "The keys of the mix stay behind.");
+    BaseMaterial* composite = insertMaterial(made.release(), mix);
+    copyMixValues(mix, *composite);
+    BaseContainer& data = *composite->GetDataInstance();
+    data.SetInt32(compositeParam::count, Int32(layers.size()));
+
+    const AutoFree<BaseDocument> aside(BaseDocument::Alloc()); // for what becomes a universal material first
+    MatConverter parts(*this);
+    parts.document = aside.get();
     Int32 place = Int32(layers.size());
-    for (const Layer& layer : layers) {
-        BaseShader* sub = addShaderToLink(composite, compositeParam::firstPart + --place, pluginId::LumoraSubMaterial);
+    for (const auto& [source, cover] : layers) {
+        --place;
+        if (place > 0) {
+            const Int32 mask = compositeParam::firstMask + 2 * place;
+            data.SetFloat(mask + 1, cover.number);
+            if (cover.texture) connectShader(composite, mask, cover.texture);
+        }
+        BaseShader* sub = addShaderToLink(composite, compositeParam::firstPart + place, pluginId::LumoraSubMaterial);
         if (!sub) continue;
-        sub->SetName(layer.material->GetName());
-        matToSubMaterial(layer.material, sub);
-        if (const BaseContainer* boxes = layer.material->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
+        sub->SetName(source->GetName());
+        if (getAnimation(source)) warn(source, "The keys of this material stay behind.");
+        const Bool isUniversal = source->GetType() == pluginId::LumoraMaterial;
+        matToSubMaterial(isUniversal ? source : parts.standardToMain(*source), sub);
+        if (const BaseContainer* boxes = source->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
             sub->GetDataInstance()->SetContainer(nodeEntry::boxLayout, *boxes);
     }
-    writeMasks(*composite, layers);
     return composite;
 }

@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
@@ -16,8 +17,7 @@ MatConverter::MatConverter() : document(GetActiveDocument()) {
     linearWorkflow = getDocLinearWorkflow(document);
 }
 
-BaseMaterial* MatConverter::addMaterial(Int32 type, const BaseMaterial& source) {
-    BaseMaterial* material = BaseMaterial::Alloc(type);
+BaseMaterial* MatConverter::insertMaterial(BaseMaterial* material, const BaseMaterial& source) {
     if (!material) return nullptr;
     material->SetName(source.GetName());
     document->InsertMaterial(material);
@@ -31,7 +31,66 @@ BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
     const Int32 type = material.GetType();
     if (type == pluginId::LumoraMixMaterial) return mixToComposite(material);
     const Bool isOwn = type != materialType::standardMaterial && nodes::findForBox(type);
-    return isOwn || type == materialType::type1017730 ? nullptr : standardToMain(material);
+    if (isOwn || type == materialType::type1017730) return nullptr;
+    BaseMaterial* made = standardToMain(material);
+    if (made) convertKeys(material, *made);
+    return made;
+}
+
+// ---- Keys
+
+static std::vector<BaseTime> collectKeyTimes(const Animation& animation) {
+    std::vector<BaseTime> times;
+    for (const AnimationTrack& track : animation.tracks)
+        for (const AnimationKey& key : track.keys) times.push_back(key.time);
+    std::ranges::sort(times, std::less());
+    times.erase(std::ranges::unique(times).begin(), times.end());
+    return times;
+}
+
+// The material with all its shaders.
+static std::vector<BaseList2D*> collectParts(BaseMaterial& material) {
+    std::vector<BaseList2D*> parts{&material};
+    collectShaderTree(parts, &material, true);
+    return parts;
+}
+
+static void addKeys(const std::vector<const BaseContainer*>& looks, const std::vector<BaseTime>& times,
+                    BaseList2D* node) {
+    constexpr Int32 kMoving[] = {dataType::typeFloat, dataType::typeVector, dataType::typeInt32, dataType::typeBool};
+    for (Int32 i = 0; i < looks[0]->GetCount(); ++i) {
+        const Int32 id = looks[0]->GetIndexId(i);
+        const auto valueAt = [&](const BaseContainer* look) { return look->GetData(id); };
+        const GeData first = valueAt(looks[0]);
+        if (std::ranges::find(kMoving, first.GetType()) == std::end(kMoving)) continue;
+        if (std::ranges::all_of(looks, [&](const BaseContainer* look) { return valueAt(look) == first; })) continue;
+        AnimationTrack& track = animationTrack(node, id);
+        for (std::size_t t = 0; t < times.size(); ++t) track.SetKey(times[t], valueAt(looks[t]));
+    }
+}
+
+// The material is converted once more as it is at each of its keys; what differs then gets keys too.
+void MatConverter::convertKeys(const BaseMaterial& source, BaseMaterial& target) {
+    const Animation* animation = getAnimation(&source);
+    if (!animation) return;
+    const std::vector<BaseTime> times = collectKeyTimes(*animation);
+    const std::vector<BaseList2D*> parts = collectParts(target);
+    const AutoFree<BaseDocument> aside(BaseDocument::Alloc());
+    MatConverter converter(*this);
+    converter.document = aside.get();
+    std::vector<std::vector<const BaseContainer*>> looks(parts.size());
+    for (const BaseTime& time : times) {
+        auto* then = static_cast<BaseMaterial*>(source.GetClone());
+        aside->InsertMaterial(then);
+        for (const AnimationTrack& track : animation->tracks) then->SetParameter(track.parameter, track.GetValue(time));
+        BaseMaterial* made = converter.standardToMain(*then);
+        const std::vector<BaseList2D*> shown = made ? collectParts(*made) : std::vector<BaseList2D*>();
+        if (shown.size() != parts.size())
+            return warn(&source,
+                        "The keys of the material cannot be converted: it is made of other shaders in between.");
+        for (std::size_t i = 0; i < parts.size(); ++i) looks[i].push_back(shown[i]->GetDataInstance());
+    }
+    for (std::size_t i = 0; i < parts.size() && !times.empty(); ++i) addKeys(looks[i], times, parts[i]);
 }
 
 // The tags of all objects follow.

@@ -27,10 +27,11 @@ public:
     void nodeToMaterial(BaseMaterial* material, const Lumora::ApiNode& node); // all that it holds
 
 private:
-    BaseMaterial* addMaterial(Int32 type, const BaseMaterial& source); // with the name of the source
-    BaseMaterial* convertMaterial(BaseMaterial& material);             // null: it stays
+    BaseMaterial* insertMaterial(BaseMaterial* material, const BaseMaterial& source); // with the name of the source
+    BaseMaterial* convertMaterial(BaseMaterial& material);                            // null: it stays
     BaseMaterial* standardToMain(BaseMaterial& source);
-    BaseMaterial* mixToComposite(const BaseMaterial& mix);
+    void convertKeys(const BaseMaterial& source, BaseMaterial& target);
+    BaseMaterial* mixToComposite(BaseMaterial& mix);
 
     std::vector<const Lumora::ApiNode*> path; // of nodes that are being read: a circle ends there
 };

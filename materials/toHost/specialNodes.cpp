@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
+#include "core/log.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toHost/nodeReading.h"
@@ -120,6 +121,36 @@ void readFile(const NodeReading& r, const String& path) {
     r.data().SetFilename(nodes::imageTexture::file, Filename(isBeside ? name : path));
 }
 
+// Pixels that came from a host, such as baked textures, get a file beside the document. The same ones have one name.
+String storePixels(const ApiNode& node, const BaseDocument* document) {
+    constexpr Int32 kFloatPixels = 2, kChannels = 4;
+    const Lumora::Int2 size = node.getInt2(Attribute::pixelSize);
+    const std::vector<UInt8> pixels = node.getByteArray(Attribute::pixelData);
+    const Bool inFloats = node.getInt(Attribute::pixelFormat) == kFloatPixels;
+    const std::size_t step = kChannels * (inFloats ? sizeof(Float32) : 1),
+                      row = step * std::size_t(std::max(size.x, 0));
+    if (row == 0 || size.y < 1 || pixels.size() / row < std::size_t(size.y)) return {};
+
+    Filename folder = document ? document->GetDocumentPath() : Filename();
+    if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
+    folder += "tex";
+    const std::string_view content(reinterpret_cast<const char*>(pixels.data()), pixels.size());
+    const Filename file = folder + ("baked-" + String::HexToString(std::hash<std::string_view>()(content)) +
+                                    (inFloats ? ".exr" : ".png"));
+    if (GeFExist(file)) return file.GetString();
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    if (picture->Init(size.x, size.y, inFloats ? 96 : 24) != imageResult::IMAGERESULT_OK) return {};
+    for (Int32 y = 0; y < size.y; ++y)
+        picture->SetPixelCnt(0, size.y - 1 - y, size.x, pixels.data() + row * std::size_t(y), Int32(step),
+                             inFloats ? colorMode::RGBFloat : colorMode::RGB8);
+    GeFCreateDirRec(folder);
+    if (picture->Save(file, inFloats ? fileFormat::FILTER_EXR : fileFormat::FILTER_PNG, nullptr,
+                      inFloats ? saveFlag::SAVEBIT_32BITCHANNELS : 0) == imageResult::IMAGERESULT_OK)
+        return file.GetString();
+    warn(nullptr, "The pixels of \"" + String(node.name()) + "\" could not be written to " + file.GetString());
+    return {};
+}
+
 void readColorSpace(const NodeReading& r, Int32 space, Int32 ocioName) {
     const ApiNode* node = r.node.connectedNode(Pin::colorSpace);
     if (!node) return;
@@ -130,7 +161,8 @@ void readColorSpace(const NodeReading& r, Int32 space, Int32 ocioName) {
 Bool readImage(const NodeReading& r, const Row& row) {
     using namespace nodes::imageTexture;
     if (row.value != fileText) return false;
-    readFile(r, r.node.getString(Attribute::fileName));
+    const String path(r.node.getString(Attribute::fileName));
+    readFile(r, path.IsEmpty() ? storePixels(r.node, r.converter.document) : path);
     readColorSpace(r, colorSpace, ocioName);
     return true;
 }
@@ -183,8 +215,12 @@ Bool readGradient(const NodeReading& r, const Row& row) {
     Int32 knot = 0;
     for (Int32 i = r.node.staticPinCount(); i + 1 < r.node.pinCount(); i += 2)
         readInput(firstKnotLink + knot++, r.node.connectedNodeIx(i + 1));
-    readInput(startLink, r.node.connectedNode(Pin::minimum));
-    readInput(endLink, r.node.connectedNode(Pin::maximum));
+    for (const auto& [link, color, pin] :
+         {std::tuple(startLink, startColor, Pin::minimum), {endLink, endColor, Pin::maximum}}) {
+        const ApiNode* end = r.node.connectedNode(pin);
+        readInput(link, end);
+        if (end && !end->graphOwned()) r.data().SetVector(color, toHost(end->getFloat3(Attribute::value)));
+    }
     r.data().SetInt32(inputsOn, hasInputs);
     return true;
 }
@@ -280,6 +316,12 @@ Bool readCustomTexture(const NodeReading& r, const Row& row) {
     return true;
 }
 
+Bool readNumbers(const NodeReading& r, const Row& row) {
+    if (row.pin != nodes::Input(Attribute::value)) return false;
+    setNumbers(r.data(), row.value, toHost(r.node.getFloat3(Attribute::value)));
+    return true;
+}
+
 Bool readMaterial(const NodeReading& r, const Row& row) {
     if (row.pin != nodes::Input(Pin::materialLayer)) return false;
     const ApiNode* layer = r.node.hasPin(Pin::materialLayer) ? r.node.connectedNode(Pin::materialLayer) : nullptr;
@@ -309,6 +351,7 @@ constexpr struct {
     {pluginId::VolumeMedium, readPhase},
     {pluginId::C4DNoiseTexture, readHostNoise},
     {pluginId::CustomTexture, readCustomTexture},
+    {pluginId::CustomValue, readNumbers},
     {pluginId::LumoraMaterial, readMaterial},
     {pluginId::StandardSurface, readMaterial},
 };

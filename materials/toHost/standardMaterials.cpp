@@ -11,6 +11,7 @@
 #include "materials/matManager.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toHost/matConverter.h"
+#include "materials/toHost/textureMath.h"
 
 #include <algorithm>
 
@@ -23,9 +24,9 @@ namespace to = nodes::universalMaterial;
 
 // ---- Shaders of the host that the module has too; others are copied
 
-class ShaderConversion {
+class ShaderConversion : public TextureMath {
 public:
-    explicit ShaderConversion(BaseList2D& owner) : owner(owner) {}
+    using TextureMath::TextureMath;
 
     BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
         if (!source) return nullptr;
@@ -43,39 +44,7 @@ public:
         }
     }
 
-    // What is added to the colour, subtracted from it or multiplied with it.
-    BaseShader* combine(BaseShader* texture, const Vector& color, Int32 mode, Float strength) const {
-        using namespace nodes::twoTextures;
-        const Bool subtracts = mode == mixMode::subtract;
-        BaseShader* sum = make(subtracts              ? pluginId::SubtractTexture
-                               : mode == mixMode::add ? pluginId::AddTexture
-                                                      : pluginId::MultiplyTexture);
-        if (!sum) return texture;
-        addRgbSpectrumToLink(sum, subtracts ? second : first, subtracts ? color * strength : color);
-        connectShader(sum, subtracts ? first : second, subtracts ? texture : weaken(texture, strength));
-        return sum;
-    }
-
-    BaseShader* weaken(BaseShader* input, Float strength) const {
-        using namespace nodes::twoTextures;
-        BaseShader* product = input && strength != 1 ? make(pluginId::MultiplyTexture) : nullptr;
-        if (!product) return input;
-        connectShader(product, first, input);
-        addFloatTextureToLink(product, second, strength);
-        return product;
-    }
-    BaseShader* invert(BaseShader* input) const {
-        BaseShader* inverse = make(pluginId::InvertTexture);
-        if (inverse) connectShader(inverse, nodes::invertTexture::texture, input);
-        return inverse;
-    }
-
 private:
-    BaseShader* make(Int32 type) const {
-        BaseShader* shader = BaseShader::Alloc(type);
-        if (shader) insertShader(&owner, shader);
-        return shader;
-    }
     void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
         BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
         if (input) connectShader(target, link, input);
@@ -132,8 +101,6 @@ private:
             if (const GeData* value = source.GetDataInstance()->GetDataPointer(id)) data.SetData(id, *value);
         return image;
     }
-
-    BaseList2D& owner;
 };
 
 // ---- The standard material, channel by channel
@@ -148,10 +115,7 @@ public:
         convertColor();
         convertReflectance();
         if (isOn(materialChannel::luminance)) convertLuminance();
-        if (isOn(materialChannel::alpha))
-            convertAlpha();
-        else if (isOn(materialChannel::transparency))
-            convertTransparency();
+        convertOpacity();
         if (isOn(materialChannel::normal)) convertNormal();
         if (isOn(materialChannel::bump)) convertBump();
         if (isOn(materialChannel::displacement)) convertDisplacement();
@@ -178,12 +142,13 @@ private:
         const Float brightness = read(colorBrightness);
         data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
         data.SetFloat(to::albedoMix, read(colorMix));
-        BaseShader* texture = link(to::albedoLink, colorLink);
+        BaseShader* texture = shaders.convert(getShader(&source, colorLink));
         const Int32 mode = getPrmInt(&source, colorMixMode, mixMode::normal);
-        if (!texture || mode < mixMode::add || mode > mixMode::multiply) return;
-        connectShader(&target, to::albedoLink,
-                      shaders.combine(texture, readColor(color, brightness), mode, read(colorMix)));
-        data.SetFloat(to::albedoMix, 1);
+        if (texture && mode != mixMode::normal) {
+            texture = shaders.combine(texture, readColor(color, brightness), mode, read(colorMix));
+            data.SetFloat(to::albedoMix, 1);
+        }
+        if (texture) connectShader(&target, to::albedoLink, texture);
     }
 
     // ---- Reflections
@@ -270,10 +235,12 @@ private:
         if (!emission) return;
         emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
         emission->GetDataInstance()->SetBool(flag234, true); // as bright on large objects as on small ones
-        if (BaseShader* light = ShaderConversion(*emission).convert(getShader(&source, luminanceLink)))
-            connectShader(emission, texture, light);
+        const Vector light = toNew(getPrmVector(&source, luminance, Vector()));
+        const ShaderConversion within(*emission);
+        if (BaseShader* shown = within.convert(getShader(&source, luminanceLink)))
+            connectShader(emission, texture, within.mixOver(light, shown, read(luminanceMix)));
         else
-            addRgbSpectrumToLink(emission, texture, toNew(getPrmVector(&source, luminance, Vector())));
+            addRgbSpectrumToLink(emission, texture, light);
     }
 
     void convertSubsurface(const BaseShader& shader) {
@@ -289,33 +256,54 @@ private:
 
     // ---- What shows through
 
-    void convertAlpha() {
+    void convertOpacity() {
+        const Bool isClear = isOn(materialChannel::transparency);
+        BaseShader *alpha = isOn(materialChannel::alpha) ? convertAlpha() : nullptr, *solid = nullptr;
+        if (isClear && type == NodeType::specularMaterial)
+            convertGlass();
+        else if (isClear)
+            solid = convertTransparency(alpha != nullptr);
+        if (isClear) {
+            data.SetFloat(to::dielectricIor, read(refractionIndex));
+            convertAbsorption();
+        }
+        BaseShader* opacity = alpha && solid ? shaders.multiply(alpha, solid) : alpha ? alpha : solid;
+        if (opacity) connectShader(&target, to::opacityLink, opacity);
+    }
+
+    BaseShader* convertAlpha() {
         const Bool isInverse =
             getPrmBool(&source, alphaInvert, false) &&
             (getPrmBool(&source, alpha1012, false) || getPrmVector(&source, alphaColor, Vector(1)) != Vector(1));
-        data.SetFloat(to::opacityMix, 1);
         BaseShader* alpha = shaders.convert(getShader(&source, alphaLink), getPrmBool(&source, alphaFromImage, false));
-        if (alpha) connectShader(&target, to::opacityLink, isInverse ? shaders.invert(alpha) : alpha);
+        return isInverse ? shaders.invert(alpha) : alpha;
     }
 
-    void convertTransparency() {
-        const Float index = read(refractionIndex), brightness = read(transparencyBrightness);
-        const Vector clear = getPrmVector(&source, transparency, Vector(1)) * brightness;
+    // What stays solid; none when the material's own colour of the opacity says it.
+    BaseShader* convertTransparency(Bool asTexture) {
+        const Vector clear = readColor(transparency, read(transparencyBrightness));
+        const Int32 mode = getPrmInt(&source, transparencyMixMode, mixMode::normal);
         BaseShader* texture = shaders.convert(getShader(&source, transparencyLink));
-        data.SetFloat(to::dielectricIor, index);
-        if (texture && index == 1) {
+        if (asTexture && !texture) return shaders.invert(shaders.makeColor(clear));
+        if (asTexture || mode != mixMode::normal)
+            texture = shaders.combine(texture, clear, mode, read(transparencyMix));
+        else
             data.SetFloat(to::opacityMix, read(transparencyMix));
-            connectShader(&target, to::opacityLink, shaders.invert(texture));
-        } else if (texture) {
-            connectShader(&target, to::transmissionLink, texture);
-        } else if (index == 1) {
+        if (!asTexture) {
             data.SetVector(to::opacityColor, Vector(1) - clear);
             data.SetFloat(to::opacity, 0); // else black would count as opaque
-        } else {
-            data.SetVector(to::transmissionColor, clear);
-            data.SetInt32(to::kind, nodes::materialKind::specular);
         }
-        convertAbsorption();
+        return shaders.invert(texture);
+    }
+
+    void convertGlass() {
+        const Vector clear = readColor(transparency, read(transparencyBrightness));
+        if (BaseShader* texture = shaders.convert(getShader(&source, transparencyLink)))
+            connectShader(&target, to::transmissionLink,
+                          shaders.combine(texture, clear, getPrmInt(&source, transparencyMixMode, mixMode::normal),
+                                          read(transparencyMix)));
+        else
+            data.SetVector(to::transmissionColor, clear);
     }
 
     void convertAbsorption() {
@@ -366,11 +354,6 @@ private:
 
 // ---- The other renderer's layered material
 
-Bool isForeign(Int32 type) {
-    using namespace materialType;
-    return type == type1020295 || type == type1022115 || type == type1022116 || type == type1024192;
-}
-
 void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
     namespace from = foreignParam;
     const ShaderConversion shaders(target);
@@ -399,7 +382,7 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
             link(to::opacityLink, from::clearLink);
         }
     }
-    if (isOn(from::opacityOn)) {
+    if (isOn(from::opacityOn) || isOn(from::refractionOn)) {
         const BaseShader* image = getShader(&source, from::refractionLink);
         if (image && image->GetType() == shaderType::bitmapShader)
             addImageTextureToLink(&target, to::opacityLink,
@@ -434,9 +417,9 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
 } // namespace
 
 BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
-    BaseMaterial* target = addMaterial(pluginId::LumoraMaterial, source);
+    BaseMaterial* target = insertMaterial(BaseMaterial::Alloc(pluginId::LumoraMaterial), source);
     if (!target) return nullptr;
-    logPrint(isForeign(source.GetType())
+    logPrint(isForeignMaterial(source.GetType())
                  ? "vrayToStandart TYPE=" + source.GetTypeName() + "  tp:" + numberText(source.GetType())
                  : "Create:" + target->GetTypeName());
     const NodeType type = MatManager().getApiMatType(&source);
@@ -446,9 +429,7 @@ BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
                                                                                        : diffuse);
     if (source.GetType() == materialType::standardMaterial)
         StandardConversion(source, *target, type, *this).convert();
-    else if (source.GetType() == materialType::type1020295)
+    else if (isForeignMaterial(source.GetType()))
         convertForeign(source, *target);
-    else
-        target->GetDataInstance()->SetVector(to::albedoColor, Vector(0.9));
     return target;
 }

@@ -1,6 +1,7 @@
 // The host application's interface.
 #pragma once
 
+#include "c4d/animation.h"
 #include "c4d/basetime.h"
 #include "c4d/bitmap.h"
 #include "c4d/clipmap.h"

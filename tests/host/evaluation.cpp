@@ -1,6 +1,5 @@
 // Evaluations, caches and what meshes offer: normals, texture coordinates, sizes.
 #include "c4d.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/registry.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,5 @@
 // Scene files hold all that a document holds, and damaged ones say where.
 #include "c4d.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/values/containertext.h"
 

@@ -33,6 +33,25 @@ protected:
         set(made, 2515, color);
         return made;
     }
+    // The mean colour of its ball, in whole hundredths.
+    Vector lookAt(BaseMaterial* of) {
+        MatManager shown;
+        shown.setDocument(document);
+        std::vector<BaseMaterial*> parts;
+        shown.collectSubMaterials(of, parts);
+        const MatRecord* last = nullptr;
+        for (BaseMaterial* part : parts) {
+            MatRecord& made = *shown.addMaterial(part);
+            made.resetUsed();
+            shown.convertMat(part, made);
+            last = &made;
+        }
+        const Picture ball = draw(last->apiMat, Lumora::previewType::material);
+        Vector sum;
+        for (std::size_t i = 0; i < ball.pixels.size(); i += 4)
+            sum += Vector(ball.pixels[i], ball.pixels[i + 1], ball.pixels[i + 2]);
+        return sum * (100.0 / (kEdge * kEdge));
+    }
     TextureTag* tag = nullptr;
 };
 
@@ -160,6 +179,132 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
             expectColor(draw(part->connectedNode(pin)).at(0), Vector(before.x, before.y, before.z));
         }
     }
+}
+
+// Seen as a ball, before and after.
+TEST_F(Convert, MaterialsLookAsBefore) {
+    using namespace standardParam;
+    const auto makeChecks = [&](BaseList2D* owner) { return addShader(pluginId::ChecksMixTexture, owner); };
+    const auto mixByTexture = [&](BaseMaterial* first, BaseMaterial* second) {
+        BaseMaterial* made = mix(first, second, 0.5);
+        set(made, 1270, makeChecks(made));
+        return made;
+    };
+    const auto makeHost = [&](std::initializer_list<Int32> channels, auto change) {
+        BaseMaterial* made = addMaterial(materialType::standardMaterial);
+        made->SetChannelState(materialChannel::reflectance, false);
+        for (const Int32 channel : channels) made->SetChannelState(channel, true);
+        change(made);
+        return made;
+    };
+    const auto makeForeign = [&](Int32 type) {
+        BaseMaterial* made = addMaterial(type);
+        set(made, 2000, true);
+        set(made, 3000, Vector(0.9, 0.4, 0.1));
+        return made;
+    };
+    const auto makeGlass = [&](BaseMaterial* of) {
+        set(of, transparency, Vector(0.5));
+        set(of, refractionIndex, 1.5);
+    };
+    BaseMaterial *red = colored("red", {1, 0, 0}), *green = colored("green", {0, 1, 0}),
+                 *blue = colored("blue", {0, 0, 1});
+    const struct {
+        const char* what;
+        BaseMaterial* material;
+        Int32 linearWorkflow = 1;
+    } cases[] = {
+        {"a mix in a mix by texture", mixByTexture(mix(red, green, 0.5), blue)},
+        {"a mix by texture in a mix", mix(mixByTexture(red, green), blue, 0.7)},
+        {"mixes by texture in one", mixByTexture(mixByTexture(red, green), mixByTexture(blue, red))},
+        {"a mix with the host's",
+         mix(makeHost({}, [](BaseMaterial* of) { set(of, color, Vector(0, 0.8, 0)); }), red, 0.6)},
+        {"another renderer's", makeForeign(materialType::type1022115)},
+        {"a third one's", makeForeign(materialType::type1024192)},
+        {"dark glass", makeHost({materialChannel::transparency}, makeGlass), 0},
+        {"half clear",
+         makeHost({materialChannel::transparency}, [](BaseMaterial* of) { set(of, transparency, Vector(0.5)); }), 0},
+        {"glass with a texture", makeHost({materialChannel::transparency},
+                                          [&](BaseMaterial* of) {
+                                              makeGlass(of);
+                                              set(of, transparencyLink, makeChecks(of));
+                                              set(of, transparencyMix, 0.4);
+                                          })},
+        {"half clear by a texture", makeHost({materialChannel::transparency},
+                                             [&](BaseMaterial* of) {
+                                                 set(of, transparency, Vector(0.5));
+                                                 set(of, transparencyLink, makeChecks(of));
+                                                 set(of, transparencyMix, 0.4);
+                                             })},
+        {"a shining texture", makeHost({materialChannel::luminance},
+                                       [&](BaseMaterial* of) {
+                                           set(of, luminance, Vector(0.2, 0.1, 0.8));
+                                           set(of, luminanceLink, makeChecks(of));
+                                           set(of, luminanceMix, 0.3);
+                                       })},
+        {"cut out and clear", makeHost({materialChannel::transparency, materialChannel::alpha},
+                                       [&](BaseMaterial* of) {
+                                           set(of, transparency, Vector(0.6));
+                                           set(of, alphaLink, makeChecks(of));
+                                       })},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, each.linearWorkflow);
+        const Vector before = lookAt(each.material);
+        BaseMaterial* made = convert(each.material);
+        ASSERT_NE(made, each.material);
+        const Vector after = lookAt(made);
+        EXPECT_LT((after - before).GetLength(), 2) << before.x << " " << before.y << " " << before.z << " became "
+                                                   << after.x << " " << after.y << " " << after.z;
+    }
+}
+
+TEST_F(Convert, AMixKeepsWhatALayerCanHold) {
+    // Of a material and of the layer made from it.
+    constexpr std::pair<Int32, Int32> kChoices[] = {
+        {2585, 1405}, {2633, 1507}, {2635, 1512}, {2637, 1508}, {2641, 1514}};
+    BaseMaterial* metal = addMaterial();
+    set(metal, 2509, 2516);
+    set(metal, 2639, Vector(1, 0, 0)); // edge tint
+    set(metal, 2638, 0.9);             // spread
+    for (const auto& [id, inLayer] : kChoices) set(metal, id, id == 2585 ? 6 : 1);
+    BaseMaterial* both = mix(metal, metal, 0.5);
+    set(both, 1276, addShader(pluginId::LumoraDisplacement, both));
+    set(both, 1278, 3);
+    const BaseMaterial* composite = convert(both);
+    const BaseShader* layer = getShader(composite, 1300);
+    ASSERT_TRUE(layer && getShader(composite, 1204));
+    EXPECT_EQ(getPrmInt(composite, 1205, 0), 3);
+    EXPECT_EQ(getPrmVector(layer, 1510, {}), Vector(1, 0, 0));
+    EXPECT_EQ(getPrmFloat(layer, 1509, 0), 0.9);
+    for (const auto& [id, inLayer] : kChoices) EXPECT_EQ(getPrmInt(layer, inLayer, 0) != 0, true) << id;
+}
+
+TEST_F(Convert, AMixWithWhatNoLayerCanHoldStays) {
+    const Int32 types[] = {pluginId::StandardSurface, pluginId::HairMaterial, pluginId::LumoraBlendMaterial};
+    for (const Int32 type : types) {
+        BaseMaterial* both = mix(colored("red", {1, 0, 0}), addMaterial(type), 0.5);
+        both->SetName("both");
+        newLog();
+        EXPECT_EQ(convert(both), both) << type;
+        EXPECT_NE(newLog().find("(warning, \"both\")"), std::string::npos);
+    }
+}
+
+TEST_F(Convert, KeysComeAlong) {
+    using namespace standardParam;
+    BaseMaterial* blinking = addMaterial(materialType::standardMaterial);
+    set(blinking, color, Vector(1, 0, 0));
+    AnimationTrack& track = animationTrack(blinking, colorBrightness);
+    track.SetKey(BaseTime(0, 30), 0.0);
+    track.SetKey(BaseTime(30, 30), 1.0);
+    const Animation* made = getAnimation(convert(blinking));
+    ASSERT_TRUE(made);
+    ASSERT_EQ(made->tracks.size(), 1u);
+    EXPECT_EQ(made->tracks[0].parameter, 2515);
+    EXPECT_EQ(made->tracks[0].GetValue(BaseTime(0, 30)).GetVector(), Vector());
+    EXPECT_EQ(made->tracks[0].GetValue(BaseTime(30, 30)).GetVector(), Vector(1, 0, 0));
 }
 
 TEST_F(Convert, TexturesLookAsBefore) {

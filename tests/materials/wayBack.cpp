@@ -227,6 +227,21 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     EXPECT_EQ(before, after);
 }
 
+// What has no engine node was sent as pixels.
+TEST_F(WayBack, BakedTexturesComeBackAsFiles) {
+    BaseShader* noise = BaseShader::Alloc(shaderType::noiseShader);
+    material->InsertShader(noise);
+    set(noise, nodeEntry::bakeMode, 128);
+    const ApiNode* sent = convert(noise);
+    ASSERT_TRUE(sent);
+    BaseShader* back = MatConverter().nodeToShader(addMaterial(), sent);
+    ASSERT_TRUE(back && back->GetType() == pluginId::ImageTexture);
+    const Filename file(back->GetDataInstance()->GetString(1100));
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    ASSERT_EQ(picture->Init(file), imageResult::IMAGERESULT_OK) << file.GetString().ToUtf8();
+    EXPECT_EQ(picture->GetBw(), 128);
+}
+
 TEST_F(WayBack, ImagesComeBackWithTheirFiles) {
     enum : Int32 { file = 1100, imageSpace = 1118, columns = 1114, rows, tileSpace = 1123 };
     const std::string folder = home.path;

@@ -7,7 +7,6 @@
 #include "core/engine/renderRegion.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
-#include "platform/host/nodes/animation.h"
 #include "res/description/VPrenderer.h"
 #include "scene/motion/pvAnalysis.h"
 #include "settings/settings.h"

@@ -4,7 +4,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/pluginPrefs.h"
-#include "platform/host/nodes/animation.h"
 #include "scene/motion/motionProcessor.h"
 #include "tests/scene/renderedScene.h"
 

@@ -3,7 +3,6 @@
 
 #include "catalogues/pluginIds.h"
 #include "platform/engine/testing.h"
-#include "platform/host/nodes/animation.h"
 #include "scene/mainGroup.h"
 #include "tests/support/engine.h"
 #include "tests/support/sentDocument.h"

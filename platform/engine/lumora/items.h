@@ -89,6 +89,7 @@ public:
     Float2 getFloat2(Attribute attribute) const;
     Float3 getFloat3(Attribute attribute) const;
     std::string getString(Attribute attribute) const;
+    std::vector<std::uint8_t> getByteArray(Attribute attribute) const;
     std::vector<std::int32_t> getIntArray(Attribute attribute) const;
     std::vector<float> getFloatArray(Attribute attribute) const;
     std::vector<Float2> getFloat2Array(Attribute attribute) const;

@@ -129,6 +129,11 @@ std::string ApiItem::getString(Attribute attribute) const {
     return readText(*Read(this, attribute));
 }
 
+std::vector<std::uint8_t> ApiItem::getByteArray(Attribute attribute) const {
+    const Read read(this, attribute);
+    const auto* bytes = *read ? std::get_if<std::vector<std::uint8_t>>(&(*read)->values) : nullptr;
+    return bytes ? *bytes : std::vector<std::uint8_t>();
+}
 std::vector<std::int32_t> ApiItem::getIntArray(Attribute attribute) const {
     return readInts(*Read(this, attribute));
 }

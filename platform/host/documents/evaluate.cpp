@@ -1,8 +1,8 @@
 // Brings a document to its time: animation, then expressions, then caches.
+#include "c4d/animation.h"
 #include "c4d/customdata.h"
 #include "c4d/nodedata.h"
 #include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
 
 #include <algorithm>

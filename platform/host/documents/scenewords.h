@@ -1,7 +1,7 @@
 // Words that scene files use for lists, types and animated members.
 #pragma once
 
-#include "platform/host/nodes/animation.h"
+#include "c4d/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
 
 #include <string>

@@ -1,7 +1,7 @@
+#include "c4d/animation.h"
 #include "c4d/customdata.h"
 #include "platform/host/documents/scenefile.h"
 #include "platform/host/documents/scenewords.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
 #include "platform/host/values/containertext.h"
 

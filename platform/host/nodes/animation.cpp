@@ -1,4 +1,4 @@
-#include "platform/host/nodes/animation.h"
+#include "c4d/animation.h"
 
 #include "platform/host/nodes/nodeaccess.h"
 
@@ -42,6 +42,10 @@ GeData AnimationTrack::GetValue(const BaseTime& time) const {
     const AnimationKey& before = after[-1];
     if (after == keys.end() || steps) return before.value;
     return blend(before.value, after->value, (time - before.time).Get() / (after->time - before.time).Get());
+}
+
+const Animation* getAnimation(const BaseList2D* node) {
+    return NodeAccess::animation(const_cast<BaseList2D*>(node)).get();
 }
 
 AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter) {

@@ -1,7 +1,7 @@
 // Copies of nodes with all below them, and the links among the copies.
+#include "c4d/animation.h"
 #include "c4d/customdata.h"
 #include "c4d/nodedata.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
 
 namespace {

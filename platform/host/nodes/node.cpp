@@ -1,9 +1,9 @@
 #include "c4d/node.h"
 
+#include "c4d/animation.h"
 #include "c4d/nodedata.h"
 #include "c4d/shader.h"
 #include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/animation.h"
 #include "platform/host/nodes/nodeaccess.h"
 #include "platform/host/nodes/registry.h"
 

@@ -76,7 +76,12 @@ enum ReflectionEntry : Int32 { reflectionId, reflectionName, reflectionFlags };
 
 } // namespace
 
-BaseMaterial::BaseMaterial(Int32 type) : NodeOf(type), pictures(std::make_unique<MaterialPictures>()) {}
+BaseMaterial::BaseMaterial(Int32 type) : NodeOf(type), pictures(std::make_unique<MaterialPictures>()) {
+    if (!isStandard(*this)) return;
+    GetDataInstance()->SetVector(standardParam::color, Vector(0.8));
+    for (const Int32 id : {standardParam::luminance, standardParam::transparency})
+        GetDataInstance()->SetVector(id, Vector(1));
+}
 BaseMaterial::~BaseMaterial() = default;
 
 Bool BaseMaterial::GetChannelState(Int32 channel) const {

@@ -1,6 +1,7 @@
 // Values of parameters over time.
 #pragma once
 
+#include "c4d/basetime.h"
 #include "c4d/container.h"
 
 struct AnimationKey {
@@ -33,5 +34,6 @@ struct Animation {
     friend Bool operator==(const Animation&, const Animation&) = default;
 };
 
+const Animation* getAnimation(const BaseList2D* node); // null: the node has no keys
 // The track of a parameter, made when there is none.
 AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter);
