@@ -187,7 +187,9 @@ constexpr auto kLumoraMixMaterial = rows({
 constexpr Start kLumoraMixMaterialStarts[] = {{1285, true}};
 
 constexpr Choice kPigmentModes[] = {{0, "Albedo/specular"}, {1, "Melanin/pheomelanin"}};
-constexpr Int32 kHairMaterialOrder[] = {2614, 2615, 2616, 2633, 2636, 2652, 2641, 2653, 2650, 2660, 2661, 2630, 2631};
+constexpr Int32 kHairMaterialOrder[] = {
+    2614, 2615, 2616, 2633, 2636, 2652, 2641, 2653, 2650, 2660, 2661, 2665, 2630, 2631,
+};
 constexpr auto kHairMaterial = rows({
     {.kind = selector, .label = "Pigment mode", .value = 2606, .missing = 0, .choices = kPigmentModes},
     {.kind = group, .label = "Albedo/Specular", .when = byReader({}, {0}, {}), .element = 2633},

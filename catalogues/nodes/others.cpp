@@ -61,9 +61,10 @@ constexpr auto kBlendMaterial = rows({
      .choices = choices::kCustomAovs},
     {.kind = choice, .label = "Custom AOV channel", .value = blendMaterial::customAovChannel, .init = 0,
      .choices = choices::kColorChannels},
+    {.kind = stored, .label = "Bake size", .value = 502, .init = 0, .choices = choices::kBakeSizes, .group = kNoGroup},
     {.kind = button, .label = "Node editor", .add = {blendMaterial::editorButton}, .group = kNoGroup},
 });
-constexpr Start kBlendMaterialStarts[] = {{blendMaterial::layered, 0}, {502, 0}, {2300, true}, {2303, false}};
+constexpr Start kBlendMaterialStarts[] = {{blendMaterial::layered, 0}, {2300, true}, {2303, false}};
 
 constexpr auto kComment = rows({
     {.kind = stored, .label = "Title", .value = 1111, .init = "Put your title"},

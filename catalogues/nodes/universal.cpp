@@ -20,10 +20,6 @@ constexpr Variant kLumoraMaterialTypes[] = {
     {metallic, NodeType::metallicMaterial}, {toon, NodeType::toonMaterial}, {universal, NodeType::universalMaterial},
     {kAnyOther, NodeType::diffuseMaterial},
 };
-// Powers of two; the smallest stand for the engine's own size.
-constexpr Choice kBakeSizes[] = {
-    {0, "Default"}, {7, "128"}, {8, "256"}, {9, "512"}, {10, "1024"}, {11, "2048"}, {12, "4096"}, {13, "8192"},
-};
 constexpr auto kLumoraMaterial = rows({
     {.kind = selector, .label = "Material type", .value = param::kind, .init = 2510, .missing = 0,
      .choices = kMaterialTypes},
@@ -282,7 +278,7 @@ constexpr auto kLumoraMaterial = rows({
      .group = param::iorGroup},
     {.kind = group, .label = "Preview", .value = 2579, .init = true, .element = param::previewGroup},
     {.kind = stored, .label = "Flat viewport texture", .value = param::plainTexture, .init = false},
-    {.kind = stored, .label = "Bake size", .value = 502, .init = 0, .choices = kBakeSizes},
+    {.kind = stored, .label = "Bake size", .value = 502, .init = 0, .choices = choices::kBakeSizes},
     {.kind = button, .label = "Node editor", .add = {param::editorButton}, .group = kNoGroup},
 });
 constexpr Start kLumoraMaterialStarts[] = {

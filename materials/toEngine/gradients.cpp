@@ -15,19 +15,31 @@ namespace {
 
 namespace param = nodes::gradientNode;
 
+constexpr Int32 kLinear = 2; // of the engine's interpolations
+
 struct Knot {
     Float position;
     Vector color;
+    Int32 number = -1; // among those that the user has set
 };
 
-// By position; of several at one place the one that was added last comes first.
-std::vector<Knot> sortKnots(const Gradient& gradient) {
+// By position; of several at one place the one that was added last comes first. Where the middle colour is not in the
+// middle, it gets a knot of its own; smooth ramps would halt there and do without.
+std::vector<Knot> sortKnots(const Gradient& gradient, Int32 interpolation) {
+    constexpr Float kMiddle = 0.5, kClosest = 0.001;
+    std::vector<GradientKnot> set;
+    for (Int32 i = gradient.GetKnotCount(); i-- > 0;) set.push_back(gradient.GetKnot(i));
+    std::ranges::stable_sort(set, {}, &GradientKnot::position);
     std::vector<Knot> knots;
-    for (Int32 i = gradient.GetKnotCount(); i-- > 0;) {
-        const GradientKnot knot = gradient.GetKnot(i);
-        knots.push_back({knot.position, TransformColor(knot.color, colorCode::srgbToLinear)});
+    for (std::size_t i = 0; i < set.size(); ++i) {
+        const Vector color = TransformColor(set[i].color * set[i].brightness, colorCode::srgbToLinear);
+        if (const Float bias = i > 0 ? set[i - 1].bias : kMiddle; bias != kMiddle && interpolation == kLinear) {
+            const Knot& before = knots.back();
+            const Float way = (set[i].position - before.position) * std::clamp(bias, kClosest, 1 - kClosest);
+            knots.push_back({before.position + way, (before.color + color) * kMiddle});
+        }
+        knots.push_back({set[i].position, color, Int32(i)});
     }
-    std::ranges::stable_sort(knots, {}, &Knot::position);
     return knots;
 }
 
@@ -38,7 +50,8 @@ void sendKnots(ApiNode& node, const std::vector<Knot>& knots, NodeType valueType
     Int32 index = node.staticPinCount();
     for (std::size_t i = 0; i < knots.size(); ++i, index += 2) {
         setInnerValue(node, index, NodeType::floatValue, knots[i].position);
-        if (!takes || !takes(Int32(i), index + 1)) setInnerValue(node, index + 1, valueType, knots[i].color);
+        if (!takes || knots[i].number < 0 || !takes(knots[i].number, index + 1))
+            setInnerValue(node, index + 1, valueType, knots[i].color);
     }
 }
 
@@ -51,11 +64,12 @@ ApiNode* translateGradient(const ShaderCall& call) {
     ApiNode* node = call.isDisabled() ? nullptr : manager.getOrCreateNode(record, shader, 0, NodeType::gradientTexture);
     if (!node) return nullptr;
     const Bool ownInputs = getPrmInt(shader, param::inputsOn, 0) != 0;
+    const Int32 interpolation = getPrmInt(shader, param::interpolation, 0) + 1;
     const auto getInput = [&](Int32 link) { return ownInputs ? getShader(shader, link) : nullptr; };
     Vector start = getPrmVector(shader, param::startColor, Vector());
     Vector end = getPrmVector(shader, param::endColor, Vector());
     if (const Gradient* gradient = getGradient(shader)) {
-        const std::vector<Knot> knots = sortKnots(*gradient);
+        const std::vector<Knot> knots = sortKnots(*gradient, interpolation);
         connectNode(*node, Pin::input, call.passOn(getShader(shader, param::inputLink), Pin::texture));
         sendKnots(*node, knots, NodeType::rgbSpectrum, [&](Int32 knot, Int32 index) -> Bool {
             ApiNode* input = call.passOn(getInput(param::firstKnotLink + knot), Pin::none);
@@ -64,7 +78,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
         });
         if (!knots.empty()) start = knots.front().color, end = knots.back().color;
     }
-    setPin(*node, Pin::rampInterpolation, getPrmInt(shader, param::interpolation, 0) + 1);
+    setPin(*node, Pin::rampInterpolation, interpolation);
     for (const auto& [place, link, color] :
          {std::tuple(Pin::minimum, param::startLink, start), std::tuple(Pin::maximum, param::endLink, end)}) {
         if (BaseShader* input = getInput(link))
@@ -80,8 +94,8 @@ ApiNode* translateToonRamp(const ShaderCall& call) {
                         ? nullptr
                         : call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::toonRampTexture);
     if (!node) return nullptr;
-    if (const Gradient* gradient = getGradient(call.shader)) setGradientKnots(*node, gradient, NodeType::floatValue);
     setPin(*node, Pin::rampInterpolation, getPrmInt(call.shader, param::interpolation, 0) + 1);
+    if (const Gradient* gradient = getGradient(call.shader)) setGradientKnots(*node, gradient, NodeType::floatValue);
     return node;
 }
 
@@ -90,13 +104,14 @@ ApiNode* translateVolumeGradient(const ShaderCall& call) {
                         ? nullptr
                         : call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::volumeGradient);
     if (!node) return nullptr;
+    const Int32 interpolation = getPrmInt(call.shader, param::volumeInterpolation, 0) + 1;
     std::vector<Knot> knots;
-    if (const Gradient* gradient = getGradient(call.shader)) knots = sortKnots(*gradient);
+    if (const Gradient* gradient = getGradient(call.shader)) knots = sortKnots(*gradient, interpolation);
     if (!knots.empty()) sendKnots(*node, knots, NodeType::floatValue);
     setInnerValue(*node, Pin::minimum, NodeType::floatValue, knots.empty() ? Vector() : knots.front().color);
     setInnerValue(*node, Pin::maximum, NodeType::floatValue, knots.empty() ? Vector() : knots.back().color);
     setInnerValue(*node, Pin::maxValue, NodeType::floatValue, getPrmFloat(call.shader, param::volumeMaximum, 0));
-    setPin(*node, Pin::rampInterpolation, getPrmInt(call.shader, param::volumeInterpolation, 0) + 1);
+    setPin(*node, Pin::rampInterpolation, interpolation);
     return node;
 }
 
@@ -113,7 +128,7 @@ constinit const std::span<const ShaderCase> gradientCases = kCases;
 void setGradientKnots(ApiNode& node, const Gradient* gradient, NodeType valueType) {
     std::vector<Knot> knots;
     if (gradient) {
-        knots = sortKnots(*gradient);
+        knots = sortKnots(*gradient, node.getPinInt(Pin::rampInterpolation));
         sendKnots(node, knots, valueType);
     }
     MatManager::setColorPin(&node, Pin::minimum, knots.empty() ? Vector() : knots.front().color);

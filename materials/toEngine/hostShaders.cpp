@@ -125,12 +125,22 @@ ApiNode* translateFusion(const ShaderCall& call) {
     return getPrmBool(shader, invertOutput, false) ? invert(call, node, invertedOutput, "invOut") : node;
 }
 
+Int32 toEngineInterpolation(Int32 host) {
+    constexpr Int32 kNone = 5, kLinear = 3;
+    return host == kNone ? 1 : host == kLinear ? 2 : 3;
+}
+
+void sendRamp(ApiNode& node, const Gradient* ramp) {
+    if (!ramp) return;
+    setPin(node, Pin::rampInterpolation, toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32()));
+    setGradientKnots(node, ramp, NodeType::rgbSpectrum);
+}
+
 ApiNode* translateColorizer(const ShaderCall& call) {
     ApiNode* node = makeNode(call, NodeType::gradientTexture);
-    const Gradient* gradient = getGradient(call.shader, colorizerShaderParam::gradient);
-    if (!node || !gradient) return node;
+    if (!node) return nullptr;
     connectNode(*node, Pin::input, call.passOn(getShader(call.shader, colorizerShaderParam::inputLink), Pin::none));
-    setGradientKnots(*node, gradient, NodeType::rgbSpectrum);
+    sendRamp(*node, getGradient(call.shader, colorizerShaderParam::gradient));
     return node;
 }
 
@@ -194,11 +204,6 @@ ApiNode* translateCloneShaders(const ShaderCall& call) {
 
 // ---- Gradients
 
-Int32 toEngineInterpolation(Int32 host) {
-    constexpr Int32 kNone = 5, kLinear = 3;
-    return host == kNone ? 1 : host == kLinear ? 2 : 3;
-}
-
 void sendGradientInputs(const ShaderCall& call, ApiNode& script) {
     using namespace gradientShaderParam;
     const auto readInt = [&](Int32 id, Int32 missing = 0) { return getPrmInt(call.shader, id, missing); };
@@ -231,11 +236,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
     if (!script) return node;
     compile(*script, copyCode(liveController->oslGradientCode));
     sendGradientInputs(call, *script);
-    if (const Gradient* ramp = getGradient(call.shader, gradient)) {
-        setPin(*node, Pin::rampInterpolation,
-               toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32()));
-        setGradientKnots(*node, ramp, NodeType::rgbSpectrum);
-    }
+    sendRamp(*node, getGradient(call.shader, gradient));
     return node;
 }
 

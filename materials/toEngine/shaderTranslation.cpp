@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/variant.h"
 #include "core/numberText.h"
 #include "materials/toEngine/shaderBaking.h"
@@ -115,6 +116,11 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
     auto& path = record->running.path;
     if (std::ranges::find(path, shader) != path.end()) {
         record->tellOnce("The shader \"" + shader->GetName() + "\" leads back to itself; this link is left out.");
+        return nullptr;
+    }
+    if (std::ssize(path) >= kDeepestShader) {
+        record->tellOnce("More than " + numberText(kDeepestShader) +
+                         " shaders hang on each other in a row; the rest is left out.");
         return nullptr;
     }
     // What another material owns changes without this one's counts.

@@ -62,8 +62,8 @@ static Bool sendNoiseScale(const NodeTranslation& t, const Row& row) {
     return true;
 }
 
-// Too slow for previews, which show its input.
-static ApiNode* translateChaos(const ShaderCall& call) {
+// Too slow for previews, which show their input.
+static ApiNode* translateSlow(const ShaderCall& call) {
     const nodes::Node& table = *nodes::findByHost(call.shader->GetType());
     if (!call.manager.isPreviewManager) return translateByTable(call, table, nullptr);
     return call.passOn(getShader(call.shader, table.passLink), table.passPin);
@@ -112,6 +112,14 @@ static Bool sendPatternProjection(const NodeTranslation& t, const Row& row) {
     return true;
 }
 
+// The three parameters of a plain value lie behind each other.
+static Bool sendNumbers(const NodeTranslation& t, const Row& row) {
+    if (row.pin != nodes::Input(Attribute::value)) return false;
+    const auto read = [&](Int32 id) { return getPrmFloat(&t.source, id, getPrmInt(&t.source, id, 0)); };
+    setAttribute(t.node, Attribute::value, Vector(read(row.value), read(row.value + 1), read(row.value + 2)));
+    return true;
+}
+
 // ---- Outputs made of render passes
 
 // The topmost layer of a composite is the engine's first, behind its two switches.
@@ -145,9 +153,11 @@ static constexpr ShaderCase kCases[] = {
     {.type = pluginId::VolumeMedium, .row = sendPhase},
     {pluginId::LumoraDisplacement, translateDisplacement},
     {.type = pluginId::C4DNoiseTexture, .row = sendNoiseScale},
-    {pluginId::ChaosTexture, translateChaos},
+    {pluginId::ChaosTexture, translateSlow},
+    {pluginId::BakingTexture, translateSlow},
     {pluginId::CustomTexture, translateCustomTexture},
     {.type = pluginId::CustomPattern, .row = sendPatternProjection},
+    {.type = pluginId::CustomValue, .row = sendNumbers},
     {.type = pluginId::AOVNode, .row = sendOutputInputs},
     {pluginId::RenderPassAOV, translateRenderAov},
 };

@@ -202,7 +202,8 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
     describeColorSpace(node, description, kColorSpace);
     DynamicGui(description, description->GetSingleDescID())
         .addButton(compressionButton, imageGroup,
-                   choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0)));
+                   "Compression: " +
+                       String(choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0))));
     describeRange(node, description);
     return result;
 }

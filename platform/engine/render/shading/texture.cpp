@@ -13,7 +13,7 @@ const Drawing& drawingOf(NodeType type) {
         std::unordered_map<NodeType, const Drawing*> found;
         for (const auto& subject :
              {drawings::combinations, drawings::colors, drawings::gradients, drawings::images, drawings::noises,
-              drawings::patterns, drawings::effects, drawings::surface, drawings::surroundings})
+              drawings::patterns, drawings::effects, drawings::surface, drawings::surroundings, drawings::values})
             for (const Drawing& drawing : subject) found.emplace(drawing.type, &drawing);
         return found;
     }();

@@ -24,6 +24,13 @@ Texture mixed(Compiler& c, Node node) {
     });
 }
 
+Texture calculated(Compiler& c, Node node) {
+    return binaryPins(c, node, [op = integer(node, Pin::operation)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
+}
+Texture calculatedFromOne(Compiler& c, Node node) {
+    return unary(c.on(node, Pin::texture), [op = integer(node, Pin::operation)](Vec3 a) { return unaryMath(op, a); });
+}
+
 Texture compared(Compiler& c, Node node) {
     const Texture a = c.on(node, Pin::texture1), b = c.on(node, Pin::texture2), less = c.on(node, Pin::texture3),
                   other = c.on(node, Pin::texture4);
@@ -151,18 +158,15 @@ constexpr Drawing kDrawings[] = {
     {NodeType::subtractTexture,
      [](Compiler& c, Node n) { return binaryPins(c, n, [](Vec3 a, Vec3 b) { return a - b; }); }},
     {NodeType::compareTexture, compared},
-    {NodeType::mathBinary,
-     [](Compiler& c, Node n) {
-         return binaryPins(c, n, [op = integer(n, Pin::operation)](Vec3 a, Vec3 b) { return binaryMath(op, a, b); });
-     }},
-    {NodeType::mathUnary,
-     [](Compiler& c, Node n) {
-         return unary(c.on(n, Pin::texture), [op = integer(n, Pin::operation)](Vec3 a) { return unaryMath(op, a); });
-     }},
+    {NodeType::mathBinary, calculated},
+    {NodeType::binaryMathOperation, calculated},
+    {NodeType::mathUnary, calculatedFromOne},
+    {NodeType::unaryMathOperation, calculatedFromOne},
     {NodeType::invertTexture,
      [](Compiler& c, Node n) { return unary(c.on(n, Pin::texture), [](Vec3 v) { return Vec3{1} - v; }); }},
     {NodeType::clampTexture, clamped},
     {NodeType::range, mapRange},
+    {NodeType::rangeValue, mapRange},
     {NodeType::compositeTexture, composite},
     {NodeType::compositeTextureLayer, passedOn},
     {NodeType::triplanarTexture, triplanar},

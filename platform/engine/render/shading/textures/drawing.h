@@ -13,7 +13,7 @@ struct Drawing {
 };
 namespace drawings {
 extern const std::span<const Drawing> combinations, colors, gradients, images, noises, patterns, effects, surface,
-    surroundings;
+    surroundings, values;
 } // namespace drawings
 
 // The first input as it is: of types that only change what kind of value something is.
