@@ -102,10 +102,8 @@ void EnvironmentLinker::setSky(BaseObject* sky) {
 
 EnvironmentLinker::Source EnvironmentLinker::readSource() const {
     BaseObject *sky = skyLink, *sun = sunLink;
-    Source found{.sky = sky,
-                 .sun = sun,
-                 .changes = sumChanges(sky, sun),
-                 .linearWorkflow = getDocLinearWorkflow(document)};
+    Source found{
+        .sky = sky, .sun = sun, .changes = sumChanges(sky, sun), .linearWorkflow = getDocLinearWorkflow(document)};
     if (sky) found.skyMatrix = sky->GetMg();
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
