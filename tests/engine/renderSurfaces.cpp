@@ -83,6 +83,16 @@ TEST(Displacement, MovesTheSurface) {
     }
 }
 
+// Places stand in for texture coordinates.
+TEST(Displacement, NeedsNoTextureCoordinates) {
+    auto bare = std::make_shared<NodeState>(*wall(2, 2, displaced(byTexture(Node(NodeType::uvCoordinate), 1))));
+    std::erase_if(bare->attributes, [](const auto& a) { return a.first == Attribute::uvws; });
+    Scene scene;
+    scene.objects = {bare};
+    const auto world = worldOf(scene);
+    EXPECT_NEAR(reach(*world, {-0.5F, 0, 5}, {0, 0, -1}) - reach(*world, {0.5F, 0, 5}, {0, 0, -1}), 0.2126, 0.01);
+}
+
 // The texture jumps at every edge of the cube, and its faces go apart.
 TEST(Displacement, LeavesNoGaps) {
     for (const float direction : {1.F, 2.F, 3.F}) {

@@ -208,7 +208,12 @@ int stepsOf(const Shape& shape, const std::vector<Displacement>& slots, const Re
     for (std::uint32_t t = 0; t < shape.triangleCount() && !slots.empty(); ++t) {
         Point c[3];
         int slot = 0;
-        for (int i = 0; i < 3; ++i) slot = shape.complete(shape.hitOn(t, i == 1, i == 2), true, c[i]);
+        Vec3 corners[3];
+        shape.triangleCorners(t, corners);
+        for (int i = 0; i < 3; ++i) {
+            c[i].object = corners[i]; // stands in for texture coordinates where there are none
+            slot = shape.complete(shape.hitOn(t, i == 1, i == 2), true, c[i]);
+        }
         const Displacement& d = slots[std::size_t(std::clamp(slot, 0, int(slots.size()) - 1))];
         steps = std::max(steps, 1 << (d.levels + (d.bump ? 3 : 0)));
         for (int i = 0; i < 3 && d.texels > 0; ++i) {
@@ -285,13 +290,13 @@ std::shared_ptr<const Shape> refinedMesh(TextureCompiler& textures, const NodeSt
         grid->eachPoint([&](std::uint32_t t, int i, int j) {
             const std::size_t at = grid->at(t, i, j);
             Point p;
+            p.object = p.position = places[at];
             const int slot = shape->complete(shape->hitOn(t, share(i), share(j)), true, p);
             normals[at] = own ? p.smoothNormal : before[at];
             if (slots.empty()) return;
             const Displacement& d = slots[std::size_t(std::clamp(slot, 0, int(slots.size()) - 1))];
             if (!d.way) return;
             if (d.bump) bump = true;
-            p.object = p.position = places[at];
             p.normal = before[at];
             places[at] += d.way(p);
         });
