@@ -40,8 +40,7 @@ struct NodeState {
     std::vector<std::pair<Attribute, AttributeRef>> attributes;
     std::shared_ptr<const OslScript> script; // of an OSL node that compiled
 
-    const NodeState* input(Pin pin) const;    // link nodes are looked through; null when empty
-    const NodeState* anyInput(Pin pin) const; // null too when the type lacks the pin
+    const NodeState* input(Pin pin) const; // link nodes are looked through; null when empty
     const NodeState* inputAt(std::size_t index) const;
     const AttributeData* attribute(Attribute id) const { return attributeRef(id).get(); } // null when never set
     AttributeRef attributeRef(Attribute id) const;
@@ -49,13 +48,15 @@ struct NodeState {
 };
 
 int staticInputIndex(NodeType type, Pin pin); // -1 when the type lacks the pin
+// The same for readers who know the type's pins. One that is missing is their fault, and a test fails: nobody could
+// change what they see in its place.
+int inputOf(NodeType type, Pin pin);
 
 bool isLinkNode(NodeType type);  // input or output of a graph
 bool isValueNode(NodeType type); // its attribute `value` is the value of the pin that it hangs on
 
-// What is there before anything is written, for callers and for the renderer alike; null stands for 0. A pin that the
-// type lacks counts as it usually does.
-const AttributeData* defaultOf(NodeType type, Pin pin);
+// What is there before anything is written, for callers and for the renderer alike; null stands for 0.
+const AttributeData* usualOf(Pin pin); // of most types
 const AttributeData* defaultOf(NodeType type, std::size_t input);
 const AttributeData* defaultOf(Attribute attribute);
 

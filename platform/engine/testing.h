@@ -38,6 +38,8 @@ const ApiItem* selectedItem();
 // ---- rendering
 
 void failNextRender();
+// Pins that were read of nodes that lack them, since the start: "glossy material has no pin dispersion".
+std::vector<std::string> wrongReads();
 void setSampleLimit(std::int32_t samples); // a frame ends after so many; 0: as the scene says
 void setPickHits(std::vector<ApiRenderEngine::PickIntersection> hits); // empty: the real ones
 

@@ -38,7 +38,7 @@ float filtered(float u, float size) {
 
 Kernel::Kernel(const NodeState* node) {
     if (!node) return;
-    const NodeState& n = *node;
+    const SharedNode n = *node;
     maxSamples = std::max(1, integer(n, Pin::maxSamples));
     filterSize = std::clamp(number(n, Pin::filterSize), 0.F, 16.F);
     diffuseDepth = integer(n, Pin::diffuseDepth);

@@ -50,8 +50,9 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         frame.invertLayer = flag(*layer, Pin::invert);
     }
     if (const NodeState* kernel = target->input(Pin::kernel)) {
-        frame.invertedLights = std::uint32_t(integer(*kernel, Pin::lightPassMask));
-        frame.mostSubdivisions = integer(*kernel, Pin::maxSubdivisionLevel);
+        const SharedNode any = *kernel;
+        frame.invertedLights = std::uint32_t(integer(any, Pin::lightPassMask));
+        frame.mostSubdivisions = integer(any, Pin::maxSubdivisionLevel);
     }
     const auto world = builder.build(target, frame, cancelled);
     if (!world) return nullptr;

@@ -1,10 +1,14 @@
 #include "store/description.h"
 
+#include "testing.h"
+
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <charconv>
 #include <initializer_list>
+#include <mutex>
+#include <set>
 
 namespace Lumora {
 namespace {
@@ -449,13 +453,36 @@ int staticInputIndex(NodeType type, Pin pin) {
     return description ? description->indexOf(pin) : -1;
 }
 
-const NodeState* NodeState::input(Pin pin) const {
-    const int index = staticInputIndex(type, pin);
-    return index < 0 ? nullptr : inputAt(std::size_t(index));
+namespace {
+
+struct Wrong {
+    std::mutex mutex;
+    std::set<std::string> reads;
+};
+Wrong& wrong() {
+    static Wrong known;
+    return known;
 }
 
-const NodeState* NodeState::anyInput(Pin pin) const {
-    return staticInputIndex(type, pin) < 0 ? nullptr : input(pin);
+} // namespace
+
+int inputOf(NodeType type, Pin pin) {
+    const int index = staticInputIndex(type, pin);
+    if (index >= 0) return index;
+    const NodeDescription* node = describe(type);
+    const std::lock_guard lock(wrong().mutex);
+    wrong().reads.insert((node ? node->name : "an unknown node") + std::string(" has no pin ") + pinName(pin));
+    return index;
+}
+
+std::vector<std::string> Testing::wrongReads() {
+    const std::lock_guard lock(wrong().mutex);
+    return {wrong().reads.begin(), wrong().reads.end()};
+}
+
+const NodeState* NodeState::input(Pin pin) const {
+    const int index = inputOf(type, pin);
+    return index < 0 ? nullptr : inputAt(std::size_t(index));
 }
 
 AttributeRef NodeState::attributeRef(Attribute id) const {
@@ -470,8 +497,7 @@ const AttributeData* defaultOf(NodeType type, std::size_t input) {
     return pin ? pin->defaultValue.get() : nullptr;
 }
 
-const AttributeData* defaultOf(NodeType type, Pin pin) {
-    if (const int index = staticInputIndex(type, pin); index >= 0) return defaultOf(type, std::size_t(index));
+const AttributeData* usualOf(Pin pin) {
     static const std::vector<AttributeRef> usual = [] {
         std::vector<AttributeRef> all;
         for (const PinRow& row : kPinRows) all.push_back(defaultValueOf(row.kind, row.extra.value.value));

@@ -242,9 +242,9 @@ float Pass::shownMaximum() const {
 }
 
 // Of an AOV or the kernel; pins that it lacks count as they usually do.
-static void readOptions(const NodeState& n, Pass& pass) {
+static void readOptions(SharedNode n, Pass& pass) {
     if (const auto most = maximumOf(pass.id)) pass.scale = std::max(1e-6F, number(n, *most));
-    const bool bump = staticInputIndex(n.type, Pin::bump) >= 0 && flag(n, Pin::bump);
+    const bool bump = n.has(Pin::bump) && flag(n, Pin::bump);
     pass.options = {bump,
                     flag(n, Pin::aoAlphaShadows),
                     flag(n, Pin::highlightBackfaces),
@@ -402,7 +402,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
         pass.id = id;
         pass.kind = kindOf(id);
         pass.hidden = hidden;
-        if (const auto most = maximumOf(id)) pass.scale = number(defaultOf(NodeType::anyType, *most));
+        if (const auto most = maximumOf(id)) pass.scale = number(usualOf(*most));
         if (id == renderPass::zDepth) pass.empty = kBeyondAll;
         passes.push_back(std::move(pass));
         return passes.back();

@@ -44,17 +44,17 @@ Texture largest(Texture t) {
 }
 
 // An index of refraction: the number, or one over what the map for it says.
-Texture index(Compiler& c, Node n, Pin pin) {
+Texture index(Compiler& c, SharedNode n, Pin pin) {
     if (n.type != NodeType::standardSurface && !c.on(n, Pin::iorMap).always(0))
         return from(c.on(n, Pin::iorMap), [](Vec3 v) { return Vec3{1 / std::clamp(v.x, 0.1F, 1.F)}; });
     return from(c.on(n, pin), [](Vec3 v) { return Vec3{std::max(1.F, v.x)}; });
 }
 
-Relief relief(Compiler& c, Node n, Pin bump, Pin normal) {
+Relief relief(Compiler& c, SharedNode n, Pin bump, Pin normal) {
     return {c.on(n, bump), c.on(n, normal), n.input(bump) != nullptr, n.input(normal) != nullptr};
 }
 
-Finish finish(Compiler& c, Node n) {
+Finish finish(Compiler& c, SharedNode n) {
     return {c.on(n, Pin::roughness),
             c.on(n, Pin::anisotropy),
             c.on(n, Pin::rotation),
@@ -66,7 +66,7 @@ Finish finish(Compiler& c, Node n) {
 }
 
 // Pins that most materials have.
-void common(Compiler& c, Node n, Material& m) {
+void common(Compiler& c, SharedNode n, Material& m) {
     m.opacity = c.on(n, Pin::opacity);
     m.finish = finish(c, n);
     m.relief = relief(c, n, Pin::bump, Pin::normal);
@@ -90,7 +90,7 @@ void common(Compiler& c, Node n, Material& m) {
 }
 
 // What a metal reflects: a colour, or what was measured at red, green and blue light.
-Texture metalColor(Node n, Texture color) {
+Texture metalColor(SharedNode n, Texture color) {
     enum { artistic, measuredAndColor, measured };
     const int mode = integer(n, Pin::metallicReflectionMode);
     if (mode == artistic) return color;
@@ -100,14 +100,14 @@ Texture metalColor(Node n, Texture color) {
                 metalReflectance(triple(n, Pin::indexOfRefractionBlue))};
 }
 
-void metallic(Compiler& c, Node n, Material& m) {
+void metallic(Compiler& c, SharedNode n, Material& m) {
     m.metal = 1.F;
     const Texture color = c.on(n, Pin::specular), map = c.on(n, Pin::specularMap);
     m.metalColor = metalColor(n, map.constant() ? color : times(color, map));
     m.edgeTint = c.on(n, Pin::edgeTint);
 }
 
-void coating(Compiler& c, Node n, Material& m) {
+void coating(Compiler& c, SharedNode n, Material& m) {
     m.coat = c.on(n, Pin::coating);
     m.coatFinish.roughness = c.on(n, Pin::coatingRoughness);
     m.coatFinish.relief = relief(c, n, Pin::coatingBump, Pin::coatingNormal);
@@ -248,7 +248,8 @@ Vec3 dispersed(float ior, float dispersion) {
 void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
     if (!node || depth > kMaxMaterialDepth) return;
     Node n = *node;
-    Material::Layer layer{n.type, finish(c, n), c.on(n, Pin::opacity), 1.F, c.on(n, Pin::edgeTint)};
+    const SharedNode any = n;
+    Material::Layer layer{n.type, finish(c, n), c.on(any, Pin::opacity), 1.F, c.on(any, Pin::edgeTint)};
     layer.finish.relief = relief(c, n, Pin::bump, Pin::normal);
     switch (n.type) {
     case NodeType::layerGroup:
@@ -296,15 +297,16 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     m->node = n.node;
     m->name = n.name;
     m->id = hashName(n.name);
-    m->customAov = integer(n, Pin::customAov);
-    if (const int channel = integer(n, Pin::customAovChannel); channel > 0) {
+    const SharedNode any = n;
+    m->customAov = integer(any, Pin::customAov);
+    if (const int channel = integer(any, Pin::customAovChannel); channel > 0) {
         m->customAovColor = {};
         m->customAovColor[std::min(channel, 3) - 1] = 1;
     }
     const auto part = [&](const NodeState* of, Texture share) {
         m->parts.push_back({compile(c, of, depth + 1), std::move(share)});
     };
-    addLayers(c, n.input(Pin::materialLayer), *m, depth);
+    addLayers(c, any.input(Pin::materialLayer), *m, depth);
     switch (n.type) {
     case NodeType::diffuseMaterial:
     case NodeType::diffuseLayer:
@@ -325,7 +327,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         common(c, n, *m);
         m->specular = c.on(n, n.type == NodeType::specularMaterial ? Pin::reflection : Pin::specular);
         transmission(c.on(n, Pin::transmission), *m);
-        m->thin = flag(n, Pin::thinWall) || flag(n, Pin::thinLayer);
+        m->thin = flag(any, Pin::thinWall) || flag(any, Pin::thinLayer);
         break;
     case NodeType::metallicMaterial:
     case NodeType::metallicLayer:
@@ -465,7 +467,7 @@ std::shared_ptr<const Material> compileMaterial(Compiler& textures, const NodeSt
 
 std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* node) {
     if (!node) return nullptr;
-    Node n = *node;
+    const SharedNode n = *node; // lamps have some of the pins, too
     auto e = std::make_shared<Emission>();
     e->color = c.on(n, Pin::emissionTexture);
     e->distribution = c.on(n, Pin::distribution);
@@ -477,7 +479,7 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
     }
     e->keepsPower = flag(n, Pin::keepInstancePower);
     e->transparent = flag(n, Pin::transparentEmission);
-    e->fixedBrightness = staticInputIndex(n.type, Pin::surfaceBrightness) < 0 || flag(n, Pin::surfaceBrightness);
+    e->fixedBrightness = !n.has(Pin::surfaceBrightness) || flag(n, Pin::surfaceBrightness);
     e->doubleSided = flag(n, Pin::doubleSided);
     e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse);
     e->visibleInSpecular = flag(n, Pin::visibleInSpecular);
@@ -488,7 +490,7 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
 
 std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) {
     if (!node) return nullptr;
-    Node n = *node;
+    const SharedNode n = *node;
     auto m = std::make_shared<Medium>();
     const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
     const float density = number(n, Pin::scale);

@@ -63,8 +63,8 @@ Projection spatial(const NodeState& node, Map map) {
     };
 }
 
-Projection meshUv(const NodeState& node) {
-    const bool clones = integer(node, Pin::uvSet, 1) > 1;
+Projection meshUv(SharedNode node) {
+    const bool clones = integer(node, Pin::uvSet) > 1;
     const Affine inverse = transformOf(node.input(Pin::transform)).inverse();
     return [=](const Point& p) { return transformedUv(inverse, clones ? p.cloneUv : p.uvw); };
 }
@@ -156,23 +156,24 @@ Affine transformOf(const NodeState* node) {
         return compose(triple(*node, Attribute::translation),
                        rotation(triple(*node, Attribute::rotation), integer(*node, Attribute::rotationOrder)), scale);
     }
-    Vec3 degrees = triple(*node, Pin::rotation), scale = triple(*node, Pin::scale);
+    const SharedNode any = *node;
+    Vec3 degrees = triple(any, Pin::rotation), scale = triple(any, Pin::scale);
     if (node->type == NodeType::transform2d) {
         degrees = {0, 0, degrees.x};
         scale.z = 1;
     }
-    return compose(triple(*node, Pin::translation), rotation(degrees, integer(*node, Pin::rotationOrder)), scale);
+    return compose(triple(any, Pin::translation), rotation(degrees, integer(any, Pin::rotationOrder)), scale);
 }
 
 Projection TextureCompiler::projection(const NodeState& node) {
     return compileProjection(*this, node);
 }
 
-Projection TextureCompiler::projectionOf(const NodeState& node) {
-    const NodeState* projection = node.anyInput(Pin::projection);
+Projection TextureCompiler::projectionOf(SharedNode node) {
+    const NodeState* projection = node.input(Pin::projection);
     const Projection base =
         projection ? compileProjection(*this, *projection) : Projection([](const Point& p) { return p.uvw; });
-    const NodeState* transform = node.anyInput(Pin::transform);
+    const NodeState* transform = node.input(Pin::transform);
     if (!transform) return base;
     return
         [base, inverse = transformOf(transform).inverse()](const Point& p) { return transformedUv(inverse, base(p)); };

@@ -38,11 +38,11 @@ Texture TextureCompiler::compile(const NodeState& node) {
 }
 
 Texture TextureCompiler::on(const NodeState& node, Pin pin) {
-    const int input = staticInputIndex(node.type, pin);
-    return input < 0 ? triple(defaultOf(node.type, pin)) : onInput(node, std::size_t(input));
+    const int index = inputOf(node.type, pin);
+    return index < 0 ? triple(usualOf(pin)) : onInput(node, std::size_t(index));
 }
-Texture TextureCompiler::on(const NodeState& node, Pin pin, const Texture& otherwise) {
-    return has(node, pin) ? on(node, pin) : otherwise;
+Texture TextureCompiler::on(SharedNode shared, Pin pin) {
+    return shared.has(pin) ? on(shared.node, pin) : triple(usualOf(pin));
 }
 Texture TextureCompiler::onInput(const NodeState& node, std::size_t input) {
     const NodeState* on = node.inputAt(input);
@@ -53,10 +53,10 @@ Texture passedOn(TextureCompiler& textures, const NodeState& node) {
     return textures.onInput(node, 0);
 }
 
-Texture finished(TextureCompiler& textures, const NodeState& node, Texture texture) {
-    const Texture power = textures.on(node, Pin::power, 1.F);
-    const float gamma = number(node, Pin::gamma, 1);
-    const bool invert = flag(node, Pin::invert, false);
+Texture finished(TextureCompiler& textures, SharedNode node, Texture texture) {
+    const Texture power = textures.on(node, Pin::power);
+    const float gamma = number(node, Pin::gamma);
+    const bool invert = flag(node, Pin::invert);
     if (power.always(1) && gamma == 1 && !invert) return texture;
     return Texture::Function([=](const Point& p) {
         Vec3 v = texture(p) * power(p);

@@ -69,12 +69,12 @@ public:
 
     // What hangs on a pin or input; plain values and defaults too.
     Texture on(const NodeState& node, Pin pin);
-    Texture on(const NodeState& node, Pin pin, const Texture& otherwise); // where the type lacks the pin
+    Texture on(SharedNode node, Pin pin);
     Texture onInput(const NodeState& node, std::size_t input);
     Texture compile(const NodeState& node);
 
     // Of a texture node: its projection, then its own transform.
-    Projection projectionOf(const NodeState& node);
+    Projection projectionOf(SharedNode node);
     Projection projection(const NodeState& node); // that a projection node stands for
 
     ImageCache& images;

@@ -35,27 +35,18 @@ Vec3 triple(const NodeState& node, Attribute id) {
 }
 
 const AttributeData* valueOn(const NodeState& node, Pin pin) {
-    const int index = staticInputIndex(node.type, pin);
-    return index < 0 ? defaultOf(node.type, pin) : valueOn(node, std::size_t(index));
+    const int index = inputOf(node.type, pin);
+    return index < 0 ? usualOf(pin) : valueOn(node, std::size_t(index));
+}
+const AttributeData* valueOn(SharedNode shared, Pin pin) {
+    return shared.has(pin) ? valueOn(shared.node, pin) : usualOf(pin);
 }
 const AttributeData* valueOn(const NodeState& node, std::size_t input) {
     const NodeState* on = node.inputAt(input);
     return on && isValueNode(on->type) ? on->attribute(Attribute::value) : defaultOf(node.type, input);
 }
-float number(const NodeState& node, Pin pin) {
-    return number(valueOn(node, pin));
-}
-int integer(const NodeState& node, Pin pin) {
-    return static_cast<int>(std::lround(number(node, pin)));
-}
-bool flag(const NodeState& node, Pin pin) {
-    return number(node, pin) != 0;
-}
-Vec3 triple(const NodeState& node, Pin pin) {
-    return triple(valueOn(node, pin));
-}
 
-std::vector<Vec3> triples(const NodeState& node, Pin pin, std::vector<float>& times) {
+std::vector<Vec3> triples(SharedNode node, Pin pin, std::vector<float>& times) {
     const AttributeData* data = valueOn(node, pin);
     const auto floats = array<float>(data);
     if (!data || data->times.size() < 2 || floats.size() < data->times.size() * 3) {

@@ -28,32 +28,40 @@ std::string_view text(const NodeState& node, Attribute id);
 int integer(const NodeState& node, Attribute id);
 Vec3 triple(const NodeState& node, Attribute id);
 
+// A node for readers that serve several types: a pin that its type lacks counts as it usually does. All others must
+// know their pins.
+struct SharedNode {
+    SharedNode(const NodeState& node) : node(node), type(node.type) {}
+    operator const NodeState&() const { return node; }
+    const NodeState* input(Pin pin) const { return has(pin) ? node.input(pin) : nullptr; }
+    bool has(Pin pin) const { return staticInputIndex(node.type, pin) >= 0; }
+
+    const NodeState& node;
+    NodeType type;
+};
+
 // The plain value on a pin; the default of the pin when nothing was written, or when something else hangs there.
 const AttributeData* valueOn(const NodeState& node, Pin pin);
 const AttributeData* valueOn(const NodeState& node, std::size_t input);
-float number(const NodeState& node, Pin pin);
-int integer(const NodeState& node, Pin pin);
-bool flag(const NodeState& node, Pin pin);
-Vec3 triple(const NodeState& node, Pin pin);
-
-// For readers of many types: what holds where the type lacks the pin.
-inline bool has(const NodeState& node, Pin pin) {
-    return staticInputIndex(node.type, pin) >= 0;
+const AttributeData* valueOn(SharedNode node, Pin pin);
+template <class Node>
+float number(const Node& node, Pin pin) {
+    return number(valueOn(node, pin));
 }
-inline float number(const NodeState& node, Pin pin, float otherwise) {
-    return has(node, pin) ? number(node, pin) : otherwise;
+template <class Node>
+int integer(const Node& node, Pin pin) {
+    return static_cast<int>(std::lround(number(node, pin)));
 }
-inline int integer(const NodeState& node, Pin pin, int otherwise) {
-    return has(node, pin) ? integer(node, pin) : otherwise;
+template <class Node>
+bool flag(const Node& node, Pin pin) {
+    return number(node, pin) != 0;
 }
-inline bool flag(const NodeState& node, Pin pin, bool otherwise) {
-    return has(node, pin) ? flag(node, pin) : otherwise;
-}
-inline Vec3 triple(const NodeState& node, Pin pin, Vec3 otherwise) {
-    return has(node, pin) ? triple(node, pin) : otherwise;
+template <class Node>
+Vec3 triple(const Node& node, Pin pin) {
+    return triple(valueOn(node, pin));
 }
 
 // The value over time, at the times of the samples; one value without animation.
-std::vector<Vec3> triples(const NodeState& node, Pin pin, std::vector<float>& times);
+std::vector<Vec3> triples(SharedNode node, Pin pin, std::vector<float>& times);
 
 } // namespace Lumora::Render

@@ -2,7 +2,8 @@
 
 namespace Lumora::Render {
 
-Aperture::Aperture(const NodeState& n, TextureCompiler& textures) {
+Aperture::Aperture(const NodeState& camera, TextureCompiler& textures) {
+    const SharedNode n = camera;
     constexpr float kCentimetre = 0.01F;
     radius = std::max(0.F, number(n, Pin::aperture)) * kCentimetre;
     aspect = std::max(0.01F, number(n, Pin::apertureAspectRatio));
@@ -82,7 +83,8 @@ Vec2 Aperture::bend(Vec2 film, Vec2 p, float focus) const {
     return bent;
 }
 
-Diopter::Diopter(const NodeState& n) {
+Diopter::Diopter(const NodeState& camera) {
+    const SharedNode n = camera;
     on = n.type == NodeType::universalCamera && flag(n, Pin::splitFocusDiopter);
     shown = flag(n, Pin::diopterShowGuide);
     focus = std::max(1e-4F, number(n, Pin::diopterFocalDepth));

@@ -41,7 +41,7 @@ Vec3 moment(const std::vector<Vec3>& values, const std::vector<float>& times, fl
 Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int height, float open, float close)
     : width(float(std::max(1, width))), height(float(std::max(1, height))) {
     static const NodeState kNone;
-    const NodeState& n = node ? *node : kNone;
+    const SharedNode n = node ? *node : kNone;
 
     std::vector<float> positionTimes, targetTimes, upTimes;
     const auto positions = triples(n, Pin::position, positionTimes), targets = triples(n, Pin::target, targetTimes),
@@ -143,7 +143,8 @@ Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int 
     openBothEyes(n);
 }
 
-void Camera::openBothEyes(const NodeState& n) {
+void Camera::openBothEyes(const NodeState& camera) {
+    const SharedNode n = camera;
     enum { offAxis = 1 };
     stereo = integer(n, Pin::stereoOutput);
     eyeDistance = number(n, Pin::eyeDistance);

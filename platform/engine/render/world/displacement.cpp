@@ -10,7 +10,7 @@ constexpr int kMaxDepth = 32;
 float tilesOf(const NodeState* texture, int depth = 0) {
     if (!texture || depth > kMaxDepth) return 1;
     float most = 1;
-    if (const NodeState* place = texture->input(Pin::transform); place && !isValueNode(texture->type))
+    if (const NodeState* place = SharedNode(*texture).input(Pin::transform); place && !isValueNode(texture->type))
         if (const Affine m = transformOf(place); m.determinant() != 0)
             most = std::max(1.F, 1 / std::max(1e-3F, std::min(length(m.x), length(m.y))));
     for (std::size_t i = 0; i < texture->inputs.size(); ++i)
@@ -95,7 +95,7 @@ Displacement mixed(TextureCompiler& textures, const NodeState& n) {
 } // namespace
 
 const NodeState* displacementOf(const NodeState* material) {
-    return material && !isValueNode(material->type) ? material->input(Pin::displacement) : nullptr;
+    return material && !isValueNode(material->type) ? SharedNode(*material).input(Pin::displacement) : nullptr;
 }
 
 Displacement compileDisplacement(TextureCompiler& textures, const NodeState* node) {

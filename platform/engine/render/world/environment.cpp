@@ -125,7 +125,7 @@ private:
     Texture albedo, reflection, glossiness, lights, elevation, normals{0.5F};
 };
 
-Sky daylight(TextureCompiler& textures, const NodeState& n) {
+Sky daylight(TextureCompiler& textures, SharedNode n) {
     enum { ownModel = 1 };
     const float north = number(n, Pin::northOffset) * 2 * kPi, c = std::cos(north), s = std::sin(north); // in turns
     const Vec3 given = normalize(triple(n, Pin::direction)),

@@ -42,7 +42,7 @@ float toPolygon(float x, float z, int sides, float inner, float corner) {
 }
 
 // How far up a shape is there, as a share of its height; 1 when nobody said.
-float filled(const NodeState& n) {
+float filled(SharedNode n) {
     const float percent = number(n, Pin::fill);
     return percent > 0 && percent < 100 ? percent / 100 : 1;
 }
@@ -54,7 +54,7 @@ float smoothMinimum(float a, float b, float radius) {
 }
 
 // Around the origin; y is the axis of what has one.
-Solid wholePrimitive(const NodeState& n) {
+Solid wholePrimitive(SharedNode n) {
     const float corner = std::max(0.F, number(n, Pin::roundBase)), round = std::max(0.F, number(n, Pin::roundRadius)),
                 height = std::abs(number(n, Pin::height)) / 2, radius = std::abs(number(n, Pin::radius)),
                 r1 = std::abs(number(n, Pin::radius1)), r2 = std::abs(number(n, Pin::radius2));

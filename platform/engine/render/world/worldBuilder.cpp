@@ -243,7 +243,7 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
 }
 
 void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
-    const NodeState* ownLayer = node.input(Pin::objectLayer);
+    const NodeState* ownLayer = SharedNode(node).input(Pin::objectLayer);
     const ObjectLayer layer = ownLayer ? layerOf(*ownLayer) : parentLayer;
     const auto [known, isNew] = looks.try_emplace({&node, layer.node}, std::uint32_t(world->looks.size()));
     Leaf leaf;
@@ -286,7 +286,7 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
 
 void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Light light;
-    light.direction = normalize(triple(node, Pin::direction));
+    light.direction = normalize(triple(SharedNode(node), Pin::direction));
     light.kind = node.type == NodeType::omniLight ? Light::Kind::point : Light::Kind::directional;
     if (node.type == NodeType::spotLight) {
         light.kind = Light::Kind::spot;
@@ -300,7 +300,7 @@ void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer
         const NodeState* material = node.input(Pin::spotMaterial);
         if (!material) material = node.input(Pin::material);
         const NodeState* emission = material ? material->input(Pin::emission) : nullptr;
-        const NodeState* cone = emission ? emission->input(Pin::distribution) : nullptr;
+        const NodeState* cone = emission ? SharedNode(*emission).input(Pin::distribution) : nullptr;
         const float angle = cone ? number(*cone, Pin::outerAngle) : 60;
         light.cosOuter = std::cos(angle * kPi / 360);
         light.cosInner = std::cos(angle * std::clamp(number(node, Pin::innerAngleRatio), 0.F, 0.999F) * kPi / 360);

@@ -23,7 +23,7 @@ Texture passedOn(TextureCompiler& textures, const NodeState& node);
 Texture inSpace(const NodeState& node, Texture texture);
 
 // The corrections that many textures have at their end: power, gamma, inversion.
-Texture finished(TextureCompiler& textures, const NodeState& node, Texture texture);
+Texture finished(TextureCompiler& textures, SharedNode node, Texture texture);
 
 // A number or a colour over the texture's coordinates.
 template <class F>

@@ -23,7 +23,7 @@ Texture gradient(Compiler& c, Node node) {
                      [](const Knot& a, const Knot& b) { return a.position < b.position; });
     enum { constant = 1, linear, cubic };
     const int interpolation = integer(node, Pin::rampInterpolation);
-    const bool hasInput = node.anyInput(Pin::input) != nullptr;
+    const bool hasInput = SharedNode(node).input(Pin::input) != nullptr;
     const Texture input = hasInput ? c.on(node, Pin::input) : Texture();
     return Texture::Function([=](const Point& p) {
         const float x = saturate(hasInput ? luminance(input(p)) : p.uvw.x);
