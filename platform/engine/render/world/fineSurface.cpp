@@ -2,6 +2,7 @@
 
 #include "render/workers.h"
 #include "render/world/displacement.h"
+#include "render/world/rayBuffer.h"
 
 #include <atomic>
 
@@ -31,12 +32,12 @@ public:
         geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_SUBDIVISION);
         const auto copied = [&]<class T>(RTCBufferType type, RTCFormat format, std::span<const T> from,
                                          std::size_t in) {
-            void* to = rtcSetNewGeometryBuffer(geometry, type, 0, format, in * sizeof(T), from.size() / in);
+            void* to = makeBuffer(geometry, type, 0, format, in * sizeof(T), from.size() / in);
             std::copy(from.begin(), from.end(), static_cast<T*>(to));
         };
         // The library reads a fourth number, too, and ends the program when it is none.
         auto* places = static_cast<float*>(
-            rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, 4 * sizeof(float), points));
+            makeBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, 4 * sizeof(float), points));
         for (std::size_t i = 0; i < 4 * points; ++i) places[i] = i % 4 < 3 ? shape.places()[i / 4 * 3 + i % 4] : 0;
         copied(RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT, corners, 1);
         copied(RTC_BUFFER_TYPE_FACE, RTC_FORMAT_UINT, sizes, 1);

@@ -1,5 +1,7 @@
 #include "render/world/shape.h"
 
+#include "render/world/rayBuffer.h"
+
 #include <cstring>
 
 namespace Lumora::Render {
@@ -186,8 +188,7 @@ std::vector<float> Shape::placesAt(float time, const Shutter& shutter) const {
 }
 
 static void copyPoints(RTCGeometry geometry, unsigned step, std::span<const float> values, std::size_t count) {
-    void* buffer =
-        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT3, 3 * sizeof(float), count);
+    void* buffer = makeBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT3, 3 * sizeof(float), count);
     std::memcpy(buffer, values.data(), count * 3 * sizeof(float));
 }
 
@@ -213,8 +214,8 @@ void Shape::addTriangles(const Shutter& shutter) {
     if (fine.steps) return addFine();
 
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
-    auto* indices = static_cast<std::uint32_t*>(rtcSetNewGeometryBuffer(
-        geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(std::uint32_t), triangles.size()));
+    auto* indices = static_cast<std::uint32_t*>(
+        makeBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(std::uint32_t), triangles.size()));
     trianglePoints = indices;
     for (const Triangle& t : triangles)
         for (const std::size_t corner : {0, int(t.k), t.k + 1})
@@ -262,13 +263,13 @@ void Shape::addHair(const Shutter& shutter) {
     }
     if (segments.empty()) return;
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_ROUND_LINEAR_CURVE);
-    void* indices = rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t),
-                                            segments.size());
+    void* indices =
+        makeBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT, sizeof(std::uint32_t), segments.size());
     std::memcpy(indices, segments.data(), segments.size() * sizeof(std::uint32_t));
     startOf = std::move(segments);
     const auto copied = [&](unsigned step, std::span<const float> places) {
-        auto* vertices = static_cast<float*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step,
-                                                                     RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
+        auto* vertices = static_cast<float*>(
+            makeBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, step, RTC_FORMAT_FLOAT4, 4 * sizeof(float), count));
         for (std::size_t i = 0; i < count; ++i) {
             std::copy_n(places.data() + 3 * i, 3, vertices + 4 * i);
             vertices[4 * i + 3] = (i < hairWidths.size() ? hairWidths[i] : kDefaultHairWidth) / 2;
@@ -288,8 +289,8 @@ std::shared_ptr<const Shape> Shape::sphere(float radius) {
     auto shape = std::make_shared<Shape>();
     shape->rayScene = rtcNewScene(rayDevice());
     const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_SPHERE_POINT);
-    auto* v = static_cast<float*>(
-        rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT4, 4 * sizeof(float), 1));
+    auto* v =
+        static_cast<float*>(makeBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT4, 4 * sizeof(float), 1));
     v[0] = v[1] = v[2] = 0;
     v[3] = radius;
     shape->round = true;
