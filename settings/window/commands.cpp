@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
+#include "core/nodes/undo.h"
 #include "core/options.h"
 #include "core/updates.h"
 #include "gui/presetListDialog.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace settingsGadget;
 using setting::Row, setting::Section;
@@ -27,6 +29,12 @@ constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // 
 Bool reachesEngine() {
     const lumoraLive& live = *liveController;
     return live.renderState != stateNotInit && !isEngineLent() && live.showsActiveDocument();
+}
+
+void recordSettings(BaseDocument* document) {
+    if (!document) return;
+    const UndoStep step(document);
+    document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, document);
 }
 
 Int32 codeOf(const Row<Settings>& row, Int32 light) {
@@ -86,6 +94,7 @@ Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& ro
     const String name(getEditedSection(section, row)), key(row.key);
     const Bool apply = reachesEngine();
     const setting::Field field = row.field(*liveSettings);
+    if (!std::exchange(isDragging, edit.inDrag())) recordSettings(liveSettings->getDoc());
     if (std::holds_alternative<Vector*>(field)) {
         liveSettings->setVectorByName(name, key, apply, edit.color());
     } else if (Float value = edit.number(); !std::isnan(value)) {

@@ -75,5 +75,6 @@ private:
 
     PresetList presets;
     Int32 currentPreset = -1;           // none: the settings of a scene are no preset
+    Bool isDragging = false;            // a slider: all of its way is one undo step
     Int32 mainPage = 0, optionPage = 0; // as the user left them, for the next layout
 };

@@ -450,6 +450,20 @@ TEST_F(SettingsWindow, DamagedPresetsAreKeptAside) {
     EXPECT_EQ(presetNames(), std::vector<std::string>{"first"});
 }
 
+TEST_F(SettingsWindow, EditsCanBeTakenBack) {
+    constexpr Int32 kImager = 13033, kExposure = 13260;
+    open();
+    const Float32 before = liveSettings->Ci.exposure;
+    liveSettings->writeToDoc(allParts);
+    show(mainTabs, kImager);
+    ASSERT_TRUE(bench::enter(*slider(kExposure), kNumber, 3.0));
+    ASSERT_EQ(liveSettings->Ci.exposure, 3);
+    ASSERT_TRUE(document->DoUndo());
+    bench::settle();
+    EXPECT_EQ(liveSettings->Ci.exposure, before);
+    EXPECT_EQ(slider(kExposure)->GetData().GetFloat(), before);
+}
+
 TEST_F(SettingsWindow, ANumberSaysWhatItDoes) {
     open();
     show(mainTabs, 13023);
