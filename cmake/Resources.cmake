@@ -46,10 +46,10 @@ function(draw_toolbar_icon source name folder color)
     set(icons ${icons} ${file} PARENT_SCOPE)
 endfunction()
 set(toolbarIcons send,send1,send2 restart,restart1 pause,pause1,pause2 reset,reset1 set,set1 lock,lock1,lock2
-    clay0,clay0 clay1,clay1 clay2,clay2 reg,reg1,reg2 freg,freg1,freg2 pickFcs,pickFcs1,pickFcs2
+    clay0,clay0 clay1,clay1-off,clay1 clay2,clay2-off,clay2 reg,reg1,reg2 freg,freg1,freg2 pickFcs,pickFcs1,pickFcs2
     pickMat,pickMat1,pickMat2 chkG,chkG0,chkG1 chkL,chkL0,chkL1 chkC,chkC0,chkC1 chkM,chkM0,chkM1
     snap1,snap1-off,snap1-on snap2,snap2-off,snap2-on)
-foreach(look .,9dabbd,f6b03a dark,5f6e85,c98a1e bright,dde6f1,ffc861)
+foreach(look .,9dabbd,f6b03a dark,8593a8,d9982c bright,dde6f1,ffc861)
     string(REPLACE "," ";" look ${look})
     list(GET look 0 folder)
     foreach(icon ${toolbarIcons})

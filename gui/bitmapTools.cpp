@@ -70,20 +70,6 @@ void drawFrameRect(GeUserArea* area, Int32 x1, Int32 y1, Int32 x2, Int32 y2) {
     area->DrawLine(x1, y2, x1, y1);
 }
 
-Int32 drawInfoTexts(GeClipMap* map, Int32 x, Int32 y, const String& label, const String& value, const String& unit) {
-    if (!map) return x;
-    const auto draw = [&](const String& text) {
-        map->TextAt(x, y, text);
-        x += map->GetTextWidth(text);
-    };
-    map->SetColor(255, 255, 255, 255);
-    draw(label);
-    map->SetColor(122, 255, 222, 255);
-    draw(value);
-    draw(unit);
-    return x;
-}
-
 String fitTextWidth(const GeClipMap* map, Int32 width, const String& text) {
     if (!map || map->GetTextWidth(text) < width) return text;
     Int32 length = text.GetLength();

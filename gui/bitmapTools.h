@@ -12,7 +12,5 @@ Int32 saveBitmapFile(const BaseBitmap* bitmap, const Filename& name, Int32 forma
 // Outlines, with the current colour.
 void drawFrameRect(GeUserArea* area, Int32 x1, Int32 y1, Int32 x2, Int32 y2);
 
-// The first text in white, the others behind it in light green. Returns where they end.
-Int32 drawInfoTexts(GeClipMap* map, Int32 x, Int32 y, const String& label, const String& value, const String& unit);
 String fitTextWidth(const GeClipMap* map, Int32 width, const String& text); // cut with dots when it is too long
 String formatDuration(Float64 milliseconds);

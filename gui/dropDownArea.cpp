@@ -12,12 +12,17 @@ namespace {
 
 constexpr Int32 kInset = 4;
 
+// Looks like a field of the host.
 void fillField(GeUserArea& area, Bool hasFocus) {
+    const Int32 right = area.GetWidth() - 1, bottom = area.GetHeight() - 1;
     area.OffScreenOn();
     area.SetPen(colorBackground);
-    area.FillRect(0, 0, area.GetWidth(), area.GetHeight());
+    area.FillRect(0, 0, right, bottom);
+    area.SetPen(colorEdgeLight);
+    area.FillRect(1, 0, right - 1, bottom);
+    area.FillRect(0, 1, right, bottom - 1);
     area.SetPen(hasFocus ? colorEdgeDark : colorEdit);
-    area.FillRect(0, 0, area.GetWidth(), area.GetHeight());
+    area.FillRect(1, 1, right - 1, bottom - 1);
 }
 
 } // namespace
@@ -28,10 +33,14 @@ Bool DropDownArea::Init() {
     return true;
 }
 
+Bool DropDownArea::GetMinSize(Int32& width, Int32& height) {
+    width = 32;
+    height = 20;
+    return true;
+}
+
 void DropDownArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&) {
-    constexpr Int32 kLowest = 19;
     const Int32 width = GetWidth(), height = GetHeight(), iconWidth = triangle->GetBw();
-    if (height < kLowest) return;
     fillField(*this, hasFocus);
     const auto shown = entries.find(selected);
     String text = shown == entries.end() ? String() : shown->second;

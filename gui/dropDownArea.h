@@ -14,6 +14,7 @@ public:
     Int32 selected = 0;              // none of the entries: nothing is shown
 
     Bool Init() override;
+    Bool GetMinSize(Int32& width, Int32& height) override;
     void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override;
     Bool InputEvent(const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override;

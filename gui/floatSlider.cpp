@@ -44,11 +44,12 @@ Int32 LumoraSliderArea::toPixel(Float shown) const {
     return kLeft + Int32(part * (GetWidth() - kLeft - kRight));
 }
 
+// Beside the strip it is that of the nearer end.
 Float LumoraSliderArea::toValue(Float pixel) const {
     const auto [first, last] = getEnds();
     const Int32 width = GetWidth() - kLeft - kRight;
     if (first == last || width <= 0) return value;
-    const Float place = first + (pixel - kLeft) * (last - first) / width;
+    const Float place = first + std::clamp((pixel - kLeft) / width, 0.0, 1.0) * (last - first);
     return logarithmic ? std::exp(place) : place;
 }
 

@@ -171,6 +171,13 @@ void lumoraLive::initLumoraLive() {
 }
 
 Bool lumoraLive::showGpuInfo() {
+    String text;
+    for (Int32 i = 0; engineStarted && i < ApiRenderEngine::getDeviceCount(); ++i) {
+        const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(i);
+        text += String(ApiRenderEngine::getDeviceName(i)) + "\n    " + formatBytes(memory.free) + " of " +
+                formatBytes(memory.total) + " are free\n";
+    }
+    MessageDialog(text.IsEmpty() ? String("The render engine has no devices.") : text);
     return true;
 }
 

@@ -32,7 +32,6 @@
 #include "settings/tables/tables.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/versionDialog.h"
-#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
 #include <algorithm>
@@ -159,16 +158,6 @@ Bool lockResolution(lumoraLive& live, Value, Value) {
         if (!liveSettings->lockRes) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
     }
     live.followSize();
-    return true;
-}
-
-Bool rescaleRegions(lumoraLive& live, Value oldScale, Value newScale) {
-    if (oldScale == 0) return true;
-    const Float factor = Float(newScale) / Float(oldScale);
-    for (RegionRecord& region : live.regionList)
-        for (Int32* value : {&region.x, &region.y, &region.width, &region.height, &region.startX, &region.startY})
-            *value = Int32(*value * factor);
-    if (renderDlg) live.processRegions(renderDlg->GetPixelRatio());
     return true;
 }
 
@@ -416,7 +405,6 @@ constexpr Handler kHandlers[] = {
     {privateMessage::restartRender, restartRender},
     {privateMessage::viewerSized, resizeImage},
     {privateMessage::resolutionLock, lockResolution},
-    {privateMessage::rescaleRegions, rescaleRegions},
     {privateMessage::kernelChanged, setKernel},
     {privateMessage::renderMode, setRenderMode},
     {privateMessage::clayMode, setClayMode, true},

@@ -33,6 +33,7 @@ void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     if (renderDlg) renderDlg->setResolution(width, height);
     setFilmSize(renderTarget, width, height);
     if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
+    if (renderDlg) applyRegions(renderDlg->GetPixelRatio());
 }
 
 static void readFinalSize(const lumoraLive& live, BaseDocument* document, Int32& width, Int32& height) {
@@ -98,9 +99,19 @@ Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
     return changed;
 }
 
+// What the camera sees keeps its width and its middle, and a region stays on it.
+static void fitRegion(RegionRecord& region, Int32 width, Int32 height, Float pixelRatio) {
+    const Int32 oldWidth = std::exchange(region.imageWidth, width),
+                oldHeight = std::exchange(region.imageHeight, height);
+    if (oldWidth <= 0 || (oldWidth == width && oldHeight == height)) return;
+    const Float scale = Float(width) / oldWidth;
+    region.y = (region.y - oldHeight / pixelRatio / 2) * scale + height / pixelRatio / 2;
+    for (Float* length : {&region.x, &region.width, &region.height}) *length *= scale;
+}
+
 // In image pixels, whichever way it was drawn.
 static std::pair<UInt2, UInt2> getCorners(const RegionRecord& region, Float pixelRatio) {
-    const auto pixel = [&](Int32 place) { return UInt32(std::max(0, Int32(place * pixelRatio))); };
+    const auto pixel = [&](Float place) { return UInt32(std::max(0, Int32(place * pixelRatio))); };
     const auto [left, right] = std::minmax({region.x, region.x + region.width});
     const auto [top, bottom] = std::minmax({region.y, region.y + region.height});
     return {{pixel(left), pixel(top)}, {pixel(right), pixel(bottom)}};
@@ -135,6 +146,7 @@ Bool lumoraLive::processRegions(Float64 pixelRatio) {
 Bool lumoraLive::applyRegions(Float64 pixelRatio) {
     Bool changed = false;
     for (auto region = regionList.rbegin(); region != regionList.rend(); ++region) {
+        fitRegion(*region, width, height, pixelRatio);
         const auto [start, end] = getCorners(*region, pixelRatio);
         if (!applyRegion(*this, *region, start, end)) continue;
         changed = true;

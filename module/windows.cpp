@@ -145,8 +145,15 @@ Bool lumoraLive::openRenderDialog() {
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
     const auto [viewWidth, viewHeight] = getFirstSize(*this);
     renderDlg->setResolution(viewWidth, viewHeight);
-    renderDlg->Open(isBare ? dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE : dialogType::DLG_TYPE_ASYNC, kWindowPlugin,
-                    kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
+    if (isBare) {
+        Int32 left = 0, top = 0, right = 0, bottom = 0;
+        GetScreenSize(left, top, right, bottom);
+        renderDlg->Open(dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE, kWindowPlugin, left, top, right - left,
+                        bottom - top, viewerWindow);
+        openToolbarDialog(); // in front of it
+    } else {
+        renderDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
+    }
     updateViewerToolbar(renderDlg.get());
     showStateName();
     deviceManager->followChoice();

@@ -1,15 +1,12 @@
 // The live image beside a stored one, and the numbers of a pixel.
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
-#include "core/pluginPrefs.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/renderView.h"
 #include "viewer/viewerState.h"
 
 #include <algorithm>
 #include <cmath>
-
-static constexpr Vector kLabel{0.5, 0.85, 0.65}, kBehindText{0.1, 0.1, 0.1};
 
 // ---- Comparing
 
@@ -34,7 +31,7 @@ RenderView::StoredPlace RenderView::placeStored() const {
 
 // The stored image shows right of the line, or below it.
 void RenderView::drawCompare(const Placement& place) {
-    constexpr Int32 kTop = 48, kLine = 2, kRowHeight = 16, kDetails = 2;
+    constexpr Int32 kTop = 48, kLine = 2;
     const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
     BaseBitmap* image = buffer ? loadCompareImage(*buffer) : nullptr;
     if (!image) return;
@@ -51,20 +48,13 @@ void RenderView::drawCompare(const Placement& place) {
     if (fromX < width && fromY < height)
         DrawBitmap(image, x, y, shownWidth, shownHeight, fromX, fromY, width - fromX, height - fromY, blit::blitScaled);
 
-    SetTextColor(kLabel, kBehindText);
-    const Int32 textX = compareHorizontal ? 4 : x + kLine;
-    Int32 textY = compareHorizontal ? y : kTop;
     if (compareHorizontal) {
-        DrawText("A", textX, y - GetFontHeight() - kLine);
-        DrawText("B", textX, y);
+        write("A", kLine, y - GetFontHeight() - kLine);
+        write("B", kLine, y + kLine);
     } else {
-        const String sides = "A  B";
-        DrawText(sides, x - DrawGetTextWidth(sides) / 2 - 2, kTop);
+        write("A", x - DrawGetTextWidth("A") - 2 * kLine, kTop);
+        write("B", x + kLine, kTop);
     }
-    if (pluginPrefs->infoBarMode < kDetails) return;
-    SetTextColor(kLabel * 0.9, kBehindText);
-    DrawText(buffer->name, textX, textY += kRowHeight);
-    DrawText(buffer->description, textX, textY + kRowHeight);
 }
 
 Bool RenderView::isOnSplit(const BLPoint& point) const {

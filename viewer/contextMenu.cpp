@@ -40,6 +40,7 @@ enum Entry : Int32 {
     toggleRegion,
     showInPictureViewer,
     storeImage,
+    leaveFullScreen,
 };
 
 struct NewMaterial {
@@ -105,10 +106,10 @@ struct Target {
 BaseContainer makeMaterialMenu(const Target& target, Bool canPaste) {
     BaseContainer menu;
     menu.SetString(popup::popupTitle, "Material");
-    menu.SetString(selectMaterial, "Select Material....Ctrl+LMB");
+    menu.SetString(selectMaterial, "Select Material (Ctrl+LMB)");
     if (target.preview) return menu;
-    menu.SetString(copyMaterial, "Copy Material......Ctrl+LMB");
-    if (canPaste) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
+    menu.SetString(copyMaterial, "Copy Material (Ctrl+LMB)");
+    if (canPaste) menu.SetString(pasteEntry, "Paste Material (Ctrl+RMB)");
     return menu;
 }
 
@@ -130,21 +131,22 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
     if (!target.preview) {
         menu.SetContainer(createMenu, makeCreateMenu());
         if (target.isObject) {
-            if (canPaste && !target.material) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
-            menu.SetString(selectObject, "Select Object......Shft+LMB");
-            menu.SetString(pickDepth, "Pick Dof...........Ctrl+MMB");
+            if (canPaste && !target.material) menu.SetString(pasteEntry, "Paste Material (Ctrl+RMB)");
+            menu.SetString(selectObject, "Select Object (Shift+LMB)");
+            menu.SetString(pickDepth, "Pick Dof (Ctrl+MMB)");
         }
         if (target.object)
             target.object->GetTag(pluginId::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
                                                              : menu.SetString(createObjectTag, "Create ObjectTag");
     }
-    menu.SetString(colorPicker, readoutShown ? "Hide color picker.......'P'" : "Show color picker.......'P'");
+    menu.SetString(colorPicker, readoutShown ? "Hide color picker (P)" : "Show color picker (P)");
     menu.SetString(toggleInfo, "Toggle Info");
     menu.SetString(toggleRegion, liveController->renderRegionOn ? "Disable Render Region" : "Enable Render Region");
     if (!target.material) {
         menu.SetString(showInPictureViewer, "Show In Picture Viewer");
         menu.SetString(storeImage, "Store Render Buffer");
     }
+    if (!renderDlg->menuLineStatus) menu.SetString(leaveFullScreen, "Leave Full Screen");
     return menu;
 }
 
@@ -157,6 +159,7 @@ void switchInfoBar() {
 
 void createMaterialAt(const BLPoint& image, const BLPoint& editor, Int32 entry) {
     const auto* chosen = std::ranges::find(kNewMaterials, entry, &NewMaterial::entry);
+    const UndoStep step(liveController->getRenderedDocument());
     BaseMaterial* made = chosen == std::end(kNewMaterials)
                              ? nullptr
                              : createMaterialByType(chosen->keyword, liveController->getRenderedDocument());
@@ -212,6 +215,8 @@ void RenderView::contextMenu(const Click& click) {
         return showPicture();
     case storeImage:
         return callCommand(viewerCommand::storeBuffer);
+    case leaveFullScreen:
+        return callCommand(viewerCommand::fullScreen);
     default:
         return createMaterialAt(click.image, click.editor, chosen);
     }

@@ -96,13 +96,13 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
 }
 
 void lumoraLive::showStateName() {
-    static constexpr const char* kNames[] = {"[NOTINIT]",   "[READY]",    "[IDLE]", "[EXPORTING]",
-                                             "[RENDERING]", "[FINISHED]", "[IDLE]"}; // the last one: was reset
+    static constexpr const char* kNames[] = {"NOTINIT",   "READY",    "IDLE", "EXPORTING",
+                                             "RENDERING", "FINISHED", "IDLE"}; // the last one: was reset
     if (!engineStarted || !renderDlg) return;
     const Int32 state = renderState;
     if (getEngineOwner() == EngineOwner::finalFrames)
-        stateName = "[PICTURE VIEWER]"; // whose state it is
+        stateName = "PICTURE VIEWER"; // whose state it is
     else if (state >= stateNotInit && state <= stateClosed)
         stateName = kNames[state - stateNotInit];
-    renderDlg->SetString(RenderDialog::stateText, " " + stateName + " ");
+    renderDlg->showStateName(stateName);
 }

@@ -7,6 +7,12 @@
 using Lumora::ApiRenderEngine;
 
 Bool hasImage() {
+    // After an edit the view still shows the image before, and the engine has none for a moment.
+    constexpr Int32 kTurn = 20, kTurns = 100;
+    for (Int32 turn = 0; turn < kTurns && liveController->renderState == stateRendering; ++turn) {
+        if (!getRenderedPasses().empty()) break;
+        GeSleep(kTurn);
+    }
     if (!getRenderedPasses().empty()) return true;
     MessageDialog("There is no image yet.");
     return false;

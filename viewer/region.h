@@ -9,9 +9,9 @@ struct RegionRecord {
     Bool drawing = false;
     Bool filmRegion = false; // else a render region
     Float dragScale = 1.0, pixelRatio = 1.0;
-    Int32 x = 0, y = 0, width = 0, height = 0; // image pixels; the size is negative when it was drawn up or to the left
+    Float x = 0, y = 0, width = 0, height = 0; // points of the image; drawn up or to the left the size is negative
+    Int32 imageWidth = 0, imageHeight = 0;     // pixels of the image that it lies on
     Int32 dragMode = 0;                        // 0 idle, 2 move, 4 draw
     Int32 startX = 0, startY = 0;
-    Int32 savedWidth = 0, savedHeight = 0;
     Float startPointX = 0, startPointY = 0;
 };

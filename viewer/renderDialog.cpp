@@ -18,6 +18,8 @@ using Lumora::ApiRenderEngine;
 
 ViewerState viewerState;
 
+static constexpr Int32 kState = 10610; // group around its name
+
 // ---- What both windows share
 
 Bool ViewerWindow::Command(Int32 id, const BaseContainer& message) {
@@ -63,6 +65,13 @@ Bool RenderDialog::followSend() {
     return true;
 }
 
+void RenderDialog::showStateName(const String& name) {
+    String shown;
+    if (!GetString(stateText, shown) || shown == name) return;
+    SetString(stateText, name);
+    RelayoutGroup(kState);
+}
+
 void RenderDialog::setResolution(Int32 width, Int32 height) {
     resolutionWidth = width;
     resolutionHeight = height;
@@ -83,18 +92,20 @@ void RenderDialog::redrawView(Bool threaded) {
 // ---- Layout
 
 Bool RenderDialog::CreateLayout() {
-    constexpr Int32 kInner = 13021, kView = 10608, kStatusWidth = 200;
+    constexpr Int32 kInner = 13021, kView = 10608;
     SetTitle("Live Viewer " + String(kModuleVersionText));
     if (!liveController || !liveSettings || !pluginPrefs) return true;
     liveSettings->readPrmsFrScn(true);
-    const Bool isWindow = !liveController->fullScreen;
-    if (isWindow) buildViewerMenus(*this);
+    if (menuLineStatus) buildViewerMenus(*this);
     if (menuLineStatus && GroupBeginInMenuLine()) {
-        AddStaticText(stateText, layoutFlag::fillWidth, kStatusWidth, 0, "...........");
+        GroupBegin(kState, layoutFlag::fillWidth, 2);
+        AddStaticText(0, layoutFlag::fillWidth); // keeps the state at the right edge
+        AddStaticText(stateText, 0);
+        GroupEnd();
         GroupEnd();
     }
     GroupBegin(viewerCommand::content, layoutFlag::fillBoth, 1);
-    if (isWindow) buildViewerToolbar(*this);
+    if (menuLineStatus) buildViewerToolbar(*this);
     GroupBegin(kInner, layoutFlag::fillBoth, 1, 0, "Live Viewer");
     AddUserArea(kView, layoutFlag::fillBoth, resolutionWidth, resolutionHeight);
     AttachUserArea(view, kView);
@@ -110,9 +121,7 @@ Bool RenderDialog::InitValues() {
     readPluginPrefs(pluginPrefs.get());
     autosaveArmed = pluginPrefs->autoBackup;
     lastAutosaveTime = GeGetMilliSeconds();
-    menuLineStatus = view.windowed = !liveController->fullScreen;
-    const String& state = liveController->stateName;
-    SetString(stateText, state.IsEmpty() ? state : " " + state + " ");
+    showStateName(liveController->stateName);
     updateViewerToolbar(this);
     return true;
 }

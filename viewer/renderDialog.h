@@ -6,11 +6,14 @@
 #include "viewer/renderView.h"
 #include "viewer/saveImageDialog.h"
 
+// What stands before a gadget of the toolbar: true, it begins a further line; else a separator.
+using ToolbarBreaks = std::map<Int32, Bool>;
+
 class ViewerWindow : public GeDialog {
 public:
     DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
     Int32 toolbarRoom = 0;                            // points; 0: one line, whatever its length
-    std::vector<Int32> toolbarBreaks;                 // the gadgets that begin a further line
+    ToolbarBreaks toolbarBreaks;
     Bool showsResolutionScale = false;
     SaveImageDialog saveDialog;
 
@@ -26,9 +29,10 @@ public:
     RenderView view;
     Bool redrawPending = false;   // a new image is to be shown at the next turn of the timer
     Float64 lastAutosaveTime = 0; // host clock
-    Bool menuLineStatus = true;   // the state shows beside the menus
+    Bool menuLineStatus = true;   // has menus with the state beside them, and a toolbar
 
     RenderDialog();
+    void showStateName(const String& name); // beside the menus
     void setStatusText(const String& text); // the line above the image
     void setExportProgress(const String& text, Bool busy);
     void getViewSize(Int32& width, Int32& height) const; // pixels

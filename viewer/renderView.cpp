@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr Vector kFailure{0.8, 0.1, 0}, kWaiting{0.9, 0.5, 0.1};
+constexpr Vector kFailure{1, 0.4, 0.3}, kWaiting{0.95, 0.6, 0.15}, kBusy{0.7, 0.9, 0}, kBehindText{0.1, 0.1, 0.1};
 
 const BaseDraw* getSceneView() {
     BaseDocument* document = liveController->getRenderedDocument();
@@ -121,6 +121,10 @@ RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
 
 RenderView::Placement RenderView::drawImage() {
     const Float ratio = GetPixelRatio(), zoom = getZoom();
+    if (liveController->renderState == stateClosed) { // it could not be saved either
+        displayBitmap->Flush();
+        return placeImage();
+    }
     Placement place = placeImage();
     const Bool compares = viewerState.abCompareOn;
     const auto sizeOf = [](const BaseBitmap& bitmap) { return std::pair(bitmap.GetBw(), bitmap.GetBh()); };
@@ -173,14 +177,17 @@ String RenderView::SendProgress::getLine() const {
     return exportText + "  " + statusText;
 }
 
+void RenderView::write(const String& text, Int32 x, Int32 y, const Vector& color) {
+    SetTextColor(color, kBehindText);
+    DrawText(text, x, y);
+}
+
 void RenderView::drawStatus() {
     constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40, kDetails = 2;
     lumoraLive& live = *liveController;
     if (!live.engineStarted) {
-        SetTextColor(kFailure);
-        DrawText("The render engine does not start. See the console.", 0, kFailureLine);
-        DrawText("\"Send Scene\" tries again.", 0, kFailureLine + GetFontHeight());
-        return;
+        write("The render engine does not start. See the console.", 0, kFailureLine, kFailure);
+        return write("\"Send Scene\" tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
     const Int32 nodes = itemArraySize(live.rootItems), status = live.exportStatus;
     if (renderFailureFlag) {
@@ -190,61 +197,60 @@ void RenderView::drawStatus() {
                 " triangle count:" + formatCount(stats.triangleCount) + " can be high. Try to decrease polygon counts.";
         if (nodes > kManyNodes)
             advice = " nodes count:" + formatCount(nodes) + " is exceeding the limits. Use less movable meshes.";
-        SetTextColor(kFailure);
-        DrawText("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine);
-        return;
+        return write("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine,
+                     kFailure);
     }
-    if (const char* owner = describeEngineOwner()) {
-        SetTextColor(kWaiting, Vector(0.1));
-        DrawText(owner, 0, 0);
-        return;
-    }
-    if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails && live.engineStarted) {
-        SetTextColor(Vector(0.9, 0.5, 0.1), Vector(0.1));
-        DrawText(getCheckLine(), 0, 0);
-    }
+    if (const char* owner = describeEngineOwner()) return write(owner, 0, 0, kWaiting);
+    if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails) write(getCheckLine(), 0, 0, kWaiting);
     if (status >= exportUpdated) return;
     String text = progress.getLine();
     if (status == exportUpdating && getTriangleCount() != 0)
         text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + String::IntToString(nodes) + "  " + text;
-    SetTextColor(status == exportUpdating ? Vector(0.7, 0.9, 0) : Vector(0.7, 0.5, 0));
-    DrawText(text, 0, kLine);
+    write(text, 0, kLine, status == exportUpdating ? kBusy : kWaiting);
 }
 
-void RenderView::drawMaterialLabel(const String& label, const BaseList2D* node, const Vector& color, Int32 margin) {
-    constexpr Int32 kLine = 24;
-    if (!node) return;
-    const String text = label + node->GetName();
-    SetTextColor(color);
-    DrawText(text, GetWidth() - DrawGetTextWidth(text) - margin, kLine);
-}
-
-void RenderView::drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom) {
-    drawMaterialLabel("SOLO TEXTURE:", matMngr->getSoloObject(), {0.6, 0.1, 0}, 24);
-    drawMaterialLabel("PREVIEW MODE:", matMngr->getPreviewMaterial(), {0.1, 0.6, 0}, 36);
-    if (!liveController->imageCallback) return;
-    const String text = "EXTERNAL RENDERING";
-    SetTextColor(kFailure);
-    DrawText(text, (x1 + x2) / 2 - DrawGetTextWidth(text) / 2, (y1 + bottom) / 2);
+// What is shown, in the upper right corner.
+void RenderView::drawLabels() {
+    constexpr Int32 kDetails = 2, kMargin = 4;
+    std::vector<std::pair<String, Vector>> lines;
+    if (const BaseList2D* solo = matMngr->getSoloObject())
+        lines.emplace_back("SOLO TEXTURE:" + solo->GetName(), kWaiting);
+    if (const BaseList2D* shown = matMngr->getPreviewMaterial())
+        lines.emplace_back("PREVIEW MODE:" + shown->GetName(), kBusy);
+    const Int32 width = liveController->width, height = liveController->height;
+    const Bool isPanned = pan.x != 0 || pan.y != 0;
+    if ((getZoom() != 1 || isPanned) && width != 0 && height != 0) {
+        String text = String::IntToString(width) + "*" + String::IntToString(height) + " ZOOM:%" +
+                      String::FloatToString(getZoom() * 100);
+        if (isPanned) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
+        lines.emplace_back(text, kFact);
+    }
+    const RenderBuffer* stored = viewerState.abCompareOn ? imageManager->get(viewerState.selectedBufferIndex) : nullptr;
+    if (stored && pluginPrefs->infoBarMode >= kDetails) {
+        lines.emplace_back("B: " + stored->name, kFact);
+        lines.emplace_back(stored->description, kFact);
+    }
+    if (lines.empty()) return;
+    Int32 widest = 0, y = 2;
+    for (const auto& [text, color] : lines) widest = std::max(widest, DrawGetTextWidth(text));
+    SetPen(kBehindText);
+    FillRect(GetWidth() - widest - 2 * kMargin, 0, GetWidth(), Int32(lines.size()) * GetFontHeight() + 2 * y);
+    for (const auto& [text, color] : lines) {
+        write(text, GetWidth() - DrawGetTextWidth(text) - kMargin, y, color);
+        y += GetFontHeight();
+    }
 }
 
 void RenderView::drawPan() {
     constexpr Int32 kSize = 64;
-    const Float length = std::hypot(pan.x, pan.y), zoom = getZoom();
-    if (panning && length > 0 && length < kSize) { // how far it is from the middle
-        SetPen(Vector((kSize - length) / kSize, 0, 0));
-        const Int32 left = (GetWidth() - kSize) / 2, top = (GetHeight() - kSize) / 2;
-        for (const BLPoint& offset : {BLPoint{}, pan}) {
-            const Int32 x = left + Int32(offset.x), y = top + Int32(offset.y);
-            drawFrameRect(this, x, y, x + kSize, y + kSize);
-        }
+    const Float length = std::hypot(pan.x, pan.y);
+    if (!panning || length == 0 || length >= kSize) return; // how far it is from the middle
+    SetPen(Vector((kSize - length) / kSize, 0, 0));
+    const Int32 left = (GetWidth() - kSize) / 2, top = (GetHeight() - kSize) / 2;
+    for (const BLPoint& offset : {BLPoint{}, pan}) {
+        const Int32 x = left + Int32(offset.x), y = top + Int32(offset.y);
+        drawFrameRect(this, x, y, x + kSize, y + kSize);
     }
-    if (zoom == 1 || liveController->width == 0 || liveController->height == 0) return;
-    String text = String::IntToString(liveController->width) + "*" + String::IntToString(liveController->height) +
-                  " ZOOM:%" + String::FloatToString(zoom * 100);
-    if (pan.x != 0 || pan.y != 0) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
-    SetTextColor(Vector(0.5, 0.85, 0.65), Vector(0.1)); // on any picture
-    DrawText(text, GetWidth() - DrawGetTextWidth(text), Int32(GetFontHeight() * 1.2));
 }
 
 // ---- One redraw
@@ -277,9 +283,12 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     getRenderStats(stats, Lumora::renderPass::beauty);
     Float32 progress = 0;
     if (liveController->renderState == stateRendering) getPassProgress(Lumora::renderPass::beauty, progress);
-    infoBar.draw(*this, x1, x2, bottom, progress);
+    infoBar.draw(*this, bottom, progress);
     drawStatus();
-    drawLabels(x1, y1, x2, bottom);
+    drawLabels();
+    const String external = "EXTERNAL RENDERING";
+    if (liveController->imageCallback)
+        write(external, (GetWidth() - DrawGetTextWidth(external)) / 2, bottom / 2, kFailure);
     drawRegions(place);
     drawPan();
     if (readoutShown) drawPixelReadout(place);
@@ -297,8 +306,8 @@ Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
     mouse.position = hovered;
     const cButton* button = infoBar.findPassButton(mouse);
     if (button) {
-        result.SetString(cursorAnswer::RESULT_BUBBLEHELP, button->label);
-        result.SetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE, button->toolTip);
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP, button->toolTip);
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE, button->label);
         result.SetInt32(cursorAnswer::RESULT_SUPPRESSBUBBLE, 0);
     }
     const Bool onSplit = !button && isOnSplit(viewToImage(hovered.x, hovered.y));

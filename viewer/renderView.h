@@ -45,6 +45,8 @@ public:
     BLPoint viewToEditor(Float x, Float y) const; // the same place in the host's view, 0, 0 without one
     void centerCompare();                         // the line between the two images
     void resetPan();
+    static constexpr Float kSmallestZoom = 0.1, kLargestZoom = 10;
+    void zoomTo(Float zoom); // about the middle
 
     void dropFile(Int32 dragType, const Filename& file, Int32 x, Int32 y);
 
@@ -75,8 +77,9 @@ private:
     void drawCompare(const Placement& place);
     void drawPixelReadout(const Placement& place);
     void drawStatus();
-    void drawLabels(Int32 x1, Int32 y1, Int32 x2, Int32 bottom);
-    void drawMaterialLabel(const String& label, const BaseList2D* node, const Vector& color, Int32 margin);
+    void drawLabels();
+    static constexpr Vector kFact{0.5, 0.85, 0.65};
+    void write(const String& text, Int32 x, Int32 y, const Vector& color = kFact); // on any picture
     void drawPan();
     void drawRegions(const Placement& place);
     void drawRegion(const RegionRecord& region, const Vector& color, const String& label, Int32 x0, Int32 y0);

@@ -92,7 +92,8 @@ String SaveImageDialog::getColorSpaceName() {
 void SaveImageDialog::refresh() {
     fill(*this, bitDepth, isExr ? kExrDepths : kPngDepths, kind().bitDepth);
     fill(*this, colorSpace, std::span(kSpaces).first(isExr ? std::size(kSpaces) : 1), 0);
-    AddChild(colorSpace, kOcio, "OCIO:<" + ocioSpace + ">");
+    if (liveController->ocioLoaded)
+        AddChild(colorSpace, kOcio, ocioSpace.IsEmpty() ? String("OCIO") : "OCIO:<" + ocioSpace + ">");
     SetInt32(colorSpace, kind().colorSpace);
     Enable(exrCompression, isExr);
     RemoveChildren(ocioLook);

@@ -137,7 +137,7 @@ void RenderView::resetPan() {
 // What is under the mouse stays there, unless all of the image can be seen.
 void RenderView::zoomAt(const BLPoint& at, Float zoom) {
     const BLPoint anchor = viewToImage(at.x, at.y);
-    liveSettings->setByCode({}, fourCC("CSCL"), false, zoom);
+    liveSettings->setByCode({}, fourCC("CSCL"), false, std::clamp(zoom, kSmallestZoom, kLargestZoom));
     const BLPoint moved = viewToImage(at.x, at.y);
     const Float scale = getZoom() / GetPixelRatio();
     const auto along = [&](Float place, Float by, Int32 viewSize, Int32 imageSize) {
@@ -147,8 +147,12 @@ void RenderView::zoomAt(const BLPoint& at, Float zoom) {
            along(pan.y, moved.y - anchor.y, GetHeight(), liveController->height)};
 }
 
+void RenderView::zoomTo(Float zoom) {
+    zoomAt({GetWidth() / 2.0, GetHeight() / 2.0}, zoom);
+}
+
 Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
-    constexpr Float kSmallest = 0.1, kLargest = 10, kStepsOfOne = 10;
+    constexpr Float kStepsOfOne = 10;
     if (steps == 0 || displayBitmap->GetBw() == 0) return false;
     const Int32 direction = steps > 0 ? 1 : -1;
     if (qualifiers & qualifierAlt) {
@@ -169,7 +173,7 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
         return true;
     }
     if (qualifiers != 0) return false;
-    zoomAt(at, std::clamp((std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne, kSmallest, kLargest));
+    zoomAt(at, (std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne);
     updateViewerToolbar(renderDlg.get());
     Redraw();
     return true;

@@ -100,16 +100,15 @@ Bool lockResolution(const Call&) {
     return true;
 }
 Bool scaleResolution(const Call& call) {
-    constexpr Float kThousand = 1000, kSmallest = 0.1, kLargest = 4;
-    const Float before = call.live.resolutionScale, now = std::clamp(call.getFloat(), kSmallest, kLargest);
-    call.live.resolutionScale = now;
-    if (!liveSettings->lockRes) return true;
-    post(privateMessage::rescaleRegions, UInt64(before * kThousand), UInt64(now * kThousand));
-    return post(privateMessage::viewerSized, 320, 240);
+    constexpr Float kSmallest = 0.1, kLargest = 4;
+    call.live.resolutionScale = std::clamp(call.getFloat(), kSmallest, kLargest);
+    return !liveSettings->lockRes || post(privateMessage::viewerSized, 320, 240);
 }
 Bool scaleView(const Call& call) {
-    liveSettings->setByCode({}, fourCC("CSCL"), true, std::clamp(call.getFloat(), 0.02, 4.0));
-    call.window.RelayoutGroup(viewerCommand::controls);
+    if (renderDlg)
+        renderDlg->view.zoomTo(call.getFloat());
+    else
+        liveSettings->setByCode({}, fourCC("CSCL"), false, call.getFloat());
     return redrawNow();
 }
 
@@ -179,16 +178,16 @@ Bool selectBuffer(const Call& call) {
     viewerState.selectedBufferIndex = call.getInt();
     return redrawNow();
 }
-Bool removeBuffer(const Call&) {
+Bool removeBuffer(const Call& call) {
     imageManager->remove(viewerState.selectedBufferIndex);
     viewerState.selectedBufferIndex = std::min(viewerState.selectedBufferIndex, imageManager->count() - 1);
-    updateToolbars();
+    refreshAll(call);
     return redrawNow();
 }
-Bool removeAllBuffers(const Call&) {
+Bool removeAllBuffers(const Call& call) {
     while (imageManager->count() > 0) imageManager->remove(0);
     viewerState.selectedBufferIndex = -1;
-    updateToolbars();
+    refreshAll(call);
     return redrawNow();
 }
 Bool renameBuffer(const Call&) {
@@ -290,9 +289,10 @@ Bool holdUpdates(const Call& call) {
     call.live.holdUpdates = !call.live.holdUpdates;
     return refreshAll(call);
 }
-Bool switchViewportRendering(const Call&) {
+Bool switchViewportRendering(const Call& call) {
     pluginPrefs->viewportRenderRefresh = pluginPrefs->viewportRenderRefresh == 0 ? 1.0 : 0.0;
     refreshMenus(true);
+    call.live.followSize(); // the host's view had a size of its own
     post(privateMessage::redrawViewportImage);
     return post(privateMessage::newImage);
 }
@@ -318,6 +318,7 @@ Bool setUpNetRendering(const Call&) {
 Bool switchFullScreen(const Call& call) {
     call.live.fullScreen = !call.live.fullScreen;
     refreshMenus();
+    if (call.live.fullScreen) call.live.openToolbarDialog(); // has the menus then, and leads back
     MessageDialog("Live Viewer will be closed.\nYou should re-open the Live Viewer.");
     if (!renderDlg) return true;
     renderDlg->Close();

@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
 #include "core/objects/objectWalk.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
@@ -70,6 +71,7 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     const Int32 choice = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (choice == createEnvironment) return createHdrEnvironment(file);
     if (choice == createMaterial) {
+        const UndoStep step(liveController->getRenderedDocument());
         material = createMaterialByType("diffuse", liveController->getRenderedDocument());
         if (!material) return;
         addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());

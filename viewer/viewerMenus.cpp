@@ -6,6 +6,7 @@
 #include "core/pluginPrefs.h"
 #include "gui/menuBar.h"
 #include "settings/settings.h"
+#include "viewer/images/imageManager.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
@@ -101,13 +102,13 @@ constexpr MenuLine kMenus[] = {
         {1, removeAllBuffers, "Remove all"},
     {0, title, "Options"},
         {1, title, "Update check"},
-            {2, holdUpdates, "Hold updates              'D'"},
+            {2, holdUpdates, "Hold updates (D)"},
             {2, separator},
-            {2, optionCheckCamera, "Camera                       'C'"},
-            {2, optionCheckMaterials, "Materials                    'M'"},
-            {2, optionCheckLights, "Lights                          'L'"},
+            {2, optionCheckCamera, "Camera (C)"},
+            {2, optionCheckMaterials, "Materials (M)"},
+            {2, optionCheckLights, "Lights (L)"},
             {2, separator},
-            {2, optionCheckGeometry, "Geometry                   'G'"},
+            {2, optionCheckGeometry, "Geometry (G)"},
             {2, allMovable, "All geometry movable"},
             {2, separator},
             {2, checkPaintTextures, "Check paint textures"},
@@ -167,6 +168,7 @@ void showChecks(ViewerWindow& window) {
     const PluginPrefs& prefs = *pluginPrefs;
     const Bool held = liveController->holdUpdates;
     const Int32 subSampling = liveSettings->subSampleMode;
+    const Bool hasSelected = imageManager->get(viewerState.selectedBufferIndex);
     const struct {
         Int32 id;
         Bool checked;
@@ -194,6 +196,9 @@ void showChecks(ViewerWindow& window) {
         {darkIcons, prefs.iconStyle == 1},
         {brightIcons, prefs.iconStyle == 2},
         {compareBuffers, viewerState.abCompareOn},
+        {renameBuffer, false, hasSelected},
+        {removeBuffer, false, hasSelected},
+        {removeAllBuffers, false, imageManager->count() > 0},
     };
     for (const auto& [id, checked, enabled] : states) window.SetMenuEntryState(id, enabled, checked);
     for (Int32 id = firstIcon; id <= lastIcon; ++id)

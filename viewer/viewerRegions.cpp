@@ -33,8 +33,8 @@ void RenderView::drawRegions(const Placement& place) {
 }
 
 void RenderView::drawRegion(const RegionRecord& region, const Vector& color, const String& label, Int32 x0, Int32 y0) {
-    constexpr Int32 kSmallest = 2, kLine = 16;
-    const Int32 width = std::abs(region.width), height = std::abs(region.height);
+    constexpr Int32 kSmallest = 2;
+    const Int32 width = Int32(std::abs(region.width)), height = Int32(std::abs(region.height));
     if (width <= kSmallest && height <= kSmallest) return;
     const Float zoom = getZoom();
     const auto [left, right] = std::minmax({Int32(region.x * zoom + x0), Int32((region.x + region.width) * zoom + x0)});
@@ -46,17 +46,10 @@ void RenderView::drawRegion(const RegionRecord& region, const Vector& color, con
     DrawLine(right, bottom, left, bottom);
     DrawLine(left, bottom, left, top);
 
-    const auto pair = [](Int32 a, Int32 b) { return numberText(a) + "," + numberText(b); };
-    const auto write = [&](const String& text, Int32 y, Int32 boxHeight, Int32 textY) {
-        SetPen(Vector(0.1));
-        FillRect(left, y, left + DrawGetTextWidth(text) + 4, y + boxHeight);
-        SetTextColor(Vector(0.5, 0.85, 0.65));
-        DrawText(text, left + 2, textY);
-    };
     if (width != 0 && height != 0)
-        write("off:" + pair(x0, y0) + " start:(" + pair(left, top) + ") size:(" + pair(width, height) + ") ",
-              top - kLine, kLine - 2, top - kLine);
-    write(label, bottom + 2, kLine + 2, bottom + 4);
+        write(numberText(Int32(width * region.pixelRatio)) + " x " + numberText(Int32(height * region.pixelRatio)),
+              left, top - GetFontHeight() - 1);
+    write(label, left, bottom + 2);
 }
 
 // ---- Dragging
@@ -68,7 +61,7 @@ Bool RenderView::updateRegionDrag(RegionRecord& region, const MouseState& mouse)
         region.dragMode = dragDraw;
         region.startPointX = point.x, region.startPointY = point.y;
         region.startX = Int32(point.x), region.startY = Int32(point.y);
-        region.savedWidth = region.width, region.savedHeight = region.height;
+        region.imageWidth = liveController->width, region.imageHeight = liveController->height;
         return true;
     }
     const Int32 byX = Int32((point.x - region.startPointX) / region.dragScale),

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27, kColumns = 24, kGap = 4;
+constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27, kColumns = 48, kGap = 2;
 
 // ---- What it holds
 
@@ -81,17 +81,19 @@ void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size) {
 void fillDisplays(ViewerWindow& window) {
     window.displayArea.entries.clear();
     for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kDisplays[i];
+    if (!liveController->ocioLoaded) return;
     // The view alone, without its display.
     const String view = liveSettings->ocioViewName;
     const Int32 between = view.FindFirst(": ");
-    window.displayArea.entries[kOcioDisplay] = "OCIO:<" + (between < 0 ? view : view.SubStr(between + 2)) + ">";
+    window.displayArea.entries[kOcioDisplay] =
+        view.IsEmpty() ? String("OCIO") : "OCIO:<" + (between < 0 ? view : view.SubStr(between + 2)) + ">";
 }
 void selectDisplay(ViewerWindow& window) {
     constexpr Int32 kSrgb = 1, kAcesCg = 4;
     Int32 entry = 0;
     if (liveSettings->bufferType == 1) {
         const Int32 space = liveSettings->colorSpace;
-        if (space == Lumora::namedColorSpace::ocio) entry = kOcioDisplay;
+        if (space == Lumora::namedColorSpace::ocio) entry = liveController->ocioLoaded ? kOcioDisplay : kSrgb;
         if (space >= kSrgb && space <= kAcesCg) entry = space;
     }
     window.displayArea.selected = entry;
@@ -100,13 +102,13 @@ void selectDisplay(ViewerWindow& window) {
 }
 
 void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 width) {
-    window.AddUserArea(command, layoutFlag::fitHeight, width);
+    window.AddUserArea(command, 0, width);
     window.AttachUserArea(area, command);
 }
-void addScale(ViewerWindow& window, Int32 group, Int32 field) {
+void addScale(ViewerWindow& window, Int32 group, Int32 field, const char* label) {
     constexpr Int32 kWidth = 32;
     window.GroupBegin(group, 0, 2, 1);
-    window.AddStaticText(0, 0, 0, 0, "Scale");
+    window.AddStaticText(0, 0, 0, 0, label);
     window.AddNumberField(field, 0, kWidth);
     window.GroupEnd();
 }
@@ -122,9 +124,10 @@ void fillBuffers(ViewerWindow& window) {
     area.Redraw();
 }
 void updateScales(ViewerWindow& window) {
-    constexpr Float kStep = 0.1, kLeast = 0.1, kMostScale = 4, kMostZoom = 10;
-    window.SetFloat(viewerCommand::resolutionScale, liveController->resolutionScale, kLeast, kMostScale, kStep);
-    window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, kLeast, kMostZoom, kStep);
+    constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4;
+    window.SetFloat(viewerCommand::resolutionScale, liveController->resolutionScale, kLeast, kMost, kStep);
+    window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, RenderView::kSmallestZoom,
+                    RenderView::kLargestZoom, kStep);
 }
 
 // ---- Lines
@@ -133,12 +136,16 @@ struct Entry {
     Int32 gadget, width;
     Bool shown;
     std::function<void()> add;
+    Int32 group = 0; // of those that belong together
     Int32 piece = 0; // the width of it and of those that stay in its line
 };
 
 // All that the toolbar holds, in its order.
 std::vector<Entry> listEntries(ViewerWindow& window) {
-    constexpr Int32 kFrame = 4, kScaleWidth = 109;
+    constexpr Int32 kFrame = 4, kResolutionWidth = 142, kZoomWidth = 110;
+    // The first ones of their groups.
+    constexpr Int32 kFirst[] = {viewerCommand::openSettings, viewerCommand::renderRegion, viewerCommand::pickFocus,
+                                viewerCommand::display, viewerCommand::checkGeometry};
     std::vector<Entry> entries;
     const auto addButtons = [&](std::span<const ToolButtonDef> buttons, Int32 size) {
         for (const ToolButtonDef& button : buttons)
@@ -149,29 +156,37 @@ std::vector<Entry> listEntries(ViewerWindow& window) {
         entries.push_back(
             {command, width, isShown(maskBit), [=, &window, &area] { addDropDown(window, area, command, width); }});
     };
-    const auto addField = [&](Int32 group, Int32 field, Bool shown) {
-        entries.push_back({group, kScaleWidth, shown, [=, &window] { addScale(window, group, field); }});
+    const auto addField = [&](Int32 group, Int32 field, const char* label, Int32 width, Bool shown) {
+        entries.push_back({group, width, shown, [=, &window] { addScale(window, group, field, label); }});
     };
     addButtons(kMainButtons, kIconSize);
     addStrip(window.displayArea, viewerCommand::display, 130, kDisplayBit);
     addStrip(window.kernelArea, viewerCommand::kernel, 75, kKernelBit);
-    addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, liveSettings->lockRes);
-    addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, true);
+    addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, "Resolution", kResolutionWidth,
+             liveSettings->lockRes);
+    addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, "Zoom", kZoomWidth, true);
     addStrip(window.bufferArea, viewerCommand::buffers, 90, kBufferBit);
     const std::size_t firstCheck = entries.size();
     addButtons(kCheckButtons, kCheckSize);
     entries[firstCheck].piece = Int32(std::size(kCheckButtons)) * (kCheckSize + kFrame + kGap) - kGap;
+    Int32 group = 0;
+    for (Entry& entry : entries) entry.group = group += Int32(std::ranges::count(kFirst, entry.gadget));
     return entries;
 }
 
-std::vector<Int32> findBreaks(ViewerWindow& window) {
-    std::vector<Int32> breaks;
-    Int32 end = 0;
+ToolbarBreaks findBreaks(ViewerWindow& window) {
+    constexpr Int32 kSeparator = 3 + kGap;
+    ToolbarBreaks breaks;
+    Int32 end = 0, group = 0;
     for (const Entry& entry : listEntries(window)) {
         if (!entry.shown) continue;
+        const Bool isNewGroup = std::exchange(group, entry.group) != entry.group && end > 0;
+        if (isNewGroup) end += kSeparator;
         if (end > 0 && window.toolbarRoom > 0 && end + std::max(entry.width, entry.piece) > window.toolbarRoom) {
-            breaks.push_back(entry.gadget);
+            breaks[entry.gadget] = true;
             end = 0;
+        } else if (isNewGroup) {
+            breaks[entry.gadget] = false;
         }
         end += entry.width + kGap;
     }
@@ -197,9 +212,13 @@ void fillToolbar(ViewerWindow& window) {
     window.toolbarBreaks = findBreaks(window);
     beginLine();
     for (const Entry& entry : listEntries(window)) {
-        if (std::ranges::count(window.toolbarBreaks, entry.gadget)) {
+        const auto found = window.toolbarBreaks.find(entry.gadget);
+        const Bool isFirst = found != window.toolbarBreaks.end();
+        if (isFirst && found->second) {
             window.GroupEnd();
             beginLine();
+        } else if (isFirst) {
+            window.AddSeparator(kCheckSize, true);
         }
         entry.add();
     }
@@ -301,10 +320,11 @@ void updateViewerToolbar(ViewerWindow* window) {
     if (window->showsResolutionScale != liveSettings->lockRes) applyToolbarVisibility(*window);
 }
 
+// A toolbar that needs other lines is made anew soon: as it is, it might widen the window.
 void applyToolbarVisibility(ViewerWindow& window) {
+    if (hasOldBreaks(window)) return SpecialEventAdd(privateMessage::refreshToolbars);
     showEntries(window);
     window.RelayoutGroup(viewerCommand::content);
-    setToolbarRoom(window, window.toolbarRoom);
 }
 
 void setViewerTimers(Int32 milliseconds) {

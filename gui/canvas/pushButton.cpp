@@ -40,6 +40,7 @@ void cButton::place(Float zoom, Float offsetX, Float offsetY) {
 
 void cButton::draw(GeUserArea& area, Float zoom, Float offsetX, Float offsetY) {
     const BLRgba32 kPressed{255, 170, 24}, kHovered{222, 160, 20}, kEdge{62, 62, 62, 76};
+    const BLRgba32 kOnBright{20, 20, 20};
     constexpr Int32 kStripe = 9, kTextAfterStripe = 11, kArrow = 8, kArrowPlace = 10;
     place(zoom, offsetX, offsetY);
     if (!visible) return;
@@ -53,6 +54,7 @@ void cButton::draw(GeUserArea& area, Float zoom, Float offsetX, Float offsetY) {
     BaseContainer font;
     GeClipMap::GetDefaultFont(font);
     map->SetFont(&font, sizeFromHeight ? 0.6 * ratio * h : ratio * textSize);
+    const Bool isBright = style != highlight && (active || hover);
     setColor(*map, style == highlight ? getFace() : active ? kPressed : hover ? kHovered : fade(fillColor));
     map->FillRect(0, 0, width - 1, height - 1);
     if (stripe) {
@@ -65,7 +67,7 @@ void cButton::draw(GeUserArea& area, Float zoom, Float offsetX, Float offsetY) {
         setColor(*map, withAlpha(kProgress, (1 - 0.5 * progress) * 255));
         map->FillRect(0, height - Int32(kBarHeight), Int32(progress * width), height - 1);
     }
-    setColor(*map, fade(textColor));
+    setColor(*map, fade(isBright ? kOnBright : textColor));
     const Int32 start = stripe ? Int32(kTextAfterStripe * ratio) : 0;
     map->TextAt(start + (centered ? std::max(0, (width - start - map->GetTextWidth(label)) / 2) : 0),
                 (height - map->GetTextHeight()) / 2, label);

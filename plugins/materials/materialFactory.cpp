@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
 
 #include <algorithm>
 #include <array>
@@ -63,6 +64,8 @@ BaseMaterial* createMaterialByType(const String& keyword, BaseDocument* document
     material->SetName(uniqueMaterialName(preset->name, document));
     document->InsertMaterial(material);
     document->SetActiveMaterial(material);
+    const UndoStep step(document);
+    document->AddUndo(undo::UNDOTYPE_NEW, material);
     return material;
 }
 

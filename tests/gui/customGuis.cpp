@@ -52,7 +52,9 @@ protected:
 struct VectorWindow : GeDialog {
     std::vector<BaseContainer> actions;
     Bool CreateLayout() override {
-        AddCustomGui(10, pluginId::LumoraFloat3Slider, "Size", layoutFlag::fillWidth, 0, 0, {});
+        BaseContainer settings;
+        settings.SetFloat(descKey::maximum, 1000); // which can be typed
+        AddCustomGui(10, pluginId::LumoraFloat3Slider, "Size", layoutFlag::fillWidth, 0, 0, settings);
         return true;
     }
     Bool Command(Int32, const BaseContainer& message) override {
@@ -82,6 +84,8 @@ TEST_F(CustomGuiTest, AVectorIsDraggedAlongOneAxis) {
     EXPECT_EQ(dragged, Vector(1, dragged.y, 3));
     EXPECT_NEAR(dragged.y, 5, 0.2); // the middle of what a vector has without a range of its own
     EXPECT_EQ(vector->GetData().GetVector(), dragged);
+    ASSERT_TRUE(bench::drag(*area, {{area->GetWidth() / 3, 5}, {area->GetWidth() + 200, 5}}));
+    EXPECT_EQ(vector->GetData().GetVector().y, 10); // no further than the strip
     if (const char* folder = std::getenv("KEEP_PICTURES")) {
         ASSERT_TRUE(bench::savePicture(window, std::string(folder) + "/vector.png"));
     }

@@ -107,8 +107,6 @@ TEST_F(WidgetsTest, TextsFitTheirPlace) {
     EXPECT_EQ(fitTextWidth(map.get(), map->GetTextWidth(text.Left(17)) + 3, text),
               text.Left(17) + "."); // one letter less
     EXPECT_EQ(fitTextWidth(map.get(), 0, text), "...");
-    EXPECT_EQ(drawInfoTexts(map.get(), 5, 0, "a", "bb", "c"),
-              5 + map->GetTextWidth("a") + map->GetTextWidth("bb") + map->GetTextWidth("c"));
     map->EndDraw();
 
     const std::pair<Float64, const char*> durations[] = {

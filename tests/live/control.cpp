@@ -75,7 +75,7 @@ TEST_F(LiveControlTest, TheCommandStartsTheEngineToo) {
         for (Int32 y = 0; y < picture->GetBh(); ++y)
             for (Int32 x = 0; x < picture->GetBw(); ++x) {
                 picture->GetPixel(x, y, red, green, blue);
-                count += red > 150 && green < 60 && blue < 30;
+                count += red > 230 && green < 120 && blue < 90;
             }
         return count > 100;
     };
@@ -152,7 +152,7 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     bench::settle();
     ASSERT_TRUE(renderDlg);
     live().PauseRender(true);
-    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] "); // at once
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, "IDLE"); // at once
     live().PauseRender(false);
     broadcast(107);
     EXPECT_FALSE(renderDlg);

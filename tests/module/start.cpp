@@ -90,9 +90,8 @@ TEST_F(LiveStartTest, ViewerNamesTheState) {
     };
     EXPECT_EQ(shown(2), ""); // the engine does not run
     liveController->engineStarted = true;
-    const std::pair<Int32, const char*> states[] = {{1, " [NOTINIT] "},   {2, " [READY] "}, {4, " [EXPORTING] "},
-                                                    {5, " [RENDERING] "}, {7, " [IDLE] "},  {3, " [IDLE] "},
-                                                    {6, " [FINISHED] "}};
+    const std::pair<Int32, const char*> states[] = {{1, "NOTINIT"}, {2, "READY"}, {4, "EXPORTING"}, {5, "RENDERING"},
+                                                    {7, "IDLE"},    {3, "IDLE"},  {6, "FINISHED"}};
     for (const auto& [state, text] : states) EXPECT_EQ(shown(state), text);
     liveController->engineStarted = false;
     renderDlg = nullptr;

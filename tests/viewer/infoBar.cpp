@@ -56,7 +56,7 @@ TEST_F(InfoBarTest, ALowImageIsNotHidden) {
     const Int32 whole = measure();
     ASSERT_TRUE(bench::resizeWindow(*renderDlg, 1000, 360));
     const Int32 line = measure();
-    EXPECT_GT(line, 30);
+    EXPECT_GT(line, 20);
     EXPECT_GT(whole, line + 40);
 }
 

@@ -148,6 +148,10 @@ TEST_F(ViewerInput, TheImageIsZoomedAboutTheMouseAndPanned) {
     const BLPoint moved = view().viewToImage(middle.x + 30, middle.y - 20);
     EXPECT_NEAR(moved.x, held.x, 0.2);
     EXPECT_NEAR(moved.y, held.y, 0.2);
+
+    ASSERT_TRUE(bench::enter(*renderDlg, viewerCommand::viewScale, 1.0));
+    EXPECT_FLOAT_EQ(liveSettings->viewZoom, 1);
+    EXPECT_EQ(std::pair(view().pan.x, view().pan.y), std::pair(0.0, 0.0));
 }
 
 TEST_F(ViewerInput, AMaterialIsCopiedFromObjectToObject) {
@@ -160,6 +164,16 @@ TEST_F(ViewerInput, AMaterialIsCopiedFromObjectToObject) {
     EXPECT_EQ(materialOf(*second), red);
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(materialOf(*second), blue);
+}
+
+TEST_F(ViewerInput, AMaterialThatIsMadeInTheImageGoesInOneUndoStep) {
+    constexpr Int32 kGlossy = 900016;
+    answerPopup(kGlossy);
+    EXPECT_TRUE(bench::click(view(), middle, {.button = mouseChannel::mouseRight}));
+    EXPECT_NE(materialOf(*cube), red);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(materialOf(*cube), red);
+    EXPECT_EQ(document->GetFirstMaterial(), blue);
 }
 
 TEST_F(ViewerInput, AnObjectIsSelectedAndMoved) {

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
@@ -51,7 +52,7 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     EXPECT_EQ(liveController->renderState, stateClosed);
 
     ASSERT_TRUE(liveController->openRenderDialog()); // again, and nothing renders
-    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] ");
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, "IDLE");
     EXPECT_EQ(renderDlg->displayArea.selected, liveSettings->colorSpace);
     bench::resizeWindow(*renderDlg, 300, 200);
     bench::runFor(1000);
@@ -64,6 +65,8 @@ TEST_F(LiveViewerTest, RestartBeginsAnewAfterAReset) {
     liveSettings->setByName("DL", "maxsamples", false, 4);
     for (const Bool reset : {false, true}) { // or nothing was sent before
         ASSERT_TRUE(!reset || bench::press(*renderDlg, viewerCommand::stopReset));
+        bench::settle();
+        EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), 0); // what can no longer be saved does not show
         ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::restart));
         bench::settle();
         EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; })) << reset;
@@ -145,17 +148,17 @@ TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
 }
 
 TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
-    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, 1000}};
+    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}};
     DropDownArea& area = renderDlg->displayArea;
     area.selected = 0;
-    for (Int32 i = 1; i < 6; ++i) {
+    for (Int32 i = 1; i < 5; ++i) {
         bench::wheel(area, {5, 5}, -1);
         bench::settle();
         EXPECT_EQ(std::pair(liveSettings->bufferType, liveSettings->colorSpace), choices[i]);
         EXPECT_EQ(area.selected, i);
     }
-    bench::wheel(area, {5, 5}, -1); // no further entry
-    EXPECT_EQ(area.selected, 5);
+    bench::wheel(area, {5, 5}, -1); // no further entry without an OCIO configuration
+    EXPECT_EQ(area.selected, 4);
 }
 
 TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
@@ -248,6 +251,17 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     const BLPoint start = view.viewToImage(x - 20, y - 10);
     EXPECT_EQ((std::array{from.x, from.y, to.x - from.x, to.y - from.y}),
               (std::array{UInt32(start.x), UInt32(start.y), 40u, 20u}));
+
+    // It stays on what it was drawn on.
+    BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
+    settings.SetFloat(renderDataParam::width, 160);
+    settings.SetFloat(renderDataParam::height, 140);
+    ASSERT_TRUE(bench::waitUntil([] { return liveController->height == 140; }));
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_TRUE(isOn);
+    EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}),
+              (std::array{2 * UInt32(start.x), 2 * UInt32(start.y) + 10, 2 * UInt32(start.x) + 80,
+                          2 * UInt32(start.y) + 50}));
 }
 
 TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
@@ -336,24 +350,34 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
                               viewerCommand::checkMaterials, viewerCommand::resolutionScale};
     ASSERT_TRUE(liveController->openToolbarDialog());
     for (GeDialog* window : {static_cast<GeDialog*>(renderDlg.get()), static_cast<GeDialog*>(toolbarDlg.get())})
-        for (const Int32 width : {640, 400, 1200}) {
+        for (const Int32 width : {640, 300, 1200}) {
             ASSERT_TRUE(bench::resizeWindow(*window, width, 400));
             bench::settle();
             ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::lockResolution)); // brings or takes a field
             bench::settle();
             for (const Int32 gadget : kAll) EXPECT_LT(window->GetGadgetLeft(gadget), width - 30) << gadget;
+            for (const DropDownArea* area : {&renderDlg->displayArea, &renderDlg->kernelArea})
+                EXPECT_GE(area->GetHeight(), 20);
         }
     const Int32 wide = renderDlg->view.GetHeight();
     bench::resizeWindow(*renderDlg, 640, 400);
     bench::settle();
     EXPECT_LT(renderDlg->view.GetHeight(), wide); // below two lines instead of one
+}
 
-    ASSERT_TRUE(bench::chooseMenu(*toolbarDlg, viewerCommand::fullScreen)); // the image alone
+TEST_F(LiveViewerTest, TheWholeScreenShowsTheImageAndLeadsBack) {
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::fullScreen));
     bench::settle();
     ASSERT_TRUE(liveController->openRenderDialog());
-    ASSERT_TRUE(bench::resizeWindow(*renderDlg, 640, 400));
+    Int32 left = 0, top = 0, right = 0, bottom = 0;
+    GetScreenSize(left, top, right, bottom);
+    EXPECT_GT(renderDlg->view.GetHeight(), bottom - top - 20);
+    EXPECT_GT(renderDlg->view.GetWidth(), right - left - 20);
+    ASSERT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
+    ASSERT_TRUE(bench::chooseMenu(*toolbarDlg, viewerCommand::fullScreen));
     bench::settle();
-    EXPECT_GT(renderDlg->view.GetHeight(), 380);
+    ASSERT_TRUE(liveController->openRenderDialog());
+    EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::fullScreen).exists);
 }
 
 TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
@@ -363,6 +387,7 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
     cube->SetRelPos({30, 0, 0});
     EventAdd();
     const auto isTold = [&](const char* text) {
+        logMask |= LOG_GEO; // with it the view tells what an update changed
         DrawViews(drawFlag::redrawAll);
         return std::ranges::any_of(drawnCalls(document),
                                    [&](const DrawnCall& call) { return call.text.Contains(text); });
@@ -375,6 +400,11 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         return liveController->copyRenderToBitmap(image.get()) && image->GetBw() == frame.right - frame.left;
     }));
+
+    liveSettings->setByCode({}, fourCC("LCKR"), false, 0);
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::viewportRendering));
+    const RenderView& image = renderDlg->view;
+    EXPECT_EQ(std::pair(liveController->width, liveController->height), std::pair(image.GetWidth(), image.GetHeight()));
 }
 
 // Sends may run on other threads.
