@@ -2,7 +2,6 @@
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
 #include "catalogues/pluginIds.h"
-#include "platform/host/nodes/animation.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 

@@ -22,14 +22,14 @@ struct Kernel {
     std::optional<Pass> infoChannel; // that takes the place of the beauty
     float infoOpacity = 0;           // what is as opaque counts as all there, the rest as missing
     enum { spread, filtered, centered };
-    int sampling = spread;      // of pixels: else time and lens stand still, and the place may
+    int sampling = spread;                      // of pixels: else time and lens stand still, and the place may
     bool alphaShadows = true;                   // what is partly there lets a part of the light pass
     bool irradianceMode = false;                // the first surface is white
     bool nestedDielectrics = false;             // bodies that overlap have priorities
     Vec3 toonShadowAmbient;                     // light in the shadows of cartoons
     Vec3 white{1};                              // colour of light without one
     std::shared_ptr<const Environment> ambient; // around ambient occlusion, may be null
-    std::uint32_t groups = ~0U; // lights that shine, by their group
+    std::uint32_t groups = ~0U;                 // lights that shine, by their group
 };
 
 class Integrator {

@@ -75,10 +75,13 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     camera.focusOn(*world);
     camera.bake(*world);
     Kernel kernel(target->input(Pin::kernel));
-    if (const NodeState* node = target->input(Pin::kernel); node && node->input(Pin::aoTexture) && kernel.reach < kFar)
+    const NodeState* node = target->input(Pin::kernel);
+    if (const NodeState* ambient = node ? SharedNode(*node).input(Pin::aoTexture) : nullptr;
+        ambient && kernel.reach < kFar)
         kernel.ambient =
-            compileEnvironment(textures, *NodeRef(NodeBuilder(NodeType::textureEnvironment)
-                                                      .set(Pin::texture, NodeRef(target, node->input(Pin::aoTexture)))))
+            compileEnvironment(
+                textures,
+                *NodeRef(NodeBuilder(NodeType::textureEnvironment).set(Pin::texture, NodeRef(target, ambient))))
                 .environment;
     std::vector<Pass> passes = requestedPasses(target, textures);
     if (kernel.deepImage) passes.push_back(deepPass(*target->input(Pin::kernel)));
