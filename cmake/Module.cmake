@@ -57,7 +57,7 @@ target_link_libraries(writeManual PRIVATE c4dLumora-R27 lumoraWarnings)
 set(manual ${CMAKE_BINARY_DIR}/manual)
 add_custom_command(OUTPUT ${manual}/html/index.html
     COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0 LUMORA_HOME=${manual}/home $<TARGET_FILE:writeManual>
-            ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home ${manual}/html
+            ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home
     DEPENDS writeManual c4dLumora-R27)
 add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)

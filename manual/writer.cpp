@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <set>
 
 using manual::Page;
 
@@ -280,11 +281,22 @@ void write(const Page& page, const std::filesystem::path& folder) {
     if (!out.flush()) throw std::runtime_error("cannot write " + std::string(page.file));
 }
 
+// By which the help window finds the first page of a class: after the manual's place on the web, a line for each.
+void writeTopics(const std::filesystem::path& file) {
+    std::ofstream out(file);
+    out << "https://help.lumora.example/cinema4d,index.html\n";
+    std::set<Int32> known;
+    for (const Page& page : manual::pages())
+        if (page.type && !page.parameter && known.insert(page.type).second)
+            out << page.type << "," << page.file << "\n";
+    if (!out.flush()) throw std::runtime_error("cannot write " + file.string());
+}
+
 } // namespace
 
 int main(int count, char** texts) {
-    if (count != 4) {
-        std::cerr << "writeManual PLUGIN HOME FOLDER\n";
+    if (count != 5) {
+        std::cerr << "writeManual PLUGIN HOME FOLDER TOPICS\n";
         return 2;
     }
     const std::filesystem::path home = texts[2], folder = texts[3];
@@ -295,6 +307,7 @@ int main(int count, char** texts) {
         String error;
         if (!session.LoadPlugin(Filename(texts[1]), error)) throw std::runtime_error(error.ToUtf8());
         for (const Page& page : manual::pages()) write(page, folder);
+        writeTopics(texts[4]);
         return 0;
     } catch (const std::exception& problem) {
         std::cerr << "writeManual: " << problem.what() << "\n";
