@@ -243,18 +243,7 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
     if (request.callerOwns) MoData::Free(request.data);
 }
 
-Bool ScatterObject::generateSamples(BaseObject& object) {
-    if (!getPrmBool(&object, objectParam::enabled, true)) {
-        clones.clear();
-        made = {};
-        return false;
-    }
-    BaseObject* ground = getPrmInt(&object, type, 0) == matrixFile ? nullptr : getSurface(object);
-    PolygonObject* mesh = findMesh(ground);
-    Inputs inputs = readInputs(object, ground, mesh);
-    if (inputs == made && !std::exchange(fileWanted, false)) return !clones.empty();
-
-    if (ground && !mesh) warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
+void ScatterObject::makeClones(BaseObject& object, BaseObject* ground, PolygonObject* mesh) {
     const auto kinds = std::max<std::size_t>(collectClones(object).size(), 1);
     std::vector<ScatterSample> samples = makeSamples(object, ground, mesh, Int32(kinds));
     runEffectors(object, samples);
@@ -270,9 +259,29 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
         clone.matrices.push_back(samples[i].place);
         clone.sampleIds.push_back(Int32(i));
     }
+}
+
+Bool ScatterObject::generateSamples(BaseObject& object) {
+    if (!getPrmBool(&object, objectParam::enabled, true)) {
+        clones.clear();
+        made = {};
+        return false;
+    }
+    BaseObject* ground = getPrmInt(&object, type, 0) == matrixFile ? nullptr : getSurface(object);
+    PolygonObject* mesh = findMesh(ground);
+    Inputs inputs = readInputs(object, ground, mesh);
+    if (inputs == made && !std::exchange(fileWanted, false)) return !clones.empty();
+
+    if (ground && !mesh) warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
+    try {
+        makeClones(object, ground, mesh);
+    } catch (const std::bad_alloc&) {
+        clones = {};
+        warn(&object, "There is no memory for so many clones");
+    }
     made = std::move(inputs);
     ++generation;
-    return true;
+    return !clones.empty();
 }
 
 // ---- In the scene

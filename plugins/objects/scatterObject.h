@@ -43,6 +43,7 @@ private:
         friend Bool operator==(const Inputs&, const Inputs&) = default;
     };
     Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;
+    void makeClones(BaseObject& object, BaseObject* surface, PolygonObject* mesh);
     std::vector<ScatterSample> makeSamples(BaseObject& object, BaseObject* surface, PolygonObject* mesh, Int32 kinds);
     void runEffectors(BaseObject& object, std::vector<ScatterSample>& samples);
 

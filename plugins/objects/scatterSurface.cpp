@@ -1,6 +1,8 @@
 #include "plugins/objects/scatterSurface.h"
 
+#include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "plugins/objects/poissonDisk.h"
 #include "res/description/ScatterObject.h"
 
@@ -48,12 +50,21 @@ std::array<Int32, 4> cornersOf(const Polygon& polygon) {
     return {polygon.a, polygon.b, polygon.c, polygon.d};
 }
 
+// The field allows more. While it works, each clone takes some 550 bytes.
+constexpr Int32 kMostClones = 10'000'000;
+
+Int32 getCount(const BaseObject& scatter) {
+    const Int32 wanted = getPrmInt(&scatter, param::count, 0);
+    if (wanted > kMostClones) warn(&scatter, "Only " + numberText(kMostClones) + " clones are made");
+    return std::min(wanted, kMostClones);
+}
+
 } // namespace
 
 // ---- What is known before the first clone
 
 ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds)
-    : scatter(scatter), surface(surface), mesh(mesh), kinds(kinds) {
+    : scatter(scatter), surface(surface), mesh(mesh), kinds(kinds), wantedCount(getCount(scatter)) {
     up = getPrmVector(&scatter, param::up, {0, 1, 0});
     size = getPrmVector(&scatter, param::scale, Vector(1));
     if (getPrmBool(&scatter, param::uniformScale, false)) size = Vector(size.x);
@@ -93,7 +104,7 @@ void ScatterSurface::measureFaces() {
         face.area = face.firstArea + (isQuad ? Cross(d - c, a - d).GetLength() / 2 : 0);
         total += face.area;
     }
-    const Float wanted = getPrmInt(&scatter, param::count, 0);
+    const Float wanted = wantedCount;
     for (Face& face : faces) face.expected = total > 0 ? face.area * wanted / total : 0;
 
     normals.assign(std::size_t(mesh.GetPointCount()), Vector());
@@ -301,7 +312,7 @@ std::vector<ScatterSample> ScatterSurface::fillPolygons() {
     std::vector<ScatterSample> samples;
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no samples yet
-    Int64 wanted = getPrmInt(&scatter, param::count, 0), count = 0;
+    Int64 wanted = wantedCount, count = 0;
     const std::size_t stride = findStride(faces.size());
     if (wanted > 0) samples.reserve(std::size_t(wanted));
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
@@ -347,8 +358,8 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
     std::vector<ScatterSample> samples;
     Int32 next = 0;
     for (const PoissonPoint& point :
-         spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), integer(param::count),
-                      integer(param::poissonCount), Int32(getPrmFloat(&scatter, param::poissonRadius, 0)))) {
+         spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), wantedCount, integer(param::poissonCount),
+                      Int32(getPrmFloat(&scatter, param::poissonRadius, 0)))) {
         Candidate candidate{.position = point.position,
                             .direction = point.normal,
                             .uvw = point.uvw,

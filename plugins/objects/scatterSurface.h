@@ -56,6 +56,7 @@ private:
     BaseObject &scatter, &surface;
     PolygonObject& mesh;
     const Int32 kinds;
+    const Int32 wantedCount;
     Vector up, size;
     Float normalBlend = 1, turn = 0, lift = 0, leastDistance = 0, leastWeight = 0;
     Float leastSlope = 0, mostSlope = 0, leastDensity = 0, mostDensity = 1;
