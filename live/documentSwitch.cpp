@@ -37,7 +37,8 @@ void showSettings() {
 } // namespace
 
 BaseDocument* lumoraLive::getRenderedDocument() const {
-    BaseDocument* rendered = renderTarget && getEngineOwner() != EngineOwner::finalFrames ? activeDoc : nullptr;
+    BaseDocument* rendered = nullptr;
+    readBesideFinalFrames([&] { rendered = renderTarget ? activeDoc.get() : nullptr; });
     return rendered ? rendered : GetActiveDocument();
 }
 

@@ -118,7 +118,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
     ElapsedTimer timer;
     timer.restart();
-    if (liveSettings->lockRes && (width == 0 || height == 0)) setResFromRndSettings(document);
+    if ((width == 0 || height == 0) && liveSettings->lockRes) setResFromRndSettings(document);
 
     activeDoc = document;
     if (document) sceneScale = Float32(getDocUnitScale(document));

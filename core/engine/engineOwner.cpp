@@ -34,6 +34,11 @@ Bool isEngineLent() {
     return isLong(getLender());
 }
 
+void readBesideFinalFrames(const std::function<void()>& read) {
+    const std::lock_guard guard(lock);
+    if (owner != EngineOwner::finalFrames) read();
+}
+
 const char* describeEngineOwner() {
     switch (getLender()) {
     case EngineOwner::finalFrames:

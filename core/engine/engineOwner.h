@@ -15,8 +15,11 @@ enum class EngineOwner : Int32 {
 };
 
 EngineOwner getEngineOwner();
-Bool isEngineFree();               // nobody is at work
-Bool isEngineLent();               // to final frames or an export, or about to be
+Bool isEngineFree(); // nobody is at work
+Bool isEngineLent(); // to final frames or an export, or about to be
+// For the GUI thread: `read` may look at what final frames write. It is left out while they have the engine, and they
+// wait for its end.
+void readBesideFinalFrames(const std::function<void()>& read);
 const char* describeEngineOwner(); // for the user; null while it is not lent
 
 class EngineClaim {

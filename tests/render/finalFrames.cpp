@@ -317,7 +317,10 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
 
 // ---- The live render beside it
 
-TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
+// The viewer draws numbers and names meanwhile that the render thread writes.
+class FinalFramesBesideTheViewer : public FinalFrameThreadsTest {};
+
+TEST_F(FinalFramesBesideTheViewer, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
     constexpr Int32 kCloseViewer = 107;
     CallCommand(kWindowPlugin);
     bench::settle();

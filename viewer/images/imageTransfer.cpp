@@ -142,8 +142,9 @@ void setTonemapping(const RenderBuffer::Request& form) {
         ApiRenderEngine::setAsyncTonemapParams(form.bufferType, true, form.colorSpace, form.alphaType);
 }
 
-Bool canShow(const lumoraLive& live) {
-    return live.engineStarted && (isEngineFree() || getEngineOwner() == EngineOwner::exportJob) &&
+// While the claim lasts, final frames wait: what is drawn here is theirs afterwards.
+Bool canShow(const lumoraLive& live, const EngineClaim& claim) {
+    return live.engineStarted && (claim.isOutermost() || getEngineOwner() == EngineOwner::exportJob) &&
            ApiRenderEngine::getRenderImageChangeLevel() >= live.expectedLevel;
 }
 
@@ -219,8 +220,8 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
         sendImageToCallback();
         return true;
     }
-    BaseDocument* document = activeDoc;
-    if (!canShow(*this) || !document) return false;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!canShow(*this, claim) || !activeDoc) return false;
     setTonemapping(getViewerForm());
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
@@ -252,7 +253,8 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
 }
 
 Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
-    if (!target || !canShow(*this)) return false;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!target || !canShow(*this, claim)) return false;
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
     const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
@@ -275,7 +277,8 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
 // Floats, with the opacity first.
 Bool lumoraLive::sendImageToCallback() {
     constexpr Int32 kNewImage = 1, kBitmap = 1, kKeepValues = 1 << 30;
-    if (!canShow(*this) || !activeDoc) return false;
+    const EngineClaim claim(EngineOwner::liveRender);
+    if (!canShow(*this, claim) || !activeDoc) return false;
     if (ApiRenderEngine::asyncTonemapBufferType() != 1 || ApiRenderEngine::asyncTonemapColorSpace() != 1)
         ApiRenderEngine::setAsyncTonemapParams(1, false, 1, 0);
     const GrabbedImage grabbed;
