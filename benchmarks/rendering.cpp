@@ -39,11 +39,20 @@ NodeRef scene() {
         .set(Pin::filmSettings, Node(NodeType::filmSettings).set(Pin::resolution, Vec3{640, 360, 0}));
 }
 
-// How much faster more threads are.
-double gain(const std::function<void(Workers&)>& job) {
+// How much faster more threads are; the job says how much it did, since quick steps do more at once.
+double gain(const std::function<double(Workers&)>& job) {
     Workers one(1), all;
-    job(one); // a first run fills the caches
-    return timeOf([&] { job(one); }) / timeOf([&] { job(all); });
+    const auto pace = [&](Workers& workers) {
+        double best = 0;
+        for (int run = 0; run < 5; ++run) {
+            double done = 0;
+            const double time = timeOf([&] { done = job(workers); }, 1);
+            best = std::max(best, done / time);
+        }
+        return best;
+    };
+    pace(one); // a first run fills the caches
+    return pace(all) / pace(one);
 }
 
 void measureThreads() {
@@ -51,7 +60,9 @@ void measureThreads() {
     WorldBuilder builder;
     const auto image = Rendering::begin(builder, scene(), {}, nullptr, never);
     const double rendering = gain([&](Workers& workers) {
+        const double before = image->samples;
         for (int i = 0; i < 4; ++i) image->step(workers, never);
+        return double(image->samples) - before;
     });
     const double arithmetic = gain([](Workers& workers) {
         workers.run(256, [](int piece) {
@@ -59,6 +70,7 @@ void measureThreads() {
             for (int i = 0; i < 200000; ++i) v = v * 0.999F + 1;
             [[maybe_unused]] volatile float kept = v;
         });
+        return 1.0;
     });
     print("Rendering on all cores: gain, as a share of that of plain arithmetic", 100 * rendering / arithmetic, "%");
 }

@@ -1,6 +1,7 @@
 #include "core/log.h"
 
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 
 std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;
@@ -18,7 +19,7 @@ void writeLog(Int32 category, Bool withTime, const String& text) {
     if (!file || liveController->logPath.IsEmpty()) return; // the start told that there is none
 
     String entry = text;
-    if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + String::IntToString(category) + "] " + text;
+    if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + numberText(category) + "] " + text;
     constexpr Int32 kLongest = 2000;
     char bytes[kLongest + 1];
     const Int32 length = entry.GetCString(bytes, sizeof bytes);

@@ -10,15 +10,15 @@ String getFrameText(Int32 frame) {
 
 String formatCount(Int32 count) {
     if (count >= 1000000) return String::FloatToString(count / 1e6) + "m";
-    if (count >= 1000) return String::IntToString(count / 1000) + "k";
-    return String::IntToString(count);
+    if (count >= 1000) return numberText(count / 1000) + "k";
+    return numberText(count);
 }
 
 String formatBytes(UInt64 bytes) {
     constexpr UInt64 kKilo = 1 << 10, kMega = 1 << 20, kGiga = 1 << 30;
     if (bytes >= kGiga) return String::FloatToString(Float64(bytes) / kGiga) + "Gb";
-    if (bytes >= kMega) return String::IntToString(Int64(bytes / kMega)) + "Mb";
-    return String::IntToString(Int64(bytes / kKilo)) + "Kb";
+    if (bytes >= kMega) return numberText(bytes / kMega) + "Mb";
+    return numberText(bytes / kKilo) + "Kb";
 }
 
 String vectorToString(const Vector& vector) {

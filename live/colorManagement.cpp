@@ -2,6 +2,7 @@
 #include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "settings/settings.h"
 
@@ -145,7 +146,7 @@ String lumoraLive::showColorSpaceMenu(String& label) {
     const auto index = std::size_t(id - firstSpace);
     if (id < firstSpace || index >= spaces->names.size()) return {};
     label = spaces->labels[index];
-    logPrint("res=" + String::IntToString(id) + " " + label + " " + spaces->names[index]);
+    logPrint("res=" + numberText(id) + " " + label + " " + spaces->names[index]);
     return spaces->names[index];
 }
 

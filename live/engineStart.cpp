@@ -71,8 +71,8 @@ void onRenderFailure(void*) {
 String describe(const NetDaemon& slave) {
     String address;
     for (Int32 shift = 24; shift >= 0; shift -= 8)
-        address += (shift < 24 ? "." : "") + String::IntToString(Int32(slave.address >> shift & 0xff));
-    return slave.name + " state:" + String::IntToString(slave.state) + "  IP:" + address;
+        address += (shift < 24 ? "." : "") + numberText(slave.address >> shift & 0xff);
+    return slave.name + " state:" + numberText(slave.state) + "  IP:" + address;
 }
 
 void onNetStatus(const Lumora::NetRenderStatus& status, void*) {
@@ -86,7 +86,7 @@ void onDaemonUpdate(const Lumora::NetDaemonInfo* daemons, std::uint32_t count, v
     std::vector<NetDaemon> slaves;
     for (std::uint32_t i = 0; i < count; ++i) {
         slaves.push_back({daemons[i].address, daemons[i].name, daemons[i].state});
-        logMsg(LOG_RENDER, "Daemon listener -> slave" + String::IntToString(Int32(i)) + ": " + describe(slaves.back()));
+        logMsg(LOG_RENDER, "Daemon listener -> slave" + numberText(i) + ": " + describe(slaves.back()));
     }
     {
         const std::lock_guard lock(liveController->netLock);
@@ -126,7 +126,7 @@ void lumoraLive::bindNetSlaves() {
         if (action->binds)
             netStealSlaves ? ApiNetRenderManager::stealDaemon(slaves[i].address)
                            : ApiNetRenderManager::bindDaemon(slaves[i].address);
-        logPrint(action->text + String::IntToString(Int32(i)) + ":" + describe(slaves[i]));
+        logPrint(action->text + numberText(i) + ":" + describe(slaves[i]));
     }
 }
 
@@ -186,7 +186,7 @@ Bool lumoraLive::showGpuInfo() {
 void lumoraLive::logRenderStatistics(Int32 flags) {
     const auto join = [](auto... numbers) {
         String text;
-        ((text += (text.IsEmpty() ? "" : "/") + String::IntToString(Int64(numbers))), ...);
+        ((text += (text.IsEmpty() ? "" : "/") + numberText(numbers)), ...);
         return text;
     };
     const Lumora::GeometryStatistics geometry = ApiRenderEngine::getGeometryStatistics();

@@ -7,6 +7,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "core/waiting.h"
@@ -71,7 +72,7 @@ void prepareNetRendering(lumoraLive& live, Bool isFinal) {
     if (!isFinal) return;
     if (Lumora::ApiNetRenderManager::isEnabled()) {
         const std::lock_guard lock(live.netLock);
-        logPrint("NetRender enabled. Slave count is " + String::IntToString(Int32(live.netDaemons.size())) + ".");
+        logPrint("NetRender enabled. Slave count is " + numberText(live.netDaemons.size()) + ".");
     }
     live.bindNetSlaves();
 }
@@ -223,7 +224,7 @@ static void flushPreviews() {
 }
 
 void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
-    logMsg(LOG_RENDER, "ResetAndInit " + String::IntToString(Int32(createDefaults)));
+    logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
     flushPreviews();
     ApiRenderEngine::setRenderTargetNode(nullptr);
     renderTarget = nullptr;
@@ -262,8 +263,7 @@ void lumoraLive::ResetCaches(Bool keepLights) {
 
 void lumoraLive::createLumoraDefaults() {
     writeLog(LOG_RENDER, true,
-             "createLumoraDefaults  resolution=" + String::IntToString(width) + "*" + String::IntToString(height) +
-                 "\n");
+             "createLumoraDefaults  resolution=" + numberText(width) + "*" + numberText(height) + "\n");
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
     renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
     if (!renderTarget) return;

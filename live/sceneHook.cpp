@@ -5,6 +5,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
 #include "core/registrations.h"
@@ -91,7 +92,7 @@ String addressOf(const void* object) {
 }
 
 void traceDocumentInfo(const BaseList2D* node, const DocumentInfoData& info) {
-    String text = "MSG_DOCUMENTINFO  type:[" + String::IntToString(info.type) + "] node:" + addressOf(node) +
+    String text = "MSG_DOCUMENTINFO  type:[" + numberText(info.type) + "] node:" + addressOf(node) +
                   "  BL:" + addressOf(info.element);
     if (info.element) text += " blType:" + info.element->GetName() + " BLDOC:" + addressOf(info.element->GetDocument());
     logPrint(text + " infoDOC:" + (info.document ? info.document->GetName() : addressOf(nullptr)) +
@@ -109,7 +110,7 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
         } else if (type == kDocumentSaved) {
             if (matMngr) matMngr->stampMaterialAddresses();
         } else if (isTracing() && type != kTooOften) {
-            logPrint("Message type:" + String::IntToString(type) + " data:" + addressOf(data));
+            logPrint("Message type:" + numberText(type) + " data:" + addressOf(data));
         }
     }
     return SceneHookData::Message(node, type, data);

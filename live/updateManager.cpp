@@ -1,3 +1,4 @@
+#include "core/numberText.h"
 #include "core/updates.h"
 
 #include "core/dialogs.h"
@@ -165,7 +166,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     if (dragTimed) beginQuickMode(elapsed);
     if (changes != 0) showUpdate(*liveController, changes, asyncPath);
     if (logMask)
-        logMsg(LOG_RENDER, ">> RequestUpdate end res:" + String::IntToString(Int32(changes != 0)) +
+        logMsg(LOG_RENDER, ">> RequestUpdate end res:" + numberText(changes != 0) +
                                " tm:" + String::FloatToString(elapsed) + "ms. ");
     return changes != 0;
 }

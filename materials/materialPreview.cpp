@@ -6,6 +6,7 @@
 #include "core/engine/deviceManager.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
 #include "materials/matManager.h"
@@ -65,7 +66,7 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
     if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
     if (samples <= 0) samples = kDefaultSamples;
     const Float size = pluginPrefs && pluginPrefs->previewSize > 0 ? pluginPrefs->previewSize : kDefaultObjectSize;
-    writeLog(LOG_MAT, false, " size=" + String::IntToString(width) + "*" + String::IntToString(height));
+    writeLog(LOG_MAT, false, " size=" + numberText(width) + "*" + numberText(height));
 
     std::vector<Float32> pixels(std::size_t(width) * std::size_t(height) * 4);
     const Bool rendered = Lumora::ApiRenderEngine::previewMaterial(

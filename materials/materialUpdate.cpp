@@ -11,6 +11,7 @@
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -229,7 +230,7 @@ void addQueuedMaterials(MatManager& manager) {
 }
 
 void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material) {
-    logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() + "]  BIT:" + String::IntToString(countChanges(material)) +
+    logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() + "]  BIT:" + numberText(countChanges(material)) +
                         "  LMR:" + String::PointerToString(record.apiMat));
     if (record.stacked) pendingUpdateFlags |= updateOfObjects; // each object has a stack of its own
     record.flags = 0;

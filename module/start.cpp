@@ -5,6 +5,7 @@
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "live/messageLoop.h"
@@ -31,7 +32,7 @@ constexpr Int32 kMainLoopId = 1029500;
 Bool isOurHost() {
     const Int32 version = GetHostVersion();
     if (version >= kHostVersion && version < kHostVersion + 1000) return true;
-    GePrint("Lumora plugin(" + String(kHostVersionText) + ") and Cinema 4D R" + String::IntToString(version / 1000) +
+    GePrint("Lumora plugin(" + String(kHostVersionText) + ") and Cinema 4D R" + numberText(version / 1000) +
             " versions mismatch!\nPlease make sure that you read the installation information.");
     return false;
 }
@@ -61,18 +62,18 @@ void logSystem() {
                : value.IsEmpty()                       ? String()
                                                        : String::FloatToString(value.GetFloat());
     };
-    const auto number = [](Int32 value) { return String::IntToString(value); };
-    const String hostVersion = number(GetHostVersion());
+    const String hostVersion = numberText(GetHostVersion());
     const String speed = machine.Has(machineInfo::processorSpeed)
                              ? String::FloatToString(machine.GetFloat(machineInfo::processorSpeed) / 1000)
                              : String();
 
     logPrint("Loaded Lumora DLL:" + String(Lumora::ApiInfo::lumoraName()) +
-             "  version:" + number(Lumora::ApiInfo::lumoraVersion()) + "  SDK:" + kEngineSdkText);
-    logPrint(String(kEdition) + " for Cinema 4D " + kModuleVersionText + "  built for:" + number(kHostVersion / 100) +
-             "   C4D vers:" + hostVersion);
+             "  version:" + numberText(Lumora::ApiInfo::lumoraVersion()) + "  SDK:" + kEngineSdkText);
+    logPrint(String(kEdition) + " for Cinema 4D " + kModuleVersionText +
+             "  built for:" + numberText(kHostVersion / 100) + "   C4D vers:" + hostVersion);
     logPrint("C4D:" + hostVersion + "  comp:[" + text(machineInfo::computerName) + "]  OS:[" +
-             text(machineInfo::osKind) + "] " + text(machineInfo::osName) + "  versType:" + number(GetVersionType()));
+             text(machineInfo::osKind) + "] " + text(machineInfo::osName) +
+             "  versType:" + numberText(GetVersionType()));
     logPrint("CPU:[" + text(machineInfo::processorName) + "]  speed:" + speed + " GHz  numOfCpu:" +
              text(machineInfo::processorCount) + (machine.GetInt32(machineInfo::threadsPerCore) > 1 ? "Ht" : ""));
     logPrint("Plugins:[" + text(machineInfo::pluginList) + "]");

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "gui/popupMenu.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/outputAov.h"
@@ -80,7 +81,7 @@ std::optional<Int32> chooseOutput(const BaseVideoPost* videoPost) {
         const char* text = i == count                                 ? "Add to slot"
                            : getPrmLink(videoPost, firstAovInput + i) ? "Replace slot"
                                                                       : "Create in slot";
-        menu.SetString(kFirstEntry + i, text + String::IntToString(i + 1));
+        menu.SetString(kFirstEntry + i, text + numberText(i + 1));
     }
     const Int32 chosen = showMenuAtMouse(menu);
     return chosen < kFirstEntry ? std::nullopt : std::optional(chosen - kFirstEntry);

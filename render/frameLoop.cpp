@@ -30,14 +30,12 @@ namespace {
 constexpr Int32 kTurn = 10; // milliseconds between two looks at the engine
 
 String progressText(const Lumora::RenderResultStatistics& result) {
-    const auto pair = [](UInt32 count, UInt32 most) {
-        return String::IntToString(Int64(count)) + "/" + String::IntToString(Int64(most));
-    };
+    const auto pair = [](UInt32 count, UInt32 most) { return numberText(count) + "/" + numberText(most); };
     String text =
         "Render progress  cspp/maxspp:" +
         pair(result.otherBeautySamples ? result.otherBeautySamples : result.beautySamples, result.maxBeautySamples);
     if (result.infoSamples) text += "  ispp/imaxspp:" + pair(result.infoSamples, result.maxInfoSamples);
-    if (result.denoisedSamples) text += "  dspp:" + String::IntToString(Int64(result.denoisedSamples));
+    if (result.denoisedSamples) text += "  dspp:" + numberText(result.denoisedSamples);
     return text;
 }
 
@@ -52,7 +50,7 @@ void logTimes(const lumoraLive& live, Float64 renderTime, Float64 totalTime) {
 Int32 breakOff(const VideoPostStruct& call, Int32 frame) {
     logPrint("Break rendering...");
     const char* reason = renderFailureFlag || renderErrorFlag ? "Render failure in frame:" : "User break in frame:";
-    showStatus(call, reason + String::IntToString(frame));
+    showStatus(call, reason + numberText(frame));
     return renderResult::userBreak;
 }
 
@@ -215,7 +213,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     lumoraLive& live = *liveController;
     if (renderFailureFlag) return breakOff(call, frameNumber);
     const Float64 begun = GeGetMilliSeconds();
-    showStatus(call, "Starting render frame:" + String::IntToString(frameNumber));
+    showStatus(call, "Starting render frame:" + numberText(frameNumber));
     readSettings(options, call);
     live.pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
     live.setDisplayPass(Lumora::renderPass::beauty, Pin::none);

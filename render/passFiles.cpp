@@ -130,7 +130,7 @@ Bool saveLayers(const PassFiles& files, const MultipassBitmap& passes, const Vid
         if (!isSaved(*layer)) continue;
         String pass = Lumora::ApiInfo::renderPassShortName(getParameter(*layer, layerParam::MPBTYPE_USERID));
         if (const Int32 mask = getParameter(*layer, layerParam::MPBTYPE_USERSUBID); mask != 0)
-            pass += files.separator + String::IntToString(mask);
+            pass += files.separator + numberText(mask);
         const String path = files.getPath(pass);
         saved &= saveTwice(pass, path, [&] { return files.saveLayer(*layer, path) == imageResult::IMAGERESULT_OK; });
     }
@@ -246,7 +246,7 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
     constexpr UInt32 kHurried = 4;
     for (Int32 mask = 1; mask <= videoPostParam::layerMaskCount && !isOver(call); ++mask) {
         if (!options.GetBool(videoPostParam::firstLayerMask + mask - 1)) continue;
-        logStatus("Activate render layer mask:" + String::IntToString(mask));
+        logStatus("Activate render layer mask:" + numberText(mask));
         settings->applyRenderLayerMask(true, mask, false);
         Float32 shown = -1;
         const auto isDone = [&] {
@@ -254,9 +254,8 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
             if (pass.progress >= 1 || (timeIsOver && pass.samplesPerPixel >= kHurried)) return true;
             if (pass.progress != shown) {
                 shown = pass.progress;
-                showStatus(call, "Render layer mask:" + String::IntToString(mask) +
-                                     " samples:" + String::IntToString(Int64(pass.samplesPerPixel)) + "/" +
-                                     String::IntToString(Int64(pass.maxSamplesPerPixel)));
+                showStatus(call, "Render layer mask:" + numberText(mask) + " samples:" +
+                                     numberText(pass.samplesPerPixel) + "/" + numberText(pass.maxSamplesPerPixel));
                 if (call.volumeData) call.volumeData->StatusSetBar(shown);
             }
             return false;
@@ -267,7 +266,7 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
                                      .passes = {kMaskPass},
                                      .layerMask = mask});
         if (MultipassBitmap* layer = passes.findPassLayer(kMaskPass, mask))
-            layer->SetParameter(layerParam::MPBTYPE_NAME, "RLMask" + String::IntToString(mask));
+            layer->SetParameter(layerParam::MPBTYPE_NAME, "RLMask" + numberText(mask));
     }
     if (!passes.findPassLayer(kMaskPass)) return;
     showPasses(passes, call);

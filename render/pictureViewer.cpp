@@ -10,6 +10,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 #include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
@@ -178,9 +179,8 @@ void FrameSend::waitForImage() const {
         if (const Float64 now = GeGetMilliSeconds(); now >= nextStatus) {
             nextStatus = now + kStatusEvery;
             live.setExportStatus(exportUpdating, 0, true);
-            logMsg(LOG_RENDER, "LVL:" + String::IntToString(Int64(ApiRenderEngine::getRenderImageChangeLevel())) + " " +
-                                   String::IntToString(Int64(level)) + "  " +
-                                   String::IntToString(live.deviceManager->renderDeviceCount()));
+            logMsg(LOG_RENDER, "LVL:" + numberText(ApiRenderEngine::getRenderImageChangeLevel()) + " " +
+                                   numberText(level) + "  " + numberText(live.deviceManager->renderDeviceCount()));
         }
         return false;
     });
@@ -265,8 +265,7 @@ Bool lumoraLive::stepVpSamples(const BaseContainer* videoPost, Settings& setting
         settings.sampleStep = step;
     }
     settings.progressiveSamples = std::min(settings.progressiveSamples + step, settings.sampleLimit);
-    logPrint("maxSamples=" + String::IntToString(settings.sampleLimit) +
-             "  incSamples=" + String::IntToString(settings.sampleStep));
+    logPrint("maxSamples=" + numberText(settings.sampleLimit) + "  incSamples=" + numberText(settings.sampleStep));
     if (!kernel) return false;
     kernel->setPinValue(Pin::maxSamples, settings.progressiveSamples);
     if (!reset) ApiUpdate("");

@@ -1,6 +1,7 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "scene/engineScene.h"
@@ -46,14 +47,13 @@ Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
         updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, around, document);
     timer.stop();
     checkOthersMs = timer.elapsed;
-    logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + String::IntToString(changes));
+    logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + numberText(changes));
     return changes;
 }
 
 // ---- For the developers' eyes
 
 void lumoraLive::showSceneInfo() {
-    const auto number = [](auto value) { return String::IntToString(Int64(value)); };
     if (const BaseDocument* document = activeDoc) {
         logPrint("Document:" + document->GetName());
         for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
@@ -65,12 +65,12 @@ void lumoraLive::showSceneInfo() {
     if (!root) return;
     Lumora::ApiItemArray items;
     root->getOwnedItems(items);
-    logPrint("Engine items:" + number(items.size()));
+    logPrint("Engine items:" + numberText(items.size()));
     if (engineScene)
         for (const ObjectLinker& linker : engineScene->linkers)
             for (const auto& link : linker.links)
-                logPrint("  link:" + link->name + "  group:" + number(link->group) +
-                         "  triangles:" + number(link->triangles));
+                logPrint("  link:" + link->name + "  group:" + numberText(link->group) +
+                         "  triangles:" + numberText(link->triangles));
     Lumora::ApiNodeArray meshes;
     root->findNodes(Lumora::NodeType::mesh, meshes, true);
     for (const ApiNode* mesh : meshes) logPrint("  mesh:" + String(mesh->name()));

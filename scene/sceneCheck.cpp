@@ -1,6 +1,7 @@
 // The look at a document that finds out what the engine has to learn.
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
@@ -95,11 +96,10 @@ Int32 EngineScene::compareInstances(const std::vector<ObjectSettings>& before, B
 }
 
 void EngineScene::reportCheck() {
-    const auto number = [](auto value) { return String::IntToString(Int64(value)); };
     std::size_t count = records.instances.size();
     for (const auto& group : records.groups) count += group.size();
-    const String counts =
-        number(passId) + "  instUpd:" + ((pendingChanges & instancesReplaced) ? "1" : "0") + "  cnt:" + number(count);
+    const String counts = numberText(passId) + "  instUpd:" + ((pendingChanges & instancesReplaced) ? "1" : "0") +
+                          "  cnt:" + numberText(count);
     const String collect = String::FloatToString(collectTimer.elapsed),
                  check = String::FloatToString(checkTimer.elapsed);
     if (logMask & LOG_GEO)

@@ -7,6 +7,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "res/description/VPrenderer.h"
 #include "settings/oldExposure.h"
@@ -224,7 +225,7 @@ void Settings::convertVersion(BaseContainer* container) {
     if (version >= kModuleVersion) return;
     const Bool isOld = version >= 1;
     if (isOld) {
-        logPrint("Scene created in plugin version " + String::IntToString(version));
+        logPrint("Scene created in plugin version " + numberText(version));
         if (hasOldExposure(version))
             logPrint(
                 "Scene plugin version is older than 2.16.\n Plugin will convert the some parameters of "

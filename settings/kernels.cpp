@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "settings/enginePins.h"
@@ -128,7 +129,7 @@ Bool Settings::applyKernelParams() {
     const Bool nestedBefore = node->getPinBool(Pin::nestedDielectrics);
     const Bool changed = pushRows(kernel->rows, *this, *node);
     if (kernelType == kernelPmc && nestedBefore != Pmc.nestedDielectrics)
-        logPrint("PmcNestDielec:" + String::IntToString(Pmc.nestedDielectrics));
+        logPrint("PmcNestDielec:" + numberText(Pmc.nestedDielectrics));
     Ci.kernelAlphaChannel = isOn(kernel->alphaChannel(*this));
 
     // Adaptive sampling works on the noise pass.

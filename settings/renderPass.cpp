@@ -1,4 +1,5 @@
 #include "settings/renderPass.h"
+#include "core/numberText.h"
 
 #include <span>
 
@@ -131,7 +132,7 @@ void addNumbered(std::vector<RenderPassEntry>& table, Row row, Int32 number, con
     if (row.parameterId) row.parameterId += step, row.containerId += step, row.pin = Pin(Int32(row.pin) + step);
     row.subIndex += step;
     row.renderPassId += step;
-    add(table, row, row.name + String::IntToString(number) + suffix);
+    add(table, row, row.name + numberText(number) + suffix);
 }
 
 } // namespace

@@ -122,8 +122,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     fault = {};
     if (!document) return false;
     takeRange(from, to);
-    showProgress("Preparing for export... 0/" +
-                 String::IntToString(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
+    showProgress("Preparing for export... 0/" + numberText(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
     engine = EngineClaim(EngineOwner::exportJob);
     if (!engine) return false;
     live.showSending(true);
@@ -200,7 +199,7 @@ Bool ExportJob::step() {
 
 void ExportJob::exportFrame() {
     lumoraLive& live = *liveController;
-    const String frame = String::IntToString(Int64(std::floor(currentFrame))) + "/" + String::IntToString(lastFrame);
+    const String frame = numberText(Int64(std::floor(currentFrame))) + "/" + numberText(lastFrame);
     const String line = "Exporting frame:" + frame;
     live.noGui ? GePrint(line) : logPrint(line);
     if (view)
@@ -259,8 +258,7 @@ void ExportJob::waitForSamples() {
     const Lumora::RenderPassStatistics beauty = statistics.pass(Lumora::renderPass::beauty);
     const Bool isDone = std::ranges::all_of(statistics.passes, [](const auto& pass) { return pass.progress >= 1; });
     if (isDone || beauty.samplesPerPixel >= beauty.maxSamplesPerPixel) return saveImage();
-    showProgress("Render samples:" + String::IntToString(Int64(beauty.samplesPerPixel)) + "/" +
-                 String::IntToString(Int64(beauty.maxSamplesPerPixel)));
+    showProgress("Render samples:" + numberText(beauty.samplesPerPixel) + "/" + numberText(beauty.maxSamplesPerPixel));
 }
 
 void ExportJob::saveImage() {
@@ -273,8 +271,8 @@ void ExportJob::saveImage() {
     const String path = resolvePathTokens(document, (folder + name).GetString());
     showProgress("Saving image to:" + path);
     if (!renderFailureFlag && !renderErrorFlag && writeImage(path))
-        logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame) + "  format:" +
-                 String::IntToString(options.fileType) + "  cs:" + String::IntToString(options.colorSpace) +
+        logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame) +
+                 "  format:" + numberText(options.fileType) + "  cs:" + numberText(options.colorSpace) +
                  (options.halfFloats ? " Half" : "") + (options.savesPasses ? " savepasses" : ""));
     else
         reportFailure(fault = path + " could'nt saved!!!!");
@@ -374,9 +372,8 @@ void ExportJob::showProgress(const String& message) {
     const Int32 steps = timeSteps * (lastFrame - firstFrame + 1);
     if (view) {
         const String time = String::FloatToString((GeGetMilliSeconds() - startTime) / 1000);
-        view->showProgress("Export frame:" + String::FloatToString(currentFrame) + " of " +
-                               String::IntToString(lastFrame) + "  timeSteps=" + String::IntToString(timeSteps) +
-                               "  time=" + time + " sec.",
+        view->showProgress("Export frame:" + String::FloatToString(currentFrame) + " of " + numberText(lastFrame) +
+                               "  timeSteps=" + numberText(timeSteps) + "  time=" + time + " sec.",
                            message);
         StatusSetBar(steps > 0 ? stepsDone * 100 / steps : 0);
     }

@@ -22,7 +22,7 @@ constexpr Int32 kMargin = 4, kGap = 14; // beside a text, and between two
 constexpr Vector kPanel{0.17, 0.18, 0.2};
 
 String number(Int64 value) {
-    return String::IntToString(value);
+    return numberText(value);
 }
 String pair(const String& first, const String& second) {
     return first + "/" + second;

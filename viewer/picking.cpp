@@ -8,6 +8,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
 #include "materials/matManager.h"
@@ -227,12 +228,11 @@ BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Flo
 
     BaseObject* object = findPickedObject(node);
     if (object)
-        logPrint("mesh:" + String(node->name()) + " tip=" + String::IntToString(Int32(node->type())) +
-                 "  selOp:" + object->GetName());
+        logPrint("mesh:" + String(node->name()) + " tip=" + numberText(Int32(node->type())) + "  selOp:" + object->GetName());
     BaseDocument* document = getRenderedDocument();
     if (!document || !document->GetRenderBaseDraw()) return nullptr;
     if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
-        logPrint("list cnt:" + String::IntToString(Int64(seen.size())));
+        logPrint("list cnt:" + numberText(seen.size()));
         object = seen.front();
     }
     if (!select || !object || object == document->GetActiveObject()) return object;

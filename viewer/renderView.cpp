@@ -205,7 +205,7 @@ void RenderView::drawStatus() {
     if (status >= exportUpdated) return;
     String text = progress.getLine();
     if (status == exportUpdating && getTriangleCount() != 0)
-        text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + String::IntToString(nodes) + "  " + text;
+        text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + numberText(nodes) + "  " + text;
     write(text, 0, kLine, status == exportUpdating ? kBusy : kWaiting);
 }
 
@@ -220,8 +220,7 @@ void RenderView::drawLabels() {
     const Int32 width = liveController->width, height = liveController->height;
     const Bool isPanned = pan.x != 0 || pan.y != 0;
     if ((getZoom() != 1 || isPanned) && width != 0 && height != 0) {
-        String text = String::IntToString(width) + "*" + String::IntToString(height) + " ZOOM:%" +
-                      String::FloatToString(getZoom() * 100);
+        String text = numberText(width) + "*" + numberText(height) + " ZOOM:%" + String::FloatToString(getZoom() * 100);
         if (isPanned) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
         lines.emplace_back(text, kFact);
     }

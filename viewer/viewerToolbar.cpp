@@ -3,6 +3,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
 #include "settings/settings.h"
@@ -258,7 +259,7 @@ void breakToolbar(ViewerWindow& window) {
 void loadClayButtonIcons(ViewerWindow& window) {
     BitmapButtonGui* button = findButton(window, viewerCommand::clayModes);
     if (!button) return;
-    const Filename image = getToolIcon("clay" + String::IntToString(Int32(clayMode)));
+    const Filename image = getToolIcon("clay" + numberText(Int32(clayMode)));
     button->SetImage(image);
     button->SetImage(image, true);
     button->SetToggle(clayMode != 0);

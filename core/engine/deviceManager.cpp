@@ -28,7 +28,7 @@ DeviceManager::List chosen(const DeviceManager::Flags& flags) {
 
 String listText(const char* label, const DeviceManager::List& list) {
     String text = label;
-    for (const UInt32 device : list) text += String::IntToString(Int32(device));
+    for (const UInt32 device : list) text += numberText(device);
     return text;
 }
 
@@ -76,14 +76,14 @@ void DeviceManager::enableAllRenderDevices() {
 
 void DeviceManager::restoreDeviceStates(Int32 renderState) {
     busy = false;
-    writeLog(LOG_ALWAYS, true, "restoreDeviceStates status:" + String::IntToString(renderState) + "\n");
+    writeLog(LOG_ALWAYS, true, "restoreDeviceStates status:" + numberText(renderState) + "\n");
     if (renderState == stateNotInit || !readDone) return; // the choice is not known yet
     renderList = chosen(renderFlags);
     priorityList = chosen(priorityFlags);
     tonemapList = chosen(tonemapFlags);
     denoiseList = chosen(denoiseFlags);
     if (const Int32 priority = pluginPrefs->renderPriority; ApiRenderEngine::renderPriority() != priority) {
-        writeLog(LOG_ALWAYS, true, "Set gpu priority to:" + String::IntToString(priority) + "\n");
+        writeLog(LOG_ALWAYS, true, "Set gpu priority to:" + numberText(priority) + "\n");
         ApiRenderEngine::setRenderPriority(priority);
     }
     setDevicesActivity(renderList, priorityList, tonemapList, denoiseList);
@@ -187,7 +187,7 @@ String& getDeviceInfoText(String& text, Int32 device) {
     text += "  Memory used/free/total:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
             formatBytes(memory.total);
     text += "  outOfCoreMem:" + formatBytes(memory.outOfCore);
-    text += "  p2pBytesUsed:" + String::IntToString(Int64(memory.peerToPeer));
+    text += "  p2pBytesUsed:" + numberText(memory.peerToPeer);
     text += "  runtimeDataSize:" + formatBytes(ApiRenderEngine::getResourceStatistics(device, 0).runtimeData);
     return text;
 }

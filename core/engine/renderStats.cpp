@@ -11,10 +11,10 @@ static String number(Float64 value) {
     return String::FloatToString(value);
 }
 static String number(Int64 value) {
-    return String::IntToString(value);
+    return numberText(value);
 }
 static String number(Int32 value) {
-    return String::IntToString(value);
+    return numberText(value);
 }
 
 static void readSamples(const Lumora::RenderResultStatistics& result, Int32 passId, RenderStats& stats) {

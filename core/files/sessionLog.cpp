@@ -2,6 +2,7 @@
 
 #include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "core/process.h"
 
 #include <algorithm>
@@ -16,7 +17,7 @@ constexpr const char* kProcessMark = "Process:"; // in the first line
 
 Filename getLogPath(Int32 number) {
     return GeGetC4DPath(hostFolder::startupWriteFolder) +
-           Filename("c4dlumoralog" + (number > 1 ? String::IntToString(number) : String()) + ".txt");
+           Filename("c4dlumoralog" + (number > 1 ? numberText(number) : String()) + ".txt");
 }
 
 // 0: unknown, or there is no such log.
@@ -158,7 +159,7 @@ Filename findSessionLog() {
 }
 
 void beginSessionLog() {
-    writeLog(LOG_ALWAYS, true, kProcessMark + String::IntToString(getProcessId()) + "\n");
+    writeLog(LOG_ALWAYS, true, kProcessMark + numberText(getProcessId()) + "\n");
 }
 
 void checkLastSessionLog(std::atomic<Bool>& crashed) {

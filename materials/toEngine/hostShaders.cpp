@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/moGraphCache.h"
 #include "materials/osl/osl.h"
@@ -396,7 +397,7 @@ ApiNode* translateVertexMap(const ShaderCall& call) {
     for (const BaseTag* other = object ? object->GetFirstTag() : nullptr; other && other != tag;
          other = other->GetNext())
         earlier += isVertexTag(other) && other->GetName() == name;
-    if (earlier) name += "_" + String::IntToString(earlier);
+    if (earlier) name += "_" + numberText(earlier);
     setPin(*node, Pin::attributeName, name);
     return node;
 }

@@ -10,6 +10,7 @@
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -163,8 +164,8 @@ Bool shaderToTexture(const MatManager& manager, BaseMaterial* material, BaseShad
     timer.restart();
     if (logMask != 0)
         writeLog(LOG_MAT, true,
-                 "      render2shader=" + shader->GetName() + " w=" + String::IntToString(buffer.width) +
-                     "  h=" + String::IntToString(buffer.height) + "  flag=1");
+                 "      render2shader=" + shader->GetName() + " w=" + numberText(buffer.width) +
+                     "  h=" + numberText(buffer.height) + "  flag=1");
     const Float64 time = toSeconds(manager.time);
     ShaderSampler sampler;
     if (sampler.initShader(material, shader, document, time) != ShaderSampler::ready) {
@@ -177,7 +178,7 @@ Bool shaderToTexture(const MatManager& manager, BaseMaterial* material, BaseShad
         writeLog(LOG_MAT, false, "  res=0  tm:" + elapsed + "\n");
     else
         logStatus("Shader to texture:" + shader->GetName() + "  " + elapsed + " " + shader->GetName() +
-                  " w:" + String::IntToString(buffer.width));
+                  " w:" + numberText(buffer.width));
     return true;
 }
 
@@ -196,8 +197,8 @@ Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const
         return false;
     fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
     logStatus("Shader to texture " + elapsedMsText(timer, true) + " " + shader->GetName() + ":" +
-              String::PointerToString(shader) + " size:" + String::IntToString(buffer.width) +
-              " cores:" + String::IntToString(countThreads(buffer.height)));
+              String::PointerToString(shader) + " size:" + numberText(buffer.width) +
+              " cores:" + numberText(countThreads(buffer.height)));
     return true;
 }
 
@@ -210,8 +211,8 @@ Bool channelToTexture(BaseMaterial* material, BaseDocument* document, Int32 chan
     ShaderSampler sampler;
     if (sampler.initChannel(material, channel, document, nullptr, time) != ShaderSampler::ready) return false;
     fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
-    logStatus("Channel to texture:" + String::IntToString(channel) + "  " + elapsedMsText(timer, true) + " " +
-              material->GetName() + " w:" + String::IntToString(buffer.width));
+    logStatus("Channel to texture:" + numberText(channel) + "  " + elapsedMsText(timer, true) + " " +
+              material->GetName() + " w:" + numberText(buffer.width));
     return true;
 }
 

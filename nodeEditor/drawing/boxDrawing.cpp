@@ -2,6 +2,7 @@
 // the mouse finds them.
 #include "catalogues/icons.h"
 #include "core/lumoraLive.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/checkBox.h"
 #include "gui/canvas/colorSwatch.h"
@@ -253,7 +254,7 @@ String GuiBox::getShownTitle() const {
     if (shaderKind == kHostNoise) shown += "(C4D)";
     if (shaderKind == kScript) shown += "(OSL)";
     if (shaderKind == kByOption && pluginPrefs->oslHostShaders) shown += "(OSL)[S]";
-    if (bakeSize > 0) shown += "(" + String::IntToString(bakeSize) + "px)";
+    if (bakeSize > 0) shown += "(" + numberText(bakeSize) + "px)";
     if (bakeSize == 0) shown += "(baked)";
     return shown;
 }

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "materials/osl/osl.h"
 #include "res/description/VPrenderer.h"
 
@@ -43,7 +44,7 @@ constexpr Numbered kNumbered[] = {
 // clang-format on
 
 BoxPin makeNumbered(const Numbered& rule, Int32 index) {
-    BoxPin row(rule.before + String::IntToString(index + 1) + rule.after, BoxPin::input);
+    BoxPin row(rule.before + numberText(index + 1) + rule.after, BoxPin::input);
     row.linkParamId = rule.link + index * rule.linkStep;
     row.typeMask = rule.accepts;
     if (rule.value == -1) return row;
@@ -132,7 +133,7 @@ void addGradientRows(std::vector<BoxPin>& rows, const BaseList2D* node) {
     const Gradient* gradient = node->GetParameter(knots, value) ? value.GetCustomData<Gradient>() : nullptr;
     for (std::size_t i = 1; i < rows.size(); ++i) rows[i].available = hasInputs;
     for (Int32 i = 0; hasInputs && gradient && i < gradient->GetKnotCount(); ++i)
-        rows.push_back(makeInput("value" + String::IntToString(i + 1), firstKnotLink + i));
+        rows.push_back(makeInput("value" + numberText(i + 1), firstKnotLink + i));
 }
 
 // ---- Rows of the node's table

@@ -5,6 +5,7 @@
 #include "core/nodes/container.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 
 #include <algorithm>
 #include <array>
@@ -77,6 +78,6 @@ BaseMaterial* findMaterialByName(const String& name, const BaseDocument* documen
 
 String uniqueMaterialName(const String& base, const BaseDocument* document) {
     Int32 number = 1;
-    while (findMaterialByName(base + String::IntToString(number), document)) ++number;
-    return base + String::IntToString(number);
+    while (findMaterialByName(base + numberText(number), document)) ++number;
+    return base + numberText(number);
 }

@@ -10,6 +10,7 @@
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -41,8 +42,7 @@ void fillGrey(BaseBitmap* bitmap) {
 }
 
 String traceOf(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
-    return what + material->GetName() + "  size:" + String::IntToString(bitmap->GetBw()) + "*" +
-           String::IntToString(bitmap->GetBh());
+    return what + material->GetName() + "  size:" + numberText(bitmap->GetBw()) + "*" + numberText(bitmap->GetBh());
 }
 
 // Fills the bitmap with what a former render left.
@@ -223,8 +223,7 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     const Bool threaded = source && mayRenderLater(*target, *request.bitmap);
 
     if (logMask & LOG_MAT)
-        logPrint(traceOf("Preview mat:", material, request.bitmap) +
-                 " threaded:" + String::IntToString(Int32(threaded)));
+        logPrint(traceOf("Preview mat:", material, request.bitmap) + " threaded:" + numberText(threaded));
     if (pluginPrefs->fasterViewportTextures)
         fitImage(material->GetDataInstance()->GetInt32(materialEntry::previewSize));
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "render/aovs/aovList.h"
 
 #include <algorithm>
@@ -28,7 +29,7 @@ NodeType typeOf(const BaseList2D* aov) {
 
 String getSubType(const BaseList2D* aov) {
     using namespace nodes::renderAovParam;
-    const auto number = [&](Int32 id, Int32 offset) { return String::IntToString(getPrmInt(aov, id, 0) + offset); };
+    const auto number = [&](Int32 id, Int32 offset) { return numberText(getPrmInt(aov, id, 0) + offset); };
     switch (typeOf(aov)) {
     case NodeType::lightAov:
     case NodeType::lightDirectAov:
@@ -111,7 +112,7 @@ String RenderAovTree::getText(const Row& row, Int32 column) const {
     if (!aov) return {};
     switch (column) {
     case numberColumn:
-        return String::IntToString(row.place);
+        return numberText(row.place);
     case nameColumn:
         return aov->GetName();
     case typeColumn:

@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/options.h"
 #include "core/updates.h"
 #include "gui/presetListDialog.h"
@@ -234,7 +235,7 @@ void SettingsDialog::changePresets(Bool add) {
     if (add) {
         liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values
         copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
-        preset.SetString(presetEntry::name, "preset" + String::IntToString(Int64(presets.size())));
+        preset.SetString(presetEntry::name, "preset" + numberText(presets.size()));
     }
     const Bool hasCurrent = std::size_t(currentPreset) < presets.size();
     if (hasCurrent) presets[std::size_t(currentPreset)].SetBool(kIsCurrent, true);

@@ -57,7 +57,7 @@ struct TonemappedImages {
 String describeKernel(const ApiNode* kernel) {
     if (!kernel) return {};
     const auto depths = [&](const char* label, Pin first, Pin second, Pin third) {
-        const auto text = [&](Pin pin) { return String::IntToString(kernel->getPinInt(pin)); };
+        const auto text = [&](Pin pin) { return numberText(kernel->getPinInt(pin)); };
         return String(label) + "[" + text(first) + "/" + text(second) + "/" + text(third) + "]";
     };
     switch (kernel->type()) {
@@ -103,7 +103,7 @@ Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
     const Bool hasImage = !passes.empty();
     leaveOut(passes, request.beauty, request.denoisedBeauty);
     if (hasImage && passes.empty()) return true;
-    logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + String::IntToString(Int64(passes.size())));
+    logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + numberText(passes.size()));
     const Float64 start = GeGetMilliSeconds();
     TonemappedImages result;
     if (passes.empty() ||
@@ -167,10 +167,9 @@ void RenderBuffer::fitRanges(const ApiNode* renderTarget) {
 
 void RenderBuffer::describe(const ApiNode* renderTarget) {
     const Lumora::RenderResultStatistics result = ApiRenderEngine::getRenderResultStatistics();
-    const auto number = [](UInt32 value) { return String::IntToString(Int64(value)); };
     description = describeKernel(renderTarget ? renderTarget->connectedNode(Pin::kernel) : nullptr) + " [" +
-                  secondsToClock(result.renderTime) + "] spp/maxspp:" + number(result.beautySamples) + "/" +
-                  number(result.maxBeautySamples);
+                  secondsToClock(result.renderTime) + "] spp/maxspp:" + numberText(result.beautySamples) + "/" +
+                  numberText(result.maxBeautySamples);
 }
 
 // ---- Reading
@@ -190,7 +189,7 @@ Bool RenderBuffer::getPass(BaseBitmap* target, Int32 passId, Bool opaque, Int32 
     if (!target) return false;
     const MultipassBitmap* layer = findPassLayer(passId, layerMask);
     if (!layer) {
-        logPrint("pass [" + getRenderPassName(passId) + "] ID:" + String::IntToString(passId) + " not found...");
+        logPrint("pass [" + getRenderPassName(passId) + "] ID:" + numberText(passId) + " not found...");
         return false;
     }
     const Int32 width = std::min(layer->GetBw(), target->GetBw()), height = std::min(layer->GetBh(), target->GetBh());
@@ -247,7 +246,7 @@ Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile&
                                                           kCompressionLevel);
     }
     if (saved)
-        logMsg(LOG_RENDER, "Saved render passes to:" + path + " comp:" + String::IntToString(options.compression));
+        logMsg(LOG_RENDER, "Saved render passes to:" + path + " comp:" + numberText(options.compression));
     else
         logPrint("Failed to export render passes:" + path);
     return saved;
