@@ -4,13 +4,19 @@ find_file(NOTO_SANS NotoSans-Regular.ttf PATHS /usr/share/fonts/truetype/noto /u
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 set(resources ${CMAKE_BINARY_DIR}/res)
 set(iconFolder ${CMAKE_SOURCE_DIR}/res/icons)
-file(MAKE_DIRECTORY ${resources}/32x)
+file(MAKE_DIRECTORY ${resources}/32x ${resources}/64x)
 
 # Icons are drawn at the size that the source states: x.svg becomes x.png, and small-x.svg becomes 32x/x.png. x.tif.svg
 # becomes x.tif, a PNG file too: readers go by the content, and PNG needs no library of image formats at each start.
+# What lies in 32x has a copy of twice its size in 64x, for screens of two pixels a point.
 function(draw_icon source output)
     set(file ${resources}/${output})
-    add_custom_command(OUTPUT ${file} COMMAND ${RSVG_CONVERT} ${iconFolder}/${source}.svg -o ${file}
+    set(command COMMAND ${RSVG_CONVERT} ${ARGN} ${iconFolder}/${source}.svg -o)
+    if(output MATCHES "^32x/")
+        string(REGEX REPLACE "^32x/" "${resources}/64x/" large ${output})
+        set(commandOfLarge COMMAND ${RSVG_CONVERT} ${ARGN} --zoom 2 ${iconFolder}/${source}.svg -o ${large})
+    endif()
+    add_custom_command(OUTPUT ${file} ${large} ${command} ${file} ${commandOfLarge}
         DEPENDS ${iconFolder}/${source}.svg ${iconFolder}/parts.svg ${iconFolder}/style.css)
     set(icons ${icons} ${file} PARENT_SCOPE)
 endfunction()
@@ -36,14 +42,11 @@ draw_icon(setCmd setcmd.png)
 
 # The viewer's toolbar has three looks, and its switches a second icon for "on".
 function(draw_toolbar_icon source name folder color)
-    set(file ${resources}/32x/${folder}/${name}.png)
     set(style ${CMAKE_BINARY_DIR}/iconStyles/${color}.css)
     file(CONFIGURE OUTPUT ${style} CONTENT "svg { color: #${color} !important; }\n")
-    file(MAKE_DIRECTORY ${resources}/32x/${folder})
-    add_custom_command(OUTPUT ${file}
-        COMMAND ${RSVG_CONVERT} -s ${style} ${iconFolder}/viewer-${source}.svg -o ${file}
-        DEPENDS ${iconFolder}/viewer-${source}.svg ${iconFolder}/parts.svg ${iconFolder}/style.css ${style})
-    set(icons ${icons} ${file} PARENT_SCOPE)
+    file(MAKE_DIRECTORY ${resources}/32x/${folder} ${resources}/64x/${folder})
+    draw_icon(viewer-${source} 32x/${folder}/${name}.png -s ${style})
+    set(icons ${icons} PARENT_SCOPE)
 endfunction()
 set(toolbarIcons send,send1,send2 restart,restart1 pause,pause1,pause2 reset,reset1 set,set1 lock,lock1,lock2
     clay0,clay0 clay1,clay1-off,clay1 clay2,clay2-off,clay2 reg,reg1,reg2 freg,freg1,freg2 pickFcs,pickFcs1,pickFcs2

@@ -13,16 +13,23 @@ String getToolIcon(const String& name) {
     return ((style ? folder + styles[style] : folder) + (name + ".png")).GetString();
 }
 
+static BitmapButtonGui* findButton(GeDialog& dialog, Int32 id) {
+    return dialog.FindCustomGui<BitmapButtonGui>(id, customGui::CUSTOMGUI_BITMAPBUTTON);
+}
+
 // An image that does not load leaves the button black.
-void setBitmapButtonImage(BitmapButtonGui& button, const String& file, Int32 size, Bool pressed) {
+void setBitmapButtonImage(GeDialog& dialog, Int32 id, String file, Int32 size, Bool pressed) {
+    constexpr Int32 kIconSize = 32;
+    BitmapButtonGui* button = findButton(dialog, id);
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc()), scaled(BaseBitmap::Alloc());
-    if (!image || !scaled) return;
-    if (!file.IsEmpty() && image->Init(Filename(file)) != imageResult::IMAGERESULT_OK) {
+    if (!button || !image || !scaled) return;
+    const Int32 pixels = Int32(size * dialog.GetPixelRatio());
+    if (pixels > kIconSize) file.ReplaceAll("/32x/", "/64x/"); // the same icons, larger
+    if (!file.IsEmpty() && image->Init(Filename(file)) != imageResult::IMAGERESULT_OK)
         logPrint("Failed to load:" + file);
-    }
-    scaled->Init(size, size, 24);
+    scaled->Init(pixels, pixels, 24);
     scaleBitmap(image.get(), scaled.get());
-    button.SetImage(scaled.get(), pressed);
+    button->SetImage(scaled.get(), pressed);
 }
 
 BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
@@ -34,18 +41,17 @@ BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String&
     settings.SetBool(buttonSetting::noBorder, false);
     settings.SetBool(buttonSetting::toggle, toggles);
     settings.SetString(buttonSetting::toolTip, toolTip);
+    settings.SetInt32(descKey::iconSize, size);
     auto* button = static_cast<BitmapButtonGui*>(
         dialog->AddCustomGui(id, customGui::CUSTOMGUI_BITMAPBUTTON, name, layoutFlags, size, 0, settings));
     if (!button) return nullptr;
-    setBitmapButtonImage(*button, image, size);
-    if (toggles) setBitmapButtonImage(*button, pressedImage, size, true);
+    setBitmapButtonImage(*dialog, id, image, size);
+    if (toggles) setBitmapButtonImage(*dialog, id, pressedImage, size, true);
     return button;
 }
 
 void setBitmapButtonToggle(GeDialog* dialog, Int32 id, Bool state) {
-    BitmapButtonGui* button =
-        dialog ? dialog->FindCustomGui<BitmapButtonGui>(id, customGui::CUSTOMGUI_BITMAPBUTTON) : nullptr;
-    if (button) button->SetToggle(state);
+    if (BitmapButtonGui* button = dialog ? findButton(*dialog, id) : nullptr) button->SetToggle(state);
 }
 
 void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32 width, Int32 height,

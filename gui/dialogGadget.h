@@ -9,7 +9,7 @@ String getToolIcon(const String& name);
 // A toggle when there is a picture for the pressed state.
 BitmapButtonGui* addDialogBitmapButton(GeDialog* dialog, Int32 id, const String& name, const String& toolTip,
                                        const String& image, const String& pressedImage, Int32 size, Int32 layoutFlags);
-void setBitmapButtonImage(BitmapButtonGui& button, const String& file, Int32 size, Bool pressed = false);
+void setBitmapButtonImage(GeDialog& dialog, Int32 id, String file, Int32 size, Bool pressed = false); // size: points
 void setBitmapButtonToggle(GeDialog* dialog, Int32 id, Bool state);
 // Entries have the values 0, 1, 2 …
 void addComboBoxWithItems(GeDialog* dialog, Int32 id, const String& label, Int32 width, Int32 height,

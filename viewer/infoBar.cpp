@@ -170,12 +170,9 @@ void addDevices(Rows& rows) {
     }
 }
 
-struct Panel {
-    Int32 width = 0, top;
-};
-Panel drawPanel(GeUserArea& view, const Rows& rows, Int32 bottom) {
+InfoBar::Panel drawPanel(GeUserArea& view, const Rows& rows, Int32 bottom) {
     constexpr Int32 kRow = 18;
-    Panel panel{.top = bottom - kRow * Int32(rows.size())};
+    InfoBar::Panel panel{.top = bottom - kRow * Int32(rows.size())};
     for (const Row& row : rows) {
         Int32 width = 2 * kMargin - kGap;
         for (const Figure& figure : row.figures) width += view.DrawGetTextWidth(figure.label + figure.value) + kGap;
@@ -256,9 +253,10 @@ void InfoBar::draw(GeUserArea& view, Int32 bottom, Float progress) {
         drawStatistics(view, bottom, kLineHeight, progress);
         addNetwork(rows);
     }
+    lineTop = bottom;
     if (level >= infoMemory && pluginPrefs->textureStats) addMemory(rows);
     if (level >= infoDevices && pluginPrefs->gpuStats) addDevices(rows);
-    const Panel panel = drawPanel(view, rows, bottom);
+    panel = drawPanel(view, rows, bottom);
     if (!pluginPrefs->textureStats) return;
     const Bool areBeside = panel.width + kRoomForPass < view.GetWidth();
     drawPassButtons(view, areBeside && panel.width > 0 ? panel.width + kMargin : 0, areBeside ? bottom : panel.top);

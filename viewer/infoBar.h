@@ -11,9 +11,19 @@ public:
     void draw(GeUserArea& view, Int32 bottom, Float progress); // of the beauty pass, 0 to 1
     Bool selectPassButton(const MouseState& mouse);            // true: that pass is shown now
     cButton* findPassButton(const MouseState& mouse);
+    Bool covers(const BLPoint& at) const { // as last drawn; what lies behind cannot be clicked
+        return at.y >= lineTop || (at.x < panel.width && at.y >= panel.top);
+    }
+
+    struct Panel { // above the line, at the left
+        Int32 width = 0, top = 0;
+    };
 
 private:
     void drawPassButtons(GeUserArea& view, Int32 x, Int32 bottom);
+
+    Int32 lineTop = INT32_MAX;
+    Panel panel;
 };
 
 String getCheckLine(); // what the last check and update took and changed; empty unless the log tells of geometry

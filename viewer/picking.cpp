@@ -105,6 +105,10 @@ void showInNodeEditor(BaseList2D* node) {
 
 } // namespace
 
+void tellNothingThere() {
+    logStatus("There is no object at this place of the live image.");
+}
+
 BaseObject* findPickedObject(const ApiNode* node) {
     BaseObject* object = getOwnObject(findSceneObject(node));
     return object && isDocumentOpen(object->GetDocument()) ? object : nullptr; // an undo may hold what was deleted
@@ -190,10 +194,10 @@ void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float6
     BaseDocument* document = getRenderedDocument();
     if (!material || !document) return;
     std::vector<PickedItem> items;
-    if (pickItems(items, pickDropTarget, true, x, y) == 0) return;
+    if (pickItems(items, pickDropTarget, true, x, y) == 0) return tellNothingThere();
     GeSyncMessage(kRedrawLive);
     const ApiNode* node = items.front().hit.node;
-    if (node->type() != NodeType::mesh) return;
+    if (node->type() != NodeType::mesh) return logStatus("This object takes no material in the live image.");
     const BaseMaterial* present = pickMaterial(pickOne, x, y);
     BaseObject* object = findPickedObject(node);
     const Bool inView = !object;
@@ -228,7 +232,8 @@ BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Flo
 
     BaseObject* object = findPickedObject(node);
     if (object)
-        logPrint("mesh:" + String(node->name()) + " tip=" + numberText(Int32(node->type())) + "  selOp:" + object->GetName());
+        logPrint("mesh:" + String(node->name()) + " tip=" + numberText(Int32(node->type())) +
+                 "  selOp:" + object->GetName());
     BaseDocument* document = getRenderedDocument();
     if (!document || !document->GetRenderBaseDraw()) return nullptr;
     if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
@@ -288,7 +293,7 @@ Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
         focalDepth = findCameraValue(*engineCamera, Pin::focalDepth, "Focal depth");
     }
     std::vector<PickedItem> items;
-    pickItems(items, pickAll, false, x, y);
+    if (pickItems(items, pickAll, false, x, y) == 0) return tellNothingThere(), false;
     const PickedItem* item = chooseItem(items);
     if (!item) return false;
     const Float32 distance = item->hit.distance;

@@ -4,4 +4,5 @@
 #include "c4d.h"
 #include "lumora.h"
 
+void tellNothingThere();                                   // after a pick that the user made on purpose
 BaseObject* findPickedObject(const Lumora::ApiNode* node); // as the object manager shows it; null: of no object

@@ -194,7 +194,7 @@ Bool RenderDialog::AskClose() {
 // ---- Drops
 
 void RenderDialog::assignMaterial(BaseMaterial* material, Int32 x, Int32 y) {
-    const BLPoint image = view.viewToImage(x, y), editor = view.viewToEditor(x, y);
+    const BLPoint image = view.viewToPicked(x, y), editor = view.viewToEditor(x, y);
     liveController->assignMaterialAtPoint(material, image.x, image.y, editor.x, editor.y);
     EventAdd();
 }

@@ -88,6 +88,10 @@ BLPoint RenderView::viewToImage(Float x, Float y) const {
     return {along(x, GetWidth(), liveController->width, pan.x), along(y, GetHeight(), liveController->height, pan.y)};
 }
 
+BLPoint RenderView::viewToPicked(Float x, Float y) const {
+    return infoBar.covers({x, y}) ? BLPoint(-1, -1) : viewToImage(x, y);
+}
+
 BLPoint RenderView::viewToEditor(Float x, Float y) const {
     const BaseDraw* view = getSceneView();
     if (!view || liveController->width <= 0 || liveController->height <= 0) return {};
@@ -213,6 +217,8 @@ void RenderView::drawStatus() {
 void RenderView::drawLabels() {
     constexpr Int32 kDetails = 2, kMargin = 4;
     std::vector<std::pair<String, Vector>> lines;
+    if (!liveController->showsActiveDocument()) // whose edits do not show then
+        lines.emplace_back("SCENE:" + liveController->getRenderedDocument()->GetDocumentName().GetString(), kWaiting);
     if (const BaseList2D* solo = matMngr->getSoloObject())
         lines.emplace_back("SOLO TEXTURE:" + solo->GetName(), kWaiting);
     if (const BaseList2D* shown = matMngr->getPreviewMaterial())

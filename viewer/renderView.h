@@ -42,6 +42,7 @@ public:
     Int32 Message(const BaseContainer& message, BaseContainer& result) override;
 
     BLPoint viewToImage(Float x, Float y) const;
+    BLPoint viewToPicked(Float x, Float y) const; // the same, but outside of the image below the info bar
     BLPoint viewToEditor(Float x, Float y) const; // the same place in the host's view, 0, 0 without one
     void centerCompare();                         // the line between the two images
     void resetPan();

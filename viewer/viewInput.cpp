@@ -9,6 +9,7 @@
 #include "core/updates.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
+#include "viewer/picking.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewedCamera.h"
 #include "viewer/viewerCommand.h"
@@ -51,7 +52,7 @@ Bool RenderView::InputEvent(const BaseContainer& message) {
     if (message.GetInt32(BFM_INPUT_DEVICE) == inputDevice::keyboard) return keys == 0 && pressKey(channel, at);
     if (channel == mouseChannel::mouseWheel) return turnWheel(message.GetInt32(BFM_INPUT_VALUE), keys, at);
 
-    Click click{message, keys, at, viewToImage(at.x, at.y), viewToEditor(at.x, at.y)};
+    Click click{message, keys, at, viewToPicked(at.x, at.y), viewToEditor(at.x, at.y)};
     MouseState mouse;
     mouse.update(message, at.x, at.y);
     if (infoBar.selectPassButton(mouse)) {
@@ -86,13 +87,14 @@ Bool RenderView::pressLeft(const Click& click) {
     if (viewerState.pickMode == ViewerState::pickFocus) return pickFocusAt(click.image), true;
     if (viewerState.pickMode == ViewerState::pickMaterial) return pickMaterialAt(click.image);
     if (viewerState.abCompareOn) {
+        const BLPoint point = viewToImage(click.view.x, click.view.y);
         if (click.message.GetBool(inputEntry::BFM_INPUT_DOUBLECLICK)) {
             compareHorizontal = !compareHorizontal;
-            compareSplit = click.image;
+            compareSplit = point;
             Redraw();
             return true;
         }
-        if (isOnSplit(click.image)) return dragSplit(click.message), true;
+        if (isOnSplit(point)) return dragSplit(click.message), true;
     }
     return dragRegions(click.message);
 }
@@ -160,7 +162,7 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
         constexpr Float kPart = 0.001;
         if (!isRendering()) return false;
         Lumora::ApiRenderEngine::PickIntersection hit;
-        const BLPoint image = viewToImage(at.x, at.y);
+        const BLPoint image = viewToPicked(at.x, at.y);
         liveController->getPickIntersection(hit, image.x, image.y);
         ViewedCamera camera(&hit);
         if (!camera) return false;
@@ -205,7 +207,11 @@ void RenderView::toggleReadout(const BLPoint& at) {
 Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
     constexpr Int32 kFirstHit = 2;
     BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
-    if (!material) return false;
+    if (!material) {
+        Lumora::ApiRenderEngine::PickIntersection hit; // a light has no material either, and was selected
+        if (liveController->getPickIntersection(hit, point.x, point.y) == 0) tellNothingThere();
+        return false;
+    }
     if (remember) copiedMaterial = material;
     if (g_nodeEditorDialog && material->GetDocument() == GetActiveDocument())
         g_nodeEditorDialog->showObjectGraph(material, true);

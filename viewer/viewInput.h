@@ -6,7 +6,7 @@
 struct RenderView::Click {
     const BaseContainer& message;
     Int32 keys;
-    BLPoint view{}, image{}, editor{}; // the same place
+    BLPoint view{}, image{}, editor{}; // the same place; `image` is what can be picked there
     Lumora::ApiRenderEngine::PickIntersection hit = {};
     Int32 kind = 0; // of what was hit, 0: nothing
 };

@@ -94,5 +94,5 @@ void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
     else if (type == dragType::dragFile && file.CheckSuffix("ivex"))
         createPackageLoader(file);
     else if (type == dragType::dragImage)
-        dropImage(file, viewToImage(x, y), viewToEditor(x, y));
+        dropImage(file, viewToPicked(x, y), viewToEditor(x, y));
 }

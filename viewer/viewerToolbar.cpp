@@ -161,12 +161,12 @@ std::vector<Entry> listEntries(ViewerWindow& window) {
         entries.push_back({group, width, shown, [=, &window] { addScale(window, group, field, label); }});
     };
     addButtons(kMainButtons, kIconSize);
-    addStrip(window.displayArea, viewerCommand::display, 130, kDisplayBit);
-    addStrip(window.kernelArea, viewerCommand::kernel, 75, kKernelBit);
+    addStrip(window.displayArea, viewerCommand::display, 150, kDisplayBit);
+    addStrip(window.kernelArea, viewerCommand::kernel, 90, kKernelBit);
     addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, "Resolution", kResolutionWidth,
              liveSettings->lockRes);
     addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, "Zoom", kZoomWidth, true);
-    addStrip(window.bufferArea, viewerCommand::buffers, 90, kBufferBit);
+    addStrip(window.bufferArea, viewerCommand::buffers, 120, kBufferBit);
     const std::size_t firstCheck = entries.size();
     addButtons(kCheckButtons, kCheckSize);
     entries[firstCheck].piece = Int32(std::size(kCheckButtons)) * (kCheckSize + kFrame + kGap) - kGap;
@@ -259,18 +259,16 @@ void breakToolbar(ViewerWindow& window) {
 void loadClayButtonIcons(ViewerWindow& window) {
     BitmapButtonGui* button = findButton(window, viewerCommand::clayModes);
     if (!button) return;
-    const Filename image = getToolIcon("clay" + numberText(Int32(clayMode)));
-    button->SetImage(image);
-    button->SetImage(image, true);
+    const String image = getToolIcon("clay" + numberText(Int32(clayMode)));
+    for (const Bool pressed : {false, true})
+        setBitmapButtonImage(window, viewerCommand::clayModes, image, kIconSize, pressed);
     button->SetToggle(clayMode != 0);
 }
 
 void reloadToolbarIcons(ViewerWindow& window) {
     const auto reload = [&](const ToolButtonDef& def, Int32 size) {
-        BitmapButtonGui* button = findButton(window, def.command);
-        if (!button) return;
-        setBitmapButtonImage(*button, iconPath(def.offIcon), size);
-        if (def.onIcon) setBitmapButtonImage(*button, iconPath(def.onIcon), size, true);
+        setBitmapButtonImage(window, def.command, iconPath(def.offIcon), size);
+        if (def.onIcon) setBitmapButtonImage(window, def.command, iconPath(def.onIcon), size, true);
     };
     for (const ToolButtonDef& def : kMainButtons) reload(def, kIconSize);
     for (const ToolButtonDef& def : kCheckButtons) reload(def, kCheckSize);

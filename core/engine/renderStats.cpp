@@ -85,7 +85,7 @@ RenderStatusText getRenderStatusText(Int32 passId, Int32 details) {
     const RenderStats& stats = text.stats;
     const Int32 count = stats.samples ? stats.samples : stats.altSamples;
     if (!stats.maxSamples || !count) {
-        text.textures = text.samples = text.time = text.speed = "....";
+        text.textures = text.samples = text.time = text.speed = text.percent = "....";
         return text;
     }
     constexpr Float64 kMega = 1 << 20;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <filesystem>
 #include <optional>
 #include <stdexcept>
 
@@ -44,6 +45,9 @@ Bool isPicture(const std::string& word) {
 
 constexpr std::pair<const char*, Int32> kQualifiers[] = {
     {"shift", qualifier::qualifierShift}, {"ctrl", qualifier::qualifierCtrl}, {"alt", qualifier::qualifierAlt}};
+
+constexpr std::pair<const char*, Int32> kButtons[] = {{"right", mouseChannel::mouseRight},
+                                                      {"middle", mouseChannel::mouseMiddle}};
 
 constexpr std::pair<const char*, Int32> kKeys[] = {{"backspace", key::keyBackspace},
                                                    {"tab", key::keyTab},
@@ -254,6 +258,7 @@ void pointAt(Words& words, Menus&) {
 void dragAlong(Words& words, Menus&) {
     const Target target(words);
     std::vector<DragStep> steps;
+    Mouse mouse;
     Int32 qualifiers = 0;
     Float64 after = 0;
     while (words.more()) {
@@ -269,14 +274,37 @@ void dragAlong(Words& words, Menus&) {
             qualifiers = 0;
         } else if (const auto key = findIn(kQualifiers, word)) {
             qualifiers |= *key;
+        } else if (const auto button = findIn(kButtons, word)) {
+            mouse.button = *button;
         } else {
             const auto pause = readNumber(word);
-            need(pause.has_value(), "\"" + word + "\" is no place, time, key or picture.");
+            need(pause.has_value(), "\"" + word + "\" is no place, time, key, button or picture.");
             after += *pause;
         }
     }
     need(!steps.empty(), "It lacks a place.");
-    dragSlowly(target.area(), steps);
+    dragSlowly(target.area(), steps, mouse);
+}
+
+BaseList2D* findNamed(BaseDocument* document, const std::string& name) {
+    BaseList2D* found = nullptr;
+    forEachNode(document, [&](BaseList2D* node) {
+        if (!found && node->GetName().ToUtf8() == name &&
+            (node->IsInstanceOf(baseType::material) || node->IsInstanceOf(baseType::object)))
+            found = node;
+    });
+    return found;
+}
+
+void dropOn(Words& words, Menus&) {
+    const Target target(words);
+    const auto at = words.place();
+    need(at.has_value(), "It lacks a place.");
+    const std::string name = words.take("an object, material or file");
+    if (BaseList2D* node = findNamed(GetActiveDocument(), name))
+        dropNodes(target.area(), *at, {node});
+    else
+        dropFile(target.area(), *at, Filename(name));
 }
 
 void turnWheel(Words& words, Menus&) {
@@ -362,18 +390,22 @@ void selectNode(Words& words, Menus&) {
     const std::string name = words.take("an object or material");
     BaseDocument* document = GetActiveDocument();
     need(document != nullptr, "There is no scene.");
-    Bool found = false;
-    forEachNode(document, [&](BaseList2D* node) {
-        const Bool isMaterial = node->IsInstanceOf(baseType::material);
-        if (found || node->GetName().ToUtf8() != name || (!isMaterial && !node->IsInstanceOf(baseType::object))) return;
-        found = true;
-        if (isMaterial)
-            document->SetActiveMaterial(static_cast<BaseMaterial*>(node));
-        else
-            document->SetActiveObject(static_cast<BaseObject*>(node));
-    });
-    need(found, "The scene has no object or material \"" + name + "\".");
+    BaseList2D* node = findNamed(document, name);
+    need(node != nullptr, "The scene has no object or material \"" + name + "\".");
+    if (node->IsInstanceOf(baseType::material))
+        document->SetActiveMaterial(static_cast<BaseMaterial*>(node));
+    else
+        document->SetActiveObject(static_cast<BaseObject*>(node));
     EventAdd();
+}
+
+// A scene that is open already comes to the front.
+void openScene(Words& words, Menus&) {
+    const Filename file(std::filesystem::absolute(words.take("a scene")).string());
+    for (BaseDocument* each = GetFirstDocument(); each; each = each->GetNext())
+        if (each->GetFilePath() == file) return SetActiveDocument(each);
+    String error;
+    need(LoadFile(file, &error), error.ToUtf8());
 }
 
 void resize(Words& words, Menus&) {
@@ -406,7 +438,7 @@ constexpr struct {
     {"drag", dragAlong},    {"wheel", turnWheel},   {"scroll", scrollBy},   {"choose", chooseEntry},
     {"type", typeText},     {"enter", enterValue},  {"key", pressOneKey},   {"menu", useMenu},
     {"answer", answerNext}, {"select", selectNode}, {"size", resize},       {"close", closeFront},
-    {"wait", wait},         {"list", listAll},
+    {"wait", wait},         {"list", listAll},      {"drop", dropOn},       {"open", openScene},
 };
 
 } // namespace

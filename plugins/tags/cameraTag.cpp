@@ -47,12 +47,13 @@ public:
     }
 
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
-        if (!node || !data) return false;
+        if (!node) return false;
         BaseContainer& values = *node->GetDataInstance();
         if (type == nodeMessage::dropFolders) {
-            values.SetFilename(lutFile, Filename(values.GetFilename(lutFile).GetString()));
+            values.SetFilename(lutFile, Filename(values.GetFilename(lutFile).GetFileString()));
             return true;
         }
+        if (!data) return false;
         followLutPreset(values);
         if (type == nodeMessage::collectAssets) addAssets(values, *static_cast<AssetData*>(data));
         if (type == nodeMessage::parameterSet) coupleAperture(values, getDescCommandId(data));

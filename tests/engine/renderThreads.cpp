@@ -191,6 +191,11 @@ TEST_F(RendererThreads, RegionRendersOnlyItsPixels) {
     const PictureRef picture = renderer.picture(renderPass::beauty, Encoding::linear);
     EXPECT_NEAR(pixel(*picture, 8, 8).x, 0.25, 0.001);
     EXPECT_NEAR(pixel(*picture, 1, 1).x, 1, 0.001); // as it was before
+
+    scene.width = scene.height = 20; // then there is nothing to keep
+    commit();
+    ASSERT_TRUE(finished());
+    EXPECT_NEAR(pixel(*renderer.picture(renderPass::beauty, Encoding::linear), 18, 18).x, 0.25, 0.001);
 }
 
 // Edits, pictures and questions at the same time.

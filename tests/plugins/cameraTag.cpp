@@ -75,6 +75,13 @@ TEST_F(CameraTag, NamesTheFileOfALutPreset) {
     EXPECT_EQ(copy->GetDataInstance()->GetFilename(1490).GetString(), String("kept"));
 }
 
+TEST_F(CameraTag, FindsItsLutBesideAPackedProject) {
+    constexpr Int32 kLutFile = 1478;
+    tag->GetDataInstance()->SetFilename(kLutFile, Filename("/elsewhere/film.cube"));
+    tag->Message(nodeMessage::dropFolders);
+    EXPECT_EQ(get(kLutFile).GetFilename().GetString(), String("film.cube"));
+}
+
 TEST_F(CameraTag, ShowsTheInputsOfItsScript) {
     set(1439, 3);
     set(1901, "shader lens(float bend = 2, output point pos = 0, output vector dir = 0, output float tMax = 1) "

@@ -166,6 +166,25 @@ TEST_F(ViewerInput, AMaterialIsCopiedFromObjectToObject) {
     EXPECT_EQ(materialOf(*second), blue);
 }
 
+TEST_F(ViewerInput, WhatLiesBehindTheInfoBarIsNotClicked) {
+    cube->SetRelScale({9, 9, 1}); // fills the image, as the image does the window
+    EventAdd();
+    liveSettings->setByCode({}, fourCC("LCKR"), false, 0);
+    ASSERT_TRUE(bench::resizeWindow(*renderDlg, 700, 500));
+    const bench::Point onBar = {view().GetWidth() / 2, view().GetHeight() - 10}, above = {onBar.x, onBar.y - 40};
+    ASSERT_TRUE(bench::waitUntil([&] { return !isLagging() && materialAt(onBar) == red; }));
+    for (const auto& [at, picked] : {std::pair(onBar, blue), std::pair(above, red)}) {
+        document->SetActiveMaterial(blue);
+        bench::click(view(), at, {.qualifier = qualifier::qualifierCtrl});
+        EXPECT_EQ(document->GetActiveMaterial(), picked);
+    }
+    const auto material = [&] { return materialOf(*cube); };
+    bench::dropNodes(view(), onBar, {blue});
+    EXPECT_EQ(material(), red);
+    bench::dropNodes(view(), above, {blue});
+    EXPECT_EQ(material(), blue);
+}
+
 TEST_F(ViewerInput, AMaterialThatIsMadeInTheImageGoesInOneUndoStep) {
     constexpr Int32 kGlossy = 900016;
     answerPopup(kGlossy);

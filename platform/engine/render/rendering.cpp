@@ -38,7 +38,8 @@ void shutterOf(const NodeState* settings, const Rendering::Options& options, Wor
 Rendering::Rendering(std::shared_ptr<const World> newWorld, const Kernel& kernel, Camera newCamera, int width,
                      int height, std::vector<Pass> passes)
     : world(std::move(newWorld)), kernel(kernel), film(width, height, std::move(passes)), camera(std::move(newCamera)),
-      guide(*world), integrator(*world, guide, camera, this->kernel, film.passes()), area{0, 0, width, height} {}
+      guide(*world), integrator(*world, guide, camera, this->kernel, film.passes()), area{0, 0, width, height},
+      firstArea(area) {}
 
 std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef& target, const Options& options,
                                             const Rendering* previous, const Cancelled& cancelled) {
@@ -96,11 +97,12 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         }
     r->area = {std::min(start[0], size[0]), std::min(start[1], size[1]), std::min(start[0] + extent[0], size[0]),
                std::min(start[1] + extent[1], size[1])};
+    r->firstArea = r->area;
     if (options.region.on) {
         const Region& region = options.region;
         r->area = {std::max(r->area.x0, region.x0), std::max(r->area.y0, region.y0), std::min(r->area.x1, region.x1),
                    std::min(r->area.y1, region.y1)};
-        if (previous) r->film.keepOutside(r->area, previous->film);
+        if (previous && r->film.keepOutside(r->area, previous->film)) r->firstArea = r->area;
     }
     r->blockSize = options.subSampling >= 4 ? 4 : options.subSampling >= 2 ? 2 : 1;
     r->setImager(*target);
@@ -145,7 +147,7 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     const auto sampleTile = [&](int t, std::uint32_t index) {
         thread_local std::vector<float> values;
         thread_local std::vector<std::uint8_t> taken;
-        const Film::Area tile = film.tile(t);
+        const Film::Area tile = film.tile(t), area = index == 0 ? firstArea : this->area;
         const std::size_t floats = film.passes().size() * 4,
                           pixels = std::size_t(tile.x1 - tile.x0) * (tile.y1 - tile.y0);
         values.resize(floats * pixels);

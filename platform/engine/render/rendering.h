@@ -50,7 +50,7 @@ private:
     Camera camera;
     LightGuide guide;
     Integrator integrator;
-    Film::Area area; // where pixels are rendered
+    Film::Area area, firstArea; // where pixels are rendered, and where they get their first sample
     int blockSize = 1, blockStep = 0;
     double pace = 0;                         // seconds that the last sample took
     std::atomic<std::int64_t> completed{-1}; // samples at that time

@@ -73,6 +73,13 @@ void BitmapButtonGui::SetImage(const Filename& file, Bool secondState) {
     if (bitmap && bitmap->Init(file) == imageResult::IMAGERESULT_OK) SetImage(bitmap.get(), secondState);
 }
 
+Rect DialogAccess::imagePlace(const BitmapButtonGui& gui) {
+    const BaseBitmap* shown = image(gui);
+    const Int32 width = shown->GetBw(), height = shown->GetBh(), larger = std::max({width, height, 1});
+    const Int32 most = std::min(larger, gui.GetSettings().GetInt32(descKey::iconSize, larger));
+    return {0, 0, width * most / larger, height * most / larger};
+}
+
 // ---- Link box, list of nodes, HTML view
 
 Bool LinkBoxGui::SetData(const GeData& value) {

@@ -166,6 +166,7 @@ struct DialogAccess {
     static State& state(const SubDialog& dialog) { return *dialog.state; }
     static void setGadget(BaseCustomGui& gui, Int32 id) { gui.gadgetId = id; }
     static BaseBitmap* image(const BitmapButtonGui& gui) { return gui.images[gui.toggled && gui.images[1]]; }
+    static Rect imagePlace(const BitmapButtonGui& gui); // in points; its setting, or the image, says how large it is
     static const String& url(const HtmlViewGui& gui) { return gui.url; }
     static Int32 urlMode(const HtmlViewGui& gui) { return gui.urlMode; }
     static void followLink(const HtmlViewGui& gui, const String& address) {

@@ -176,11 +176,10 @@ private:
             return gadget.scrolls() ? scrollable(gadget, whole) : whole;
         }
         if (const auto* button = dynamic_cast<BitmapButtonGui*>(gadget.gui.get())) {
-            const BaseBitmap* image = DialogAccess::image(*button);
-            if (!image) return {kLine, kLine};
-            const Int32 width = image->GetBw(), height = image->GetBh(), larger = std::max({width, height, 1});
-            const Int32 most = std::min(larger, button->GetSettings().GetInt32(descKey::iconSize, larger));
-            return {width * most / larger + 4, height * most / larger + 4};
+            constexpr Int32 kBorder = 4;
+            if (!DialogAccess::image(*button)) return {kLine, kLine};
+            const Rect image = DialogAccess::imagePlace(*button);
+            return {image.width + kBorder, image.height + kBorder};
         }
         return gadget.gui && gadget.gui->GetGuiId() == customGui::guiLinkBox ? Size{140, kLine} : Size{160, 5 * kLine};
     }

@@ -386,7 +386,6 @@ private:
         const Rect& r = gadget.place;
         box(r, kField);
         const String value = gadget.value.GetString();
-        const UInt32 shade = gadget.style & textStyle::textReadOnly ? kMuted : kText;
         const Bool isNumbered = gadget.style == textStyle::textSource;
         const Int32 left = r.x + (isNumbered ? 36 : 5);
         // The line with the cursor is in view, with some in front of it.
@@ -402,7 +401,7 @@ private:
             if (line == gadget.line) fill({r.x + 1, Int32(y), r.width - 2, Int32(textHeight())}, kSelection);
             color(kMuted);
             if (isNumbered) drawText(context, String::IntToString(line), r.x + 5, y);
-            color(shade);
+            color(kText);
             drawText(context, value.SubStr(start, end < 0 ? INT32_MAX : end - start), left, y);
             start = end < 0 ? INT32_MAX : end + 1;
             if (end < 0) break;
@@ -467,7 +466,8 @@ private:
             if (button->GetToggle()) box(r, kSelection);
             const BaseBitmap* image = DialogAccess::image(*button);
             if (!image) return box(r, kRaised);
-            const Int32 width = std::min(image->GetBw(), r.width), height = std::min(image->GetBh(), r.height);
+            const Rect own = DialogAccess::imagePlace(*button);
+            const Int32 width = std::min(own.width, r.width), height = std::min(own.height, r.height);
             paintBitmap(context, *image, {r.x + (r.width - width) / 2, r.y + (r.height - height) / 2, width, height},
                         {0, 0, image->GetBw(), image->GetBh()}, image->GetInternalChannel() != nullptr);
         } else if (const auto* link = dynamic_cast<LinkBoxGui*>(gadget.gui.get())) {

@@ -10,7 +10,7 @@
 #include "c4d/system.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/program/events.h"
-#include "platform/host/windows/gadget.h"
+#include "platform/host/windows/painting.h"
 #include "platform/host/windows/pointer.h"
 
 namespace {
@@ -91,6 +91,14 @@ void takeOut(GeDialog& dialog) {
     std::erase(windows, window);
 }
 
+// Where a window opens that names no place: title and menus of the one in front stay in reach.
+void placeInFront(Window& window) {
+    constexpr Int32 kStep = 24;
+    const Rect behind = windows.empty() ? Rect{} : windows.back()->place;
+    window.place.x = windows.empty() ? kHostPlace : behind.x + kStep;
+    window.place.y = windows.empty() ? kHostPlace : behind.y + frameHeight(window);
+}
+
 void runModal(const std::shared_ptr<Window>& window) {
     while (window->dialog) {
         if (modalActions.empty()) {
@@ -139,8 +147,9 @@ Bool GeDialog::Open(Int32 type, Int32 pluginId, Int32 x, Int32 y, Int32 width, I
     window->pluginId = pluginId;
     window->subId = subId;
     window->number = ++windowCount;
-    window->place = {x < 0 ? kHostPlace : x, y < 0 ? kHostPlace : y, 0, 0};
-    if (type == dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE && x < 0 && y < 0) {
+    window->place = {x, y, 0, 0};
+    const Bool isPlaced = x >= 0 && y >= 0, isPopup = type == dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE;
+    if (!isPlaced && isPopup) {
         window->place.x = pointerState().x;
         window->place.y = pointerState().y;
     }
@@ -158,6 +167,7 @@ Bool GeDialog::Open(Int32 type, Int32 pluginId, Int32 x, Int32 y, Int32 width, I
     if (!call.isOpen()) return false;
     window->layout->open = {&window->layout->root};
     layOut(*window);
+    if (!isPlaced && !isPopup) placeInFront(*window);
     window->ready = true;
     bringToFront(*this);
     if (!call.isOpen()) return false;

@@ -114,11 +114,12 @@ DeepPicture Film::readDeep() const {
     return picture;
 }
 
-void Film::keepOutside(const Area& area, const Film& old) {
-    if (old.columns != columns || old.rows != rows) return;
+bool Film::keepOutside(const Area& area, const Film& old) {
+    if (old.columns != columns || old.rows != rows) return false;
+    if (!std::ranges::all_of(requested, [&](const Pass& pass) { return old.indexOf(pass.id) >= 0; })) return false;
     for (std::size_t p = 0; p < requested.size(); ++p) {
         const int from = old.indexOf(requested[p].id);
-        if (from < 0 || sums[p].empty()) continue;
+        if (sums[p].empty()) continue;
         old.eachTile([&](std::size_t pixel) {
             const int x = int(pixel) % columns, y = int(pixel) / columns;
             if (x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1) return;
@@ -127,6 +128,7 @@ void Film::keepOutside(const Area& area, const Film& old) {
             infoCounts[pixel] = old.infoCounts[pixel];
         });
     }
+    return true;
 }
 
 std::vector<float> Film::read(int index) const {

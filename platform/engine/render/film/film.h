@@ -32,8 +32,8 @@ public:
     void add(int tile, const std::vector<float>& values, const std::vector<std::uint8_t>& taken, bool beauty,
              bool info);
 
-    // Takes over what an earlier film has outside of an area.
-    void keepOutside(const Area& area, const Film& old);
+    // Takes over what an earlier film has outside of an area. False: that one is of another size, or lacks a pass.
+    bool keepOutside(const Area& area, const Film& old);
 
     // Means, RGBA. Pixels without a sample take that of the block that they belong to.
     std::vector<float> read(int index) const;
