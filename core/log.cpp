@@ -51,18 +51,23 @@ void logStatus(const String& text) {
     statusBusy = false;
 }
 
-void logPrint(const String& text) {
+static void print(const String& text, Bool toFile) {
     GePrint(text);
     if (liveController && liveController->engineStarted) Lumora::ApiLogManager::log(text.ToUtf8().c_str());
-    if (logMask) writeLog(LOG_ALWAYS, true, text + "\n");
+    if (toFile) writeLog(LOG_ALWAYS, true, text + "\n");
 }
 
+void logPrint(const String& text) {
+    print(text, logMask != 0);
+}
+
+// What went wrong stands in the file whatever else is written there.
 void warn(const BaseList2D* source, const String& text) {
-    logPrint(text + (source ? " (warning, \"" + source->GetName() + "\")" : " (warning)"));
+    print(text + (source ? " (warning, \"" + source->GetName() + "\")" : " (warning)"), true);
 }
 
 void reportFailure(const String& text) {
-    logPrint(text + " (failed)");
+    print(text + " (failed)", true);
 }
 
 void engineLogCallback(Int32 /*type*/, const char* text) {

@@ -18,7 +18,7 @@ enum LogCategory : Int32 {
     LOG_STATUS = 0x200, // status messages a second time
 };
 
-extern std::atomic<Int32> logMask;   // categories that are written; 0 turns the file off
+extern std::atomic<Int32> logMask;   // categories that are written; with 0 only what went wrong
 extern std::atomic<Bool> statusBusy; // a status message is being shown
 
 // One entry of the log file. Without time it continues the line before it; lines end where a text ends with "\n".

@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/numberText.h"
+#include "core/ocioLabel.h"
 #include "core/objects/document.h"
 #include "plugins/pictureButtons.h"
 #include "render/videoPost.h"
@@ -121,7 +122,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     BaseContainer spaces = toContainer(table::Choices(kColorSpaces).first(hasFloats ? 4 : 1));
     const String space = options.GetString(ocioSpace);
     spaces.SetString(colorOcio,
-                     space.IsEmpty() ? "OCIO:<>" : "OCIO:" + options.GetString(ocioLabel) + "(" + space + ")");
+                     space.IsEmpty() ? getOcioLabel({}) : "OCIO:" + options.GetString(ocioLabel) + "(" + space + ")");
     hideDescElement(description, singleId, ocioSpaceButton, options.GetInt32(colorChoice) != colorOcio);
     gui.addCycle(colorChoice, outputGroup, "Color space", spaces, true);
     BaseContainer looks;

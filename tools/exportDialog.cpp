@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/ocioLabel.h"
 #include "settings/settings.h"
 
 namespace {
@@ -146,7 +147,7 @@ void ExportDialog::fillColorSpaces() {
                                                    {namedColorSpace::linearSRgb, "Linear sRGB"},
                                                    {namedColorSpace::aces20651, "ACES2065-1"},
                                                    {namedColorSpace::acesCg, "ACEScg"},
-                                                   {namedColorSpace::ocio, "OCIO:<" + options.ocioSpace + ">"}};
+                                                   {namedColorSpace::ocio, getOcioLabel(options.ocioSpace)}};
         for (const auto& [space, name] : spaces) AddChild(colorSpace, space, name);
         AddChild(look, viewLook, "Use view look(s)");
         AddChild(look, noLook, "None");

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
+#include "core/ocioLabel.h"
 #include "viewer/imageSaving.h"
 
 #include <span>
@@ -93,7 +94,7 @@ void SaveImageDialog::refresh() {
     fill(*this, bitDepth, isExr ? kExrDepths : kPngDepths, kind().bitDepth);
     fill(*this, colorSpace, std::span(kSpaces).first(isExr ? std::size(kSpaces) : 1), 0);
     if (liveController->ocioLoaded)
-        AddChild(colorSpace, kOcio, ocioSpace.IsEmpty() ? String("OCIO") : "OCIO:<" + ocioSpace + ">");
+        AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
     SetInt32(colorSpace, kind().colorSpace);
     Enable(exrCompression, isExr);
     RemoveChildren(ocioLook);

@@ -4,6 +4,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
+#include "core/ocioLabel.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
 #include "settings/settings.h"
@@ -86,8 +87,7 @@ void fillDisplays(ViewerWindow& window) {
     // The view alone, without its display.
     const String view = liveSettings->ocioViewName;
     const Int32 between = view.FindFirst(": ");
-    window.displayArea.entries[kOcioDisplay] =
-        view.IsEmpty() ? String("OCIO") : "OCIO:<" + (between < 0 ? view : view.SubStr(between + 2)) + ">";
+    window.displayArea.entries[kOcioDisplay] = getOcioLabel(between < 0 ? view : view.SubStr(between + 2));
 }
 void selectDisplay(ViewerWindow& window) {
     constexpr Int32 kSrgb = 1, kAcesCg = 4;

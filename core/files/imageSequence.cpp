@@ -113,13 +113,16 @@ String getTrailingDigits(const String& text, Int32& position) {
 void getSequenceRange(const Filename& file, Int32& first, Int32& last, Int32& digits) {
     const String name = file.GetFileString();
     Int32 position = 0;
-    if (getTrailingDigits(name, position).IsEmpty()) return;
+    const String ownNumber = getTrailingDigits(name, position);
+    if (ownNumber.IsEmpty()) return;
+    const String rest = name.SubStr(position + ownNumber.GetLength());
 
     digits = 0;
     Bool counted = false;
     for (const Filename& entry : listFolderMatching(file.GetDirectory().GetString(), name.Left(position), false)) {
-        const String number = getTrailingDigits(entry.GetString(), position);
-        if (number.IsEmpty()) continue;
+        Int32 place = -1;
+        const String other = entry.GetString(), number = getTrailingDigits(other, place);
+        if (other != name.Left(position) + number + rest) continue; // of another sequence
         first = std::min(first, number.ToInt32());
         last = std::max(last, number.ToInt32());
         digits = !counted || digits == number.GetLength() ? number.GetLength() : 0;

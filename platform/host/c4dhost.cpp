@@ -266,10 +266,10 @@ private:
 // ---- Picture viewer
 
 // Those of a sequence have their frame in their names.
-void savePictures(const std::vector<ViewerPicture>& pictures, const std::string& path) {
+void savePictures(const std::vector<ViewerPicture>& pictures, const std::string& path, Bool numbered) {
     for (const ViewerPicture& picture : pictures) {
         std::filesystem::path file = path;
-        if (pictures.size() > 1) {
+        if (numbered) {
             char number[16];
             std::snprintf(number, sizeof number, "%04d", picture.frame);
             file.replace_filename(file.stem().string() + number + file.extension().string());
@@ -296,10 +296,13 @@ void renderFrames(BaseDocument& document, const Options& options) {
         1e12);
     const ViewerStatus status = viewerStatus();
     const auto pictures = viewerPictures();
-    if (status.result != renderResult::ok || pictures.empty() || !pictures.back().image)
-        throw Failure{"No picture came: " + (status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8())};
-    if (pictures.back().byHost) throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
-    savePictures(pictures, options.render);
+    if (!pictures.empty() && pictures.back().byHost)
+        throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
+    const Bool failed = status.result != renderResult::ok;
+    savePictures(pictures, options.render, pictures.size() > 1 || failed); // a failure ends a sequence early
+    if (!failed && !pictures.empty()) return;
+    const std::string reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
+    throw Failure{(pictures.empty() ? "No picture came: " : "The render ended early: ") + reason};
 }
 
 // ---- Live viewer, driven through the module's broadcast messages

@@ -9,6 +9,7 @@
 
 #include "platform/host/nodes/nodetree.h"
 #include "platform/host/testing.h"
+#include "platform/host/windows/lists.h"
 #include "platform/host/windows/painting.h"
 
 namespace bench {
@@ -110,6 +111,18 @@ GeDialog& frontWindow() {
     return *windows.back()->dialog;
 }
 
+Bool hasText(const ListRows::Row& row, const std::string& text) {
+    for (Int32 i = 0; i < row.values.GetCount(); ++i)
+        if (row.values.GetIndexData(i)->GetString().ToUtf8() == text) return true;
+    return false;
+}
+
+String getText(const ListRows::Row& row) {
+    String all;
+    for (Int32 i = 0; i < row.values.GetCount(); ++i) all += (i ? " " : "") + row.values.GetIndexData(i)->GetString();
+    return all;
+}
+
 void list(const Gadget& gadget, Int32 depth) {
     constexpr const char* kKinds[] = {"group",      "scroll group", "pages",  "text",      "button",    "check box",
                                       "text field", "text lines",   "number", "slider",    "drop-down", "colour",
@@ -120,6 +133,10 @@ void list(const Gadget& gadget, Int32 depth) {
                 gadget.isShown() ? "" : " hidden", gadget.enabled ? "" : " disabled");
     for (const Gadget::Choice& choice : gadget.choices)
         std::printf("%*s%d \"%s\"\n", depth * 2 + 4, "", choice.id, choice.text.ToUtf8().c_str());
+    if (gadget.list)
+        for (const ListRows::Row& row : gadget.list->rows)
+            std::printf("%*s%d \"%s\"%s\n", depth * 2 + 4, "", row.id, getText(row).ToUtf8().c_str(),
+                        row.selected ? " selected" : "");
     for (const auto& child : gadget.children) list(*child, depth + 1);
     if (const auto* inner = dynamic_cast<SubDialog*>(gadget.gui.get())) {
         if (const Layout* layout = DialogAccess::state(*inner).layout.get()) list(layout->root, depth + 1);
@@ -221,12 +238,27 @@ GeData readValue(const std::string& word) {
 
 using Menus = std::vector<OpenMenu>;
 
+void clickRow(Words& words, const Target& target, Mouse mouse) {
+    const std::string name = words.take("a row");
+    const auto id = readNumber(name);
+    for (const ListRows::Row& row : target.gadget.list->rows) {
+        if (id ? row.id != Int32(*id) : !hasText(row, name)) continue;
+        const Int32 found = row.id; // the list may change at the first click
+        need(selectRow(target.dialog, target.id, found), "It cannot be selected.");
+        if (mouse.doubleClick) activateRow(target.dialog, target.id, found, true);
+        return;
+    }
+    throw Problem("The list has no row \"" + name + "\".");
+}
+
 void clickWith(Words& words, Menus& menus, Mouse mouse) {
     mouse.qualifier = words.qualifiers();
     const Target target(words);
     Gadget& gadget = target.gadget;
     if (gadget.area)
         click(target.area(), words.place().value_or(Point{gadget.place.width / 2, gadget.place.height / 2}), mouse);
+    else if (gadget.list)
+        clickRow(words, target, mouse);
     else if (isPage(gadget))
         choose(target.dialog, gadget.parent->id, target.id);
     else if (gadget.kind == Gadget::comboBox)

@@ -10,6 +10,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
+#include "core/ocioLabel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,7 +22,7 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
     DynamicGui gui(description, description->GetSingleDescID());
     const Bool isOcio = getPrmInt(node, ids.space, -1) == ocio;
     BaseContainer spaces = choices::toContainer(choices::kColorSpaces);
-    spaces.SetString(ocio, "OCIO:<" + getPrmString(node, ids.ocioName) + ">");
+    spaces.SetString(ocio, getOcioLabel(getPrmString(node, ids.ocioName)));
     gui.addGroup(ids.group, ids.parentGroup, {}, isOcio ? 2 : 1, true);
     gui.addCycle(ids.space, ids.group, "Color space", spaces, false);
     if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");

@@ -12,6 +12,7 @@
 #include "core/objects/document.h"
 #include "gui/dialogGadget.h"
 #include "render/aovs/aovList.h"
+#include "render/aovs/aovTable.h"
 #include "settings/renderPass.h"
 
 #include <algorithm>
@@ -161,6 +162,7 @@ Bool RenderAovManager::InitValues() {
     addable.SetLayout(1, columns);
     table = liveController->aovTable;
     for (AovInfo& aov : table) aov.maxCount = getMost(aov.aovType);
+    readPresetsAgain();
     fillPresetMenu();
     updateList();
     return true;
@@ -325,12 +327,23 @@ void RenderAovManager::fillPresetMenu() {
     RelayoutGroup(presetGroup);
 }
 
+// Before each change: another host with the same preferences may have made some, too.
+void RenderAovManager::readPresetsAgain() {
+    if (hasUnsaved) return;
+    const std::vector<AovPreset>& presets = liveController->aovPresets;
+    const BaseContainer chosen = hasPreset() ? presets[std::size_t(preset)].toContainer() : BaseContainer();
+    if (!readAovPresetList(*liveController)) return;
+    const auto found = std::ranges::find(presets, chosen, &AovPreset::toContainer);
+    preset = found != presets.end() ? Int32(found - presets.begin()) : -1;
+}
+
 void RenderAovManager::storePresets() {
     BaseContainer& stored = liveController->aovPresetContainer;
     stored.Clear();
     Int32 id = 0;
     for (const AovPreset& each : liveController->aovPresets) stored.SetContainer(id++, each.toContainer());
-    if (!liveController->writeAovPresets())
+    hasUnsaved = !liveController->writeAovPresets();
+    if (hasUnsaved)
         MessageDialog("The presets cannot be written. They last until Cinema 4D ends.");
     fillPresetMenu();
 }
@@ -351,6 +364,7 @@ void RenderAovManager::savePreset() {
     if (made.infos.empty())
         return MessageDialog("You need to select some render AOVs. Selected items will be saved as a new preset.");
     RenameDialog(made.name);
+    readPresetsAgain();
     presets.push_back(made);
     preset = Int32(presets.size()) - 1;
     storePresets();
@@ -359,11 +373,18 @@ void RenderAovManager::savePreset() {
 // Those that come with the module keep their names.
 void RenderAovManager::renamePreset() {
     if (!hasPreset() || !liveController->aovPresets[std::size_t(preset)].userPreset) return;
-    if (RenameDialog(liveController->aovPresets[std::size_t(preset)].name)) storePresets();
+    String name = liveController->aovPresets[std::size_t(preset)].name;
+    if (!RenameDialog(name)) return;
+    readPresetsAgain();
+    if (!hasPreset()) return fillPresetMenu();
+    liveController->aovPresets[std::size_t(preset)].name = name;
+    storePresets();
 }
 
 void RenderAovManager::deletePreset() {
     if (!hasPreset() || !QuestionDialog("Are you sure to delete the current preset?")) return;
+    readPresetsAgain();
+    if (!hasPreset()) return fillPresetMenu();
     std::vector<AovPreset>& presets = liveController->aovPresets;
     presets.erase(presets.begin() + preset);
     preset = std::min(preset, Int32(presets.size()) - 1);

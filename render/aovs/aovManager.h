@@ -23,6 +23,7 @@ private:
     void showSelected(); // their parameters
 
     void fillPresetMenu();
+    void readPresetsAgain();
     Bool hasPreset() const;
     void loadPreset();
     void savePreset();
@@ -38,6 +39,7 @@ private:
     Bool searchShown = false;
     Int32 category = 0; // of the list, 0: all
     Int32 preset = 0;
+    Bool hasUnsaved = false; // presets that could not be written
     std::vector<AovInfo> table; // with the document's counts
     SimpleListView addable;
     std::vector<AovInfo> shownAddable;

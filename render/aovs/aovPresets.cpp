@@ -1,5 +1,6 @@
 // Files of the user's: the presets of the AOV manager, and the AOV list of a video post.
 #include "catalogues/nodes/ids.h"
+#include "core/files/wholeFile.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/container.h"
@@ -27,9 +28,14 @@ constexpr const char* kPresetFile = "rndaovpr.dat";
 
 // A damaged file leaves the presets as they are.
 Bool lumoraLive::readAovPresets() {
+    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + kPresetFile;
+    if (!GeFExist(path)) return false;
     HyperFile file;
     BaseContainer stored;
-    if (!openUserFile(file, kPresetFile, FILEOPEN_READ) || !file.ReadContainer(stored)) return false;
+    if (!openUserFile(file, kPresetFile, FILEOPEN_READ) || !file.ReadContainer(stored)) {
+        setAsideDamaged(path);
+        return false;
+    }
     aovPresetContainer = stored;
     return true;
 }

@@ -30,12 +30,6 @@ std::vector<AovInfo> makeAovTable() {
 
 // ---- AOV presets
 
-void readPresets(lumoraLive& live) {
-    for (Int32 i = 0; i < live.aovPresetContainer.GetCount(); ++i)
-        if (const BaseContainer* stored = live.aovPresetContainer.GetIndexData(i)->GetContainer())
-            live.aovPresets.emplace_back().fromContainer(*stored);
-}
-
 void makePresets(lumoraLive& live) {
     const auto copies = [&](std::initializer_list<NodeType> types) {
         std::vector<AovInfo> infos;
@@ -65,9 +59,14 @@ void makePresets(lumoraLive& live) {
 
 void buildAovTables(lumoraLive& live) {
     live.aovTable = makeAovTable();
+    if (!readAovPresetList(live)) makePresets(live);
+}
+
+Bool readAovPresetList(lumoraLive& live) {
+    if (!live.readAovPresets()) return false;
     live.aovPresets.clear();
-    if (live.readAovPresets())
-        readPresets(live);
-    else
-        makePresets(live);
+    for (Int32 i = 0; i < live.aovPresetContainer.GetCount(); ++i)
+        if (const BaseContainer* stored = live.aovPresetContainer.GetIndexData(i)->GetContainer())
+            live.aovPresets.emplace_back().fromContainer(*stored);
+    return true;
 }

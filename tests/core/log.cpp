@@ -31,6 +31,8 @@ TEST_F(LogTest, MaskDecidesWhoSeesAMessage) {
         {"status twice", LOG_RENDER | LOG_STATUS, [] { logStatus("a"); }, "[512] a\n[1] a\n", 1, 2},
         {"print", LOG_RENDER, [] { logPrint("a"); }, "[0] a\n", 1, 0},
         {"print, off", 0, [] { logPrint("a"); }, "", 1, 0},
+        {"warning, off", 0, [] { warn(nullptr, "a"); }, "[0] a (warning)\n", 1, 0},
+        {"failure, off", 0, [] { reportFailure("a"); }, "[0] a (failed)\n", 1, 0},
         {"without time", LOG_RENDER, [] { writeLog(LOG_RENDER, false, "a\n"); }, "a\n", 0, 0},
         {"engine", LOG_RENDER, [] { engineLogCallback(0, "a"); }, "[1] LMR:a\n", 1, 1},
         {"empty engine", LOG_RENDER, [] { engineLogCallback(0, nullptr); }, "", 0, 0},

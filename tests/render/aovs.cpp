@@ -256,6 +256,45 @@ TEST_F(AovTest, ManagerSaysWhyItCannotAdd) {
     EXPECT_TRUE(askedQuestions().back().text.Contains("Choose Lumora as the renderer"));
 }
 
+TEST_F(AovTest, HostsSideBySideKeepEachOthersPresets) {
+    enum : Int32 { presetBox = 13107, save = 13109, remove, rename, selectAll = 18113, newest = 4 };
+    openWindow(aovManagerWindow);
+    bench::settle();
+    GeDialog* manager = bench::findWindow(aovManagerWindow);
+    ASSERT_TRUE(manager && bench::activateRow(*manager, 13077, Int32(NodeType::diffuseAov)));
+    bench::settle();
+    SpecialEventAdd(selectAll, 1);
+    bench::settle();
+    const auto saveAs = [&](const char* name) {
+        answerRename(name);
+        return bench::press(*manager, save);
+    };
+    const auto saveElsewhere = [](const char* name) { // the list in this host's memory stays as it is
+        BaseContainer& stored = liveController->aovPresetContainer;
+        stored.SetContainer(stored.GetCount(), AovPreset{name, true, {}}.toContainer());
+        ASSERT_TRUE(liveController->writeAovPresets());
+    };
+    const auto names = [] {
+        std::string all;
+        for (const AovPreset& each : liveController->aovPresets)
+            if (each.userPreset) all += each.name.ToUtf8() + " ";
+        return all;
+    };
+    ASSERT_TRUE(saveAs("first"));
+    saveElsewhere("second");
+    ASSERT_TRUE(saveAs("third"));
+    EXPECT_EQ(names(), "first second third ");
+    saveElsewhere("fourth");
+    ASSERT_TRUE(bench::choose(*manager, presetBox, newest)); // the second
+    answerRename("other");
+    ASSERT_TRUE(bench::press(*manager, rename));
+    EXPECT_EQ(names(), "first other third fourth ");
+    saveElsewhere("fifth");
+    answerYesNo(true);
+    ASSERT_TRUE(bench::press(*manager, remove));
+    EXPECT_EQ(names(), "first third fourth fifth ");
+}
+
 TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     enum : Int32 { window = 11982, list = 13077, searchField = 13083, toggleSearch = 13085, parameters = 13099 };
     enum : Int32 { presets = 13107, load };

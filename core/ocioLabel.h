@@ -1,0 +1,8 @@
+// How lists name a colour space of the OCIO configuration.
+#pragma once
+
+#include "c4d.h"
+
+inline String getOcioLabel(const String& space) {
+    return space.IsEmpty() ? String("OCIO") : "OCIO:<" + space + ">"; // none is chosen yet
+}
