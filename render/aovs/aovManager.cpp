@@ -343,8 +343,7 @@ void RenderAovManager::storePresets() {
     Int32 id = 0;
     for (const AovPreset& each : liveController->aovPresets) stored.SetContainer(id++, each.toContainer());
     hasUnsaved = !liveController->writeAovPresets();
-    if (hasUnsaved)
-        MessageDialog("The presets cannot be written. They last until Cinema 4D ends.");
+    if (hasUnsaved) MessageDialog("The presets cannot be written. They last until Cinema 4D ends.");
     fillPresetMenu();
 }
 

@@ -39,7 +39,7 @@ private:
     Bool searchShown = false;
     Int32 category = 0; // of the list, 0: all
     Int32 preset = 0;
-    Bool hasUnsaved = false; // presets that could not be written
+    Bool hasUnsaved = false;    // presets that could not be written
     std::vector<AovInfo> table; // with the document's counts
     SimpleListView addable;
     std::vector<AovInfo> shownAddable;
