@@ -137,12 +137,12 @@ std::span<const setting::Page> optionPages() {
         {.id = 13001,
          .title = "Other",
          .labelWidth = 145,
-         .layout = "{13003*2'Common' 'Preview samples' 'Preview size' 'OpenGL samples' 'Texture power' 'Xbitmap gamma' "
+         .layout = "{13003'Common' 'Preview samples' 'Preview size' 'OpenGL samples' 'Texture power' 'Xbitmap gamma' "
                    "'Backup time(sec)' 'Auto backup' } "
-                   "{13004'Live viewer' {*3 'Multicore for LV' 'Render stats' 'Gpu stats' 'Texture stats' 'Keep stats' "
-                   "'Show Cuda errors' } {*3 'LV refresh time(ms)' 'Perf. timer(ms)' } {*4 'Safe line' 13132 } } "
+                   "{13004'Live viewer' {*2 'Multicore for LV' 'Render stats' 'Gpu stats' 'Texture stats' 'Keep stats' "
+                   "'Show Cuda errors' } 'LV refresh time(ms)' 'Perf. timer(ms)' 'Safe line' 13132 } "
                    "{13005'Lumora GUI' 'Color GUI type' 'Color input mode' 'Slider type' } "
-                   "{13006*2'Optimisations' 'Use viewport solo' 'Shared mesh for render instances' "
+                   "{13006'Optimisations' 'Use viewport solo' 'Shared mesh for render instances' "
                    "'Alpha for OpenGL previews' 'Use Lumora for OpenGL previews' 'Use texture caching' "
                    "'Synchronization on geo. updates' 'Allow to send renderstats to Tavelle' "
                    "'Faster viewport textures(TEST)' 'Multi-thread for materials' }"},
@@ -168,8 +168,8 @@ std::span<const setting::Page> optionPages() {
              "{*2 'Auto load materials' 'Update previews on drag' 'Node previews' 'New style' 'Side menu' "
              "'Auto hide menu' 'Embedded GUI' 'Open image selection' } 'Gesture' 'Button size' 'Button font size' "
              "'Grid visibility' "
-             "{13014*3'Visual' 13196 'Node fill color' 'Node text color' 'Button fill color' 'Button text color' } "
-             "{13015*3'Visual' 'Materials' 'Material layer' 'Textures' 'Trans/Proj.' 'Generators' 'Mappings' "
+             "{13014*2'Visual' 13196 'Node fill color' 'Node text color' 'Button fill color' 'Button text color' } "
+             "{13015*2'Visual' 'Materials' 'Material layer' 'Textures' 'Trans/Proj.' 'Generators' 'Mappings' "
              "'Emissions' 'Mediums' 'Volume ramp' 'Displacements' 'C4D textures' 'Others' 'Tags' 'Objects' "
              "'Groups' 'AOV' 'Utility' 'Values' }"},
     };
