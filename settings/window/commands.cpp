@@ -106,7 +106,7 @@ Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& ro
             liveSettings->setByName(name, key, apply, value);
     }
     // What was not taken, or in another way, shows.
-    if (!edit.inDrag()) setting::showValue(*this, row.gadget, row.look, field);
+    if (!edit.inDrag()) setting::showRow(*this, row, *liveSettings);
     if (row.code == "ASMP") liveSettings->applyRenderPasses(true);
     if (name.IsEmpty() && liveController->engineStarted) RequestUpdate(updateOfMaterials); // how shaders are baked
     if (row.code == "TYPE") SpecialEventAdd(privateMessage::refreshToolbars);

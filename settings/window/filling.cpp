@@ -1,5 +1,6 @@
 // What the settings window shows.
 #include "catalogues/pluginIds.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
@@ -101,6 +102,22 @@ void SettingsDialog::showGroups() {
         }
     HideElement(lutFileGroup, !liveSettings->customLutName.IsEmpty());
     RelayoutGroup(content);
+}
+
+void SettingsDialog::showOverrides() {
+    const auto show = [&](Bool& shown, Bool own, Int32 note, setting::Rows<Settings> rows) {
+        if (std::exchange(shown, own) == own) return;
+        for (const setting::Row<Settings>& row : rows)
+            if (row.gadget) Enable(row.gadget, !own);
+        HideElement(note, !own);
+        RelayoutGroup(content);
+    };
+    show(hasOwnImager, cameraImagerOverride, ownImagerNote, setting::cameraImager);
+    show(hasOwnPost, cameraPostOverride, ownPostNote, setting::postProcessing);
+}
+
+void SettingsDialog::Timer(const BaseContainer&) {
+    showOverrides();
 }
 
 void SettingsDialog::tellHelpPage() const {

@@ -11,6 +11,7 @@ namespace settingsGadget { enum : Int32 {
     infoChannels = 13027, directLighting = 13025, pathTracing = 13028, photonTracing = 13031, pmc = 13032,
     imager = 13033, imagerTabs = 1233, ocioView = 13036, customLut = 13034,
     post = 13037,
+    ownImagerNote = 13041, ownPostNote, // shown while the camera has its own
     options = 13022, optionTabs = 10113,
     devices = 12000, hostShaders = 13116, colorManagement = 13119, other = 13001, paths = 13007, logOutput = 13002,
     environment = 13010, nodes = 13012,

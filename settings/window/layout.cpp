@@ -27,10 +27,16 @@ void addButton(SubDialog& dialog, Int32 id, const String& text, Int32 width = kB
     dialog.AddButton(id, layoutFlag::alignLeft, width, 0, text);
 }
 
+void addNote(SubDialog& dialog, Int32 id, const char* text) {
+    dialog.AddStaticText(id, layoutFlag::fillWidth, 0, 0, text);
+    dialog.HideElement(id, true);
+}
+
 } // namespace
 
 Bool SettingsDialog::CreateLayout() {
     constexpr Int32 kStart = 388; // where the host has no size for the window
+    constexpr Int32 kTimer = 500;
     readPresetsAgain();
     buildMenus();
     SetTitle("Lumora settings");
@@ -40,6 +46,7 @@ Bool SettingsDialog::CreateLayout() {
     // A page with pages of its own, for each block of settings that has more than one.
     const auto addTabs = [&](Int32 id, const char* title, Int32 tabs, Bool dropDown, auto belongs) {
         GroupBegin(id, layoutFlag::fillBoth, 1, 0, title);
+        if (id == imager) addNote(*this, ownImagerNote, "The camera's tag has an imager of its own.");
         TabGroupBegin(tabs, layoutFlag::fillBoth, dropDown);
         for (const Page& page : setting::pages())
             if (belongs(page)) addSettingsPage(page);
@@ -64,6 +71,8 @@ Bool SettingsDialog::CreateLayout() {
 
     GroupEnd();
     SetInt32(kernelTabs, directLighting);
+    hasOwnImager = hasOwnPost = false;
+    SetTimer(kTimer);
     showPage(mainPage, mainPage == options ? optionPage : 0);
     return GroupEnd();
 }
@@ -97,6 +106,7 @@ void SettingsDialog::buildMenus() {
 
 void SettingsDialog::addSettingsPage(const Page& page) {
     beginPage(*this, page.id, String(page.title));
+    if (page.id == post) addNote(*this, ownPostNote, "The camera's tag has post-processing of its own.");
     if (page.id == ocioView) {
         setting::addChoiceRow(*this, view, "OCIO view", page.labelWidth, layoutFlag::fillWidth);
         setting::addChoiceRow(*this, look, "OCIO look", page.labelWidth, layoutFlag::fillWidth);

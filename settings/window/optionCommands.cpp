@@ -105,7 +105,7 @@ Bool SettingsDialog::editOption(const setting::Row<PluginPrefs>& row, const Edit
         if (liveController->engineStarted) RequestUpdate(updateOfLights);
     }
     if (!edit.inDrag()) { // the last action of a drag is none
-        setting::showValue(*this, row.gadget, row.look, field);
+        setting::showRow(*this, row, *pluginPrefs);
         keepOptions();
     }
     follow(row.after);

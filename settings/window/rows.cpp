@@ -123,7 +123,7 @@ void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look,
     }
 }
 
-void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field) {
+void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field, const Val& usual) {
     BaseContainer value;
     store(value, gadget, field, Stored::asField);
     if (holds<Vector*>(field)) {
@@ -138,8 +138,9 @@ void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& f
         dialog.SetBool(gadget, value.GetFloat(gadget) != 0);
     } else if (look.choices.empty()) {
         dialog.SetFloat(gadget, value.GetFloat(gadget));
-    } else { // what the list does not know looks like its first entry, and stays
-        const Int32 entry = toGadget(look, value.GetInt32(gadget));
+    } else { // what the list does not know renders like the usual entry, and stays
+        Int32 entry = toGadget(look, value.GetInt32(gadget));
+        if (entry < 0 && usual) entry = toGadget(look, usual.toInt());
         dialog.SetInt32(gadget, entry < 0 ? toGadget(look, look.choices.front().id) : entry);
     }
 }

@@ -21,12 +21,17 @@ void showFault(SubDialog& dialog, Int32 pathGadget, const String& fault); // bel
 void beginRow(SubDialog& dialog, const String& label, Int32 labelWidth, Int32 columns = 2, Int32 group = 0);
 void beginGroup(SubDialog& dialog, Int32 id, Int32 columns, const String& title); // with a frame when it has a title
 
-void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field);
+void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& field, const Val& usual);
+
+template <class Record>
+void showRow(SubDialog& dialog, const Row<Record>& row, Record& record) {
+    showValue(dialog, row.gadget, row.look, row.field(record), row.reset);
+}
 
 template <class Record>
 void showValues(SubDialog& dialog, Rows<Record> rows, Record& record) {
     for (const Row<Record>& row : rows)
-        if (row.gadget && !row.look.label.empty()) showValue(dialog, row.gadget, row.look, row.field(record));
+        if (row.gadget && !row.look.label.empty()) showRow(dialog, row, record);
 }
 
 // `atEnd` adds what is special at the end of a group.

@@ -15,6 +15,7 @@ public:
     Bool CreateLayout() override;
     Bool Command(Int32 id, const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override;
+    void Timer(const BaseContainer& message) override;
     Bool AskClose() override;
 
 private:
@@ -32,7 +33,8 @@ private:
     void showLuts();
     void showColorManagement();
     void showViewAndLook();
-    void showGroups(); // those that a switch opens
+    void showGroups();    // those that a switch opens
+    void showOverrides(); // what the camera has of its own waits here
     void tellHelpPage() const;
 
     // ---- Commands
@@ -74,7 +76,8 @@ private:
     void chooseIntermediateSpace();
 
     PresetList presets;
-    Int32 currentPreset = -1;           // none: the settings of a scene are no preset
-    Bool isDragging = false;            // a slider: all of its way is one undo step
-    Int32 mainPage = 0, optionPage = 0; // as the user left them, for the next layout
+    Int32 currentPreset = -1;                      // none: the settings of a scene are no preset
+    Bool isDragging = false;                       // a slider: all of its way is one undo step
+    Bool hasOwnImager = false, hasOwnPost = false; // the rendered camera, as shown
+    Int32 mainPage = 0, optionPage = 0;            // as the user left them, for the next layout
 };

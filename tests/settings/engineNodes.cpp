@@ -258,9 +258,11 @@ TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
     settings.applyAll(*pluginPrefs);
     cameraImagerOverride = cameraPostOverride = true;
     settings.setByName("Ci", "exposure", true, 9);
+    settings.setVectorByName("Ci", "wBalance", true, Vector(0.5));
     settings.setByName("Post", "bloompower", true, 9);
     settings.setByName("Post", "enable", true, 1);
     EXPECT_EQ(settings.Ci.exposure, 1.0F);
+    EXPECT_EQ(settings.Ci.whitePoint, Vector(1));
     EXPECT_EQ(settings.Post.bloomPower, 1.0F);
     EXPECT_TRUE(settings.Post.enabled);
     EXPECT_FALSE(stored().GetBool(3101));

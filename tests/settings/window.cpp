@@ -366,7 +366,10 @@ TEST_F(SettingsWindow, NothingIsCutAtAWidthOf400) {
     ASSERT_TRUE(bench::resizeWindow(*window, 400, 500));
     EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
     ASSERT_TRUE(bench::choose(*window, 13040, 13022)); // has the most tabs
-    EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
+    for (const Int32 page : {12000, 13116, 13119, 13001, 13007, 13002, 13010, 13011, 13012}) {
+        ASSERT_TRUE(bench::choose(*window, optionTabs, page));
+        EXPECT_EQ(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth) << page;
+    }
     ASSERT_TRUE(bench::resizeWindow(*window, 200, 500)); // narrower: it scrolls
     EXPECT_GT(bench::look(*window, 13020).contentWidth, bench::look(*window, 13020).seenWidth);
 }
@@ -448,6 +451,23 @@ TEST_F(SettingsWindow, DamagedPresetsAreKeptAside) {
     EXPECT_TRUE(std::filesystem::exists(file.string() + ".bad"));
     EXPECT_TRUE(consoleLines().back().Contains("damaged"));
     EXPECT_EQ(presetNames(), std::vector<std::string>{"first"});
+}
+
+TEST_F(SettingsWindow, WhatTheCameraHasOfItsOwnIsGrey) {
+    enum : Int32 { note = 13041, response = 13267, vignetting = 13270, whitePoint = 13279, bloom = 13309 };
+    startLive();
+    liveSettings->getContainer()->SetInt32(3045, 0);
+    open();
+    show(mainTabs, 13033);
+    for (const auto& [choice, text] : bench::look(*window, response).choices)
+        EXPECT_EQ(choice == shown(response).GetInt32(), text == "sRGB"); // 0, as in old scenes, renders like it
+    for (const Bool own : {true, false}) {
+        cameraImagerOverride = own;
+        bench::runFor(1000);
+        EXPECT_EQ(bench::look(*window, note).shown, own);
+        for (const Int32 id : {response, vignetting, whitePoint}) EXPECT_EQ(bench::look(*window, id).enabled, !own);
+        EXPECT_TRUE(bench::look(*window, bloom).enabled);
+    }
 }
 
 TEST_F(SettingsWindow, EditsCanBeTakenBack) {
