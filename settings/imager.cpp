@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "settings/enginePins.h"
+#include "settings/lutFile.h"
 #include "settings/oldExposure.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -70,6 +71,9 @@ Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocumen
         const Filename path = customName.IsEmpty()
                                   ? Filename(resolveTexturePath(document, file, {}, fileChanged || lastFile.IsEmpty()))
                                   : Filename(liveController->customLutFolder) + customName;
+        if (const String fault = findLutFault(path); !fault.IsEmpty())
+            warn(nullptr,
+                 "The LUT " + (customName.IsEmpty() ? file : customName).GetString() + " is not used: " + fault);
         if (GeFExist(path)) {
             if (!lut) lut = imager->createInternal(Pin::customLut, NodeType::lut);
             if (lut) lut->set(Attribute::fileName, path.GetString().ToUtf8(), true);

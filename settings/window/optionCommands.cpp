@@ -7,6 +7,7 @@
 #include "core/nodes/shaderTree.h"
 #include "core/options.h"
 #include "core/updates.h"
+#include "settings/lutFile.h"
 #include "settings/window/gadgets.h"
 #include "settings/window/rows.h"
 #include "settings/window/settingsDialog.h"
@@ -278,7 +279,8 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
              liveSettings->writeToDoc(imagerPart);
              liveSettings->ApplyCImager();
              SpecialEventAdd(privateMessage::engineUpdate);
-             return String();
+             return path.IsEmpty() ? String()
+                                   : findLutFault(resolveTexturePath(liveSettings->getDoc(), path, {}, true));
          }},
         {ocioFile, chooseOcio, Path::file, "Select OCIO config file.",
          [](SettingsDialog& dialog, const String& path) { return dialog.takeOcioFile(path); }},

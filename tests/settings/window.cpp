@@ -219,6 +219,15 @@ TEST_F(SettingsWindow, WrongValuesAreAnswered) {
         EXPECT_EQ(fault.shown, !answer.empty());
     }
     EXPECT_EQ(pluginPrefs->customLutPath, home.path);
+
+    show(mainTabs, 13033);
+    show(imagerTabs, 13034);
+    const std::string lut = home.path + "/look.cube", whole = "LUT_1D_SIZE 2\n0 0 0\n1 1 0.5\n";
+    for (const std::string& text : {whole.substr(0, whole.size() - 5), whole}) {
+        std::ofstream(lut) << text;
+        ASSERT_TRUE(bench::type(*window, 13283, lut));
+        EXPECT_EQ(bench::look(*window, 33283).text, text == whole ? "" : "This file is damaged, or no LUT.");
+    }
 }
 
 TEST_F(SettingsWindow, TheDefaultEnvironmentLightsThePictureAtOnce) {
