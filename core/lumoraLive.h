@@ -349,7 +349,7 @@ public:
     void showInNodeGraphWindow();
     void newCloudRenderTask();
 
-    // ======== Tables and resources, made at the start: module/startTables.cpp
+    // ======== Tables and resources, made at the start: module/resourceLists.cpp
     void loadIcons();
     void LoadOslScripts();
     void LoadCustomLuts();

@@ -14,6 +14,20 @@ ListTree::Row& rowOf(void* item) {
     return *static_cast<ListTree::Row*>(item);
 }
 
+// Cut in the middle when it is too long: both ends of a path tell more.
+String fitText(const GeUserArea& area, const String& text, Int32 width) {
+    if (area.DrawGetTextWidth(text) <= width) return text;
+    const auto cut = [&](Int32 kept) {
+        return text.Left(kept / 2) + "..." + text.SubStr(text.GetLength() - (kept - kept / 2));
+    };
+    Int32 kept = 0;
+    for (Int32 most = text.GetLength() - 1; kept < most;) {
+        const Int32 half = (kept + most + 1) / 2;
+        area.DrawGetTextWidth(cut(half)) <= width ? kept = half : most = half - 1;
+    }
+    return cut(kept);
+}
+
 } // namespace
 
 // ---- Rows and columns
@@ -97,9 +111,10 @@ GuiColor ListTree::getColor(const Row& row) const {
 }
 
 Int32 ListTree::GetColumnWidth(void*, void*, void* item, Int32 column, GeUserArea* area) {
-    constexpr Int32 kMargin = 12;
+    constexpr Int32 kMargin = 12, kWidestText = 320; // until the user widens the column
     const Row& row = rowOf(item);
-    return area->DrawGetTextWidth(getText(row, column)) + (getPicture(row, column) ? kPictureSpace : 0) + kMargin;
+    return std::min(area->DrawGetTextWidth(getText(row, column)), kWidestText) +
+           (getPicture(row, column) ? kPictureSpace : 0) + kMargin;
 }
 Int32 ListTree::GetHeaderColumnWidth(void*, void*, Int32 column, GeUserArea* area) {
     constexpr Int32 kMargin = 10;
@@ -117,7 +132,8 @@ void ListTree::DrawCell(void*, void*, void* item, Int32 column, const Cell& cell
         area->DrawBitmap(picture, cell.x + 1, cell.y + (cell.height - kPictureSize) / 2, kPictureSize, kPictureSize, 0,
                          0, picture->GetBw(), picture->GetBh(), blit::blitAlpha | blit::blitScaled);
     area->SetTextColor(getColor(row), colorTransparent);
-    area->DrawText(getText(row, column), cell.x + (picture ? kPictureSpace : kInset),
+    const Int32 left = picture ? kPictureSpace : kInset;
+    area->DrawText(fitText(*area, getText(row, column), cell.width - left), cell.x + left,
                    cell.y + (cell.height - area->GetFontHeight()) / 2);
 }
 

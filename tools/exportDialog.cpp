@@ -181,6 +181,7 @@ void ExportDialog::takeColorSpace(Int32 space) {
         String label;
         const String name = liveController->showColorSpaceMenu(label);
         if (!name.IsEmpty()) job.options.ocioSpace = name;
+        if (job.options.ocioSpace.IsEmpty()) return; // there is none to save in
     }
     job.options.colorSpace = space;
 }
@@ -343,7 +344,10 @@ Bool lumoraLive::openIvexExportDialog() {
 }
 
 Bool lumoraLive::openImageSaverDialog() {
-    liveSettings->exportImageFile = "output.png";
+    if (!claimForUser()) return false;
+    liveSettings->setDoc(GetActiveDocument(), engineStarted);
+    liveSettings->readPrmsFrScn(false);
+    if (liveSettings->exportImageFile.IsEmpty()) liveSettings->exportImageFile = "output.png";
     return openExporter({.makesPackage = false, .asksForImages = true, .showsResult = true});
 }
 

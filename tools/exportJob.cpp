@@ -121,6 +121,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     startTime = GeGetMilliSeconds();
     fault = {};
     if (!document) return false;
+    formerTime = document->GetTime();
     takeRange(from, to);
     showProgress("Preparing for export... 0/" + numberText(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
     engine = EngineClaim(EngineOwner::exportJob);
@@ -140,7 +141,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
 Bool ExportJob::sendScene() {
     lumoraLive& live = *liveController;
     live.setResFromRndSettings(document);
-    setTime();
+    setTime(BaseTime(currentFrame, frameRate));
     live.deviceManager->restoreDeviceStates(live.renderState);
     live.SendAndStartRender(document, false, nullptr);
     // Which has read the document's settings: the file is that of this export.
@@ -166,9 +167,9 @@ Bool ExportJob::sendScene() {
 }
 
 // The host's document goes there, with all that moves.
-void ExportJob::setTime() {
+void ExportJob::setTime(const BaseTime& time) {
     StopAllThreads();
-    document->SetTime(BaseTime(currentFrame, frameRate));
+    document->SetTime(time);
     document->ExecutePasses(nullptr, true, true, true, buildFlag::livePasses);
     EventAdd();
     DrawViews(drawFlag::redrawExportStep);
@@ -208,7 +209,7 @@ void ExportJob::exportFrame() {
     live.setRenderState(stateExporting);
     if (stepsDone > 0) { // the first one has just been sent
         showProgress("Evaluating...");
-        setTime();
+        setTime(BaseTime(currentFrame, frameRate));
         getRootGraphItems(live.rootItems);
         checkAndUpdate(*matMngr, live.rootItems);
         live.updateCamera(liveSettings.get(), true);
@@ -324,6 +325,7 @@ void ExportJob::finish() {
 }
 
 void ExportJob::giveBack() {
+    if (document && isDocumentOpen(document)) setTime(formerTime);
     engine.giveBack();
     liveController->showSending(false);
     SpecialEventAdd(privateMessage::refreshToolbars);

@@ -61,10 +61,10 @@ private:
     };
 
     void takeRange(Int32 from, Int32 to);
-    void setTime();
+    void setTime(const BaseTime& time);
     Bool sendScene();
     void endExportMode();
-    void giveBack(); // the engine
+    void giveBack(); // the engine, and the document at its former time
 
     void exportFrame();
     Bool isPictureWanted() const;
@@ -85,6 +85,7 @@ private:
     EngineClaim engine;
     std::unique_ptr<Lumora::ApiSceneExporter, Deleter> exporter;
     LinkTo<BaseDocument> document;
+    BaseTime formerTime;   // of the document
     Float64 startTime = 0; // host clock
     Int32 firstFrame = 0, lastFrame = 0, frameRate = 25;
     Int32 timeSteps = 1, stepsDone = 0; // time steps a frame

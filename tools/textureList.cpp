@@ -9,7 +9,6 @@
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
-#include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/toEngine/shaderBaking.h"
@@ -90,26 +89,45 @@ void TextureList::addBaked(const MatRecord& record, BaseMaterial* material, Bool
     }
 }
 
+Bool TextureList::knowsMaterialsOf(BaseDocument* document) const {
+    auto known = materials.begin();
+    const BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr;
+    for (; material && known != materials.end() && *known == material; material = material->GetNext()) ++known;
+    return !material && known == materials.end();
+}
+
+void TextureList::scanObjects(BaseDocument* document, BaseObject* first) {
+    for (BaseObject* object = first; object; object = object->GetNext()) {
+        for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+            if (tag->GetType() == pluginId::LumoraEnvironmentTag || tag->GetType() == pluginId::LumoraLightTag)
+                scanOwner(document, tag, true);
+        scanObjects(document, object->GetDown());
+    }
+}
+
 void TextureList::scan(BaseDocument* document) {
     std::erase_if(rows, [&](const auto& row) {
         const BaseList2D* shader = row->shader;
         return !shader || shader->GetDocument() != document;
     });
     rowOf.clear();
+    materials.clear();
     for (const auto& row : rows) rowOf[row->shader] = row.get();
     if (!document) return;
 
-    if (const BaseObject* sky = findObjectOfType(objectType::sky))
-        if (BaseTag* tag = sky->GetTag(pluginId::LumoraEnvironmentTag)) scanOwner(document, tag, true);
+    scanObjects(document, document->GetFirstObject());
     std::vector<BaseMaterial*> unusedList;
     collectUnusedMaterials(document, unusedList, false, false);
     const std::unordered_set<const BaseMaterial*> unused(unusedList.begin(), unusedList.end());
+    const auto known = std::exchange(converted, {}); // less those that have gone, which may come back
     for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
+        materials.push_back(material);
         const Bool used = !unused.contains(material), bakes = scanOwner(document, material, used);
         if (!bakes) continue;
         if (const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr)
             addBaked(*record, material, used);
-        else if (const Int64 changes = countChanges(material); std::exchange(converted[material], changes) != changes)
+        else if (const Int64 changes = converted[material] = countChanges(material);
+                 !known.contains(material) || known.at(material) != changes)
             unknown.push_back({material, used});
     }
 }

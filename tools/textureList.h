@@ -1,5 +1,5 @@
-// The textures of a document: one row for each image file that a material or the sky uses, and for each shader that was
-// baked for the engine.
+// The textures of a document: one row for each image file that a material, a sky or a lamp uses, and for each shader
+// that was baked for the engine.
 #pragma once
 
 #include "core/nodes/linkTo.h"
@@ -11,7 +11,7 @@
 struct MatRecord;
 
 struct TextureRow : ListTree::Row {
-    LinkTo<BaseList2D> shader, owner;       // the owner: a material or an environment tag
+    LinkTo<BaseList2D> shader, owner;       // the owner: a material or a tag
     Int32 shaderChanges = -1;               // its dirty count, as of the last look
     String storedPath;                      // as the shader names the file
     String newPath;                         // after the replacement that is being typed
@@ -21,23 +21,26 @@ struct TextureRow : ListTree::Row {
     Bool baked = false, fileExists = false, used = false;
     Bool measured = false; // also when the file cannot be read
 
-    Bool isUnreadable() const { return fileExists && measured && width == 0; }
-    Int64 getMemory() const; // on the graphics card, estimated
+    Bool isUnreadable() const { return fileExists && measured && width == 0 && !isLightProfile(); }
+    Bool isLightProfile() const { return Filename(realPath).CheckSuffix("ies"); } // has no pixels
+    Int64 getMemory() const;                                                      // on the graphics card, estimated
 };
 
 class TextureList {
 public:
     std::vector<std::unique_ptr<TextureRow>> rows; // in the order in which they were found
 
-    void scan(BaseDocument* document); // rows of shaders that are there stay
-    Bool readNext();                   // one picture's size, or one material's bakes; false: nothing is left
-    String getMemoryText() const;      // each file once
+    void scan(BaseDocument* document);                   // rows of shaders that are there stay
+    Bool knowsMaterialsOf(BaseDocument* document) const; // false: some have come or gone since the last scan
+    Bool readNext();              // one picture's size, or one material's bakes; false: nothing is left
+    String getMemoryText() const; // each file once
 
     // In the names of files; nothing is written before `replace`, which is one undo step.
     void previewReplacement(const String& from, const String& to);
     void replace(BaseDocument* document);
 
 private:
+    void scanObjects(BaseDocument* document, BaseObject* first);
     Bool scanOwner(BaseDocument* document, BaseList2D* owner, Bool used); // true: some shaders may have to be baked
     void addBaked(const MatRecord& record, BaseMaterial* material, Bool used);
     Bool measureNext();
@@ -50,6 +53,7 @@ private:
         Bool used;
     };
     std::vector<Unknown> unknown;
+    std::vector<const BaseMaterial*> materials;               // of the last scan, only to compare
     std::unordered_map<const BaseList2D*, Int64> converted;   // materials, by their dirty counts at that time
     std::unordered_map<const BaseList2D*, TextureRow*> rowOf; // by shader
 };

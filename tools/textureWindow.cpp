@@ -62,6 +62,8 @@ String TextureTree::getText(const Row& item, Int32 column) const {
         return row.storedPath;
     case sizeColumn:
         if (row.isUnreadable()) return "This is no picture.";
+        if (row.isLightProfile()) return "Light profile";
+        if (row.width == 0) return {}; // not yet read, or missing
         return numberText(row.width) + "*" + numberText(row.height) + "*" + numberText(row.depth);
     case importColumn:
         return choices::getLabel(choices::kTextureCompressions, row.importType);
@@ -191,7 +193,7 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
         const Bool anyGone = std::ranges::any_of(textures.rows, [](const auto& row) { return !row->shader; });
         if (!document) textures.rows.clear();
         if (options.autoUpdate) updatePending = true;
-        if (anyGone || !document) scan();
+        if (anyGone || !document || !textures.knowsMaterialsOf(document)) scan();
     }
     return GeDialog::CoreMessage(id, message);
 }
@@ -313,6 +315,9 @@ void TextureDialog::previewReplacement() {
     GetString(replaceTo, to);
     if (liveController->renderState != stateExporting) textures.scan(document); // names may have changed elsewhere
     textures.previewReplacement(from, to);
+    for (const auto& row : textures.rows)
+        if (!isWanted(*row)) row->newPath = {}; // what nobody sees stays as it is
+    showRows();
 }
 
 Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
@@ -321,18 +326,17 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
         previewReplacement();
         textures.replace(document);
         previewReplacement();
-        showRows();
         return true;
     case replaceFrom:
     case replaceTo:
         previewReplacement();
-        showRows();
         return true;
     case filterText:
     case filterWidth:
     case filterHeight:
     case filterMode:
         scan();
+        previewReplacement();
         return true;
     default:
         return TextureWindow::Command(id, message);

@@ -63,6 +63,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());
     liveSettings->setByName("DL", "maxsamples", false, 2);
 
+    document->SetTime(BaseTime(1, fps()));
     ASSERT_TRUE(liveController->openImageSaverDialog());
     bench::settle();
     GeDialog* saver = bench::findWindow(window);
@@ -82,6 +83,13 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     for (const char* name : {"shot0002.png", "shot0003.png", "shot0004.png"})
         EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
     EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
+    EXPECT_EQ(document->GetTime(), BaseTime(1, fps())); // where it was
+    ASSERT_TRUE(bench::closeWindow(*saver) && liveController->openImageSaverDialog());
+    saver = bench::findWindow(window);
+    ASSERT_TRUE(saver);
+    String shown;
+    EXPECT_TRUE(saver->GetString(imageFile, shown));
+    EXPECT_EQ(shown, fileNamed("shot.png").GetString()); // as last time
 
     ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("none/shot.png").GetString()));
     ASSERT_TRUE(bench::press(*saver, startButton));

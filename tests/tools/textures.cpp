@@ -1,9 +1,10 @@
 // The texture manager: what it lists, and replacing parts of file names.
-#include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/undo.h"
 #include "tests/support/document.h"
 
 namespace {
@@ -66,6 +67,41 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     EXPECT_TRUE(bench::closeWindow(*manager));
     bench::settle();
     EXPECT_FALSE(bench::findWindow(window));
+}
+
+TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
+    const BaseList2D* texture = useImage(makeImage("wood.png", 1024));
+    document->InsertObject(BaseObject::Alloc(objectType::sky)); // a plain one before the other
+    BaseObject* sky = BaseObject::Alloc(objectType::sky);
+    document->InsertObject(sky, nullptr, document->GetFirstObject());
+    addImageTextureToLink(sky->MakeTag(pluginId::LumoraEnvironmentTag), nodes::environmentTagParam::texture,
+                          makeImage("sky.png", 512));
+    GeDialog* manager = open();
+    ASSERT_TRUE(manager);
+    const auto countUsed = [&] {
+        EventAdd();
+        bench::settle();
+        bench::runFor(1000);
+        const std::string text = bench::look(*manager, memoryText).text.ToUtf8();
+        return text.substr(text.rfind(':') + 1);
+    };
+    EXPECT_EQ(countUsed(), "2");
+    {
+        const UndoStep step(document);
+        BaseMaterial* material = document->GetFirstMaterial();
+        document->AddUndo(undo::UNDOTYPE_DELETE, material);
+        material->Remove();
+    }
+    EXPECT_EQ(countUsed(), "1");
+    document->DoUndo();
+    EXPECT_EQ(countUsed(), "2");
+
+    // What the filter hides is not renamed.
+    ASSERT_TRUE(bench::type(*manager, filterText, "sky") && bench::type(*manager, replaceFrom, ".png") &&
+                bench::type(*manager, replaceTo, ".jpg") && bench::press(*manager, replaceButton));
+    EXPECT_TRUE(getPrmString(texture, imagePath).Contains("wood.png"));
+    ASSERT_TRUE(bench::type(*manager, filterText, "") && bench::press(*manager, replaceButton));
+    EXPECT_TRUE(getPrmString(texture, imagePath).Contains("wood.jpg"));
 }
 
 TEST_F(TextureWindowTest, FollowsTheActiveDocumentWhenAskedTo) {
