@@ -82,8 +82,9 @@ std::vector<Input> readInputs(const ApiNode& node) {
     for (Int32 i = 0; i < node.pinCount(); ++i) {
         if (i < node.staticPinCount() && node.pinTypeIx(i) != PinType::geometry) continue;
         PinInfo info = node.pinInfoIx(i);
-        if (const Kind* kind = findKind(node, i, info))
-            inputs.push_back({i, kind, String(node.pinNameIx(i)), std::move(info), Lumora::scriptInput(node, i)});
+        Lumora::ScriptInput script = Lumora::scriptInput(node, i);
+        if (const Kind* kind = findKind(node, i, info); kind && !script.hidden)
+            inputs.push_back({i, kind, String(node.pinNameIx(i)), std::move(info), std::move(script)});
     }
     return inputs;
 }
@@ -102,12 +103,20 @@ String getChoice(const PinInfo& info, Int32 value) {
     return found == info.choices.end() ? String(info.defaultText) : String(found->label);
 }
 
+// Scripts tell of places and directions in the engine's space, whose z axis points the other way. Three equal numbers
+// are a size or a factor, and have no direction.
+Vector turned(const Input& input, const Vector& vector) {
+    const auto& own = input.info.defaultValue;
+    const Bool isSize = own[0] != 0 && own[0] == own[1] && own[1] == own[2];
+    return isSize ? vector : Vector(vector.x, vector.y, 0 - vector.z);
+}
+
 GeData getDefault(const Input& input) {
     const PinInfo& info = input.info;
     if (input.kind == &kBool) return info.defaultValue[0] != 0;
     if (input.kind == &kInt || input.kind == &kEnum) return Int32(info.defaultValue[0]);
     if (input.kind == &kFloat) return Float(info.defaultValue[0]);
-    if (input.kind == &kFloat3) return toVector(info.defaultValue);
+    if (input.kind == &kFloat3) return turned(input, toVector(info.defaultValue));
     if (input.kind == &kPopup) return findChoice(info, info.defaultText);
     if (input.kind == &kString) return String(info.defaultText);
     if (input.kind == &kFile) return Filename(String(info.defaultText));
@@ -140,8 +149,10 @@ BaseContainer describe(const Input& input) {
     if (kind == &kFile) record.SetString(descKey::defaultValue, info.defaultText);
     if (kind == &kFloat || kind == &kInt) record.SetFloat(descKey::defaultValue, info.defaultValue[0]);
     if (kind == &kFloat3) {
-        record.SetVector(descKey::minimum, Vector(info.minimum));
-        record.SetVector(descKey::maximum, Vector(info.maximum));
+        const Vector low(info.minimum), high(info.maximum);
+        const auto [nearest, farthest] = std::minmax({turned(input, low).z, turned(input, high).z});
+        record.SetVector(descKey::minimum, Vector(low.x, low.y, nearest));
+        record.SetVector(descKey::maximum, Vector(high.x, high.y, farthest));
     } else if (kind == &kFloat || kind == &kInt) {
         record.SetFloat(descKey::minimum, info.minimum);
         record.SetFloat(descKey::maximum, info.maximum);
@@ -302,8 +313,7 @@ struct InputSender {
         if (kind == &kFile)
             return sendValue(input, resolveTexturePath(source.GetDocument(), values.GetFilename(slot), {}, true));
         if (kind != &kFloat3) return sendValue(input, values.GetInt32(slot));
-        const Vector vector = values.GetVector(slot);
-        sendValue(input, Vector(vector.x, vector.y, -vector.z)); // the host's z axis points the other way
+        sendValue(input, turned(input, values.GetVector(slot)));
     }
 
 private:
@@ -419,7 +429,7 @@ static GeData readValue(const ApiNode& holder, const Input& input) {
     if (input.kind == &kFile) return Filename(String(holder.getString(Attribute::value)));
     if (input.kind != &kFloat3) return readEngine<Int32>(item, Attribute::value);
     const Lumora::Float3 vector = holder.getFloat3(Attribute::value);
-    return Vector(vector.x, vector.y, -vector.z);
+    return turned(input, Vector(vector.x, vector.y, vector.z));
 }
 
 void readOslScript(const ApiNode& oslNode, BaseList2D& node,

@@ -97,7 +97,6 @@ Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int
     hideDescElement(description, singleId, oslSlot::file, !fromFile);
 
     showInOslEditor(node);
-    node->GetDataInstance()->SetString(nodes::oslTexture::result, "result");
     addScriptInputs(node, inputGroup, description, singleId);
     scripts.describe(node, scriptGroup, description, singleId);
     return result;

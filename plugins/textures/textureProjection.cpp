@@ -97,7 +97,6 @@ Bool TextureProjection::GetDDescription(BaseList2D* node, Description* descripti
 }
 
 void TextureProjection::addScriptElements(BaseList2D* node, Description* description, const DescID* singleId) {
-    node->GetDataInstance()->SetString(result, "result");
     showInOslEditor(node);
     addScriptInputs(node, oslGroup, description, singleId);
     scripts.describe(node, scriptGroup, description, singleId);

@@ -82,6 +82,45 @@ TEST(OslRender, DefaultsFollowThePlaceUntilTheyAreSet) {
     expectColor(pixel(*linked, 12, 3), {0, 1, 0.25F});
 }
 
+// The picture of another time comes from the same nodes, in a scene that keeps what it made of them.
+TEST(OslRender, TimeIsThatOfTheFrame) {
+    Scene scene;
+    scene.width = scene.height = 16;
+    scene.objects = {
+        wall(9, 9, showing(scripted(NodeType::oslTexture, "shader s(output color c = 0) { c = time / 4; }")))};
+    for (const float seconds : {1.F, 1.F, 2.F, 0.F}) {
+        scene.options.time = seconds;
+        expectColor(pixel(*scene.picture(), 8, 8), Vec3{seconds / 4});
+    }
+}
+
+TEST(OslRender, EachObjectAndCloneHasNumbersOfItsOwn) {
+    Scene scene;
+    const NodeRef look = showing(scripted(NodeType::oslTexture, R"(shader s(output color c = 0) {
+        int id; float r; point at;
+        if (getattribute("object:index", id) && getattribute("object:random", r) && getattribute("object:location", at))
+            c = color(cellnoise(id), r, 0.5 + at[0] / 4);
+    })"));
+    scene.fieldOfView = 30;
+    std::vector<float> places = at({-1, 0, 0}), second = at({1, 0, 0});
+    places.insert(places.end(), second.begin(), second.end());
+    const NodeRef clones = Node(NodeType::placement)
+                               .set(Pin::geometry, wall(1, 1, look))
+                               .set(Attribute::transforms, attributeData(std::move(places), 12))
+                               .set(Attribute::instanceIds, attributeData<std::int32_t>({1, 2}));
+    const std::vector<NodeRef> objects = {placed(wall(1, 1, look, "a"), at({-1, 0, 0})),
+                                          placed(wall(1, 1, look, "b"), at({1, 0, 0}))};
+    for (const std::vector<NodeRef>& all : {objects, std::vector{clones}}) {
+        scene.objects = all;
+        const PictureRef p = scene.picture();
+        const Vec3 left = pixel(*p, 2, 8), right = pixel(*p, 13, 8);
+        EXPECT_GT(std::abs(left.x - right.x), 0.01F);
+        EXPECT_GT(std::abs(left.y - right.y), 0.001F);
+        EXPECT_NEAR(left.z, 0.25F, 0.01F);
+        EXPECT_NEAR(right.z, 0.75F, 0.01F);
+    }
+}
+
 TEST(OslRender, DisplacementsShowHowFarTheyGo) {
     const PictureRef p = shown(scripted(NodeType::oslTexture, "displacement d(float h = 0.5) { P += h * u * N; }"));
     expectColor(pixel(*p, 12, 3), Vec3{0.39F}, 0.03F);

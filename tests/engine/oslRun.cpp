@@ -265,6 +265,22 @@ TEST(OslRun, StatementsRunAsWritten) {
          "= "
          "0) { result = tints[int(v) - 1]; } shader other(output color result = 0) { result = unknown; }",
          {0, 0, 6}},
+        {"Comparisons",
+         "struct A { int n; color c; }; shader s(output color result = 0) { A a = {1, {0.5}}, b = a; result[0] = a == "
+         "b; b.c[2] = 0; result[1] = a == b; result[2] = (a != b) + (matrix(2) == 2) + (matrix(2) != 1); }",
+         {1, 0, 3}},
+        {"DefaultsThatNameThemselves",
+         "shader s(point P = P * 2, output color result = 0) { float u = u + 1; result = color(P[0], u, noise(P)[0] > "
+         "0); }",
+         {1, 1.5F, 1}},
+        {"WhatIsLeftOut",
+         "#if OSL_VERSION_MAJOR < 1 || !defined(OSL_VERSION)\nan old \"version\" isn't \"known, and 2b\n#endif\nshader "
+         "s(output color result = 0) { result = __LINE__; }",
+         Vec3{4}},
+        {"SoftSteps",
+         "shader s(output color result = 0) { result = color(aastep(1, 1.1, 0.4), aastep(\"box\", 1, 1.1, 0.2, 0.2), "
+         "(float)environment(\"a.hdr\", N)); }",
+         {0.75F, 0.75F, 0}},
         {"FieldsOfStructures",
          "#include \"vector2.h\"\nshader s(output color result = 0) { vector2 a = vector2(3, -4) * 2 + vector2(0, 1); "
          "a = "

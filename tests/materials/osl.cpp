@@ -48,7 +48,8 @@ TEST_F(OslScripts, InputsBecomeParameters) {
         int flag = 1 [[string widget = "boolean"]], float size = 2 [[float min = 0, float max = 10]],
         int count = -3, int mode = 7 [[string widget = "mapper", string options = "Soft:3|Hard:7"]],
         string label = "x", string picture = "a.png" [[string widget = "filename"]], color tint = color(0.1, 0.2, 0.3),
-        point where = point(u, v, 0), vector offset = vector(1, 2, 3), output color out = 0) { out = tint; })");
+        point where = point(u, v, 0), vector offset = vector(1, 2, 3), string heading = "-- Colors --" [[string widget = "null"]],
+        output color out = 0) { out = tint; })");
     const struct {
         Int32 id;
         const char *kind, *name;
@@ -68,13 +69,34 @@ TEST_F(OslScripts, InputsBecomeParameters) {
     EXPECT_EQ(getPrmInt(shader, 3201, 0), 7);
     EXPECT_EQ(inputs.GetContainer(3201).GetContainer(2).GetString(3), String("Soft"));
     EXPECT_EQ(inputs.GetContainer(3300).GetFloat(6), 10);
-    EXPECT_EQ(getPrmVector(shader, 3400, {}), Vector(1, 2, 3));
-    EXPECT_EQ(input(node, "offset")->getFloat3(Attribute::value), (Lumora::Float3{1, 2, -3}));
 
     set(shader, 3300, 4.5);
     translate(shader);
     EXPECT_EQ(input(node, "size")->getFloat(Attribute::value), 4.5F);
     EXPECT_EQ(countChanges([&] { translate(shader); }), 0U);
+}
+
+// The host's z axis points the other way. A script that nobody has touched sees what its author wrote.
+TEST_F(OslScripts, PlacesAreThoseOfTheHostAndSizesHaveNoDirection) {
+    const ApiNode* node = compile("shader s(vector offset = vector(1, 2, 3), vector size = 2, vector none = 0, "
+                                  "output color out = 0) { out = offset * size + none; }");
+    const struct {
+        const char* name;
+        Int32 id;
+        Vector shown;
+        Lumora::Float3 first, second; // the script's own value, and that of (4, 5, 6)
+    } kInputs[] = {
+        {"offset", 3400, Vector(1, 2, -3), {1, 2, 3}, {4, 5, -6}},
+        {"size", 3401, Vector(2, 2, 2), {2, 2, 2}, {4, 5, 6}},
+        {"none", 3402, Vector(), {0, 0, 0}, {4, 5, -6}},
+    };
+    for (const auto& [name, id, shown, first, second] : kInputs) {
+        EXPECT_EQ(getPrmVector(shader, id, Vector(9)), shown) << name;
+        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), first) << name;
+        set(shader, id, Vector(4, 5, 6));
+        translate(shader);
+        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), second) << name;
+    }
 }
 
 TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {

@@ -38,6 +38,7 @@ TEST_F(OslTexture, ShowsTheInputsOfItsScript) {
     EXPECT_EQ(settingsOf(node, 3300).GetFloat(descKey::maximum), 8);
     EXPECT_EQ(choicesOf(node, 3200), (std::vector<Int32>{1, 2}));
     EXPECT_EQ(getPrmFloat(node, 3300, 0), 3);
+    EXPECT_EQ(getPrmString(node, 3714), String("COMPILE SUCCES"));
     EXPECT_TRUE(getPrmBool(node, 1900, false)) << "the rendered node has not seen the script yet";
 
     set(3300, 5.0);
@@ -45,6 +46,7 @@ TEST_F(OslTexture, ShowsTheInputsOfItsScript) {
     EXPECT_TRUE(shows(node, 3300));
     EXPECT_EQ(getPrmFloat(node, 3300, 0), 5);
     EXPECT_TRUE(getPrmString(node, 1903).Contains("'nobody'"));
+    EXPECT_EQ(getPrmString(node, 3714), String("COMPILE FAILED"));
 }
 
 TEST_F(OslTexture, ShowsWhatItsSourceNeeds) {

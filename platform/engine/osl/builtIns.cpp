@@ -293,8 +293,10 @@ void addVectors(Table& t) {
     add(t, "/", [](float a, Matrix b) { return times(scaling(a), inverse(b)); });
     add(t, "/", [](Matrix a, float b) { return times(a, scaling(divide(1, b))); });
     add(t, "-", [](Matrix a) { return times(a, scaling(-1)); });
-    add(t, "==", [](Matrix a, Matrix b) { return Int(!std::memcmp(&a, &b, sizeof a)); });
-    add(t, "!=", [](Matrix a, Matrix b) { return Int(!!std::memcmp(&a, &b, sizeof a)); });
+    add(t, "==", [](Matrix a, Matrix b) { return Int(a == b); });
+    add(t, "!=", [](Matrix a, Matrix b) { return Int(!(a == b)); });
+    add(t, "==", [](Matrix a, float b) { return Int(a == scaling(b)); });
+    add(t, "!=", [](Matrix a, float b) { return Int(!(a == scaling(b))); });
     add(t, "determinant", [](Matrix a) { return determinant(a); });
     add(t, "transpose", [](Matrix a) {
         Matrix b;

@@ -122,6 +122,7 @@ std::optional<Generator::Value> Generator::eachField(const std::string& name, co
         type = argument.type;
     }
     if (type.base != Type::structure || type.array >= 0) return {};
+    const bool compares = name == "==" || name == "!=";
     Values given, results;
     for (const Value& argument : arguments) {
         given.push_back(loaded(argument));
@@ -136,13 +137,17 @@ std::optional<Generator::Value> Generator::eachField(const std::string& name, co
         int cost = 0;
         const BuiltIn* known = builtInFor(name, part, cost);
         const Type::Base base = fieldType.isTriple() ? Type::color : fieldType.base;
-        if (!known || fieldType.array >= 0 || known->result != base) return {};
+        if (!known || fieldType.array >= 0 || known->result != (compares ? Type::integer : base)) return {};
         for (std::size_t i = 0; i < part.size(); i++)
             if (given[i].type == type && known->arguments[i].base != base) return {};
         results.push_back(callBuiltIn(*known, name, part, at, fieldType));
         results.back().passing = false;
     }
-    return joined(std::move(results), type);
+    if (!compares) return joined(std::move(results), type);
+    Value all = results[0];
+    for (std::size_t i = 1; i < results.size(); i++)
+        all = operation(name == "==" ? "&" : "|", {all, results[i]}, at, {});
+    return all;
 }
 
 Generator::Value Generator::callBuiltIn(const BuiltIn& builtIn, const std::string& name, const Values& arguments,

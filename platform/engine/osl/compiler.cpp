@@ -79,6 +79,7 @@ PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
     pin.label = textOf({"label"});
     pin.help = textOf({"help", "description"});
     pin.calculated = given != 0;
+    pin.hidden = isOneOf(look, {"null"});
     if (type.base == Type::integer) std::fill_n(pin.defaults, 3, float(run.get<std::int32_t>(at)));
     if (type.base == Type::real) std::fill_n(pin.defaults, 3, run.get<float>(at));
     if (type.isTriple())

@@ -125,6 +125,8 @@ Generator::Value Generator::ofBraces(const Expression& braces, const Type& to, c
         for (const Expression& part : braces.parts) expression(part);
         return {};
     }
+    if (to.isTriple() && braces.parts.size() == 1)
+        return converted(expression(braces.parts[0], to), to, braces.at, what);
     std::size_t most = std::size_t(std::max(0, to.array));
     const bool isMatrix = to == Type{Type::matrix} && braces.parts.size() > 1;
     if (to.array < 0) most = to.fields ? to.fields->fields.size() : to.isTriple() ? 3 : isMatrix ? 16 : 1;
@@ -223,7 +225,10 @@ Generator::Value Generator::expression(const Expression& e, const Type& wanted) 
     case Expression::text:
         return {.type = {Type::text}, .at = constantText(e.word)};
     case Expression::name:
-        if (const Value* found = find(e.word)) return *found;
+        if (const Value* found = find(e.word)) {
+            program->followsTime |= found->at == kSurroundings + int(offsetof(Globals, time) / sizeof(Word));
+            return *found;
+        }
         messages.error(e.at, "'" + e.word + "' is not declared");
         scopes.back()[e.word] = {.assignable = true}; // told once
         return {.assignable = true};
@@ -342,7 +347,7 @@ Generator::Value Generator::step(const Expression& e) {
 }
 
 Generator::Value Generator::element(const Expression& e) {
-    const Value all = expression(e.parts[0]);
+    const Value all = expression(e.parts[0], {Type::color}); // "noise(P)[0]"
     const Value index = value(e.parts[1]);
     if (index.type.base != Type::integer && index.type.base != Type::unknown)
         messages.error(e.at, "an index is an int, not " + index.type.name());

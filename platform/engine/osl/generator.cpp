@@ -379,7 +379,11 @@ void Generator::setDefaults() {
     const auto put = [&](std::size_t i) {
         const Declaration& d = text.shader.parameters[i];
         const Parameter& p = parameters[i].parameter;
-        return converted(expression(d.initial[0], p.type), p.type, d.at, "the default of '" + d.name + "'");
+        auto own = scopes.back().extract(d.name); // "normal N = N" asks the surface
+        const Value value =
+            converted(expression(d.initial[0], p.type), p.type, d.at, "the default of '" + d.name + "'");
+        scopes.back().insert(std::move(own));
+        return value;
     };
     std::vector<Code> calculated;
     std::size_t input = 0;

@@ -28,6 +28,11 @@ float length(vector4 a) { return sqrt(dot(a, a)); }
 float distance(vector4 a, vector4 b) { return length(a - b); }
 vector4 normalize(vector4 a) { return a / length(a); }
 )"},
+    {"matrix33.h", R"(
+struct matrix33 { matrix m; };
+vector transform(matrix33 a, vector b) { return transform(a.m, b); }
+float determinant(matrix33 a) { return determinant(a.m); }
+)"},
     {"color2.h", "struct color2 { float r, a; };\n"},
     {"color4.h", "struct color4 { color rgb; float a; };\n"},
 };
@@ -65,6 +70,12 @@ vector calculatenormal(point p) {
     if (n == vector(0)) return N;
     return dot(n, N) < 0 ? -normalize(n) : normalize(n);
 })"},
+    {"aastep", R"(
+float aastep(float edge, float x, float wide) { return linearstep(edge - abs(wide) / 2, edge + abs(wide) / 2, x); }
+float aastep(float edge, float x, float wide, float high) { return aastep(edge, x, abs(wide) + abs(high)); }
+float aastep(string shape, float edge, float x) { return aastep(edge, x); }
+float aastep(string shape, float edge, float x, float wide) { return aastep(edge, x, wide); }
+float aastep(string shape, float edge, float x, float wide, float high) { return aastep(edge, x, wide, high); })"},
     {"area", "float area(point p) { return length(cross(Dx(p), Dy(p))); }"},
     {"transformu", R"(
 float transformu(string from, string to, float x) {

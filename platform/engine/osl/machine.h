@@ -84,6 +84,7 @@ struct Program {
     std::uint64_t id = 0;                                     // no other program had or will have it
     std::string name;                                         // of the shader
     bool displaces = false;                                   // its result is where it moves P to
+    bool followsTime = false;                                 // asks for the time
     bool compares = false;                                    // asks how values change towards neighbouring points
     mutable std::atomic<int> overruns = 0;                    // how often a picture ran into the limit
     const Parameter* output(Type::Base type) const;           // the first one of the type, or null

@@ -11,6 +11,7 @@ using Render::Vec3;
 
 struct Matrix {
     float m[4][4];
+    bool operator==(const Matrix&) const = default;
 };
 
 constexpr Matrix scaling(float s) {

@@ -57,6 +57,13 @@ private:
         return 0;
     }
 
+    // A backslash at the end of a line, with what has crept in behind it.
+    std::size_t continuation() const {
+        if (text[at] != '\\') return 0;
+        const std::size_t end = text.find_first_not_of(" \t\r", at + 1);
+        return end < text.size() && text[end] == '\n' ? end + 1 - at : 0;
+    }
+
     bool skipSpace() {
         while (at < text.size()) {
             const char c = text[at];
@@ -66,9 +73,9 @@ private:
                 at++;
             } else if (const std::size_t length = invisible()) {
                 at += length;
-            } else if (c == '\\' && (peek(1) == '\n' || (peek(1) == '\r' && peek(2) == '\n'))) {
+            } else if (const std::size_t goesOn = continuation()) {
                 line++;
-                at += peek(1) == '\n' ? 2 : 3;
+                at += goesOn;
             } else if (std::isspace(static_cast<unsigned char>(c)) || c == '\0') {
                 at++;
             } else if (c == '/' && peek(1) == '/') {
@@ -133,7 +140,7 @@ private:
                 token.kind = Token::real;
             }
         }
-        if (isWordStart(peek())) messages.error(token.at, "a number runs into a name");
+        if (isWordStart(peek())) token.fault = "a number runs into a name";
     }
 
     void string(Token& token) {
@@ -149,7 +156,7 @@ private:
         if (peek() == '"')
             at++;
         else
-            messages.error(token.at, "a text is not closed");
+            token.fault = "a text is not closed";
     }
 
     std::string_view text;
@@ -185,10 +192,13 @@ public:
             if (tokens[i].lineStart && tokens[i].is("#")) {
                 std::size_t end = i + 1;
                 while (end < tokens.size() && !tokens[end].lineStart) end++;
+                if (active() && tokens[std::min(i + 1, end - 1)].is("define")) tellFaults(tokens, i, end);
                 directive({tokens.begin() + std::ptrdiff_t(i) + 1, tokens.begin() + std::ptrdiff_t(end)}, tokens[i].at);
                 i = end;
             } else if (active()) {
+                const std::size_t start = i;
                 expand(tokens, i, out);
+                tellFaults(tokens, start, i);
             } else {
                 i++;
             }
@@ -208,6 +218,11 @@ private:
     struct Condition {
         bool holds, done, outer;
     };
+
+    void tellFaults(const std::vector<Token>& tokens, std::size_t from, std::size_t to) {
+        for (; from < to; from++)
+            if (tokens[from].fault) messages.error(tokens[from].at, tokens[from].fault);
+    }
 
     bool active() const { return conditions.empty() || (conditions.back().holds && conditions.back().outer); }
 
@@ -340,6 +355,10 @@ private:
         if (token.kind != Token::identifier) return nullptr;
         if (token.spelling == "__LINE__") {
             token = {Token::integer, std::to_string(token.at.line), token.at, double(token.at.line)};
+            return nullptr;
+        }
+        if (token.spelling == "__FILE__") {
+            token = {Token::text, *token.at.file, token.at};
             return nullptr;
         }
         const auto found = macros.find(token.spelling);
@@ -501,6 +520,9 @@ void Messages::add(const Position& at, const std::string& message) {
 
 std::vector<Token> preprocess(const OslSource& source, Messages& messages) {
     Preprocessor preprocessor(source, messages);
+    preprocessor.run("#define OSL_VERSION_MAJOR 1\n#define OSL_VERSION_MINOR 12\n#define OSL_VERSION_PATCH 0\n"
+                     "#define OSL_VERSION 11200\n",
+                     "version");
     preprocessor.run(source.text, source.path.empty() ? "shader" : source.path);
     Token end;
     end.at =

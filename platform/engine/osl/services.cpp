@@ -164,7 +164,7 @@ const Code* formatStep(Run& run, const Code* code) {
             print(run.get<float>(value++));
             break;
         default:
-            for (int k = 0; k < 3; k++) {
+            for (int k = 0; k < (types[next - 1] == 'm' ? 16 : 3); k++) {
                 if (k) result += ' ';
                 print(run.get<float>(value++));
             }
@@ -472,11 +472,14 @@ Generator::Value Generator::texture(const Expression& e, Values arguments, const
             .at = texel};
 }
 
+// (file, name, to), (file, u, v, name, to)
 Generator::Value Generator::textureInfo(const Expression& e, Values arguments, const Type&) {
+    if (arguments.size() == 5) arguments.erase(arguments.begin() + 1, arguments.begin() + 3);
     const bool fits = arguments.size() == 3 && arguments[0].type == Type{Type::text} &&
-                      arguments[1].type == Type{Type::text} && arguments[2].assignable && !arguments[2].offset &&
-                      arguments[2].type.base == Type::integer;
+                      arguments[1].type == Type{Type::text} && arguments[2].assignable;
     if (!fits) return refused(e, arguments);
+    if (arguments[2].offset || arguments[2].type.base != Type::integer) // what is known of images are whole numbers
+        return {.type = {Type::integer}, .at = constant(Int(0))};
     return {.type = {Type::integer},
             .at = emit(textureInfoStep, 1, {loaded(arguments[0]).at, loaded(arguments[1]).at, arguments[2].at},
                        arguments[2].type.words(), false)};
@@ -569,8 +572,13 @@ Generator::Value Generator::format(const Expression& e, Values arguments, const 
     int words = 0;
     for (std::size_t i = 1; i < arguments.size(); i++) {
         const Type& type = arguments[i].type;
-        if (!(type.isTriple() || type.isNumber() || type == Type{Type::text})) return refused(e, arguments);
-        letters += type.isTriple() ? 't' : type.base == Type::integer ? 'i' : type.base == Type::real ? 'f' : 's';
+        const bool isMatrix = type == Type{Type::matrix};
+        if (!(type.isTriple() || type.isNumber() || isMatrix || type == Type{Type::text})) return refused(e, arguments);
+        letters += type.isTriple()              ? 't'
+                   : isMatrix                   ? 'm'
+                   : type.base == Type::integer ? 'i'
+                   : type.base == Type::real    ? 'f'
+                                                : 's';
         values.push_back(loaded(arguments[i]));
         words += type.words();
     }
@@ -624,8 +632,9 @@ Generator::Value Generator::regex(const Expression& e, Values arguments, const T
                        asksPlaces ? arguments[1].type.array : 0, false)};
 }
 
-Generator::Value Generator::silent(const Expression& e, Values, const Type&) {
-    const Type type{std::ranges::find(kSilent, e.word, &Silent::name)->answer};
+Generator::Value Generator::silent(const Expression& e, Values, const Type& wanted) {
+    Type type{std::ranges::find(kSilent, e.word, &Silent::name)->answer};
+    if (type.base == Type::color && wanted == Type{Type::real}) type = wanted;
     return {.type = type, .at = constant(Vec3{0})};
 }
 

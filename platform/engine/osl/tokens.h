@@ -36,6 +36,7 @@ struct Token {
     double number = 0;
     bool spaceBefore = false, lineStart = false;
     std::shared_ptr<const Opened> opened = nullptr;
+    const char* fault = nullptr; // to be told unless the text is left out
 
     bool is(const char* sign) const { return (kind == Token::sign || kind == identifier) && spelling == sign; }
 };

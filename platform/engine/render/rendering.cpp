@@ -71,7 +71,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     if (size[0] == 0 || size[1] == 0) size[0] = size[1] = 0;
     if (std::int64_t(size[0]) * size[1] > kMaxPixels) throw std::length_error("the film is too large");
 
-    TextureCompiler textures(builder.images);
+    TextureCompiler textures(builder.images, frame.time);
     Camera camera(target->input(Pin::camera), textures, size[0], size[1], frame.shutterOpen, frame.shutterClose);
     camera.focusOn(*world);
     camera.bake(*world);

@@ -73,6 +73,7 @@ struct PinDescription {
     std::vector<PinChoice> choices;
     std::string label, help; // of a script's input
     bool calculated = false; // the script gives an empty pin its value at each point
+    bool hidden = false;     // its author shows it to nobody
 };
 
 // Inputs that a node has once for each unit that one of its attributes counts.

@@ -278,7 +278,7 @@ ScriptInput scriptInput(const ApiNode& node, std::int32_t index) {
     const NodeRecord* record = Store::node(&node);
     const std::size_t input = record ? inputOf(*record, index) : kNoInput;
     const PinDescription* pin = input == kNoInput ? nullptr : record->pin(input);
-    return pin ? ScriptInput{pin->label, pin->help, pin->calculated} : ScriptInput();
+    return pin ? ScriptInput{pin->label, pin->help, pin->calculated, pin->hidden} : ScriptInput();
 }
 
 std::string ApiNode::pinNameIx(std::int32_t index) const {

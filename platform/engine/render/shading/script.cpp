@@ -3,7 +3,7 @@
 #include "control/log.h"
 #include "osl/compiler.h"
 #include "render/world/nodeBuilder.h"
-#include "render/world/shape.h"
+#include "render/world/world.h"
 
 namespace Lumora::Render {
 
@@ -41,6 +41,10 @@ public:
         if (name == "camera:pixelaspect") return give({1});
         if (name == "pixel:pos")
             return give({std::floor(point.screen.x * film.x), std::floor((1 - point.screen.y) * film.y)});
+        if (name == "object:location")
+            return give({point.instancePosition.x, point.instancePosition.y, point.instancePosition.z});
+        if (name == "object:index") return give({float(objectNumber() & 0xffff)}); // floats hold it exactly
+        if (name == "object:random") return give({toUnit(objectNumber())});
         if (!point.shape) return false;
         const Vec3 v = point.shape->attribute(std::hash<std::string_view>{}(name), point);
         return v != Vec3{} && give({v.x, v.y, v.z});
@@ -90,6 +94,13 @@ public:
     }
 
 private:
+    // Another one for each object and clone.
+    std::uint32_t objectNumber() const {
+        if (!point.world) return 0;
+        const Look& look = point.world->looks[point.world->instances[point.instance].look];
+        return mixBits(point.world->numberOf(look.node, look.objectId), std::uint32_t(point.instanceId));
+    }
+
     const Script& script;
     const Point& point;
 };
@@ -102,11 +113,12 @@ std::shared_ptr<const Script> Script::make(TextureCompiler& textures, const Node
 Script::Script(TextureCompiler& compiler, const NodeState& node)
     : script(node.script), program(*script->program),
       colorOutput(outputOf({Type::color, Type::vector, Type::point, Type::normal, Type::real, Type::integer})),
-      pointOutput(outputOf({Type::point, Type::vector, Type::color, Type::normal, Type::real})), cache(compiler.images),
-      id([] {
+      pointOutput(outputOf({Type::point, Type::vector, Type::color, Type::normal, Type::real})), time(compiler.time),
+      cache(compiler.images), id([] {
           static std::atomic<std::uint64_t> scripts = 0;
           return ++scripts;
       }()) {
+    compiler.followsTime |= program.followsTime;
     const std::size_t first = node.staticInputs();
     for (std::size_t i = 0; i < program.inputs.size(); ++i) {
         const Parameter& parameter = program.inputs[i];
@@ -180,6 +192,7 @@ void Script::prepare(Osl::Run& run, const Point& p) const {
     globals.dPdv = p.tangentV;
     globals.u = p.uvw.x;
     globals.v = p.uvw.y;
+    globals.time = time;
     run.put(Osl::kSurroundings, globals);
     for (const auto& [at, value] : values) run.put(at, value);
     for (const auto& [parameter, texture] : textures) {
@@ -275,13 +288,13 @@ const Image* Script::image(std::string_view file) const {
     return entry->second.get();
 }
 
-std::shared_ptr<const Script> lensScript(const NodeState& node) {
+std::shared_ptr<const Script> lensScript(const NodeState& node, float time) {
     struct Lens {
         ImageCache images;
         std::shared_ptr<const Script> script;
     };
     const auto lens = std::make_shared<Lens>();
-    TextureCompiler textures(lens->images);
+    TextureCompiler textures(lens->images, time);
     lens->script = Script::make(textures, node);
     return {lens, lens->script.get()};
 }

@@ -47,6 +47,7 @@ private:
     std::vector<std::pair<const Parameter*, Projection>> projections;
     const Parameter *colorOutput, *pointOutput;
 
+    const float time; // of the frame, in seconds
     ImageCache& cache;
     mutable std::mutex mutex;
     mutable std::unordered_map<std::string, std::shared_ptr<const Image>> images; // as the script names them
@@ -54,7 +55,7 @@ private:
 };
 
 // For cameras: a script with images of its own.
-std::shared_ptr<const Script> lensScript(const NodeState& node);
+std::shared_ptr<const Script> lensScript(const NodeState& node, float time);
 // How far a point is from the shape that a script describes.
 std::function<float(Vec3)> scriptDistance(TextureCompiler& textures, const NodeState& node);
 Texture scriptTexture(TextureCompiler& textures, const NodeState& node);

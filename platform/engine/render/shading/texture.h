@@ -65,7 +65,7 @@ Affine transformOf(const NodeState* node);
 
 class TextureCompiler {
 public:
-    explicit TextureCompiler(ImageCache& images) : images(images) {}
+    explicit TextureCompiler(ImageCache& images, float time = 0) : images(images), time(time) {}
 
     // What hangs on a pin or input; plain values and defaults too.
     Texture on(const NodeState& node, Pin pin);
@@ -78,6 +78,8 @@ public:
     Projection projection(const NodeState& node); // that a projection node stands for
 
     ImageCache& images;
+    const float time;         // of the frame, in seconds
+    bool followsTime = false; // something that was compiled looks different at another time
 
 private:
     std::unordered_map<const NodeState*, Texture> compiled;

@@ -112,7 +112,7 @@ Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int 
         fromPlace = flag(n, Pin::useBakingPosition);
         fromBelow = flag(n, Pin::revertBaking);
     }
-    if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n);
+    if (n.type == NodeType::oslCamera || n.type == NodeType::oslBakingCamera) script = lensScript(n, textures.time);
 
     const Vec3 moved = triple(n, Pin::lensShift);
     shift = {2 * moved.x, 2 * moved.y};

@@ -183,6 +183,7 @@ private:
     using Leaves = std::vector<Leaf>;
     using MaterialMap = std::unordered_map<const NodeState*, std::shared_ptr<const Material>>;
 
+    void forgetLooks();
     void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void addLook(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
@@ -208,6 +209,7 @@ private:
     const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
     Sky sky, visibleSky;
     std::unique_ptr<TextureCompiler> textures;
+    bool followsTime = false; // a texture that is kept looks different at another time
     std::shared_ptr<World> world;
     std::vector<Light> lamps;
     Frame frame;

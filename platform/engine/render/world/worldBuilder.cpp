@@ -55,10 +55,12 @@ Affine rounded(const Affine& m) {
 std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Frame& newFrame,
                                                  const std::function<bool()>& giveUp) {
     if (frame.clayMode != newFrame.clayMode) lastMaterials.clear();
+    followsTime |= textures && textures->followsTime;
+    if (followsTime && frame.time != newFrame.time) forgetLooks();
     frame = newFrame;
     cancelled = &giveUp;
     world = std::make_shared<World>();
-    textures = std::make_unique<TextureCompiler>(images);
+    textures = std::make_unique<TextureCompiler>(images, frame.time);
     materials.clear();
     fields.clear();
     looks.clear();
@@ -83,6 +85,16 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     std::erase_if(shapes, [](const auto& known) { return known.second.use_count() == 1; });
     images.dropUnused();
     return std::exchange(world, nullptr);
+}
+
+// Of all that textures have a part in.
+void WorldBuilder::forgetLooks() {
+    lastMaterials.clear();
+    lastFields.clear();
+    std::erase_if(shapes, [](const auto& known) { return !std::get<Refinement>(known.first).empty(); });
+    environmentNode = visibleNode = nullptr;
+    sky = visibleSky = {};
+    followsTime = false;
 }
 
 void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
