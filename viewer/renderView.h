@@ -133,4 +133,5 @@ String exportFlagsText(Int32 flags); // what an update changed, a letter for eac
 
 // The image texture that a link holds shows the file; another node in the link makes room.
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file);
-void createPackageLoader(const Filename& file); // an object that shows the package
+// An object that shows the package.
+void createPackageLoader(const Filename& file, BaseDocument* document = GetActiveDocument());

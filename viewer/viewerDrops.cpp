@@ -25,10 +25,10 @@ void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
     }
 }
 
-static void createVolume(const Filename& file) {
+static void createVolume(const Filename& file, BaseDocument* document) {
     namespace param = volumeObjectParam;
     constexpr Int32 kNone = std::numeric_limits<Int32>::max();
-    BaseObject* volume = createObjectByType("vdbvolume");
+    BaseObject* volume = createObjectByType("vdbvolume", 0, document);
     if (!volume) return;
     Int32 first = kNone, last = -kNone, digits = 0;
     getSequenceRange(file, first, last, digits);
@@ -39,17 +39,17 @@ static void createVolume(const Filename& file) {
     setPrmInt(volume, param::digits, digits);
 }
 
-void createPackageLoader(const Filename& file) {
-    createObjectByType("ivex");
-    BaseObject* loader = GetActiveDocument()->GetActiveObject();
-    if (!loader || loader->GetType() != pluginId::IvexLoader) return;
+void createPackageLoader(const Filename& file, BaseDocument* document) {
+    BaseObject* loader = createObjectByType("ivex", 0, document);
+    if (!loader) return;
     loader->SetParameter(ivexParam::file, GeData(file), 0);
     loader->SetName(file.GetFileString());
 }
 
 void RenderView::createHdrEnvironment(const Filename& file) {
-    if (!findObjectOfType(objectType::sky)) createObjectByType("env2");
-    BaseObject* sky = findObjectOfType(objectType::sky);
+    BaseDocument* document = liveController->getRenderedDocument();
+    BaseObject* sky = findObjectOfType(objectType::sky, document);
+    if (!sky) sky = createObjectByType("env2", 0, document);
     if (!sky) return;
     BaseTag* tag = sky->GetTag(pluginId::LumoraEnvironmentTag);
     if (!tag) tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
@@ -89,10 +89,11 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
 }
 
 void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
+    BaseDocument* document = liveController->getRenderedDocument(); // which the image shows
     if (file.CheckSuffix("vdb"))
-        createVolume(file);
+        createVolume(file, document);
     else if (type == dragType::dragFile && file.CheckSuffix("ivex"))
-        createPackageLoader(file);
+        createPackageLoader(file, document);
     else if (type == dragType::dragImage)
         dropImage(file, viewToPicked(x, y), viewToEditor(x, y));
 }

@@ -59,8 +59,7 @@ Int32 countCaches(const BaseObject* object) {
 
 } // namespace
 
-BaseObject* findObjectOfType(Int32 type) {
-    const BaseDocument* document = GetActiveDocument();
+BaseObject* findObjectOfType(Int32 type, const BaseDocument* document) {
     return document ? findInTree(document->GetFirstObject(), type) : nullptr;
 }
 

@@ -12,7 +12,7 @@ void collectObjectTree(std::vector<ObjectSettings>& list, BaseObject* first, con
 void collectObjectEntries(std::vector<ObjectSettings>& list, BaseObject* object, const ObjectSettings& parent,
                           Int32 type);
 
-BaseObject* findObjectOfType(Int32 type); // in the active document
+BaseObject* findObjectOfType(Int32 type, const BaseDocument* document = GetActiveDocument());
 
 void readInheritedObjectId(ObjectSettings& record); // the outermost ancestor that has one wins
 

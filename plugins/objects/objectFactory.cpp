@@ -237,8 +237,7 @@ Bool makePreset(BaseDocument* document, const String& keyword, Int32 subType, Ne
 
 } // namespace
 
-BaseObject* createObjectByType(const String& keyword, Int32 subType) {
-    BaseDocument* document = GetActiveDocument();
+BaseObject* createObjectByType(const String& keyword, Int32 subType, BaseDocument* document) {
     if (!document) return nullptr;
     const UndoStep step(document, true);
     NewObject made;

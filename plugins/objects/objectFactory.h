@@ -3,6 +3,7 @@
 
 #include "c4d.h"
 
-// The new object lies in the active document and is its active one. Null for an unknown keyword or a refused target.
+// The new object lies in the document and is its active one. Null for an unknown keyword or a refused target.
 // `subType` tells SDF primitives and Geodex operators apart.
-BaseObject* createObjectByType(const String& keyword, Int32 subType = 0);
+BaseObject* createObjectByType(const String& keyword, Int32 subType = 0,
+                               BaseDocument* document = GetActiveDocument());

@@ -295,6 +295,15 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
     ASSERT_TRUE(sky);
     EXPECT_EQ(textureOf(sky->GetTag(pluginId::LumoraEnvironmentTag), nodes::environmentTagParam::texture),
               String("sky.exr"));
+
+    auto* other = BaseDocument::Alloc(); // the user looks at it, the viewer goes on showing the first
+    InsertDocument(other);
+    SetActiveDocument(other);
+    EventAdd();
+    bench::settle();
+    ASSERT_TRUE(bench::dropFile(view, middle(), Filename("smoke.vdb")));
+    EXPECT_TRUE(findObjectOfType(pluginId::VolumeObject, document));
+    EXPECT_EQ(other->GetFirstObject(), nullptr);
 }
 
 TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
