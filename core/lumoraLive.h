@@ -25,7 +25,6 @@ class MeshCollector;
 class MotionProcessor;
 class Settings;
 struct AovInfo;
-struct AovPreset;
 struct CameraState;
 struct NodeCatalogEntry;
 struct ObjectSettings;
@@ -118,7 +117,8 @@ public:
     } noted;
 
     // ======== Resolution and regions
-    Int32 width = 400, height = 300;
+    Int32 width = 400, height = 300;         // of the live image
+    std::atomic<Lumora::Int2> finalSize{};   // of the picture viewer's, while it renders
     Int32 viewerWidth = 0, viewerHeight = 0; // as the viewer reported it
     Float64 resolutionScale = 1.0;
     Bool fullScreen = false;
@@ -132,8 +132,7 @@ public:
     // ======== Images and previews
     const std::unique_ptr<ImageObject> backgroundImage, foregroundImage;
     std::atomic<ExternalCallback> imageCallback = nullptr; // of another plug-in, which then shows the images
-    Int32 lastImageWidth = 0, lastImageHeight = 0;
-    Int32 displayPassId = 0;
+    Int32 displayPassId = 0;                               // that the viewer shows
     Lumora::Pin displayPassPin = Lumora::Pin::none;
     Bool showAlphaChannel = false;
     std::atomic<Float64> previewHoldUntil = 0;    // host clock
@@ -168,7 +167,7 @@ public:
     // ======== Export asked for on the command line
     SharedFlag ivexExportPending = false;
     String ivexExportPath;
-    Int32 ivexExportStart = -1, ivexExportEnd = -1, ivexExportStep = -1;
+    Int32 ivexExportStart = -1, ivexExportEnd = -1;
 
     // ======== Picture viewer
     SharedFlag pvAnalyse = false;       // the analysis tells which objects move
@@ -176,7 +175,6 @@ public:
     Int32 pvMotionBlurMode = 2;
     std::atomic<VideoPostStruct*> vpCallRecord = nullptr;
     std::unique_ptr<PvAnalysis> pvAnalysis;
-    ElapsedTimer motionTimer, sceneUpdateTimer, apiUpdateTimer;
 
     // ======== Scene transfer
     std::vector<ObjectSettings> lights; // as of the last look
@@ -192,9 +190,6 @@ public:
     Filename lastLutFile, lastCustomLut;
 
     // ======== Tables and resources, made at the start
-    std::vector<AovInfo> aovTable;
-    std::vector<AovPreset> aovPresets;
-    BaseContainer aovPresetContainer;
     std::vector<NodeCatalogEntry> nodeCatalog;
     std::unique_ptr<SharedIcons> icons;
     String oslFolder; // that the scripts are relative to
@@ -255,6 +250,7 @@ public:
     void showSending(Bool on); // in the toolbar
 
     // ======== Resolution and regions: live/resolution.cpp
+    Lumora::Int2 getImageSize() const;             // of what the engine renders
     void setResolution(Int32 width, Int32 height); // while the engine is lent: of the next start
     void followSize();                             // of the viewer, or of the document when it is locked
     void setResFromRndSettings(BaseDocument* document);
@@ -275,7 +271,9 @@ public:
     Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part = {});
     Bool copyRenderToViewport(BaseBitmap* target);
     Bool sendImageToCallback();
-    void setDisplayPass(Int32 passId, Lumora::Pin pin);
+    void setDisplayPass(Int32 passId, Lumora::Pin pin);   // while the engine is lent: of the next start
+    std::pair<Int32, Lumora::Pin> getDisplayPass() const; // final frames show the beauty
+    void applyDisplayPass();
     Int32 getPremultipliedAlphaType();
 
     // ======== Picking, at image coordinates: viewer/picking.cpp
@@ -356,8 +354,6 @@ public:
     void buildNodeCatalog();
 
     // ======== AOVs: render/aovs/
-    Bool readAovPresets();
-    Bool writeAovPresets();
     AovInfo findAovInfo(Lumora::NodeType aovType) const; // an empty one when there is none
     Lumora::NodeType showAovMenu();                      // anyType when nothing is chosen
     void convertOldRenderPasses(BaseVideoPost* videoPost);

@@ -3,13 +3,12 @@
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
-#include "core/waiting.h"
 #include "live/trace.h"
 #include "materials/matManager.h"
-#include "nodeEditor/nodeEditorDialog.h"
 #include "scene/engineScene.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
+#include "tools/exportDialog.h"
 #include "viewer/renderDialog.h"
 
 namespace {
@@ -18,11 +17,6 @@ namespace {
 void forgetRenderedDocument(lumoraLive& live) {
     const EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return; // a later message comes here again
-    prevMatMngr->cancel = true;
-    for (MatManager* manager : {prevMatMngr.get(), matMngr.get()}) {
-        waitUntil([&] { return !manager->busy && !manager->previewBusy; }, kAsLongAsItTakes, isNeverCalledOff);
-        manager->clear();
-    }
     live.clearEngine();
 }
 
@@ -30,8 +24,8 @@ void showSettings() {
     updateMenuStates(renderDlg.get());
     updateViewerToolbar(renderDlg.get());
     updateViewerToolbar(toolbarDlg.get());
-    if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
     liveSettings->fillDialog(settingsDlg.get());
+    if (exportDlg && exportDlg->IsOpen()) exportDlg->fillColorSpaces();
 }
 
 } // namespace

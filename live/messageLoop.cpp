@@ -61,6 +61,7 @@ void applyNotes(lumoraLive& live) {
     const auto notes = std::exchange(live.noted, {});
     if (notes.size) live.setResolution(notes.size->first, notes.size->second);
     if (notes.pass) live.setDisplayPass(notes.pass->first, notes.pass->second);
+    live.applyDisplayPass(); // final frames have shown the beauty
 }
 
 void takeViewportSize(lumoraLive& live, const BaseDocument& document) {

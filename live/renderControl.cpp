@@ -10,10 +10,8 @@
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
-#include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
-#include "materials/previewThread.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
@@ -78,9 +76,10 @@ void prepareNetRendering(lumoraLive& live, Bool isFinal) {
 }
 
 void loadImages(lumoraLive& live, BaseDocument* document) {
+    const Lumora::Int2 size = live.getImageSize();
     for (ImageObject* image : {live.foregroundImage.get(), live.backgroundImage.get()}) {
-        image->targetWidth = live.width;
-        image->targetHeight = live.height;
+        image->targetWidth = size.x;
+        image->targetHeight = size.y;
         image->reload(document);
     }
 }
@@ -119,7 +118,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
     ElapsedTimer timer;
     timer.restart();
-    if ((width == 0 || height == 0) && liveSettings->lockRes) setResFromRndSettings(document);
+    if (!isFinal && (width == 0 || height == 0) && liveSettings->lockRes) setResFromRndSettings(document);
 
     activeDoc = document;
     if (document) sceneScale = Float32(getDocUnitScale(document));
@@ -214,21 +213,18 @@ void lumoraLive::endLiveRender() {
     expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
 }
 
-// Previews hold nodes of the project that is about to go. Those that are asked for afterwards stay.
-static void flushPreviews() {
-    constexpr Float64 kLongest = 30000;
-    const auto isClear = [] { return matPreviewThread->isIdle() && !matPreviewThread->flush; };
-    if (!matPreviewThread->isIdle()) matPreviewThread->flush = true;
-    waitUntil(isClear, kLongest, isNeverCalledOff);
-    if (g_nodeEditorDialog) g_nodeEditorDialog->stopPreviews();
+// What the viewer shows alone is the GUI thread's: final frames show all, and leave it as it is.
+static void showSceneAgain(lumoraLive& live) {
+    if (getEngineOwner() == EngineOwner::finalFrames) return;
+    live.setMaterialPreviewMode(false, nullptr);
+    if (g_nodeEditorDialog) g_nodeEditorDialog->disableSolo();
 }
 
 void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
-    flushPreviews();
     ApiRenderEngine::setRenderTargetNode(nullptr);
     renderTarget = nullptr;
-    setMaterialPreviewMode(false, nullptr);
+    showSceneAgain(*this);
     sendAborted = moduleClosing.load();
     restartLinkIDs();
     lastLutFile = lastCustomLut = Filename();
@@ -244,7 +240,6 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     if (!keepGraph) lightCollector->clear();
     engineScene->particleManager.clear();
     moGraphCache->clear();
-    matMngr->setSoloObject(nullptr);
     logStatus("RESET PROJECT");
     if (!keepGraph) Lumora::ApiProjectManager::rootNodeGraph()->clear();
     logStatus("Init defaults");
@@ -262,8 +257,9 @@ void lumoraLive::ResetCaches(Bool keepLights) {
 }
 
 void lumoraLive::createLumoraDefaults() {
+    const Lumora::Int2 size = getImageSize();
     writeLog(LOG_RENDER, true,
-             "createLumoraDefaults  resolution=" + numberText(width) + "*" + numberText(height) + "\n");
+             "createLumoraDefaults  resolution=" + numberText(size.x) + "*" + numberText(size.y) + "\n");
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
     renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
     if (!renderTarget) return;
@@ -274,6 +270,5 @@ void lumoraLive::createLumoraDefaults() {
         setPin(*camera, Pin::target, Vector());
         setPin(*camera, Pin::position, Vector(4, 1, 0));
     }
-    if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings))
-        setPin(*film, Pin::resolution, Lumora::Int2{width, height});
+    if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
 }

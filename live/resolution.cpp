@@ -22,6 +22,10 @@ static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
         setPin(*film, Pin::resolution, Int2{width, height});
 }
 
+Int2 lumoraLive::getImageSize() const {
+    return getEngineOwner() == EngineOwner::finalFrames ? finalSize.load() : Int2{width, height};
+}
+
 void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     if (newWidth <= 0 || newHeight <= 0) return; // a folded window
     const EngineClaim claim(EngineOwner::liveRender);
@@ -82,9 +86,10 @@ static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
         to = Int32(std::min<Float>(high, size));
         return to > from;
     };
+    const Int2 size = live.getImageSize();
     Int2 wantedStart, wantedEnd;
-    if (!span(leftBorder, rightBorder, live.width, wantedStart.x, wantedEnd.x) ||
-        !span(topBorder, bottomBorder, live.height, wantedStart.y, wantedEnd.y) ||
+    if (!span(leftBorder, rightBorder, size.x, wantedStart.x, wantedEnd.x) ||
+        !span(topBorder, bottomBorder, size.y, wantedStart.y, wantedEnd.y) ||
         (isOn && start == wantedStart && end == wantedEnd))
         return false;
     setFilmRegion(true, wantedStart, wantedEnd, value);

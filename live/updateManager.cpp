@@ -68,8 +68,7 @@ constexpr Step kSteps[] = {
     {updateOfScene, [] { return true; }, findChanges},
     {updateOfLights, [] { return viewerState.updateCheckLights; }, followLights},
     {updateOfCamera, [] { return viewerState.updateCheckCamera; }, followCamera},
-    {updateOfMaterials, [] { return viewerState.updateCheckMaterials && !matMngr->busy && !matMngr->previewBusy; },
-     followMaterials},
+    {updateOfMaterials, [] { return viewerState.updateCheckMaterials && !matMngr->busy; }, followMaterials},
     {updateOfObjects, [] { return pluginPrefs->updateGeometry; }, followObjects},
 };
 

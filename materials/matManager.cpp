@@ -4,6 +4,7 @@
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/nodes/changes.h"
@@ -28,12 +29,11 @@ MatManager::~MatManager() {
 
 void MatManager::clear() {
     busy = true;
-    soloMode = previewMode = false;
     document = nullptr;
     records.clear();
     unusedMaterials.clear();
     GeFDelete(GeGetC4DPath(hostFolder::startupWriteFolder) + "tex" + "tmp");
-    busy = cancel = false;
+    busy = false;
 }
 
 void MatManager::setDocument(BaseDocument* scene) {
@@ -209,11 +209,12 @@ MatRecord* MatManager::findRecordByNode(const ApiItem* node) const {
 
 void MatManager::setPreviewMaterial(BaseMaterial* material) {
     previewLink.SetLink(material);
-    previewMode = material != nullptr;
 }
 
 BaseMaterial* MatManager::getPreviewMaterial() const {
-    return static_cast<BaseMaterial*>(previewLink.GetLink(document, baseType::material));
+    BaseList2D* shown = nullptr;
+    readBesideFinalFrames([&] { shown = previewLink.GetLink(document, baseType::material); });
+    return static_cast<BaseMaterial*>(shown);
 }
 
 void MatManager::setSoloObject(BaseList2D* object) {
@@ -222,7 +223,9 @@ void MatManager::setSoloObject(BaseList2D* object) {
 }
 
 BaseList2D* MatManager::getSoloObject() const {
-    return soloLink.GetLink(document);
+    BaseList2D* shown = nullptr;
+    readBesideFinalFrames([&] { shown = soloLink.GetLink(document); });
+    return shown;
 }
 
 // ---- Lists of materials
@@ -249,7 +252,7 @@ static void collectParts(BaseMaterial* material, std::vector<BaseMaterial*>& lis
 
 void MatManager::collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const {
     std::vector<BaseMaterial*> mixes;
-    if (!cancel) collectParts(material, list, mixes);
+    collectParts(material, list, mixes);
 }
 
 Bool MatManager::addNewMaterial(BaseMaterial* material) {

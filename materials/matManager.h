@@ -17,10 +17,8 @@ public:
     BaseLink soloLink, previewLink;
 
     std::atomic<Bool> cloneTexturesPending = false;
-    Bool soloMode = false;
-    Bool previewMode = false;
+    Bool soloMode = false; // of the GUI thread, as the links are
     Bool isPreviewManager = false;
-    std::atomic<Bool> cancel = false;
     std::atomic<Bool> previewBusy = false;
     std::atomic<Bool> busy = false; // a check pass runs, or the records are cleared
 
@@ -42,7 +40,7 @@ public:
     MatManager& operator=(const MatManager&) = delete;
     ~MatManager();
 
-    void clear(); // also ends solo and preview mode and unbinds the document
+    void clear(); // also unbinds the document
     void setDocument(BaseDocument* document);
     void readDocument(); // its time and colour settings, as they are now
 
@@ -61,7 +59,7 @@ public:
     MatRecord* findRecordByPtr(const BaseMaterial* material) const;
     MatRecord* findRecordByNode(const Lumora::ApiItem* node) const;
 
-    // ---- What the viewer shows alone
+    // ---- What the viewer shows alone; null for final frames, which show all
     void setPreviewMaterial(BaseMaterial* material);
     BaseMaterial* getPreviewMaterial() const;
     void setSoloObject(BaseList2D* object);

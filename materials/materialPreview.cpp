@@ -114,13 +114,12 @@ private:
     Bool held;
 };
 
-// The record of the material itself, the last one; none when the conversion was called off.
+// The record of the material itself, the last one.
 MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, BaseMaterial* material) {
     std::vector<BaseMaterial*> parts;
     manager.collectSubMaterials(material, parts);
     MatRecord* record = nullptr;
     for (BaseMaterial* part : parts) {
-        if (manager.cancel) return nullptr;
         const Int64 key = getLinkID(part);
         record = manager.addMaterialToGraph(graph, part);
         setLinkID(part, key); // by which the scene's record finds its copies
@@ -150,15 +149,14 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     if (!claim || !isEngineReady()) return false;
     manager.clear();
     manager.setDocument(document);
-    Lumora::ApiNodeGraph* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
+    OwnGraph graph = createOwnGraph();
     if (!graph) return false;
     const Int32 samples = order.samples < 1 ? kDefaultPreviewSamples : order.samples;
-    const MatRecord* record = convertForPreview(manager, graph, material);
+    const MatRecord* record = convertForPreview(manager, graph.get(), material);
     Bool rendered = false;
     if (record && source) {
-        matPreviewThread->addRequest(graph, record->apiMat, source, *bitmap, order.previewType, samples,
+        matPreviewThread->addRequest(std::move(graph), record->apiMat, source, *bitmap, order.previewType, samples,
                                      order.colorConversion, order.viewport);
-        graph = nullptr; // the thread's now
     } else if (record) {
         const Bool isMix =
             order.previewType == Lumora::previewType::material && material->GetType() == pluginId::LumoraMixMaterial;
@@ -166,7 +164,6 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
                                isMix ? PreviewBadge::Mix : PreviewBadge::None);
     }
     manager.records.clear();
-    if (graph) graph->destroy();
     return rendered;
 }
 

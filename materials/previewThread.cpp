@@ -1,7 +1,6 @@
 #include "materials/previewThread.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
@@ -32,36 +31,25 @@ void announceChange() {
     if (pluginPrefs->previewMode == kShown) SpecialEventAdd(privateMessage::newImage);
 }
 
-void destroyGraph(PreviewRequest& request) {
-    if (isItemInGraph(nullptr, request.graph)) request.graph->destroy();
-    request.graph = nullptr;
-}
-
 } // namespace
 
 Int32 getPreviewDirtySum(const BaseMaterial& material) {
     std::vector<BaseMaterial*> parts;
-    prevMatMngr->collectSubMaterials(const_cast<BaseMaterial*>(&material), parts); // none while it is called off
-    UInt32 sum = parts.empty() ? UInt32(countChanges(&material)) : 0;
+    prevMatMngr->collectSubMaterials(const_cast<BaseMaterial*>(&material), parts);
+    UInt32 sum = 0;
     for (const BaseMaterial* part : parts) sum += UInt32(countChanges(part));
     return Int32(sum & kMostChanges);
 }
 
 // ---- Requests
 
-Bool MatPreviewThread::isIdle() const {
-    const std::lock_guard guard(lock);
-    return queue.empty() && !destroying;
-}
-
-void MatPreviewThread::addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
+void MatPreviewThread::addRequest(OwnGraph graph, Lumora::ApiNode* node, BaseMaterial* material,
                                   const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion,
                                   Bool viewport) {
+    if (!material || !node) return;
     const auto request = std::make_shared<PreviewRequest>();
-    request->graph = graph;
-    if (!material || !node) return destroyGraph(*request);
+    request->graph = std::move(graph);
     request->node = node;
-    request->nodeType = node->type();
     request->material.SetLink(material);
     request->isMix = material->GetType() == pluginId::LumoraMixMaterial;
     request->size = target.GetBw();
@@ -132,10 +120,10 @@ void MatPreviewThread::tellMaterials() {
 void MatPreviewThread::Main() {
     running = true;
     while (running && !TestBreak()) {
-        if (liveController->engineStarted && isEngineFree() && !flush)
+        if (liveController->engineStarted && isEngineFree())
             if (const Request request = takeNext()) render(*request);
         GeSleep(kTurn);
-        cleanUp(flush.exchange(false) || !liveController->engineStarted);
+        cleanUp();
     }
 }
 
@@ -150,19 +138,16 @@ MatPreviewThread::Request MatPreviewThread::takeNext() {
     return *next;
 }
 
-// The engine's project may have been reset since the request was made.
 void MatPreviewThread::render(PreviewRequest& request) {
     announceChange();
-    if (isItemInGraph(nullptr, request.graph) && isNodeOfTypeInGraph(request.graph, request.node, request.nodeType)) {
-        const Bool withBadge =
-            request.previewType == Lumora::previewType::material && (request.isMix || !request.material.ForceGetLink());
-        AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
-        bitmap->Init(request.size, request.size, 24);
-        if (MakePreview(request.node, bitmap.get(), request.previewType, request.samples, request.colorConversion,
-                        withBadge ? PreviewBadge::Mix : PreviewBadge::None))
-            request.bitmap = std::move(bitmap);
-        destroyGraph(request);
-    }
+    const Bool withBadge =
+        request.previewType == Lumora::previewType::material && (request.isMix || !request.material.ForceGetLink());
+    AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+    bitmap->Init(request.size, request.size, 24);
+    if (MakePreview(request.node, bitmap.get(), request.previewType, request.samples, request.colorConversion,
+                    withBadge ? PreviewBadge::Mix : PreviewBadge::None))
+        request.bitmap = std::move(bitmap);
+    request.graph = nullptr;
     {
         const std::lock_guard guard(lock);
         request.rendering = false;
@@ -172,7 +157,7 @@ void MatPreviewThread::render(PreviewRequest& request) {
     announceChange();
 }
 
-void MatPreviewThread::cleanUp(Bool all) {
+void MatPreviewThread::cleanUp() {
     const Float64 now = GeGetMilliSeconds();
     std::vector<Request> gone;
     Bool someWait = false; // to be told
@@ -180,22 +165,17 @@ void MatPreviewThread::cleanUp(Bool all) {
         const std::lock_guard guard(lock);
         const auto isOver = [&](const Request& request) {
             const Bool isFetched = request->done && (!request->viewport || request->told);
-            return all || request->obsolete || !request->material.ForceGetLink() ||
-                   now - request->queuedAt >= kLongestWait || (isFetched && now - request->finishedAt >= kKept);
+            return request->obsolete || !request->material.ForceGetLink() || now - request->queuedAt >= kLongestWait ||
+                   (isFetched && now - request->finishedAt >= kKept);
         };
         const auto first = std::stable_partition(queue.begin(), queue.end(), [&](auto& one) { return !isOver(one); });
         gone.assign(std::move_iterator(first), std::move_iterator(queue.end()));
         queue.erase(first, queue.end());
-        destroying = !gone.empty();
         someWait = std::ranges::any_of(queue, [&](const Request& request) {
             return request->viewport && request->done && !request->told && now - request->finishedAt >= kTellAfter;
         });
-        for (const Request& request : gone) // those that a reset of the project drops
-            if (request->viewport && !request->done && !request->obsolete) missed.push_back(request->material);
         someWait |= !missed.empty() && isEngineFree() && now >= liveController->previewHoldUntil;
     }
-    for (const Request& request : gone) destroyGraph(*request);
-    destroying = false;
     if (!gone.empty()) announceChange();
     if (someWait) EventAdd(); // tellMaterials follows
 }

@@ -1,8 +1,7 @@
 // Renders material previews one after the other on a thread of its own.
 #pragma once
 
-#include "c4d.h"
-#include "lumora.h"
+#include "core/engine/engineGraph.h"
 
 #include <atomic>
 #include <memory>
@@ -12,9 +11,8 @@
 // A picture that was asked for.
 struct PreviewRequest {
     // ---- The order
-    Lumora::ApiNodeGraph* graph = nullptr; // made for this picture alone; holds the material's node
+    OwnGraph graph; // made for this picture alone; holds the material's node
     Lumora::ApiNode* node = nullptr;
-    Lumora::NodeType nodeType = Lumora::NodeType::anyType;
     BaseLink material;
     Int32 size = 0, previewType = 0, samples = 0, colorConversion = 0;
     Bool viewport = false; // for the host's views: waits for a pause in the edits, and the material is told
@@ -36,15 +34,13 @@ Int32 getPreviewDirtySum(const BaseMaterial& material);
 class MatPreviewThread : public C4DThread {
 public:
     std::atomic<Bool> running = false;
-    std::atomic<Bool> flush = false; // drops all requests at the next turn
 
     void Main() override;
     const char* GetThreadName() override { return "MatPreviewThread"; }
-    Bool isIdle() const; // no request is left, nor a node of one
 
-    // Takes the graph over. A newer request for the same material and kind replaces those that still wait.
-    void addRequest(Lumora::ApiNodeGraph* graph, Lumora::ApiNode* node, BaseMaterial* material,
-                    const BaseBitmap& target, Int32 previewType, Int32 samples, Int32 colorConversion, Bool viewport);
+    // A newer request for the same material and kind replaces those that still wait.
+    void addRequest(OwnGraph graph, Lumora::ApiNode* node, BaseMaterial* material, const BaseBitmap& target,
+                    Int32 previewType, Int32 samples, Int32 colorConversion, Bool viewport);
     // The newest request for the material that is at least as new as this dirty sum and as large; -1: however old.
     std::shared_ptr<PreviewRequest> findRequest(const BaseMaterial* material, Int32 dirtySum, Bool viewport,
                                                 Int32 size = 0) const;
@@ -56,12 +52,11 @@ private:
     using Request = std::shared_ptr<PreviewRequest>;
     Request takeNext();
     void render(PreviewRequest& request);
-    void cleanUp(Bool all);
+    void cleanUp();
 
     mutable std::mutex lock;
-    std::vector<Request> queue;           // oldest first
-    std::vector<BaseLink> missed;         // materials that are told to ask again
-    std::atomic<Bool> destroying = false; // nodes of requests that have left the queue
+    std::vector<Request> queue;   // oldest first
+    std::vector<BaseLink> missed; // materials that are told to ask again
 };
 
 extern std::unique_ptr<MatPreviewThread> matPreviewThread;

@@ -2,6 +2,7 @@
 
 #include "core/engine/deviceManager.h"
 #include "core/files/texturePath.h"
+#include "core/kept.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
 
@@ -25,6 +26,8 @@ private:
     Int32 at = 0;
 };
 
+Kept<Int32> exportStep; // told to the user; packages have every frame
+
 // Path, first and last frame, step.
 Bool takeExport(Arguments& arguments) {
     std::vector<String> values;
@@ -37,7 +40,7 @@ Bool takeExport(Arguments& arguments) {
     liveController->ivexExportPath = values[0];
     liveController->ivexExportStart = number(1, -1);
     liveController->ivexExportEnd = number(2, -1);
-    liveController->ivexExportStep = number(3, 0);
+    *exportStep = number(3, 0);
     return true;
 }
 
@@ -68,7 +71,7 @@ void chooseDevices(const String& list) {
 void announceExport() {
     const lumoraLive& live = *liveController;
     GePrint("Export ivex:" + live.ivexExportPath + "  start:" + numberText(live.ivexExportStart) +
-            "  end:" + numberText(live.ivexExportEnd) + "  step:" + numberText(live.ivexExportStep));
+            "  end:" + numberText(live.ivexExportEnd) + "  step:" + numberText(*exportStep));
 }
 
 } // namespace

@@ -6,7 +6,6 @@
 #include "core/log.h"
 #include "core/numberText.h"
 #include "gui/canvas/animManager.h"
-#include "render/aovs/aov.h"
 #include "render/aovs/aovTable.h"
 #include "scene/camera.h"
 #include "scene/geometry/meshCollector.h"
@@ -37,7 +36,7 @@ Int32 lumoraLive::GetState() {
 
 void lumoraLive::init() {
     createLogFile();
-    buildAovTables(*this);
+    buildAovTables();
 }
 
 // Emptied for this run; without it nothing is logged to a file.

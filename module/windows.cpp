@@ -90,7 +90,7 @@ constexpr Window kWindows[] = {
     {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
-    {nodeEditorWindow, "closeNodeviewDialog", hostsPlace, 1200, 700, makeNodeEditor, close<g_nodeEditorDialog>, true},
+    {nodeEditorWindow, "closeNodeviewDialog", kPlace, 800, 600, makeNodeEditor, close<g_nodeEditorDialog>, true},
     {oslEditorWindow, "closeOslCodeDialog", hostsPlace, 560, 600, make<oslCodeDlg>, close<oslCodeDlg>, true},
 };
 
@@ -145,6 +145,7 @@ Bool lumoraLive::openRenderDialog() {
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
     const auto [viewWidth, viewHeight] = getFirstSize(*this);
     renderDlg->setResolution(viewWidth, viewHeight);
+    renderDlg->toolbarRoom = viewWidth; // else one long line makes the image wider than it renders
     if (isBare) {
         Int32 left = 0, top = 0, right = 0, bottom = 0;
         GetScreenSize(left, top, right, bottom);
@@ -175,7 +176,7 @@ Bool lumoraLive::openToolbarDialog() {
 // ---- Closing
 
 void lumoraLive::closeRenderDialog() {
-    if (renderDlg && g_nodeEditorDialog && !isEngineLent()) g_nodeEditorDialog->disableSolo();
+    if (renderDlg && g_nodeEditorDialog) g_nodeEditorDialog->disableSolo();
     closeWindow(renderDlg, "closeRenderDialog");
 }
 

@@ -135,15 +135,10 @@ void NodeEditorDialog::disableSolo() {
 
 void NodeEditorDialog::suspend() {
     suspended = true;
-    stopPreviews();
 }
 
 void NodeEditorDialog::resume() {
     suspended = false;
-}
-
-void NodeEditorDialog::stopPreviews() {
-    canvas->iconThread->stop();
 }
 
 // ---- Node search

@@ -23,7 +23,6 @@ public:
     void disableSolo();
     void suspend(); // until `resume` it answers nothing and draws no previews
     void resume();
-    void stopPreviews(); // and waits for their thread; they go on when the window has time
 
     const std::unique_ptr<NodeGraphArea> canvas; // nodeEditor/canvas/nodeGraphArea.h
 

@@ -39,14 +39,6 @@ String progressText(const Lumora::RenderResultStatistics& result) {
     return text;
 }
 
-// Where a frame's time went: to motion, to the engine's scene and its update, to rendering, and in all.
-void logTimes(const lumoraLive& live, Float64 renderTime, Float64 totalTime) {
-    const auto seconds = [](Float64 milliseconds) { return String::FloatToString(milliseconds / 1000) + "sec. "; };
-    logPrint("mblurTM=" + seconds(live.motionTimer.elapsed) + " createTM=" + seconds(live.sceneUpdateTimer.elapsed) +
-             " updateTM=" + seconds(live.apiUpdateTimer.elapsed) + "renderTM:" + seconds(renderTime) +
-             "  totalTM:" + seconds(totalTime));
-}
-
 Int32 breakOff(const VideoPostStruct& call, Int32 frame) {
     logPrint("Break rendering...");
     const char* reason = renderFailureFlag || renderErrorFlag ? "Render failure in frame:" : "User break in frame:";
@@ -216,7 +208,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     showStatus(call, "Starting render frame:" + numberText(frameNumber));
     readSettings(options, call);
     live.pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
-    live.setDisplayPass(Lumora::renderPass::beauty, Pin::none);
+    live.applyDisplayPass();
     const Float time = call.denominator != 0 ? call.frameRate * call.numerator / call.denominator : 0;
     if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
                             time, options.GetFloat(videoPostParam::motionSamples), exportOnly))
@@ -237,7 +229,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
         return breakOff(call, frameNumber);
     }
     if (timeIsOver) endSamples();
-    if (logMask == 0) logTimes(live, GeGetMilliSeconds() - sent, GeGetMilliSeconds() - begun);
+    if (logMask == 0) logFrameTimes(GeGetMilliSeconds() - sent, GeGetMilliSeconds() - begun);
     live.setRenderState(stateFinished);
     frameRendered = true;
     return renderResult::ok;

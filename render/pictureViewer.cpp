@@ -14,6 +14,7 @@
 #include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
+#include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
@@ -39,11 +40,15 @@ struct Sequence {
     BaseDocument* document = nullptr;
     Bool isFirstFrame = true, usesAllDevices = false;
     // Of the live render, which gets it back
-    Int32 width = 0, height = 0, clayMode = 0, displayPass = 0;
-    Pin displayPin = Pin::none;
+    Int32 clayMode = 0;
     Bool wasPaused = false;
 };
 Kept<Sequence> sequence;
+
+struct FrameTimes {
+    ElapsedTimer motion, scene, update;
+};
+Kept<FrameTimes> times;
 
 // ---- One frame on its way into the engine
 
@@ -109,7 +114,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr, live.rootItems);
     if (isCancelled()) return false;
 
-    live.sceneUpdateTimer.restart();
+    times->scene.restart();
     live.updateCamera(&settings, true);
     live.checkOtherUpdates(document);
     logStatus("Check Object Updates....");
@@ -120,15 +125,15 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     settings.applyRenderPasses(false);
     if (isCancelled()) return false;
     live.setRRegionFromRndSettings(&videoPost);
-    live.sceneUpdateTimer.stop();
+    times->scene.stop();
 
-    live.apiUpdateTimer.restart();
+    times->update.restart();
     if (updateEngine) {
         if (!ApiUpdate("startVpRender")) return false;
         waitForImage();
     }
     if (!renderFailureFlag) live.logRenderStatistics(kAllStatistics);
-    live.apiUpdateTimer.stop();
+    times->update.stop();
     live.logDevices();
     live.setRenderState(stateRendering);
     return true;
@@ -149,7 +154,6 @@ void FrameSend::analyze(Int32 mode) const {
 
 // The records follow the frame's own document, whose materials stand in the same order.
 void FrameSend::adoptMaterials() const {
-    waitUntil([] { return !matMngr->previewBusy; });
     std::vector<BaseMaterial*> leftOut; // these have no record
     if (live.pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
     BaseMaterial* material = sequence->document->GetFirstMaterial();
@@ -164,9 +168,9 @@ void FrameSend::adoptMaterials() const {
 
 void FrameSend::sampleMotion(Float64 frame) const {
     if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
-    live.motionTimer.restart();
+    times->motion.restart();
     live.motionProcessor->calculate(live.shutterAlignment, frame, sceneScale);
-    live.motionTimer.stop();
+    times->motion.stop();
 }
 
 // Until the engine shows the frame.
@@ -188,6 +192,12 @@ void FrameSend::waitForImage() const {
 
 } // namespace
 
+void logFrameTimes(Float64 renderTime, Float64 totalTime) {
+    const auto seconds = [](Float64 milliseconds) { return String::FloatToString(milliseconds / 1000) + "sec. "; };
+    logPrint("mblurTM=" + seconds(times->motion.elapsed) + " createTM=" + seconds(times->scene.elapsed) + " updateTM=" +
+             seconds(times->update.elapsed) + "renderTM:" + seconds(renderTime) + "  totalTM:" + seconds(totalTime));
+}
+
 Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 newWidth, Int32 newHeight,
                               Int32 mode, BaseThread* thread) {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "initVpRender(....)\n");
@@ -198,21 +208,14 @@ Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* video
     if (!engineStarted) return false; // and nobody will call for the end of this render
     *sequence = {.claim = std::move(claim),
                  .document = document,
-                 .width = width,
-                 .height = height,
                  .clayMode = ApiRenderEngine::clayMode(),
-                 .displayPass = displayPassId,
-                 .displayPin = displayPassPin,
                  .wasPaused = engineIsPaused(engineLock)};
     viewportRendering = pvAnalyse = false;
     if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
         pvAnalyse = mode == moveEverything || mode == analyzeFrames;
     }
-    if (newWidth != 0 && newHeight != 0) {
-        width = newWidth;
-        height = newHeight;
-    }
+    finalSize = {newWidth, newHeight};
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage); // the viewer says who renders
     return true;
@@ -296,9 +299,6 @@ void lumoraLive::VpRenderFinished() {
 
     ::clayMode = done.clayMode;
     ApiRenderEngine::setClayMode(done.clayMode);
-    width = done.width;
-    height = done.height;
-    setDisplayPass(done.displayPass, done.displayPin);
     if (done.wasPaused) enginePause(engineLock);
     if (done.usesAllDevices) deviceManager->restoreDeviceStates(renderState);
     apiUpdateRunning = false;

@@ -158,8 +158,8 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
         pushRows(setting::passOptions, *this, *node);
         changed |= applyPassInputs(*node);
         // One that is rendered anyway needs no switch of its own, which would begin the render anew.
-        const RenderPassEntry* shown = findPass(liveController->displayPassId);
-        const Pin shownPin = liveController->displayPassPin;
+        const auto [shownPass, shownPin] = liveController->getDisplayPass();
+        const RenderPassEntry* shown = findPass(shownPass);
         shownSwitchedOn = shown && !isPassWanted(*shown) && node->hasPin(shownPin) && setPin(*node, shownPin, true);
     } else {
         changed |= destroyNode(target->inputNode(Pin::renderPasses));
@@ -168,7 +168,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
 
     if (!requestUpdate || !(changed || shownSwitchedOn)) return;
     if (passesOn) {
-        Int32 shownPass = liveController->displayPassId;
+        Int32 shownPass = liveController->getDisplayPass().first;
         Lumora::ApiRenderEngine::setAsyncTonemapRenderPasses({&shownPass, 1});
     }
     requestApiUpdate("RPass");

@@ -7,6 +7,7 @@ class ExportDialog : public GeDialog, private ExportView {
 public:
     explicit ExportDialog(const ExportOptions& options = {}) { job.options = options; }
     void startExport(Int32 from, Int32 to); // as ExportJob::start
+    void fillColorSpaces();                 // shows all that is set
 
     Bool CreateLayout() override;
     Bool Command(Int32 id, const BaseContainer& message) override;
@@ -20,7 +21,6 @@ private:
     void addImageOptions();
     void addChoice(Int32 id, const char* title, const std::vector<std::pair<Int32, String>>& choices, Int32 group = 0);
     void callOff();
-    void fillColorSpaces(); // shows all that is set
     void takeColorSpace(Int32 space);
 
     void showProgress(const String& frame, const String& message) override;

@@ -193,7 +193,8 @@ void RenderView::drawStatus() {
         write("The render engine does not start. See the console.", 0, kFailureLine, kFailure);
         return write("\"Send Scene\" tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
-    const Int32 nodes = itemArraySize(live.rootItems), status = live.exportStatus;
+    const char* const lender = describeEngineOwner();
+    const Int32 nodes = lender ? 0 : itemArraySize(live.rootItems), status = live.exportStatus;
     if (renderFailureFlag) {
         String advice;
         if (stats.triangleCount > kManyTriangles)
@@ -204,7 +205,7 @@ void RenderView::drawStatus() {
         return write("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine,
                      kFailure);
     }
-    if (const char* owner = describeEngineOwner()) return write(owner, 0, 0, kWaiting);
+    if (lender) return write(lender, 0, 0, kWaiting);
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails) write(getCheckLine(), 0, 0, kWaiting);
     if (status >= exportUpdated) return;
     String text = progress.getLine();
@@ -276,12 +277,10 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     SetPen(pluginPrefs->viewerBackground);
     FillRect(x1, y1, x2, y2);
 
-    if (getEngineOwner() == EngineOwner::finalFrames) { // the scene and its numbers are theirs
-        drawImage();
-        return drawStatus();
-    }
-    frame = findFrame(y1, bottom);
+    if (getEngineOwner() != EngineOwner::finalFrames) frame = findFrame(y1, bottom);
     const Placement place = drawImage();
+    const EngineClaim claim(EngineOwner::liveRender); // final frames wait: the scene and its numbers are theirs then
+    if (!claim && getEngineOwner() != EngineOwner::exportJob) return drawStatus();
     if (viewerState.abCompareOn) drawCompare(place);
     if (!viewerState.abCompareOn && !liveSettings->lockRes && frame.hasLines && displayBitmap->GetBw() > 0)
         drawFrameLines(place);

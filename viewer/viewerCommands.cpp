@@ -426,7 +426,7 @@ constexpr Entry kEntries[] = {
     {viewportRendering, always, switchViewportRendering},
     {subSampling1, always, setSubSampling, subSampling4},
 
-    {viewerCommand::storeBuffer, always, ::storeBuffer},
+    {viewerCommand::storeBuffer, whenFree, ::storeBuffer},
     {viewerCommand::removeBuffer, always, ::removeBuffer},
     {viewerCommand::removeAllBuffers, always, ::removeAllBuffers},
     {viewerCommand::renameBuffer, always, ::renameBuffer},

@@ -52,6 +52,10 @@ Bool isItemInGraph(ApiNodeGraph* graph, const ApiItem* item) {
     });
 }
 
+OwnGraph createOwnGraph() {
+    return OwnGraph(ApiRootNodeGraph::create(kVersion));
+}
+
 void collectGeometryNodes(ApiNode* node, std::vector<ApiNode*>& meshes) {
     if (!node) return;
     switch (node->type()) {

@@ -102,8 +102,8 @@ RenderStatusText getRenderStatusText(Int32 passId, Int32 details) {
     if (details & statusDetails) text.line += detailPieces(stats, text.samples);
     if (details & statusTextures) {
         text.textures = textureStatsText();
-        if (liveController)
-            text.line += " size:" + number(liveController->width) + "*" + number(liveController->height);
+        const Lumora::Int2 size = liveController ? liveController->getImageSize() : Lumora::Int2{};
+        if (liveController) text.line += " size:" + number(size.x) + "*" + number(size.y);
         text.line += " Textures:" + text.textures;
     }
     return text;

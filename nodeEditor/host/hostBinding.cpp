@@ -22,7 +22,6 @@ NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(
 }
 
 NodeGraphArea::~NodeGraphArea() {
-    iconThread->stop();
     disableSolo();
     writeBoxValuesToC4D();
     removeTempMaterial();

@@ -1,7 +1,6 @@
 #include "nodeEditor/host/iconPreviewThread.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
@@ -11,8 +10,6 @@
 
 #include <algorithm>
 
-using Lumora::ApiNodeGraph, Lumora::ApiProjectManager;
-
 IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
     manager.isPreviewManager = true;
 }
@@ -21,20 +18,6 @@ void IconPreviewThread::addToPQ(const GuiBox& box) {
     constexpr Float64 kPause = 200;
     settleTime = GeGetMilliSeconds() + kPause;
     if (std::ranges::find(queue, box.boxId) == queue.end()) queue.push_back(box.boxId);
-}
-
-void IconPreviewThread::stop() {
-    End();
-    destroyGraph();
-    if (boxId != -1) queue.insert(queue.begin(), boxId);
-    boxId = -1;
-}
-
-// The engine's project may have been reset meanwhile.
-void IconPreviewThread::destroyGraph() {
-    if (graph && isItemInGraph(nullptr, graph)) graph->destroy();
-    graph = nullptr;
-    node = nullptr;
 }
 
 Bool IconPreviewThread::work() {
@@ -47,7 +30,7 @@ Bool IconPreviewThread::work() {
             box->forgetPicture();
             changed = true;
         }
-        destroyGraph();
+        graph = nullptr;
         boxId = -1;
     }
     const Bool isBusy = !liveController || !isEngineFree() || (matMngr && matMngr->busy);
@@ -71,28 +54,28 @@ Bool IconPreviewThread::order(const GuiBox& box) {
     bitmap.reset(BaseBitmap::Alloc());
     if (!bitmap || bitmap->Init(size, size) != imageResult::IMAGERESULT_OK) return false;
     manager.setDocument(document);
-    graph = ApiNodeGraph::create(1, ApiProjectManager::rootNodeGraph());
+    graph = createOwnGraph();
     if (!graph) return false;
 
     if (BaseMaterial* material = box.getMaterial()) {
         previewType = Lumora::previewType::material;
-        node = translateMaterial(manager, graph, material);
+        node = translateMaterial(manager, graph.get(), material);
     } else if (source->IsInstanceOf(baseType::shader)) {
         auto* shader = static_cast<BaseShader*>(source);
         const Bool isMaterial = shader->GetType() == pluginId::LumoraSubMaterial;
         previewType = isMaterial ? Lumora::previewType::material : Lumora::previewType::texture;
         MatRecord record;
-        record.graph = graph;
+        record.graph = graph.get();
         node = isMaterial ? convertMaterialPart(manager, shader, record)
                           : convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
     }
     manager.clear();
-    if (!node) destroyGraph();
+    if (!node) graph = nullptr;
     return node != nullptr;
 }
 
-// The engine finishes what it has begun, and a send waits for it: so the number of samples grows while they come fast
-// enough.
+// The engine finishes what it has begun, and a closing window waits for it: so the number of samples grows while they
+// come fast enough.
 void IconPreviewThread::Main() {
     constexpr Int32 kFirst = 2, kUsual = 64;
     constexpr Float64 kLongest = 500; // ms that a single render should take

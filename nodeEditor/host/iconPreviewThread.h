@@ -4,17 +4,17 @@
 // between the two runs aside, and it knows nothing of boxes.
 #pragma once
 
+#include "core/engine/engineGraph.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 class IconPreviewThread : public C4DThread {
 public:
     explicit IconPreviewThread(NodeGraphArea& canvas);
-    ~IconPreviewThread() override { stop(); }
+    ~IconPreviewThread() override { End(); }
 
     void addToPQ(const GuiBox& box); // once, however often it is asked
     void clearQueue() { queue.clear(); }
-    void stop(); // when it returns, nothing is being rendered; it goes on with the next tick
 
     // At each tick of the window: takes what is finished and starts the next one. True: a box has a new picture.
     Bool work();
@@ -24,7 +24,6 @@ public:
 
 private:
     Bool order(const GuiBox& box);
-    void destroyGraph();
 
     NodeGraphArea& canvas;
     MatManager manager;
@@ -33,7 +32,7 @@ private:
 
     // What is rendered
     Int32 boxId = -1; // -1: nothing
-    Lumora::ApiNodeGraph* graph = nullptr;
+    OwnGraph graph;
     Lumora::ApiNode* node = nullptr;
     Int32 previewType = 0;
     AutoFree<BaseBitmap> bitmap;

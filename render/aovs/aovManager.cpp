@@ -160,7 +160,7 @@ Bool RenderAovManager::InitValues() {
     BaseContainer columns;
     columns.SetInt32(listColumn::name, listColumn::LV_COLUMN_TEXT);
     addable.SetLayout(1, columns);
-    table = liveController->aovTable;
+    table = aovTables->infos;
     for (AovInfo& aov : table) aov.maxCount = getMost(aov.aovType);
     readPresetsAgain();
     fillPresetMenu();
@@ -315,13 +315,13 @@ Bool RenderAovManager::Command(Int32 id, const BaseContainer& message) {
 // ---- Presets
 
 Bool RenderAovManager::hasPreset() const {
-    return preset >= 0 && preset < Int32(liveController->aovPresets.size());
+    return preset >= 0 && preset < Int32(aovTables->presets.size());
 }
 
 void RenderAovManager::fillPresetMenu() {
     RemoveChildren(presetBox);
     Int32 id = 0;
-    for (const AovPreset& each : liveController->aovPresets)
+    for (const AovPreset& each : aovTables->presets)
         AddChild(presetBox, id++, each.name + (each.userPreset ? "*" : ""));
     SetInt32(presetBox, preset);
     RelayoutGroup(presetGroup);
@@ -330,19 +330,15 @@ void RenderAovManager::fillPresetMenu() {
 // Before each change: another host with the same preferences may have made some, too.
 void RenderAovManager::readPresetsAgain() {
     if (hasUnsaved) return;
-    const std::vector<AovPreset>& presets = liveController->aovPresets;
+    const std::vector<AovPreset>& presets = aovTables->presets;
     const BaseContainer chosen = hasPreset() ? presets[std::size_t(preset)].toContainer() : BaseContainer();
-    if (!readAovPresetList(*liveController)) return;
+    if (!readAovPresets()) return;
     const auto found = std::ranges::find(presets, chosen, &AovPreset::toContainer);
     preset = found != presets.end() ? Int32(found - presets.begin()) : -1;
 }
 
 void RenderAovManager::storePresets() {
-    BaseContainer& stored = liveController->aovPresetContainer;
-    stored.Clear();
-    Int32 id = 0;
-    for (const AovPreset& each : liveController->aovPresets) stored.SetContainer(id++, each.toContainer());
-    hasUnsaved = !liveController->writeAovPresets();
+    hasUnsaved = !writeAovPresets();
     if (hasUnsaved) MessageDialog("The presets cannot be written. They last until Cinema 4D ends.");
     fillPresetMenu();
 }
@@ -350,13 +346,12 @@ void RenderAovManager::storePresets() {
 void RenderAovManager::loadPreset() {
     if (!hasPreset()) return;
     change([&](BaseVideoPost* videoPost) {
-        for (const AovInfo& info : liveController->aovPresets[std::size_t(preset)].infos)
-            addRenderAovFromInfo(videoPost, info);
+        for (const AovInfo& info : aovTables->presets[std::size_t(preset)].infos) addRenderAovFromInfo(videoPost, info);
     });
 }
 
 void RenderAovManager::savePreset() {
-    std::vector<AovPreset>& presets = liveController->aovPresets;
+    std::vector<AovPreset>& presets = aovTables->presets;
     AovPreset made{"Preset" + numberText(Int64(presets.size()) + 1), true, {}};
     for (const BaseList2D* aov : tree.getSelected())
         made.infos.emplace_back().fromContainer(aov->GetName(), *aov->GetDataInstance());
@@ -371,12 +366,12 @@ void RenderAovManager::savePreset() {
 
 // Those that come with the module keep their names.
 void RenderAovManager::renamePreset() {
-    if (!hasPreset() || !liveController->aovPresets[std::size_t(preset)].userPreset) return;
-    String name = liveController->aovPresets[std::size_t(preset)].name;
+    if (!hasPreset() || !aovTables->presets[std::size_t(preset)].userPreset) return;
+    String name = aovTables->presets[std::size_t(preset)].name;
     if (!RenameDialog(name)) return;
     readPresetsAgain();
     if (!hasPreset()) return fillPresetMenu();
-    liveController->aovPresets[std::size_t(preset)].name = name;
+    aovTables->presets[std::size_t(preset)].name = name;
     storePresets();
 }
 
@@ -384,7 +379,7 @@ void RenderAovManager::deletePreset() {
     if (!hasPreset() || !QuestionDialog("Are you sure to delete the current preset?")) return;
     readPresetsAgain();
     if (!hasPreset()) return fillPresetMenu();
-    std::vector<AovPreset>& presets = liveController->aovPresets;
+    std::vector<AovPreset>& presets = aovTables->presets;
     presets.erase(presets.begin() + preset);
     preset = std::min(preset, Int32(presets.size()) - 1);
     storePresets();

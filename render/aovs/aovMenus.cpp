@@ -2,7 +2,7 @@
 
 #include "core/lumoraLive.h"
 #include "gui/popupMenu.h"
-#include "render/aovs/aov.h"
+#include "render/aovs/aovTable.h"
 #include "render/aovs/outputAov.h"
 #include "settings/settings.h"
 
@@ -38,7 +38,7 @@ void addSections(BaseContainer& menu, Int32 firstId, const Add& add) {
 Lumora::NodeType lumoraLive::showAovMenu() {
     BaseContainer menu;
     addSections(menu, 2, [&](BaseContainer& section, Int32 category) {
-        for (const AovInfo& aov : aovTable)
+        for (const AovInfo& aov : aovTables->infos)
             if (aov.category == category) section.SetString(Int32(aov.aovType), aov.name + " AOV");
     });
     return Lumora::NodeType(showMenuAtMouse(menu));

@@ -8,6 +8,7 @@
 #include "core/numberText.h"
 #include "gui/popupMenu.h"
 #include "render/aovs/aovList.h"
+#include "render/aovs/aovTable.h"
 
 #include <algorithm>
 #include <utility>
@@ -26,8 +27,7 @@ static Bool openUserFile(HyperFile& file, const char* name, FILEOPEN mode) {
 
 constexpr const char* kPresetFile = "rndaovpr.dat";
 
-// A damaged file leaves the presets as they are.
-Bool lumoraLive::readAovPresets() {
+Bool readAovPresets() {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + kPresetFile;
     if (!GeFExist(path)) return false;
     HyperFile file;
@@ -36,21 +36,25 @@ Bool lumoraLive::readAovPresets() {
         setAsideDamaged(path);
         return false;
     }
-    aovPresetContainer = stored;
+    aovTables->presets.clear();
+    for (Int32 i = 0; i < stored.GetCount(); ++i)
+        if (const BaseContainer* preset = stored.GetIndexData(i)->GetContainer())
+            aovTables->presets.emplace_back().fromContainer(*preset);
     return true;
 }
 
-Bool lumoraLive::writeAovPresets() {
+Bool writeAovPresets() {
+    BaseContainer stored;
+    for (const AovPreset& preset : aovTables->presets) stored.SetContainer(stored.GetCount(), preset.toContainer());
     HyperFile file;
-    const Bool written =
-        openUserFile(file, kPresetFile, FILEOPEN_WRITE) && file.WriteContainer(aovPresetContainer) && file.Close();
+    const Bool written = openUserFile(file, kPresetFile, FILEOPEN_WRITE) && file.WriteContainer(stored) && file.Close();
     if (!written) logPrint("The AOV presets cannot be written");
     return written;
 }
 
 AovInfo lumoraLive::findAovInfo(Lumora::NodeType type) const {
-    const auto found = std::ranges::find(aovTable, type, &AovInfo::aovType);
-    return found == aovTable.end() ? AovInfo() : *found;
+    const auto found = std::ranges::find(aovTables->infos, type, &AovInfo::aovType);
+    return found == aovTables->infos.end() ? AovInfo() : *found;
 }
 
 // ---- The last lists that were saved, the newest first: each a count, then a title and the parameters of each AOV

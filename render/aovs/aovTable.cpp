@@ -1,13 +1,13 @@
 #include "render/aovs/aovTable.h"
 
-#include "core/lumoraLive.h"
-#include "render/aovs/aov.h"
 #include "settings/renderPass.h"
 
 #include <algorithm>
 #include <initializer_list>
 
 using Lumora::NodeType;
+
+Kept<AovTables> aovTables;
 
 namespace {
 
@@ -30,13 +30,14 @@ std::vector<AovInfo> makeAovTable() {
 
 // ---- AOV presets
 
-void makePresets(lumoraLive& live) {
+std::vector<AovPreset> makePresets() {
     const auto copies = [&](std::initializer_list<NodeType> types) {
         std::vector<AovInfo> infos;
-        for (const NodeType type : types) infos.push_back(*std::ranges::find(live.aovTable, type, &AovInfo::aovType));
+        for (const NodeType type : types)
+            infos.push_back(*std::ranges::find(aovTables->infos, type, &AovInfo::aovType));
         return infos;
     };
-    live.aovPresets = {
+    std::vector<AovPreset> presets = {
         {"Beauty surface", false,
          copies({NodeType::diffuseAov, NodeType::emittersAov, NodeType::environmentAov, NodeType::reflectionAov,
                  NodeType::refractionAov, NodeType::subsurfaceScatteringAov, NodeType::transmissionAov})},
@@ -48,25 +49,13 @@ void makePresets(lumoraLive& live) {
                  NodeType::denoiserVolumeEmissionAov})},
     };
     for (Int32 light = 0; light <= 10; ++light)
-        live.aovPresets[1].infos.push_back({aovLight, NodeType::lightAov, light, "Light"});
-
-    live.aovPresetContainer.Clear();
-    for (std::size_t i = 0; i < live.aovPresets.size(); ++i)
-        live.aovPresetContainer.SetContainer(Int32(i), live.aovPresets[i].toContainer());
+        presets[1].infos.push_back({aovLight, NodeType::lightAov, light, "Light"});
+    return presets;
 }
 
 } // namespace
 
-void buildAovTables(lumoraLive& live) {
-    live.aovTable = makeAovTable();
-    if (!readAovPresetList(live)) makePresets(live);
-}
-
-Bool readAovPresetList(lumoraLive& live) {
-    if (!live.readAovPresets()) return false;
-    live.aovPresets.clear();
-    for (Int32 i = 0; i < live.aovPresetContainer.GetCount(); ++i)
-        if (const BaseContainer* stored = live.aovPresetContainer.GetIndexData(i)->GetContainer())
-            live.aovPresets.emplace_back().fromContainer(*stored);
-    return true;
+void buildAovTables() {
+    aovTables->infos = makeAovTable();
+    if (!readAovPresets()) aovTables->presets = makePresets();
 }

@@ -1,9 +1,16 @@
-// The AOVs that there are, and the presets made of them, as the controller holds them from its start on.
+// The AOVs that there are, and the presets made of them, from the module's start on.
 #pragma once
 
-#include "c4d.h"
+#include "core/kept.h"
+#include "render/aovs/aov.h"
 
-class lumoraLive;
+struct AovTables {
+    std::vector<AovInfo> infos; // each type once
+    std::vector<AovPreset> presets;
+};
+extern Kept<AovTables> aovTables;
 
-void buildAovTables(lumoraLive& live);
-Bool readAovPresetList(lumoraLive& live); // as they are on the disk; false: it has none, and nothing changes
+void buildAovTables();
+// The file of presets, as it is on the disk now. False: there is none, or it is damaged, and nothing changes.
+Bool readAovPresets();
+Bool writeAovPresets();

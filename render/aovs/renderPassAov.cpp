@@ -10,7 +10,7 @@
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "plugins/nodeHooks.h"
-#include "render/aovs/aov.h"
+#include "render/aovs/aovTable.h"
 
 #include <algorithm>
 
@@ -76,7 +76,7 @@ void changed(BaseList2D* node, Int32 parameter) {
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {
     BaseContainer types;
-    for (const AovInfo& aov : liveController->aovTable) types.SetString(Int32(aov.aovType), aov.name);
+    for (const AovInfo& aov : aovTables->infos) types.SetString(Int32(aov.aovType), aov.name);
     DynamicGui(description, singleId).addCycle(param::type, nodes::kNoGroup, "Type", types, false);
     const Bool folds = hasOptions(getType(node));
     hideDescElement(description, singleId, param::optionsButton, !folds);

@@ -24,24 +24,18 @@ protected:
         target->Init(kSize, kSize);
     }
     // As the conversion of a material for its preview does.
-    ApiNodeGraph* request(Bool viewport) {
-        ApiNodeGraph* graph = ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
-        ApiNode* node = ApiNode::create(NodeType::diffuseMaterial, graph, true);
+    void request(Bool viewport) {
+        OwnGraph graph = createOwnGraph();
+        ApiNode* node = ApiNode::create(NodeType::diffuseMaterial, graph.get(), true);
         MatManager::setColorPin(node, Pin::diffuse, {1, 0, 0});
-        matPreviewThread->addRequest(graph, node, material, *target, Lumora::previewType::material, 4, 0, viewport);
-        return graph;
+        matPreviewThread->addRequest(std::move(graph), node, material, *target, Lumora::previewType::material, 4, 0,
+                                     viewport);
     }
     Request find(Bool viewport) const { return matPreviewThread->findRequest(material, -1, viewport); }
 
     static constexpr Int32 kSize = 24;
     AutoFree<BaseBitmap> target{BaseBitmap::Alloc()};
 };
-
-Bool isInProject(const Lumora::ApiItem* item) {
-    Lumora::ApiItemArray items;
-    Lumora::ApiProjectManager::rootNodeGraph()->getOwnedItems(items);
-    return items.contains(item);
-}
 
 // As the host's material manager asks for them.
 class Thumbnails : public LiveScene {
@@ -77,7 +71,7 @@ protected:
 } // namespace
 
 TEST_F(PreviewThreadsTest, ThePictureIsKeptForTheMaterial) {
-    const ApiNodeGraph* graph = request(false);
+    request(false);
     const Request made = find(false);
     ASSERT_TRUE(made);
     EXPECT_FALSE(find(true));
@@ -88,7 +82,6 @@ TEST_F(PreviewThreadsTest, ThePictureIsKeptForTheMaterial) {
     Int32 red, green, blue;
     made->bitmap->GetPixel(kSize / 2, kSize / 2, red, green, blue);
     EXPECT_GT(red, green);
-    EXPECT_FALSE(isInProject(graph));
 }
 
 TEST_F(PreviewThreadsTest, OfABurstOfEditsOneIsRenderedAndTheMaterialToldOnce) {
@@ -106,36 +99,26 @@ TEST_F(PreviewThreadsTest, OfABurstOfEditsOneIsRenderedAndTheMaterialToldOnce) {
     EXPECT_EQ(last->notifyCount, 1);
 }
 
-TEST_F(PreviewThreadsTest, RequestsWithoutTheirNodesFailAndAResetDropsAll) {
-    request(true)->destroy();
-    const Request broken = find(true);
-    ASSERT_TRUE(bench::waitUntil([&] { return broken->done.load(); }));
-    EXPECT_FALSE(broken->bitmap);
-
-    const ApiNodeGraph* graph = request(true);
-    live().ResetAndInit(true, true);
-    EXPECT_TRUE(matPreviewThread->isIdle());
-    EXPECT_FALSE(isInProject(graph));
-
-    live().ResetAndInit(true, true); // has nothing to drop, and leaves alone what is asked for afterwards
-    request(true);
-    const Request later = find(true);
-    EXPECT_TRUE(bench::waitUntil([&] { return later->done.load(); }, 5000));
+TEST_F(PreviewThreadsTest, AResetOfTheProjectLeavesThemAlone) {
+    request(true); // waits for further edits first
+    const Request made = find(true);
+    live().ResetAndInit(true, false);
+    ASSERT_TRUE(bench::waitUntil([&] { return made->done.load(); }));
+    EXPECT_TRUE(made->bitmap);
 }
 
 TEST_F(PreviewThreadsTest, NothingIsRenderedOfAMaterialThatHasGone) {
     BaseMaterial* kept = std::exchange(material, addMaterial("short", {0, 1, 0}));
-    const ApiNodeGraph* graph = nullptr;
     Request made;
     {
-        const ClockHold hold;  // the machine may be slower than the pause before a preview
-        graph = request(true); // waits for further edits first
+        const ClockHold hold; // the machine may be slower than the pause before a preview
+        request(true);        // waits for further edits first
         made = find(true);
         material->Remove();
         BaseMaterial::Free(material);
         material = kept;
     }
-    EXPECT_TRUE(bench::waitUntil([&] { return !isInProject(graph); }));
+    EXPECT_TRUE(bench::waitUntil([&] { return made.use_count() == 1; })); // the thread has dropped it
     EXPECT_FALSE(made->done);
 }
 

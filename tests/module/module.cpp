@@ -194,8 +194,7 @@ TEST_F(StartTest, CommandLineAsksForAnExport) {
         EXPECT_EQ(live.noGui, arguments.back() == "-nogui");
         if (!path) continue;
         EXPECT_EQ(live.ivexExportPath, path);
-        EXPECT_EQ(std::vector({live.ivexExportStart, live.ivexExportEnd, live.ivexExportStep}),
-                  std::vector({start, end, step}));
+        EXPECT_EQ(std::pair(live.ivexExportStart, live.ivexExportEnd), std::pair(start, end));
         EXPECT_EQ(consoleLines(),
                   std::vector<String>({"Export ivex:" + String(path) + "  start:" + String::IntToString(start) +
                                        "  end:" + String::IntToString(end) + "  step:" + String::IntToString(step)}));

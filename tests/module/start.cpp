@@ -11,7 +11,7 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
-#include "render/aovs/aov.h"
+#include "render/aovs/aovTable.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
 #include "viewer/renderDialog.h"
@@ -19,13 +19,12 @@
 using LiveStartTest = ModuleTest;
 
 TEST_F(LiveStartTest, AovsAndFirstPresets) {
-    const lumoraLive& live = *liveController;
-    ASSERT_EQ(live.aovTable.size(), 67u);
-    EXPECT_EQ(Int32(live.aovTable.front().aovType), 185);
-    EXPECT_EQ(Int32(live.aovTable.back().aovType), 204);
+    ASSERT_EQ(aovTables->infos.size(), 67u);
+    EXPECT_EQ(Int32(aovTables->infos.front().aovType), 185);
+    EXPECT_EQ(Int32(aovTables->infos.back().aovType), 204);
 
     std::string presets;
-    for (const AovPreset& preset : live.aovPresets) {
+    for (const AovPreset& preset : aovTables->presets) {
         presets += preset.name.ToUtf8() + ":";
         for (const AovInfo& info : preset.infos)
             presets += " " + std::to_string(Int32(info.aovType)) + "/" + std::to_string(info.subValue);
@@ -34,7 +33,6 @@ TEST_F(LiveStartTest, AovsAndFirstPresets) {
     EXPECT_EQ(presets, "Beauty surface: 188/0 196/0 197/0 222/0 229/0 238/0 244/0\n"
                        "Light passes: 205/0 205/1 205/2 205/3 205/4 205/5 205/6 205/7 205/8 205/9 205/10\n"
                        "Denoised passes: 190/0 194/0 224/0 228/0 232/0 195/0 247/0 249/0\n");
-    EXPECT_EQ(live.aovPresetContainer.GetCount(), 3);
 }
 
 TEST_F(LiveStartTest, OtherPluginsReadTheVersion) {

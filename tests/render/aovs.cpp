@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "render/aovs/aovList.h"
+#include "render/aovs/aovTable.h"
 #include "render/aovs/outputAov.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -85,11 +86,12 @@ TEST_F(AovTest, KeepTheirOptionsInPresets) {
     EXPECT_FALSE(getPrmBool(aov, 3399, true));
     EXPECT_TRUE(getPrmBool(aov, 3400, false));
 
-    liveController->aovPresetContainer.SetContainer(7, preset.toContainer());
-    ASSERT_TRUE(liveController->writeAovPresets());
-    liveController->aovPresetContainer.Clear();
-    ASSERT_TRUE(liveController->readAovPresets());
-    EXPECT_EQ(liveController->aovPresetContainer.GetContainer(7).GetString(0), "Mine");
+    aovTables->presets.push_back(preset);
+    ASSERT_TRUE(writeAovPresets());
+    aovTables->presets.clear();
+    ASSERT_TRUE(readAovPresets());
+    ASSERT_EQ(aovTables->presets.size(), 4u);
+    EXPECT_EQ(aovTables->presets[3].name, "Mine");
 }
 
 TEST_F(AovTest, OldPassesBecomeAovsInOneStep) {

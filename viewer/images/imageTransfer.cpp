@@ -203,9 +203,19 @@ RenderBuffer::Request getViewerForm() {
 }
 
 void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
-    if (isEngineLent() && IsMainThread()) return void(noted.pass.emplace(passId, pin));
+    if (isEngineLent()) return void(noted.pass.emplace(passId, pin));
     displayPassId = passId;
     displayPassPin = pin;
+    applyDisplayPass();
+}
+
+std::pair<Int32, Lumora::Pin> lumoraLive::getDisplayPass() const {
+    if (getEngineOwner() == EngineOwner::finalFrames) return {Lumora::renderPass::beauty, Lumora::Pin::none};
+    return {displayPassId, displayPassPin};
+}
+
+void lumoraLive::applyDisplayPass() {
+    Int32 passId = getDisplayPass().first;
     Lumora::ApiRenderPasses passes;
     ApiRenderEngine::asyncTonemapRenderPasses(passes);
     const Bool isShown = std::find(passes.begin(), passes.end(), passId) != passes.end();
