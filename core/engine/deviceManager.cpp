@@ -50,43 +50,46 @@ void setEngineDevices(const DeviceManager::List& render, const DeviceManager::Li
 
 // ---- The engine's devices
 
-void DeviceManager::setDevicesActivity(const List& render, const List& priority, const List& tonemap,
-                                       const List& denoise) {
-    busy = false;
+void DeviceManager::use(const List& render, const List& priority, const List& tonemap, const List& denoise) {
     const auto orFirst = [](const List& list) { return list.empty() ? List{0} : list; };
     setEngineDevices(render, priority, orFirst(tonemap), orFirst(denoise), useRtx, realTimeDevice);
     writeLog(LOG_ALWAYS, true, "setDevicesActivity " + listsText(render, priority, tonemap, denoise) + "\n");
 }
 
+void DeviceManager::setDevicesActivity(const List& render, const List& priority, const List& tonemap,
+                                       const List& denoise) {
+    const std::lock_guard guard(lock);
+    use(render, priority, tonemap, denoise);
+    isChoiceUsed = true;
+}
+
 void DeviceManager::disableAllDevices() {
-    busy = true;
+    const std::lock_guard guard(lock);
+    isChoiceUsed = false;
     setEngineDevices({}, {}, {}, {}, useRtx);
 }
 
 void DeviceManager::enableAllRenderDevices() {
     writeLog(LOG_ALWAYS, true, "enableAllRenderDevices\n");
-    renderList.clear();
-    for (Int32 i = 0; i < deviceCount(); ++i) renderList.push_back(UInt32(i));
-    denoiseList = renderList;
-    priorityList.clear();
-    tonemapList.clear();
-    setDevicesActivity(renderList, priorityList, tonemapList, denoiseList); // for one render, so nothing is stored
-    busy = true;                                                            // nor taken for the user's choice
+    List all;
+    for (Int32 i = 0; i < deviceCount(); ++i) all.push_back(UInt32(i));
+    const std::lock_guard guard(lock);
+    isChoiceUsed = false;
+    use(all, {}, {}, all);
 }
 
 void DeviceManager::restoreDeviceStates(Int32 renderState) {
-    busy = false;
     writeLog(LOG_ALWAYS, true, "restoreDeviceStates status:" + numberText(renderState) + "\n");
     if (renderState == stateNotInit || !readDone) return; // the choice is not known yet
-    renderList = chosen(renderFlags);
-    priorityList = chosen(priorityFlags);
-    tonemapList = chosen(tonemapFlags);
-    denoiseList = chosen(denoiseFlags);
     if (const Int32 priority = pluginPrefs->renderPriority; ApiRenderEngine::renderPriority() != priority) {
         writeLog(LOG_ALWAYS, true, "Set gpu priority to:" + numberText(priority) + "\n");
         ApiRenderEngine::setRenderPriority(priority);
     }
-    setDevicesActivity(renderList, priorityList, tonemapList, denoiseList);
+    {
+        const std::lock_guard guard(lock);
+        use(chosen(renderFlags), chosen(priorityFlags), chosen(tonemapFlags), chosen(denoiseFlags));
+        isChoiceUsed = true;
+    }
     writeLog(LOG_ALWAYS, true, "save\n");
     ApiRenderEngine::saveRenderDeviceConfig();
 }
@@ -96,7 +99,8 @@ void DeviceManager::followChoice() {
 }
 
 void DeviceManager::readDeviceSettings() {
-    if (busy && readDone) return;
+    const std::lock_guard guard(lock);
+    if (!isChoiceUsed && readDone) return;
     pluginPrefs->renderPriority = ApiRenderEngine::renderPriority();
     useRtx = ApiRenderEngine::hardwareRayTracingEnabled();
     for (Int32 i = 0; i < deviceCount(); ++i) {
@@ -126,6 +130,7 @@ void DeviceManager::readFromContainer(GeDialog* dialog) {
     };
     constexpr Int32 kRows = 100; // from here on the gadgets' ids would overlap
     if (!dialog) return;
+    const std::lock_guard guard(lock);
     dialog->GetInt32(priority, pluginPrefs->renderPriority);
     realTimeDevice = -1;
     const auto isChecked = [&](Int32 gadget) {

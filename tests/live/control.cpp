@@ -3,6 +3,7 @@
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/deviceManager.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
@@ -13,6 +14,8 @@
 #include "tests/support/host.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
+
+#include <thread>
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
 
@@ -274,4 +277,23 @@ TEST_F(LiveControlTest, AfterAFailureTheRenderCanGoOn) {
         EventAdd();
         EXPECT_TRUE(bench::waitUntil([&] { return live().copyRenderToBitmap(AutoFree(BaseBitmap::Alloc()).get()); }));
     }
+}
+
+// Previews and final frames look at the devices while others switch them off and on.
+TEST_F(LiveControlTest, TheChoiceOfDevicesOutlivesAllWhoUseThem) {
+    constexpr Int32 kTurns = 200;
+    start();
+    DeviceManager& devices = *live().deviceManager;
+    const DeviceManager::Flags chosen = devices.renderFlags;
+    std::atomic<Bool> isOver = false;
+    std::thread reader([&] {
+        while (!isOver) devices.readDeviceSettings();
+    });
+    for (Int32 i = 0; i < kTurns; ++i) {
+        devices.disableAllDevices();
+        devices.restoreDeviceStates(stateRendering);
+    }
+    isOver = true;
+    reader.join();
+    EXPECT_EQ(devices.renderFlags, chosen);
 }

@@ -168,7 +168,7 @@ protected:
         ASSERT_TRUE(bench::waitUntil([] { return !isFollowing() || pendingUpdateFlags == 0; }));
     }
     void compareWithNewSend(const std::string& done) const {
-        if (!isFollowing()) return;
+        if (pictureViewerBusy() || !isFollowing()) return; // final frames take the engine at any moment
         follow();
         if (!isFollowing()) return;
         const std::string followed = EngineDescription().of(live().renderTarget);
@@ -195,7 +195,9 @@ TEST_P(RandomSessions, EndWhereANewSendWould) {
     ASSERT_TRUE(bench::waitUntil([] { return !pictureViewerBusy() && isEngineFree(); })) << done;
     post(privateMessage::startRender, 0, 1); // nothing stands in its way any more
     follow();
-    ASSERT_TRUE(isFollowing()) << done;
+    ASSERT_TRUE(isFollowing()) << done << "\nowner " << Int32(getEngineOwner()) << ", state " << live().renderState
+                               << ", aborted " << sendAborted << ", failed " << renderErrorFlag << ", shown "
+                               << live().showsActiveDocument();
     edit();
     compareWithNewSend(done);
 }

@@ -317,10 +317,7 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
 
 // ---- The live render beside it
 
-// The viewer draws numbers and names meanwhile that the render thread writes.
-class FinalFramesBesideTheViewer : public FinalFrameThreadsTest {};
-
-TEST_F(FinalFramesBesideTheViewer, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
+TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
     constexpr Int32 kCloseViewer = 107;
     CallCommand(kWindowPlugin);
     bench::settle();
@@ -365,6 +362,7 @@ TEST_F(FinalFramesBesideTheViewer, WhatTheLiveRenderIsAskedForWaitsForItsNextSta
     EXPECT_TRUE(isOn);
 
     setSamples(1000);
+    matMngr->setSoloObject(document->GetFirstObject()); // final frames show all, and the viewer's choice stays
     renderMeanwhile([&] {
         BaseContainer message;
         message.SetInt32(11, kCloseViewer);
@@ -372,6 +370,7 @@ TEST_F(FinalFramesBesideTheViewer, WhatTheLiveRenderIsAskedForWaitsForItsNextSta
         bench::settle();
         EXPECT_FALSE(renderDlg);
     });
+    EXPECT_TRUE(matMngr->soloMode);
 }
 
 TEST_F(FinalFrameThreadsTest, TheLiveRenderFollowsTheButtons) {
