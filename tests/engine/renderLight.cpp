@@ -123,6 +123,26 @@ TEST(Lamps, LightAFloorByTheirFormula) {
 }
 
 // Ambient occlusion ends its bounces near the surface; a lamp further away shines as in path tracing.
+// A lamp of twice its size, seen from the front.
+TEST(Lamps, GlowAsTheirSwitchesSay) {
+    const auto seen = [](NodeType type, Pin pin, bool on, float opacity = 1) {
+        Scene scene;
+        scene.fieldOfView = 1;
+        const auto glow =
+            Node(type).set(Pin::power, 10.F).set(Pin::temperature, 3000.F).set(Pin::emissionTexture, 1.F).set(pin, on);
+        scene.objects = {
+            placed(wall(1, 1, Node(NodeType::diffuseMaterial).set(Pin::opacity, opacity).set(Pin::emission, glow)),
+                   at({}, 2))};
+        return luminance(mean(*scene.picture()));
+    };
+    using enum NodeType;
+    const auto share = [&](NodeType type, Pin pin) { return seen(type, pin, true) / seen(type, pin, false); };
+    EXPECT_NEAR(share(textureEmission, Pin::keepInstancePower), 0.25, 0.01);
+    EXPECT_GT(share(blackBodyEmission, Pin::normalize), 5); // one of 3000 K is dark beside daylight
+    EXPECT_EQ(seen(textureEmission, Pin::transparentEmission, false, 0), 0);
+    EXPECT_GT(seen(textureEmission, Pin::transparentEmission, true, 0), 0);
+}
+
 TEST(Lamps, ShineFromBeyondTheReachOfAmbientOcclusion) {
     const auto brightness = [](Node kernel) {
         Scene scene;
@@ -232,6 +252,33 @@ TEST(Volume, ATextureSaysWhereItAbsorbs) {
 TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {-0.1F, 0}).x, std::exp(-2), 0.02); // 0: too far inside to be known
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {0.1F, 0}).x, 1, 0.01);
+}
+
+// A glowing fog as its object's layer shows it.
+TEST(Volume, IsSeenAsItsLayerSays) {
+    const auto glow = [](Pin pin, float value) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.samples = 512;
+        const auto medium =
+            Node(NodeType::volumeMedium)
+                .set(Pin::absorption, Node::color(kWhite))
+                .set(Pin::scale, 1.F)
+                .set(Pin::emission,
+                     Node(NodeType::textureEmission).set(Pin::emissionTexture, 1.F).set(Pin::power, 1.F));
+        scene.objects = {
+            Node(NodeType::volume)
+                .set(Attribute::gridValues, attributeData(std::vector<float>(64, 0.2F)))
+                .set(Attribute::gridResolution, attributeData<float>({4, 4, 4}, 3))
+                .set(Attribute::transforms, attributeData<float>({1, 0, 0, -2, 0, 1, 0, -2, 0, 0, 1, -2}, 12))
+                .set(Pin::objectLayer, Node(NodeType::objectLayer).set(pin, value))
+                .set(Pin::medium, medium)};
+        return mean(*scene.picture()).x;
+    };
+    const float whole = glow(Pin::cameraVisibility, 1);
+    EXPECT_GT(whole, 0.1F);
+    EXPECT_EQ(glow(Pin::cameraVisibility, 0), 0);
+    EXPECT_LT(glow(Pin::generalVisibility, 0.3F), 0.6F * whole);
 }
 
 TEST(Volume, ASmallFireLightsAWallWithoutSparks) {

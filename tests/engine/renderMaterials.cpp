@@ -134,6 +134,20 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
     EXPECT_NEAR(look(false, renderPass::zDepth).x, 3, 0.01);
 }
 
+// A clipping ball stands beside what it cuts, in a room whose walls face outwards: nothing of it is seen.
+TEST(Materials, ClippingOnesAreNotSeenWhereTheyCutNothing) {
+    const NodeRef room = Node(NodeType::sdfBox)
+                             .set(Pin::width, 40.F)
+                             .set(Pin::height, 40.F)
+                             .set(Pin::depth, 40.F)
+                             .set(Pin::material, matte(kRed));
+    Scene scene;
+    scene.fieldOfView = 1;
+    scene.passes.set(Pin::passZDepth, 1.F);
+    scene.objects = {room, ball(1, Node(NodeType::clippingMaterial).set(Pin::clippingMaterial, matte(kBlue)))};
+    EXPECT_NEAR(mean(*scene.picture(renderPass::zDepth)).x, 25, 0.01);
+}
+
 // Where a surface faces three sides alike, it shows an even mix of them.
 TEST(Materials, TriplanarTexturesHaveNoHoles) {
     Node sides(NodeType::triplanarTexture);
@@ -353,6 +367,11 @@ TEST(Passes, LayersShowWhatTheyDoToOthers) {
     EXPECT_LT(mean(*shadows).x, 0.2F);
     EXPECT_GT(mean(*mirrored).x, 0.005F);
     EXPECT_EQ(mean(*mirrored).y, 0);
+
+    constexpr float kOthersMissing = 1;
+    scene.more[0].second =
+        Node(NodeType::renderLayer).set(Pin::enabled, 1.F).set(Pin::renderLayerId, 2.F).set(Pin::mode, kOthersMissing);
+    EXPECT_EQ(mean(*scene.picture(renderPass::layerShadows)).x, 0);
 }
 
 } // namespace

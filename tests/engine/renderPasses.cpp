@@ -252,6 +252,13 @@ TEST(Passes, OutputsFollowTheirOptions) {
         {"half of a correction",
          Node(NodeType::aovColorCorrection).set(Pin::input, grey).set(Pin::invert, 1.F).set(Pin::mask, 0.5F),
          Vec3{0.5F}},
+        {"range",
+         Node(NodeType::aovMapRange)
+             .set(Pin::input, grey)
+             .set(Pin::inputMaximum, 0.1F)
+             .set(Pin::outputMaximum, 0.5F)
+             .set(Pin::clamp, 1.F),
+         Vec3{0.5F}},
         {"alpha only",
          Node(NodeType::aovClamp).set(Pin::input, grey).set(Pin::maximum, 0.1F).set(Pin::colorChannels, 2.F),
          Vec3{0.25F}},
@@ -265,6 +272,87 @@ TEST(Passes, OutputsFollowTheirOptions) {
         ASSERT_EQ(pixels.size(), 8U);
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(pixels[std::size_t(4 + c)], wanted[c], 0.001) << c;
     }
+}
+
+// Seen before an empty picture: a file of one pixel, red and half there.
+TEST(Passes, PicturesInOutputsAreLaidByTheirAlpha) {
+    for (const bool premultiplied : {false, true}) {
+        const auto file = Node(NodeType::imageAovOutput)
+                              .set(Pin::premultipliedAlpha, premultiplied)
+                              .set(Attribute::pixelSize, attributeData<std::int32_t>({1, 1}, 2))
+                              .set(Attribute::pixelData, attributeData<std::uint8_t>({255, 0, 0, 128}));
+        const std::vector<float> pixels = composeOutput(*NodeRef(file), 1, 1, {});
+        EXPECT_NEAR(pixels[0], premultiplied ? 1 : 0.5F, 0.01);
+        EXPECT_NEAR(pixels[3], 0.5, 0.01);
+    }
+}
+
+TEST(Passes, CustomOnesShowWhatTheArtistPutsThere) {
+    const auto captured = [](Node capture) {
+        return NodeRef(Node(NodeType::diffuseMaterial)
+                           .set(Pin::diffuse, Node(NodeType::invertTexture).set(Pin::texture, std::move(capture))));
+    };
+    const auto capture = [] {
+        return Node(NodeType::captureAov).set(Pin::customAov, 3.F).set(Pin::texture, Node::color({0.2F, 0.4F, 0.6F}));
+    };
+    const auto layered = [&](const NodeRef& below) {
+        return Node(NodeType::layeredMaterial).set(Pin::material, below);
+    };
+    const struct {
+        const char* name;
+        NodeRef look;
+        Vec3 color;
+    } cases[] = {
+        {"a texture", captured(capture()), {0.2F, 0.4F, 0.6F}},
+        {"another one in its place",
+         captured(capture().set(Pin::overrideTexture, Node::color({1, 0, 0.5F}))),
+         {1, 0, 0.5F}},
+        {"below layers", layered(captured(capture())), {0.2F, 0.4F, 0.6F}},
+        {"in another pass", captured(capture().set(Pin::customAov, 4.F)), {}},
+        {"the material", Node(NodeType::glossyMaterial).set(Pin::customAov, 3.F), Vec3{1}},
+        {"the material in green",
+         Node(NodeType::glossyMaterial).set(Pin::customAov, 3.F).set(Pin::customAovChannel, 2.F),
+         {0, 1, 0}},
+    };
+    for (const auto& [name, look, color] : cases) {
+        SCOPED_TRACE(name);
+        Scene scene;
+        scene.samples = 1;
+        scene.fieldOfView = 5;
+        scene.passes.add(Node(NodeType::customAov).set(Pin::subIndex, 3.F));
+        scene.objects = {wall(9, 9, look)};
+        const Vec3 seen = mean(*scene.picture(renderPass::customAov1 + 3));
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], color[c], 0.001) << c;
+    }
+}
+
+// Two clouds behind each other, each with a light pass of its own.
+TEST(Passes, VolumesGlowInTheirLightPass) {
+    const auto cloud = [](Vec3 color, float pass, float z) {
+        const auto glow = Node(NodeType::textureEmission)
+                              .set(Pin::emissionTexture, Node::color(color))
+                              .set(Pin::power, 1.F)
+                              .set(Pin::lightPassId, pass);
+        return placed(Node(NodeType::volume)
+                          .set(Attribute::gridValues, attributeData<float>(std::vector<float>(8, 1.F)))
+                          .set(Attribute::gridResolution, attributeData<float>({2, 2, 2}, 3))
+                          .set(Pin::medium, Node(NodeType::volumeMedium)
+                                                .set(Pin::absorption, Node::color(Vec3{0.5F}))
+                                                .set(Pin::scale, 1.F)
+                                                .set(Pin::emission, glow)),
+                      Render::at({-1, -1, z}));
+    };
+    Scene scene;
+    scene.fieldOfView = 5;
+    scene.passes.set(Pin::passLightPass1, 1.F).set(Pin::passLightPass2, 1.F);
+    scene.objects = {cloud({1, 0, 0}, 1, 0), cloud({0, 0, 1}, 2, -3)};
+    const auto rendering = scene.render();
+    const Vec3 first = mean(*rendering->picture(renderPass::lightPass1, Encoding::linear)),
+               second = mean(*rendering->picture(renderPass::lightPass1 + 1, Encoding::linear));
+    EXPECT_GT(first.x, 0.1F);
+    EXPECT_EQ(first.z, 0);
+    EXPECT_GT(second.z, 0.1F);
+    EXPECT_EQ(second.x, 0);
 }
 
 // ---- to the screen

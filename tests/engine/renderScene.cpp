@@ -100,12 +100,16 @@ TEST(Cameras, KeepVerticalsUprightWhenAsked) {
 
 // A wall with a lamp before its upper left corner, baked: wherever it stands, the light lies there in the picture.
 TEST(Cameras, BakeTheLightOnASurface) {
-    const auto bake = [](float group) {
+    const auto bake = [](float group, Vec3 corner = {}, float size = 1) {
         const Vec3 place{5, 6, 7};
         Scene scene;
         scene.width = scene.height = 16;
         scene.samples = 1024;
-        scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, group).set(Pin::paddingSize, 0.F);
+        scene.camera = Node(NodeType::bakingCamera)
+                           .set(Pin::bakingGroupId, group)
+                           .set(Pin::paddingSize, 0.F)
+                           .set(Pin::lowestCorner, corner)
+                           .set(Pin::regionSize, Vec3{size, size, 0});
         scene.objects = {placed(Node(NodeType::objectLayerMap)
                                     .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
                                     .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
@@ -116,6 +120,9 @@ TEST(Cameras, BakeTheLightOnASurface) {
     const Vec2 light = center(*bake(2));
     EXPECT_NEAR(light.x, 4.5, 1);
     EXPECT_NEAR(light.y, 4.5, 1);
+    const Vec2 inQuarter = center(*bake(2, {0, 0.5F, 0}, 0.5F)); // the lamp is in its middle
+    EXPECT_NEAR(inQuarter.x, 8, 1);
+    EXPECT_NEAR(inQuarter.y, 8, 1);
     EXPECT_EQ(maximum(mean(*bake(3))), 0); // nothing is in this group
 }
 

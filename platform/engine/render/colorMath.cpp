@@ -146,6 +146,12 @@ Vec3 randomColor(std::uint32_t seed) {
     return {toUnit(mixBits(seed, 1)), toUnit(mixBits(seed, 2)), toUnit(mixBits(seed, 3))};
 }
 
+float eased(int interpolation, float share) {
+    enum { constant = 1, linear, smooth };
+    if (interpolation == constant) return share < 1 ? 0 : 1;
+    return interpolation == smooth ? smoothStep(0, 1, share) : share;
+}
+
 Vec3 spectralColor(float wavelength) {
     const auto near = [&](float middle) { return std::max(0.F, 1 - std::abs(wavelength - middle) / 0.1F) * 3; };
     return {near(0.6F), near(0.55F), near(0.5F)};

@@ -13,6 +13,9 @@ Vec3 unaryMath(int operation, Vec3 a);
 Vec3 shiftHue(Vec3 color, float turns);
 Vec3 randomColor(std::uint32_t seed);
 
+// How far a ramp is on its way from one knot to the next.
+float eased(int interpolation, float share);
+
 // Of light of one wavelength, in micrometres from 0.4 to 0.7. Their mean is white.
 Vec3 spectralColor(float wavelength);
 

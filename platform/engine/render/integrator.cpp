@@ -507,12 +507,22 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
     return false;
 }
 
+void Integrator::addGlow(Path& path, const Media::Glow& glow) const {
+    Route route = path.route;
+    route.source = Route::glow;
+    for (int i = 0; i < kLightPasses; ++i) {
+        route.group = kAmbientGroup + 1 + i;
+        if (maximum(glow[i]) > 0 && shines(route.group) && path.takes(route.group)) add(path, glow[i], route);
+    }
+}
+
 bool Integrator::scatterInMedia(Path& path, float far) const {
     if (path.inside && path.inside->walks)
         return walk(*path.inside, far, path.sampler, path.ray, path.throughput); // where no lamp shines
     const Media media(world, path.inside, path.ray, far, path.first() ? kToCamera : kToOthers);
     if (media.empty()) return false;
-    Vec3 weight{1}, glow;
+    Vec3 weight{1};
+    Media::Glow glow;
     Media::Event event;
     const bool met = media.scatter(path.sampler, weight, glow, event);
     if (path.first()) {
@@ -520,9 +530,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
         put(path.values, volumeFront, Vec3{media.front()});
         put(path.values, volumeBack, Vec3{media.back()});
     }
-    Route route = path.route;
-    route.source = Route::glow;
-    if (maximum(glow) > 0) add(path, glow, route);
+    addGlow(path, glow);
     path.throughput *= weight;
     if (!met) return false;
 
@@ -538,7 +546,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     ++path.route.bounces;
     if (light.pdf > 0 && shines(light.group)) {
         const float p = phase(dot(path.ray.direction, light.direction), event.anisotropy);
-        route = path.route;
+        Route route = path.route;
         route.group = light.group;
         route.source = Route::emitter;
         add(path,

@@ -53,6 +53,7 @@ private:
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
+    void addGlow(Path& path, const Media::Glow& glow) const;
     Vec3 visible(Path& path, Vec3 from, const LightSample& light, const Medium* inside) const;
     bool catchShadow(Path& path, const Interaction& i) const;
     bool isWithinAnother(Path& path, const Interaction& i, Surface& surface) const;

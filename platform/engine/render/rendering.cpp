@@ -49,6 +49,8 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     if (const NodeState* layer = target->input(Pin::renderLayer); layer && flag(*layer, Pin::enabled)) {
         frame.activeLayer = integer(*layer, Pin::renderLayerId);
         frame.invertLayer = flag(*layer, Pin::invert);
+        enum { hidden, missing }; // the other layers
+        frame.othersMissing = integer(*layer, Pin::mode) == missing;
     }
     if (const NodeState* kernel = target->input(Pin::kernel)) {
         const SharedNode any = *kernel;

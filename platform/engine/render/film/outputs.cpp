@@ -85,8 +85,10 @@ Pixels Composer::compose(const NodeState* node, int depth) const {
     case NodeType::aovMapRange: {
         const float a = number(n, Pin::inputMinimum), b = number(n, Pin::inputMaximum),
                     c = number(n, Pin::outputMinimum), d = number(n, Pin::outputMaximum);
-        return eachOf(integer(n, Pin::colorChannels), input(),
-                      [&](float v) { return a == b ? c : lerp(c, d, (v - a) / (b - a)); });
+        return eachOf(integer(n, Pin::colorChannels), input(), [&, clamp = flag(n, Pin::clamp)](float v) {
+            const float share = a == b ? 0 : (v - a) / (b - a);
+            return lerp(c, d, clamp ? saturate(share) : share);
+        });
     }
     case NodeType::compositeAovOutput: { // two switches, then the layers, the lowest last
         Pixels sum(4 * count());
@@ -124,12 +126,13 @@ Pixels Composer::image(const NodeState& n) const {
         images.get(n, space >= 0 && space < int(std::size(kCurves)) ? kCurves[space] : Image::Curve::automatic, 1);
     Pixels result(4 * count());
     if (!file) return result;
+    const bool premultiplied = flag(n, Pin::premultipliedAlpha); // its colours hold their opacity already
     float* out = result.data();
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x, out += 4) {
             const Texel t =
                 file->at((float(x) + 0.5F) / float(width), 1 - (float(y) + 0.5F) / float(height), Repeat::clamp);
-            for (int c = 0; c < 3; ++c) out[c] = t.color[c];
+            for (int c = 0; c < 3; ++c) out[c] = t.color[c] * (premultiplied ? 1 : t.alpha);
             out[3] = t.alpha;
         }
     return result;

@@ -195,6 +195,16 @@ Vec3 surfaceColor(const FirstHit& hit) {
     return sum;
 }
 
+// What material, textures and object put into a pass of the artist's own.
+Vec3 customColor(int number, const Interaction& i) {
+    Vec3 sum;
+    if (i.material->customAov == number) sum += i.material->customAovColor;
+    if (i.look->layer.customAov == number) sum += i.look->layer.customAovColor;
+    for (const Material::Capture& capture : i.material->captures)
+        if (capture.customAov == number) sum += capture.color(i.point);
+    return sum;
+}
+
 // White lines; the surface between them is lit from the eye.
 Vec3 wire(const Interaction& i, const FactOptions& options) {
     const float a = i.point.barycentric.x, b = i.point.barycentric.y, edge = std::min({a, b, 1 - a - b});
@@ -344,9 +354,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     default:
         break;
     }
-    if (within(pass.id, renderPass::customAov1, 20))
-        return (i.material->customAov == pass.id - renderPass::customAov1 ? i.material->customAovColor : Vec3{}) +
-               (layer.customAov == pass.id - renderPass::customAov1 ? layer.customAovColor : Vec3{});
+    if (within(pass.id, renderPass::customAov1, 20)) return customColor(pass.id - renderPass::customAov1, i);
     if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
     return {};
 }

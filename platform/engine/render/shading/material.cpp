@@ -1,8 +1,10 @@
 #include "render/shading/material.h"
 
+#include "render/colorMath.h"
 #include "render/world/world.h"
 
 #include <cstring>
+#include <unordered_set>
 
 namespace Lumora::Render {
 
@@ -286,6 +288,15 @@ void addLayers(Compiler& c, const NodeState* node, Material& m, int depth) {
     m.layers.push_back(std::move(layer));
 }
 
+// The textures below a node that custom passes show, each or what is to be shown in its place.
+void findCaptures(Compiler& c, const NodeState* node, std::unordered_set<const NodeState*>& seen, Material& m) {
+    if (!node || isMaterial(node->type) || !seen.insert(node).second) return;
+    if (node->type == NodeType::captureAov)
+        m.captures.push_back({integer(*node, Pin::customAov),
+                              c.on(*node, node->input(Pin::overrideTexture) ? Pin::overrideTexture : Pin::texture)});
+    for (std::size_t i = 0; i < node->inputs.size(); ++i) findCaptures(c, node->inputAt(i), seen, m);
+}
+
 std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth) {
     auto m = std::make_shared<Material>();
     if (!node || depth > kMaxMaterialDepth) {
@@ -303,6 +314,8 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         m->customAovColor = {};
         m->customAovColor[std::min(channel, 3) - 1] = 1;
     }
+    std::unordered_set<const NodeState*> seen;
+    for (std::size_t i = 0; i < n.inputs.size(); ++i) findCaptures(c, n.inputAt(i), seen, *m);
     const auto part = [&](const NodeState* of, Texture share) {
         m->parts.push_back({compile(c, of, depth + 1), std::move(share)});
     };
@@ -369,6 +382,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         base->node = n.node;
         base->customAov = m->customAov;
         base->customAovColor = m->customAovColor;
+        base->captures.insert(base->captures.end(), m->captures.begin(), m->captures.end());
         std::vector<Material::Layer> below = std::move(base->layers);
         base->layers.clear();
         addLayers(c, node, *base, depth);
@@ -399,6 +413,10 @@ Vec3 greatest(const Texture& color, Texture& share) {
     return Vec3{1};
 }
 
+int lightPassOf(SharedNode n) {
+    return std::clamp(integer(n, Pin::lightPassId), 1, kLightPasses);
+}
+
 std::shared_ptr<const Medium> standardVolume(Compiler& c, Node n) {
     enum { none, channel, density, blackBodies };
     auto m = std::make_shared<Medium>();
@@ -426,6 +444,7 @@ std::shared_ptr<const Medium> standardVolume(Compiler& c, Node n) {
 
     const int mode = integer(n, Pin::emissionMode);
     if (mode == none) return m;
+    m->lightPass = lightPassOf(n);
     m->emission = constant(Pin::emissionColor) * constant(Pin::emissionWeight);
     if (mode == density) m->grids[2] = grid(Pin::densityGrid);
     if (mode < blackBodies) return m;
@@ -448,12 +467,14 @@ std::function<Vec3(float)> ramp(const NodeState* node) {
         knots.emplace_back(number(valueOn(*node, i)), triple(valueOn(*node, i + 1)));
     knots.emplace_back(1, triple(*node, Pin::maximum));
     std::stable_sort(knots.begin(), knots.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    return [knots, most = std::max(1e-6F, number(*node, Pin::maxValue))](float value) {
+    return [knots, most = std::max(1e-6F, number(*node, Pin::maxValue)),
+            interpolation = integer(*node, Pin::rampInterpolation)](float value) {
         const float x = saturate(value / most);
         std::size_t i = 1;
         while (i + 1 < knots.size() && knots[i].first < x) ++i;
         const float width = knots[i].first - knots[i - 1].first;
-        return lerp(knots[i - 1].second, knots[i].second, width > 0 ? saturate((x - knots[i - 1].first) / width) : 1);
+        return lerp(knots[i - 1].second, knots[i].second,
+                    eased(interpolation, width > 0 ? saturate((x - knots[i - 1].first) / width) : 1));
     };
 }
 
@@ -484,7 +505,7 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
     e->visibleInDiffuse = flag(n, Pin::visibleInDiffuse);
     e->visibleInSpecular = flag(n, Pin::visibleInSpecular);
     e->castsShadow = flag(n, Pin::castShadow);
-    e->lightPass = std::clamp(integer(n, Pin::lightPassId), 1, 8);
+    e->lightPass = lightPassOf(n);
     return e;
 }
 
@@ -510,7 +531,10 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     m->scattering = greatest(scattering, m->scatteringShare) * density;
     if (const NodeState* phase = n.input(Pin::phase))
         m->anisotropy = std::clamp(number(*phase, Pin::phaseValue), -0.98F, 0.98F);
-    if (const auto e = compileEmission(c, n.input(Pin::emission))) m->emission = e->color({}) * e->power * density;
+    if (const auto e = compileEmission(c, n.input(Pin::emission))) {
+        m->emission = e->color({}) * e->power * density;
+        m->lightPass = e->lightPass;
+    }
     m->absorptionRamp = ramp(n.input(Pin::absorptionRamp));
     m->scatteringRamp = ramp(n.input(Pin::scatteringRamp));
     m->emissionRamp = ramp(n.input(Pin::emissionRamp));

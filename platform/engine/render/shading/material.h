@@ -6,6 +6,8 @@
 
 namespace Lumora::Render {
 
+constexpr int kLightPasses = 8;
+
 struct Emission {
     Texture color, distribution; // tint and share by direction or place
     float power = 1;
@@ -13,7 +15,7 @@ struct Emission {
     bool doubleSided = false, visibleInDiffuse = true, visibleInSpecular = true, castsShadow = true;
     bool keepsPower = true;   // a larger instance is as bright as a whole, not in each place
     bool transparent = false; // glows for the camera also where its surface is not there
-    int lightPass = 1;        // 1 to 8
+    int lightPass = 1;        // 1 to kLightPasses
 
     Vec3 radiance(const Point& point, float area) const;
     bool even() const { return color.constant() && distribution.constant(); }
@@ -47,6 +49,7 @@ struct Finish {
 struct Medium {
     Vec3 absorption, scattering, emission;
     float anisotropy = 0; // -1 back, 1 forward
+    int lightPass = 1;    // of its glow
     // Grids by their names, of scattering, absorption and emission; empty: those of the volume.
     std::array<std::string, 3> grids;
     bool blocky = false; // cells show
@@ -97,9 +100,14 @@ struct Material {
     bool unlit = false; // cuts show their plain colour
     Texture ior{1.5F}, coatIor{1.5F};
     float dispersion = 0;
-    int customAov = -1;          // 0 to 19
-    Vec3 customAovColor{1};      // by the channel that it fills
-    Steps steps, highlightSteps; // may be empty
+    int customAov = -1;     // 0 to 19
+    Vec3 customAovColor{1}; // by the channel that it fills
+    struct Capture {
+        int customAov = -1;
+        Texture color;
+    };
+    std::vector<Capture> captures; // textures that such passes show
+    Steps steps, highlightSteps;   // may be empty
     Texture outlineColor{0.F};
     float outlineWidth = 0; // a line where the surface turns away from the eye: at smaller cosines
     bool litFromEye = false;

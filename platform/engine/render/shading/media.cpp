@@ -56,7 +56,9 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
 }
 
 void Media::add(const Medium* medium, const Volume* volume, float a, float b, float most) {
-    const float density = maximum(medium->absorption + medium->scattering) * most;
+    constexpr float kLooks = 2; // at a glow, on each ray
+    float density = maximum(medium->absorption + medium->scattering) * most;
+    if (maximum(medium->emission) > 0) density = std::max(density, kLooks / (b - a));
     if (segments == kMost || density <= 0) return;
     list[segments++] = {medium, volume, a, b, {}};
     from = std::min(from, a);
@@ -82,7 +84,7 @@ const Media::Reading& Media::read(const Segment& segment, float distance) const 
     return r;
 }
 
-Media::Coefficients Media::at(float distance) const {
+Media::Coefficients Media::at(float distance, Vec3 share, Glow* glow) const {
     Coefficients sum;
     for (int i = 0; i < segments; ++i) {
         const Segment& s = list[i];
@@ -102,7 +104,7 @@ Media::Coefficients Media::at(float distance) const {
         };
         sum.absorption += ramped(m.absorption * reading.absorption, m.absorptionRamp, absorbing);
         sum.scattering += ramped(m.scattering * reading.scattering, m.scatteringRamp, scattering);
-        sum.emission += ramped(m.emission, m.emissionRamp, glowing);
+        if (glow) (*glow)[m.lightPass - 1] += share * ramped(m.emission, m.emissionRamp, glowing);
         sum.anisotropy = m.anisotropy;
     }
     return sum;
@@ -110,16 +112,15 @@ Media::Coefficients Media::at(float distance) const {
 
 // Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or
 // goes on because nothing was there; the weights put right what the choice got wrong for a colour.
-bool Media::scatter(Sampler& sampler, Vec3& weight, Vec3& glow, Event& event) const {
+bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const {
     float t = from;
     for (int step = 0; step < kMaxSteps; ++step) {
         const Vec2 u = sampler.next2();
         t -= std::log(1 - u.x) / majorant;
         if (t >= to) return false;
-        const Coefficients c = at(t);
+        const Coefficients c = at(t, weight / majorant, &glow);
         const Vec3 nothing =
             each(Vec3{majorant} - c.absorption - c.scattering, [](float v) { return std::max(0.F, v); });
-        glow += weight * c.emission / majorant;
         const float scattered = maximum(weight * c.scattering), passed = maximum(weight * nothing);
         if (scattered + passed <= 0) {
             weight = {};

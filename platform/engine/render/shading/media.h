@@ -12,18 +12,20 @@ public:
     Media(const World& world, const Medium* inside, const Ray& ray, float far, std::uint8_t visibility);
     bool empty() const { return segments == 0; }
 
-    // Where the light is next scattered; false when it passes. `weight` is what is left of it, `glow` what it gains.
+    // Where the light is next scattered; false when it passes. `weight` is what is left of it, `glow` what it gains, by
+    // light pass.
+    using Glow = std::array<Vec3, kLightPasses>;
     struct Event {
         float distance = 0, anisotropy = 0;
     };
-    bool scatter(Sampler& sampler, Vec3& weight, Vec3& glow, Event& event) const;
+    bool scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const;
     Vec3 transmittance(Sampler& sampler) const;
     float front() const { return from; }
     float back() const { return to; }
 
 private:
     struct Coefficients {
-        Vec3 absorption, scattering, emission;
+        Vec3 absorption, scattering;
         float anisotropy = 0;
     };
     // What the textures of a medium say. They are slow, and asked again after half a cell.
@@ -39,7 +41,7 @@ private:
     };
     const Reading& read(const Segment& segment, float distance) const;
     void add(const Medium* medium, const Volume* volume, float from, float to, float most);
-    Coefficients at(float distance) const;
+    Coefficients at(float distance, Vec3 share = {}, Glow* glow = nullptr) const; // adds that share of its glow
 
     static constexpr int kMost = 8; // that overlap
     Segment list[kMost];

@@ -1,6 +1,7 @@
 #include "render/world/world.h"
 
 #include <bit>
+#include <utility>
 
 namespace Lumora::Render {
 
@@ -134,26 +135,52 @@ bool World::leaves(const Ray& ray, const RTCHit& hit) const {
     return dot({hit.Ng_x, hit.Ng_y, hit.Ng_z}, toObject.vector(ray.direction)) > 0;
 }
 
+namespace {
+
+// The bodies that a ray has come into.
+class Entered {
+public:
+    void add(std::uint32_t instance) {
+        if (count < std::ssize(list)) list[std::size_t(count++)] = instance;
+    }
+    bool has(std::uint32_t instance) const {
+        return std::find(list.begin(), list.begin() + count, instance) != list.begin() + count;
+    }
+
+private:
+    std::array<std::uint32_t, 16> list{};
+    std::ptrdiff_t count = 0;
+};
+
+} // namespace
+
 // Whether a surface is cut away shows behind it, where the ray enters or leaves the next clipping body.
 bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
     if (!clips) return nearest(ray, visibility, hit);
     constexpr int kMostSurfaces = 256;
     RTCRayHit next, cut;
-    bool found = false, atCut = false; // `hit` holds a surface; the ray has just left a clipping body at `cut`
+    bool found = false, atCut = false;        // `hit` holds a surface; the ray has just left a clipping body at `cut`
+    bool metCut = false, beganWithin = false; // a clipping body
+    Entered entered;
     Ray rest = ray;
     for (int i = 0; i < kMostSurfaces && nearest(rest, visibility, next); ++i) {
         rest.near = next.ray.tfar * (1 + 1e-5F) + 1e-5F;
         const bool out = leaves(ray, next.hit);
-        if (looks[instances[next.hit.instID[0]].look].clips) {
+        const std::uint32_t instance = next.hit.instID[0];
+        if (looks[instances[instance].look].clips) {
+            if (!std::exchange(metCut, true)) beganWithin = out;
             if (found && !out) return true;
             found = false;
             if ((atCut = out)) cut = next;
-        } else if (!found) {
-            // A body that is left here was cut where the clipping body ended.
-            hit = atCut && out ? cut : next;
-            found = true;
-            if (atCut && out) return true;
+            continue;
         }
+        if (!out) entered.add(instance);
+        if (found) continue;
+        // A body that is left here was cut where the clipping body ended. A room around both was not.
+        const bool isCut = atCut && out && (beganWithin || entered.has(instance));
+        hit = isCut ? cut : next;
+        found = true;
+        if (isCut) return true;
     }
     return found;
 }

@@ -160,6 +160,7 @@ public:
         int mostSubdivisions = 10;               // of meshes
         int activeLayer = -1;                    // others are hidden from the camera; -1: all are seen
         bool invertLayer = false;
+        bool othersMissing = false;       // of the other layers nothing is left, not even their shadows
         int clayMode = 0;                 // 1 grey, 2 with the diffuse colours
         std::uint32_t invertedLights = 0; // groups that light only what leaves them out
         bool operator==(const Frame&) const = default;

@@ -193,7 +193,10 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
 
 void WorldBuilder::hideOtherLayers(ObjectLayer& layer) const {
     const bool hidden = frame.activeLayer >= 0 && (layer.renderLayer != frame.activeLayer) != frame.invertLayer;
-    if (hidden && layer.visibility & kToCamera) layer.visibility ^= kToCamera | kOtherLayer;
+    if (hidden && frame.othersMissing)
+        layer.visibility = 0;
+    else if (hidden && layer.visibility & kToCamera)
+        layer.visibility ^= kToCamera | kOtherLayer;
 }
 
 // Dull, and grey or in the material's own colour: that of the metal or glass, too.

@@ -1,4 +1,5 @@
 // Gradients, waves, checks and fields.
+#include "render/colorMath.h"
 #include "render/shading/textures/drawing.h"
 
 namespace Lumora::Render {
@@ -21,7 +22,6 @@ Texture gradient(Compiler& c, Node node) {
     knots.push_back({1, c.on(node, Pin::maximum)});
     std::stable_sort(knots.begin() + 1, knots.end() - 1,
                      [](const Knot& a, const Knot& b) { return a.position < b.position; });
-    enum { constant = 1, linear, cubic };
     const int interpolation = integer(node, Pin::rampInterpolation);
     const bool hasInput = SharedNode(node).input(Pin::input) != nullptr;
     const Texture input = hasInput ? c.on(node, Pin::input) : Texture();
@@ -31,10 +31,7 @@ Texture gradient(Compiler& c, Node node) {
         while (i + 1 < knots.size() && knots[i].position < x) ++i;
         const Knot &a = knots[i - 1], &b = knots[i];
         const float width = b.position - a.position;
-        float t = width > 0 ? saturate((x - a.position) / width) : 1;
-        if (interpolation == constant) t = t < 1 ? 0 : 1;
-        if (interpolation == cubic) t = smoothStep(0, 1, t);
-        return lerp(a.color(p), b.color(p), t);
+        return lerp(a.color(p), b.color(p), eased(interpolation, width > 0 ? saturate((x - a.position) / width) : 1));
     });
 }
 

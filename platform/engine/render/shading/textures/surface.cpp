@@ -62,8 +62,10 @@ Texture attribute(Compiler&, Node node) {
 Texture spotDistribution(Compiler&, Node node) {
     const float outer = std::cos(number(node, Pin::outerAngle) * kPi / 360);
     const float inner = std::cos(number(node, Pin::outerAngle) * number(node, Pin::innerAngleRatio) * kPi / 360);
-    const Vec3 axis = normalize(triple(node, Pin::target));
-    return Texture::Function([=](const Point& p) {
+    constexpr int kObjectSpace = 3;
+    const bool turns = integer(node, Pin::orientation) == kObjectSpace; // with the lamp
+    return Texture::Function([=, target = triple(node, Pin::target)](const Point& p) {
+        const Vec3 axis = normalize(turns ? p.toObject.inverse().vector(target) : target);
         return Vec3{smoothStep(outer, std::max(inner, outer + 1e-4F), dot(-p.direction, axis))};
     });
 }

@@ -65,7 +65,7 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
                 RTCRayHit hit;
                 const float far = meets(p, ray, kToDirt, objects, hit) ? hit.ray.tfar / reach : 1;
                 // Details are what lies within the first tenth.
-                open += std::max(0.F, far - details * (1 - saturate(10 * far))) / kRays;
+                open += (far - details * (1 - saturate(10 * far))) / kRays;
             }
             return Vec3{saturate(1 - strength * std::max(0.F, 1 - open - tolerance))};
         });
