@@ -10,6 +10,7 @@
 #include "platform/engine/store/package.h"
 #include "platform/host/nodes/descriptionfile.h"
 #include "platform/host/program/scriptnode.h"
+#include "render/aovs/aovTable.h"
 #include "res/description/ScatterObject.h"
 #include "settings/presets.h"
 #include "tests/support/sentDocument.h"
@@ -112,7 +113,7 @@ void readPresetFile(const std::string&) {
 }
 
 void readAovFiles(const std::string&) {
-    liveController->readAovPresets();
+    readAovPresets();
 }
 
 // ---- Texts

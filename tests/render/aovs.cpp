@@ -272,13 +272,14 @@ TEST_F(AovTest, HostsSideBySideKeepEachOthersPresets) {
         return bench::press(*manager, save);
     };
     const auto saveElsewhere = [](const char* name) { // the list in this host's memory stays as it is
-        BaseContainer& stored = liveController->aovPresetContainer;
-        stored.SetContainer(stored.GetCount(), AovPreset{name, true, {}}.toContainer());
-        ASSERT_TRUE(liveController->writeAovPresets());
+        const std::vector<AovPreset> own = aovTables->presets;
+        aovTables->presets.push_back({name, true, {}});
+        ASSERT_TRUE(writeAovPresets());
+        aovTables->presets = own;
     };
     const auto names = [] {
         std::string all;
-        for (const AovPreset& each : liveController->aovPresets)
+        for (const AovPreset& each : aovTables->presets)
             if (each.userPreset) all += each.name.ToUtf8() + " ";
         return all;
     };
