@@ -84,7 +84,9 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
     EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
     EXPECT_EQ(document->GetTime(), BaseTime(1, fps())); // where it was
-    ASSERT_TRUE(bench::closeWindow(*saver) && liveController->openImageSaverDialog());
+    ASSERT_TRUE(bench::closeWindow(*saver));
+    bench::settle();
+    ASSERT_TRUE(liveController->openImageSaverDialog());
     saver = bench::findWindow(window);
     ASSERT_TRUE(saver);
     String shown;
