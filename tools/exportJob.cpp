@@ -156,7 +156,8 @@ Bool ExportJob::sendScene() {
     root->unfold(true);
     if (!options.makesPackage) return true;
 
-    const String file = withoutFormat(options.packageFile).GetString() + ".ivex";
+    String file = withoutFormat(options.packageFile).GetString() + ".ivex";
+    if (view) file = resolvePathTokens(document, file); // a command line starts from its own folder
     Lumora::ApiNode* const target = live.renderTarget;
     exporter.reset(ApiSceneExporter::create(file.ToUtf8().c_str(), &target, 1, Float32(1.0 / timeSteps / frameRate),
                                             nullptr, 0, 1));
@@ -270,6 +271,7 @@ void ExportJob::saveImage() {
     const String name = withoutFormat(pattern).GetFileString() + getFrameText(Int32(std::floor(currentFrame))) +
                         (options.isExr() ? ".exr" : ".png");
     const String path = resolvePathTokens(document, (folder + name).GetString());
+    GeFCreateDirRec(Filename(path).GetDirectory());
     showProgress("Saving image to:" + path);
     if (!renderFailureFlag && !renderErrorFlag && writeImage(path))
         logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame) +

@@ -136,8 +136,10 @@ String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame
     const BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
     BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;
     if (!renderData || !take) return path;
-    const Filename name =
-        ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}});
+    String name =
+        ReplacePathTokens(path, {document, renderData, renderData->GetDataInstance(), take, frame, {}}).GetString();
+    const Bool hasRoot = name.StartsWith("/") || name.StartsWith("\\") || name.FindFirst(":") >= 0;
+    if (!name.IsEmpty() && !hasRoot && !name.StartsWith(".")) name = "./" + name; // the host may run anywhere
     return makeAbsolutePath(document, name).GetString();
 }
 

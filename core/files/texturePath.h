@@ -16,6 +16,7 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
 void setTextureFolders(std::span<const String> chosen);
 
 Filename makeAbsolutePath(const BaseDocument* document, const Filename& name); // only "./" and "../"
+// Of a file that is to be written; what has no root lies beside the scene.
 String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame = 1);
 
 // Without the suffix of a format that is written. "shot.v2" is a whole name: its files are not those of "shot.v1".

@@ -48,7 +48,9 @@ TEST_F(TexturePathTest, RelativeNamesStartAtTheScene) {
 TEST_F(TexturePathTest, OutputPathsNeedRenderSettings) {
     EXPECT_EQ(resolvePathTokens(nullptr, "./out.png"), "./out.png");
     if (!document->GetActiveRenderData()) document->InsertRenderData(RenderData::Alloc());
-    EXPECT_EQ(resolvePathTokens(document.get(), "./out.png"), home.path + "/proj/scenes/out.png");
+    for (const char* name : {"./out.png", "out.png"})
+        EXPECT_EQ(resolvePathTokens(document.get(), name), home.path + "/proj/scenes/out.png");
+    EXPECT_EQ(resolvePathTokens(document.get(), "/a/out.png"), "/a/out.png");
 }
 
 TEST_F(TexturePathTest, BareNamesAreSearchedWhenAsked) {

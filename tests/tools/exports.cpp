@@ -93,7 +93,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     EXPECT_TRUE(saver->GetString(imageFile, shown));
     EXPECT_EQ(shown, fileNamed("shot.png").GetString()); // as last time
 
-    ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed("none/shot.png").GetString()));
+    ASSERT_TRUE(bench::type(*saver, imageFile, "/dev/null/shot.png"));
     ASSERT_TRUE(bench::press(*saver, startButton));
     EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
     EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
