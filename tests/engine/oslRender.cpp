@@ -121,6 +121,19 @@ TEST(OslRender, EachObjectAndCloneHasNumbersOfItsOwn) {
     }
 }
 
+// It looks from the right: forward is the third axis.
+TEST(OslRender, TheCameraHasASpace) {
+    Scene scene;
+    scene.eye = {4, 0, 0};
+    scene.objects = {Node(NodeType::sphereLight)
+                         .set(Pin::radius, 1.F)
+                         .set(Pin::material, showing(scripted(NodeType::oslTexture, R"(shader s(output color c = 0) {
+        point p = transform("camera", P);
+        c = color(p[2] / 4, p[0] + 0.5, -transform("camera", N)[2]);
+    })")))};
+    expectColor(pixel(*scene.picture(), 8, 8), {0.75F, 0.55F, 1}, 0.02F);
+}
+
 TEST(OslRender, DisplacementsShowHowFarTheyGo) {
     const PictureRef p = shown(scripted(NodeType::oslTexture, "displacement d(float h = 0.5) { P += h * u * N; }"));
     expectColor(pixel(*p, 12, 3), Vec3{0.39F}, 0.03F);

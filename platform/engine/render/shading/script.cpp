@@ -82,6 +82,7 @@ public:
 
     std::optional<Osl::Matrix> space(std::string_view name) const override {
         if (name == "object" || name == "shader") return matrixOf(point.toObject.inverse());
+        if (name == "camera" && point.camera) return matrixOf(*point.camera);
         return {};
     }
 

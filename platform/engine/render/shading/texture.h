@@ -25,7 +25,8 @@ struct Point {
     float distance = 0;       // that it went
     RayKind ray = RayKind::camera;
     bool backSide = false;
-    Vec2 screen, film{1, 1}; // 0 to 1; pixels
+    Vec2 screen, film{1, 1};        // 0 to 1; pixels
+    const Affine* camera = nullptr; // its way to the right, up and forward, and its place; null without one
     Vec3 instancePosition, layerColor{1};
     std::int32_t instanceId = 0;
     Affine toObject;

@@ -141,6 +141,7 @@ Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int 
             distortionMap = textures.on(n, Pin::distortionTexture);
     }
     openBothEyes(n);
+    axes = poses.front().space();
 }
 
 void Camera::openBothEyes(const NodeState& camera) {
@@ -248,6 +249,8 @@ bool Camera::shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot)
     film.uvw = {pixel.x / width, 1 - pixel.y / height, 0};
     film.screen = {film.uvw.x, film.uvw.y};
     film.film = size();
+    const Affine space = pose.space();
+    film.camera = &space;
     Script::Shot made;
     if (!script->shoot(film, made)) return false;
     shot.valid = dot(made.direction, made.direction) > 0 && finite(made.direction) && finite(made.position);

@@ -26,6 +26,7 @@ public:
     void focusOn(const World& world); // what is in the middle, when the camera says so
     void bake(const World& world);    // shows its surfaces spread out, when the camera says so
     Vec3 forward() const { return poses.front().forward; }
+    const Affine& space() const { return axes; } // as the shutter opens
     Vec2 size() const { return {width, height}; }
     Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
 
@@ -33,6 +34,7 @@ private:
     enum class Lens { perspective, orthographic, spherical, cylindrical, cube, fisheye };
     struct Pose {
         Vec3 position, right, up, forward;
+        Affine space() const { return {right, up, forward, position}; }
     };
     void standUpright();
     void openBothEyes(const NodeState& node);
@@ -46,6 +48,7 @@ private:
 
     static constexpr int kSteps = 8;
     std::vector<Pose> poses; // one, or over the shutter
+    Affine axes;
     Lens lens = Lens::perspective;
     float width, height;
     float halfWidth = 1, halfHeight = 1; // of the film at distance 1; of the picture's angle in radians
