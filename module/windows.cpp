@@ -119,6 +119,14 @@ std::pair<Int32, Int32> getFirstSize(const lumoraLive& live) {
             std::min(Int32(live.height), Int32((bottom - top) * kPartOfScreen))};
 }
 
+std::pair<Int32, Int32> makeViewer(const lumoraLive& live) {
+    if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
+    const auto [width, height] = getFirstSize(live);
+    renderDlg->setResolution(width, height);
+    renderDlg->toolbarRoom = width; // else one long line makes the image wider than it renders
+    return {width, height};
+}
+
 Bool makeEngineReady(lumoraLive& live) {
     if (!live.engineStarted) live.initLumoraLive();
     return live.engineStarted;
@@ -138,14 +146,11 @@ Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
 
 Bool lumoraLive::openRenderDialog() {
     makeEngineReady(*this);
-    if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
+    const auto [viewWidth, viewHeight] = makeViewer(*this);
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(true);
     const Bool isBare = toolbarDlg && fullScreen;
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
-    const auto [viewWidth, viewHeight] = getFirstSize(*this);
-    renderDlg->setResolution(viewWidth, viewHeight);
-    renderDlg->toolbarRoom = viewWidth; // else one long line makes the image wider than it renders
     if (isBare) {
         Int32 left = 0, top = 0, right = 0, bottom = 0;
         GetScreenSize(left, top, right, bottom);
@@ -235,9 +240,7 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!engineStarted) InitFromRestoreLayout();
     if (!engineStarted) return false;
     if (subId == viewerWindow) {
-        if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
-        const auto [viewWidth, viewHeight] = getFirstSize(*this);
-        renderDlg->setResolution(viewWidth, viewHeight);
+        makeViewer(*this);
         return renderDlg->RestoreLayout(kWindowPlugin, subId, record);
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();

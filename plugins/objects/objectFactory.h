@@ -5,5 +5,4 @@
 
 // The new object lies in the document and is its active one. Null for an unknown keyword or a refused target.
 // `subType` tells SDF primitives and Geodex operators apart.
-BaseObject* createObjectByType(const String& keyword, Int32 subType = 0,
-                               BaseDocument* document = GetActiveDocument());
+BaseObject* createObjectByType(const String& keyword, Int32 subType = 0, BaseDocument* document = GetActiveDocument());
