@@ -171,6 +171,7 @@ TEST_F(ViewerInput, WhatLiesBehindTheInfoBarIsNotClicked) {
     EventAdd();
     liveSettings->setByCode({}, fourCC("LCKR"), false, 0);
     ASSERT_TRUE(bench::resizeWindow(*renderDlg, 700, 500));
+    bench::settle(); // the toolbar takes as many lines as it needs
     const bench::Point onBar = {view().GetWidth() / 2, view().GetHeight() - 10}, above = {onBar.x, onBar.y - 40};
     ASSERT_TRUE(bench::waitUntil([&] { return !isLagging() && materialAt(onBar) == red; }));
     for (const auto& [at, picked] : {std::pair(onBar, blue), std::pair(above, red)}) {
