@@ -170,7 +170,7 @@ void RenderDialog::Timer(const BaseContainer&) {
         live.showStateName();
         redrawPending = true;
     }
-    if (!toolbarDlg && live.renderState >= stateIdle && redrawPending) redrawView();
+    if (live.renderState >= stateIdle && redrawPending) redrawView();
     const Bool isInHostsView = pluginPrefs->viewportRenderRefresh != 0; // which sets the size then
     if (liveSettings->lockRes && !isInHostsView) live.followSize();
 }

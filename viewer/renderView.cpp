@@ -58,6 +58,10 @@ void RenderView::Sized(Int32 width, Int32 height) {
     live.followSize();
 }
 
+Bool RenderView::showsImage() {
+    return pluginPrefs->viewportRenderRefresh == 0;
+}
+
 Float RenderView::getZoom() const {
     return liveSettings && liveSettings->viewZoom > 0 ? liveSettings->viewZoom : 1;
 }
@@ -89,7 +93,7 @@ BLPoint RenderView::viewToImage(Float x, Float y) const {
 }
 
 BLPoint RenderView::viewToPicked(Float x, Float y) const {
-    return infoBar.covers({x, y}) ? BLPoint(-1, -1) : viewToImage(x, y);
+    return !showsImage() || infoBar.covers({x, y}) ? BLPoint(-1, -1) : viewToImage(x, y);
 }
 
 BLPoint RenderView::viewToEditor(Float x, Float y) const {
@@ -263,7 +267,7 @@ void RenderView::drawPan() {
 
 void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (!liveController || !liveSettings || !pluginPrefs) return;
-    if (pluginPrefs->viewportRenderRefresh != 0) { // the image shows in the host's view
+    if (!showsImage()) {
         constexpr Int32 kMargin = 8;
         SetPen(Vector());
         FillRect(x1, y1, x2, y2);
@@ -301,7 +305,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
 // ---- The pointer
 
 Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
-    if (message.GetId() != windowMessage::BFM_GETCURSORINFO || !liveController || !liveSettings)
+    if (message.GetId() != windowMessage::BFM_GETCURSORINFO || !liveController || !liveSettings || !showsImage())
         return GeUserArea::Message(message, result);
     Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
     ScreenToLocal(x, y);

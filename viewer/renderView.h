@@ -67,6 +67,7 @@ private:
         Float tint = 0; // how much darker the rest is
         Bool hasLines = false;
     };
+    static Bool showsImage(); // else the host's view does
     Float getZoom() const;
     Placement placeImage() const;
     Frame findFrame(Int32 top, Int32 bottom);

@@ -46,7 +46,7 @@ void RenderView::followDrag(const BaseContainer& press, const std::function<void
 
 Bool RenderView::InputEvent(const BaseContainer& message) {
     using namespace inputEntry;
-    if (!liveController || !liveController->engineStarted || !isEngineFree()) return false;
+    if (!liveController || !liveController->engineStarted || !isEngineFree() || !showsImage()) return false;
     const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), keys = message.GetInt32(BFM_INPUT_QUALIFIER);
     const BLPoint at = toLocal(message);
     if (message.GetInt32(BFM_INPUT_DEVICE) == inputDevice::keyboard) return keys == 0 && pressKey(channel, at);

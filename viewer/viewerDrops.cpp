@@ -18,6 +18,7 @@
 
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file) {
     if (BaseList2D* texture = getPrmLinkOfType(owner, link, pluginId::ImageTexture)) {
+        recordChange(texture);
         texture->SetParameter(nodes::imageTexture::fileText, GeData(file.GetString()), 0);
         EventAdd();
     } else {
@@ -48,11 +49,15 @@ void createPackageLoader(const Filename& file, BaseDocument* document) {
 
 void RenderView::createHdrEnvironment(const Filename& file) {
     BaseDocument* document = liveController->getRenderedDocument();
-    BaseObject* sky = findObjectOfType(objectType::sky, document);
-    if (!sky) sky = createObjectByType("env2", 0, document);
+    BaseObject* present = findObjectOfType(objectType::sky, document);
+    BaseObject* sky = present ? present : createObjectByType("env2", 0, document);
     if (!sky) return;
+    const UndoStep step(present ? sky->GetDocument() : nullptr); // a new one goes as a whole
     BaseTag* tag = sky->GetTag(pluginId::LumoraEnvironmentTag);
-    if (!tag) tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
+    if (!tag) {
+        tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
+        if (tag) sky->GetDocument()->AddUndo(undo::UNDOTYPE_NEW, tag);
+    }
     if (tag) setImageTexture(tag, nodes::environmentTagParam::texture, file);
 }
 
@@ -70,8 +75,8 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     menu.SetString(createEnvironment, "Create HDR Environment");
     const Int32 choice = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (choice == createEnvironment) return createHdrEnvironment(file);
+    const UndoStep step(liveController->getRenderedDocument());
     if (choice == createMaterial) {
-        const UndoStep step(liveController->getRenderedDocument());
         material = createMaterialByType("diffuse", liveController->getRenderedDocument());
         if (!material) return;
         addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());

@@ -287,8 +287,14 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
         const BLPoint shown = view.viewToImage(middle().x, middle().y);
         return liveController->pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
     }));
-    ASSERT_TRUE(drop(900012, "second.png")); // its opacity
+    for (const char* file : {"second.png", "third.png"}) {
+        ASSERT_TRUE(drop(900012, file)); // its opacity
+        EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(file));
+    }
+    ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String("second.png"));
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String());
 
     ASSERT_TRUE(drop(900007, "sky.exr")); // the light around the scene
     BaseObject* sky = findObjectOfType(objectType::sky);
