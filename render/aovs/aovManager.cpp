@@ -117,15 +117,17 @@ void RenderAovManager::buildListColumn() {
     constexpr Int32 kGraphIcon = 24, kTreeHeight = 120, kDescriptionHeight = 160, kWidth = 300;
     GroupBegin(listColumnGroup, layoutFlag::fillBoth, 1);
     GroupBorderSpace(4, 4, 4, 4);
-    GroupBegin(presetGroup, layoutFlag::fillWidth, 8);
+    GroupBegin(presetGroup, layoutFlag::fillWidth, 3);
     AddStaticText(0, layoutFlag::fitWidth, 0, 0, "Presets");
     AddComboBox(presetBox, layoutFlag::fillWidth);
-    AddButton(loadButton, 0, 0, 0, "Load");
-    AddButton(saveButton, 0, 0, 0, "Save");
-    AddButton(renameButton, 0, 0, 0, "Rename");
-    AddButton(deleteButton, 0, 0, 0, "Delete");
     addDialogBitmapButton(this, showGraph, {}, "Show in node editor",
                           (GeGetPluginPath() + "res" + "ngCmd.png").GetString(), {}, kGraphIcon, 0);
+    GroupEnd();
+    GroupBegin(0, layoutFlag::fillWidth, 4); // a line of their own: the window may be narrow
+    AddButton(loadButton, layoutFlag::fillWidth, 0, 0, "Load");
+    AddButton(saveButton, layoutFlag::fillWidth, 0, 0, "Save");
+    AddButton(renameButton, layoutFlag::fillWidth, 0, 0, "Rename");
+    AddButton(deleteButton, layoutFlag::fillWidth, 0, 0, "Delete");
     GroupEnd();
 
     BaseContainer settings;
