@@ -93,8 +93,7 @@ String SaveImageDialog::getColorSpaceName() {
 void SaveImageDialog::refresh() {
     fill(*this, bitDepth, isExr ? kExrDepths : kPngDepths, kind().bitDepth);
     fill(*this, colorSpace, std::span(kSpaces).first(isExr ? std::size(kSpaces) : 1), 0);
-    if (liveController->ocioLoaded)
-        AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
+    if (liveController->ocioLoaded) AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
     SetInt32(colorSpace, kind().colorSpace);
     Enable(exrCompression, isExr);
     RemoveChildren(ocioLook);

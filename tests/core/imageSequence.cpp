@@ -76,7 +76,9 @@ TEST_F(ImageSequenceTest, FileNameGetsTheFrameOfTheDocumentsTime) {
 
 TEST_F(ImageSequenceTest, RangeCoversTheFilesOnTheDisk) {
     const auto touch = [&](const std::string& name) { std::ofstream(home.path + "/" + name) << name; };
-    for (const char* name : {"tex.0003.png", "tex.0017.png", "tex.0100.png", "other.0500.png", "vertex.0600.png", "tex.0700.txt", "tex.a0800.png"}) touch(name);
+    for (const char* name : {"tex.0003.png", "tex.0017.png", "tex.0100.png", "other.0500.png", "vertex.0600.png",
+                             "tex.0700.txt", "tex.a0800.png"})
+        touch(name);
     const Filename file(home.path + "/tex.0017.png");
     Int32 first = INT32_MAX, last = INT32_MIN, digits = -1;
     getSequenceRange(file, first, last, digits);
