@@ -1,4 +1,5 @@
 // Places boxes side by side.
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "gui/canvas/animManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -26,30 +27,33 @@ std::vector<Source> findSources(const NodeGraphArea& canvas, GuiBox& box) {
     return sources;
 }
 
-using BoxList = std::vector<const GuiBox*>;
+using BoxSet = std::unordered_set<const GuiBox*>;
 
-void collectTree(const NodeGraphArea& canvas, GuiBox& box, BoxList& tree) {
-    if (std::ranges::find(tree, &box) != tree.end()) return;
-    tree.push_back(&box);
-    for (const auto& [source, height] : findSources(canvas, box)) collectTree(canvas, *source, tree);
+BoxSet collectTree(const NodeGraphArea& canvas, GuiBox& root) {
+    BoxSet tree{&root};
+    std::vector<GuiBox*> reached{&root};
+    for (std::size_t i = 0; i < reached.size(); ++i)
+        for (const auto& [source, height] : findSources(canvas, *reached[i]))
+            if (tree.insert(source).second) reached.push_back(source);
+    return tree;
 }
 
 // What feeds a box stands in a column to its left, from the height of the first wire down, or below what stands there.
 // Below each of these boxes there is room for all that feeds it. Answers where that ends.
-Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxList& tree, BoxList& placed) {
+Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxSet& tree, BoxSet& placed, Int32 depth = 0) {
     constexpr Float kColumnGap = 40, kGap = 10;
-    placed.push_back(&box);
+    placed.insert(&box);
     Float columnX = 0, nextY = 0, bottom = box.y + box.h;
     Bool isFirst = true;
     for (const auto& [source, height] : findSources(canvas, box)) {
-        if (std::ranges::find(placed, source) != placed.end()) continue;
+        if (depth >= kDeepestShader || placed.contains(source)) continue;
         if (std::exchange(isFirst, false)) {
             columnX = box.x - kColumnGap - source->w;
             nextY = height;
         }
         source->setPosition(columnX, nextY);
         canvas.moveClear(*source, tree);
-        nextY = arrangeInputs(canvas, *source, tree, placed) + kGap;
+        nextY = arrangeInputs(canvas, *source, tree, placed, depth + 1) + kGap;
         bottom = std::max(bottom, nextY - kGap);
     }
     return bottom;
@@ -57,19 +61,18 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxList& tre
 
 } // namespace
 
-void NodeGraphArea::autoArrange(GuiBox* box) {
-    if (!box) return;
-    BoxList tree, placed;
-    collectTree(*this, *box, tree);
-    arrangeInputs(*this, *box, tree, placed);
+std::unordered_set<const GuiBox*> NodeGraphArea::autoArrange(GuiBox* box) {
+    BoxSet placed;
+    if (box) arrangeInputs(*this, *box, collectTree(*this, *box), placed);
+    return placed;
 }
 
-void NodeGraphArea::moveClear(GuiBox& box, const std::vector<const GuiBox*>& others) const {
+void NodeGraphArea::moveClear(GuiBox& box, const std::unordered_set<const GuiBox*>& others) const {
     constexpr Float kGap = 20;
     const auto isInTheWay = [&](const auto& other) {
         return other.get() != &box && other->visible && !other->noStoredLayout && other->boxKind == GuiBox::node &&
                box.x < other->x + other->w && other->x < box.x + box.w && box.y < other->y + other->h &&
-               other->y < box.y + box.h && std::ranges::find(others, other.get()) == others.end();
+               other->y < box.y + box.h && !others.contains(other.get());
     };
     if (box.boxKind != GuiBox::node) return;
     const auto find = [&] { return std::ranges::find_if(boxes, isInTheWay); };

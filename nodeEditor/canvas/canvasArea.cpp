@@ -1,5 +1,4 @@
 // The canvas as a part of its window.
-#include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 Bool NodeGraphArea::Init() {
@@ -13,6 +12,6 @@ Bool NodeGraphArea::GetMinSize(Int32& width, Int32& height) {
 
 Bool NodeGraphArea::applyPrefs() {
     toolStrip.build();
-    toolStrip.slide(pluginPrefs->sideMenu);
+    toolStrip.fit();
     return true;
 }

@@ -1,5 +1,4 @@
 // Boxes and wires as a graph. The nodes behind them do not matter here.
-#include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
@@ -15,11 +14,14 @@ GuiBox* NodeGraphArea::findBox(const BaseList2D* node) const {
     return node && found != boxes.end() ? found->get() : nullptr;
 }
 
+// The first one that is free.
 Int32 NodeGraphArea::makeBoxId() const {
     constexpr Int32 kFirst = 100;
-    Int32 id = kFirst;
-    while (findBoxById(id)) ++id;
-    return id;
+    std::vector<Bool> taken(boxes.size() + 1);
+    for (const auto& box : boxes)
+        if (const Int32 place = box->boxId - kFirst; place >= 0 && place < std::ssize(taken))
+            taken[std::size_t(place)] = true;
+    return kFirst + Int32(std::ranges::find(taken, false) - taken.begin());
 }
 
 GuiBox* NodeGraphArea::insertBox(std::unique_ptr<GuiBox> box) {
@@ -73,12 +75,14 @@ void NodeGraphArea::removeConnectedLines(Int32 boxId) {
 }
 
 void NodeGraphArea::collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const {
-    for (const BoxConnection& line : lines) {
-        if (line.fromBoxId != box.boxId) continue;
-        GuiBox* target = findBoxById(line.toBoxId);
-        if (!target || std::ranges::find(list, target) != list.end()) continue;
-        list.push_back(target);
-        if (recursive) collectWireTargets(*target, list, true);
+    const GuiBox* source = &box;
+    for (std::size_t next = list.size();; source = list[next++]) {
+        for (const BoxConnection& line : lines) {
+            if (line.fromBoxId != source->boxId) continue;
+            GuiBox* target = findBoxById(line.toBoxId);
+            if (target && std::ranges::find(list, target) == list.end()) list.push_back(target);
+        }
+        if (!recursive || next == list.size()) return;
     }
 }
 
@@ -104,7 +108,7 @@ Bool NodeGraphArea::fitView(Bool onlySelected, CanvasView& fitting) const {
     const Float width = all.x1 - all.x0, height = all.y1 - all.y0;
     if (width <= 0 || height <= 0 || areaSize.x <= 0) return false;
     constexpr Float kCategories = 24; // above the list
-    const Float side = pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0, above = side > 0 ? kCategories : 0;
+    const Float side = toolStrip.getRoom(), above = side > 0 ? kCategories : 0;
     const Float zoom =
         std::clamp(std::min((areaSize.x - side) / width, (areaSize.y - above) / height), kSmallestZoom, kLargestZoom);
     fitting.zoom = zoom;

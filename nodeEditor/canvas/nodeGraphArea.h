@@ -8,6 +8,9 @@
 #include "nodeEditor/canvas/guiBox.h"
 #include "nodeEditor/canvas/toolStrip.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 class GuiComboBox;
 class IconPreviewThread;
 
@@ -141,10 +144,10 @@ public:
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
-    void autoArrange(GuiBox* box);  // and all that feeds it
+    void alignSelBoxes(Bool inRow);                             // side by side, or one below the other and equally wide
+    std::unordered_set<const GuiBox*> autoArrange(GuiBox* box); // and all that feeds it; answers these
     // Below those that it would hide; not of `others`, which will move themselves.
-    void moveClear(GuiBox& box, const std::vector<const GuiBox*>& others = {}) const;
+    void moveClear(GuiBox& box, const std::unordered_set<const GuiBox*>& others = {}) const;
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
@@ -268,7 +271,8 @@ private:
     // host/hostBinding.cpp
     void buildGraph(); // keeps the boxes that are there
     void readNode(GuiBox& box);
-    void addTree(BaseList2D* node, std::vector<GuiBox*>& added);
+    using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
+    void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
     void placeNewBoxes(const std::vector<GuiBox*>& added);
     void separateMaterials(const std::vector<GuiBox*>& added);
 

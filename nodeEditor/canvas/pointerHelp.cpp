@@ -1,6 +1,5 @@
 // What the pointer looks like over the canvas, what lights up below it, and the bubble help.
 #include "catalogues/nodes/ids.h"
-#include "core/pluginPrefs.h"
 #include "gui/canvas/comboBox.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
@@ -111,8 +110,7 @@ Int32 NodeGraphArea::Message(const BaseContainer& message, BaseContainer& result
     Int32 x = message.GetInt32(kX), y = message.GetInt32(kY);
     ScreenToLocal(x, y);
     pointerPos = {Float(x), Float(y)};
-    if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && x >= 1 && x <= kNearEdge && gestureMode == noGesture)
-        toolStrip.slide(true);
+    if (toolStrip.comesAndGoes() && x >= 1 && x <= kNearEdge && gestureMode == noGesture) toolStrip.slide(true);
 
     result.SetInt32(RESULT_CURSOR, pointerNormal);
     GuiBox* owner = nullptr;

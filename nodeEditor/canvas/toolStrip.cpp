@@ -23,9 +23,9 @@ constexpr StripCategory kCategories[] = {
     {"Utl", NODECAT_UTILITY},    {"AOV", NODECAT_AOV},
     {"C4D", NODECAT_HOSTSHADER},
 };
-constexpr Float kEdge = 2, kGap = 4, kListStart = 24; // pixels
-constexpr Float kBesideName = 16;                     // on the button of a node type
-constexpr Float kTaken = 10;                          // a node type follows the pointer from here on
+constexpr Float kEdge = 2, kGap = 4; // pixels
+constexpr Float kBesideName = 16;    // on the button of a node type
+constexpr Float kTaken = 10;         // a node type follows the pointer from here on
 
 // Whether the categories let an entry into the list. The last one that it belongs to decides; groups always stay.
 Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& buttons) {
@@ -45,14 +45,13 @@ void ToolStrip::build() {
     context.font.create_from_face(context.face, Float32(font));
     categories.clear();
     nodes.clear();
-    Float x = kEdge;
     for (const auto& [label, shown] : kCategories) {
-        cButton& button = categories.emplace_back(label, 0, x, kEdge, width, height);
+        cButton& button = categories.emplace_back(label, 0, 0, 0, width, height);
         button.style = cButton::highlight;
         button.active = true;
         button.setActiveColor(toByte(getCategoryColor(shown)));
-        x += width + kEdge;
     }
+    placeCategories();
     for (const NodeCatalogEntry& entry : catalog) {
         const Float room = pluginPrefs->buttonSize - kBesideName;
         cButton& button = nodes.emplace_back(context.fitText(entry.name, room), Int32(nodes.size()), 0, 0,
@@ -69,6 +68,41 @@ void ToolStrip::build() {
             button.toolTip = entry.scriptPath.IsEmpty() ? entry.name : entry.scriptPath; // a long name may be cut
     }
     layOut();
+}
+
+// In as many rows as the canvas is narrow.
+void ToolStrip::placeCategories() {
+    Float x = kEdge, y = kEdge;
+    for (cButton& button : categories) {
+        if (x > kEdge && x + button.w > area.GetWidth()) x = kEdge, y += button.h + kEdge;
+        button.x = x, button.y = y;
+        x += button.w + kEdge;
+    }
+}
+
+Float ToolStrip::getListStart() const {
+    constexpr Float kLeast = 24;
+    return categories.empty() ? kLeast : std::max(kLeast, categories.back().y + categories.back().h + kEdge);
+}
+
+Bool ToolStrip::isNarrow() const {
+    constexpr Float kLeastShare = 3;
+    return area.GetWidth() < kLeastShare * pluginPrefs->buttonSize;
+}
+
+Bool ToolStrip::comesAndGoes() const {
+    return pluginPrefs->sideMenu && (pluginPrefs->autoHideMenu || isNarrow());
+}
+
+Float ToolStrip::getRoom() const {
+    return pluginPrefs->sideMenu && !isNarrow() ? pluginPrefs->buttonSize : 0;
+}
+
+void ToolStrip::fit() {
+    const Float before = getListStart();
+    placeCategories();
+    setTop(top + getListStart() - before);
+    slide(pluginPrefs->sideMenu && !isNarrow());
 }
 
 void ToolStrip::layOut() {
@@ -109,7 +143,7 @@ void ToolStrip::layOut() {
 void ToolStrip::setSearchText(const String& text) {
     searchText = text;
     if (pluginPrefs->sideMenu) slide(true); // it may have been hidden
-    scrollTo(kListStart);
+    scrollTo(getListStart());
 }
 
 void ToolStrip::draw(Bool byHost) {
@@ -158,7 +192,8 @@ Bool ToolStrip::isCategory(const cButton* button) const {
 void ToolStrip::slide(Bool in) {
     constexpr Float kSeconds = 0.1;
     const Float wanted = in ? 1 : 0;
-    if (reveal == wanted || !animManagerRef || animManagerRef->find(&reveal)) return;
+    const AnimEntry* present = animManagerRef ? animManagerRef->find(&reveal) : nullptr;
+    if (!animManagerRef || (present ? present->endValue : reveal) == wanted) return;
     AnimEntry move;
     move.changed = [this] { area.Redraw(); };
     move.animateTo(&reveal, kSeconds, wanted);
@@ -195,7 +230,7 @@ constexpr Float kBeside = 2; // pixels that the wheel and the middle button may 
 Bool ToolStrip::turnWheel(const BLPoint& pixel, Bool up) {
     constexpr Float kStep = 48;
     if (!buttonAt(pixel, kBeside)) return false;
-    if (up ? top < kListStart : bottom > area.GetHeight()) setTop(top + (up ? kStep : -kStep));
+    if (up ? top < getListStart() : bottom > area.GetHeight()) setTop(top + (up ? kStep : -kStep));
     return true;
 }
 
@@ -209,7 +244,7 @@ Bool ToolStrip::press(const BLPoint& pixel, const MouseState& mouse) {
     }
     cButton* button = buttonAt(pixel);
     if (!button) {
-        if (pluginPrefs->autoHideMenu && pluginPrefs->sideMenu && pixel.x > pluginPrefs->buttonSize / 2) slide(false);
+        if (comesAndGoes() && pixel.x > pluginPrefs->buttonSize / 2) slide(false);
         return false;
     }
     isCategory(button) ? pressCategory(*button, mouse.right.pressed) : pressNode(*button);
@@ -223,7 +258,7 @@ void ToolStrip::pressCategory(cButton& button, Bool alone) {
     else
         button.active = !button.active;
     switchedTo = button.active;
-    scrollTo(kListStart);
+    scrollTo(getListStart());
 }
 
 void ToolStrip::pressNode(cButton& button) {
@@ -252,5 +287,6 @@ Bool ToolStrip::isNodeTaken(const BLPoint& pixel) const {
 Int32 ToolStrip::release(const BLPoint& pixel) {
     const Bool isDropped = isNodeTaken(pixel) && !buttonAt(pixel);
     gesture = resting;
+    if (isDropped && isNarrow()) slide(false);
     return isDropped ? pressedEntry : -1;
 }

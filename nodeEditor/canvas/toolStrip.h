@@ -15,8 +15,11 @@ public:
 
     void build();                           // after a change of the application options
     void setSearchText(const String& text); // lists only what contains it
+    void fit();                             // after a change of the canvas's width
     void slide(Bool in);                    // out of sight, or back
     Bool isShown() const { return reveal > 0; }
+    Bool comesAndGoes() const; // it shows while the pointer is near
+    Float getRoom() const;     // that it takes from the canvas at its left
     void draw(Bool byHost);
 
     cButton* buttonAt(const BLPoint& pixel, Float margin = 0);
@@ -42,6 +45,9 @@ private:
     Bool switchedTo = false; // what the touched categories are set to
 
     void layOut();
+    void placeCategories();
+    Float getListStart() const;
+    Bool isNarrow() const; // it would hide the canvas
     void setTop(Float newTop);
     void scrollTo(Float newTop);
     Bool isCategory(const cButton* button) const;

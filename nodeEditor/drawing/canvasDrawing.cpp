@@ -24,7 +24,8 @@ Bool isFocusChange(const BaseContainer& message) {
 void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (isFocusChange(message)) return;
     OffScreenOn();
-    areaSize = {Float(x2 - x1), Float(y2 - y1)};
+    const Float width = std::exchange(areaSize, {Float(x2 - x1), Float(y2 - y1)}).x;
+    if (width != areaSize.x) toolStrip.fit();
     if (GetWidth() <= 0 || GetHeight() <= 0) return;
     showNewGraph();
     mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;

@@ -1,14 +1,13 @@
 // The outputs of the open group, at the right edge of the canvas.
 #include "catalogues/icons.h"
 #include "core/lumoraLive.h"
-#include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 void NodeGraphArea::drawGroupPorts() {
     constexpr Float kWidth = 80, kRadius = 5, kTitleX = 92, kTitleY = 24, kAfterStrip = 8;
     const GuiBox* group = findBoxById(currentGroup);
     if (!group) return;
-    const Float strip = pluginPrefs->sideMenu ? pluginPrefs->buttonSize + kAfterStrip : 0;
+    const Float room = toolStrip.getRoom(), strip = room > 0 ? room + kAfterStrip : 0;
     drawCaption(group->title, kTitleX + strip, kTitleY, Vector(0.8));
     mainContext.setFillColor(Vector(0.1));
     mainContext.fillRect(areaSize.x - kWidth, 0, areaSize.x, areaSize.y);

@@ -50,10 +50,10 @@ void GuiBox::writeLayout(const CanvasView& view) {
     layout.SetBool(boxControlsShown, showControls);
     layout.SetString(boxRows, packRows(rows));
     layout.SetInt32(kRowCount, laidOutRows);
-    const Bool isChanged = !stored || !(layout == *stored);
+    const Bool keepsView = canOwnShaders(node), isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
-    if (canOwnShaders(node)) layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
-    node->GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
+    if (keepsView) layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
+    if (isChanged || keepsView) node->GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
     noStoredLayout = false;
 }
 

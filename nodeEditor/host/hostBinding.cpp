@@ -84,16 +84,19 @@ void NodeGraphArea::buildGraph() {
     ++passCounter;
     std::vector<GuiBox*> added;
     std::vector<BaseList2D*> owned;
+    BoxesOfNodes known;
+    for (const auto& box : boxes)
+        if (const BaseList2D* node = box->getObject()) known.emplace(node, box.get());
     for (BaseList2D* owner : getMaterials())
         if (owner != shownNode.get() && owner->IsInstanceOf(baseType::material) &&
             std::ranges::find(otherMaterials, owner, &LinkTo<BaseList2D>::get) == otherMaterials.end())
             otherMaterials.push_back(owner);
     for (BaseList2D* root : getRoots()) {
-        addTree(root, added);
+        addTree(root, known, added);
         collectShaderTree(owned, root, true);
     }
     collectShaderTree(owned, tempMaterial.get(), true);
-    for (BaseList2D* shader : owned) addTree(shader, added);
+    for (BaseList2D* shader : owned) addTree(shader, known, added);
 
     for (Int32 i = Int32(boxes.size()) - 1; i >= 0; --i)
         if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);
@@ -107,9 +110,9 @@ void NodeGraphArea::buildGraph() {
     if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
 
-void NodeGraphArea::addTree(BaseList2D* node, std::vector<GuiBox*>& added) {
-    if (!node) return;
-    GuiBox* box = findBox(node);
+void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth) {
+    if (!node || depth > kDeepestShader) return; // what a longer row leaves out comes with the shaders of its owner
+    GuiBox*& box = known[node];
     if (box && box->passStamp == passCounter) return;
     if (!box) {
         box = createGuiBox(node, node->GetType(), {0, 0});
@@ -118,7 +121,7 @@ void NodeGraphArea::addTree(BaseList2D* node, std::vector<GuiBox*>& added) {
     }
     box->passStamp = passCounter;
     for (Int32 i = 0; i < Int32(box->rows.size()); ++i)
-        if (box->rows[std::size_t(i)].kind == BoxPin::input) addTree(getLinkedNode(*box, i), added);
+        if (box->rows[std::size_t(i)].kind == BoxPin::input) addTree(getLinkedNode(*box, i), known, added, depth + 1);
 }
 
 // A new graph is arranged as a whole; into an old one, boxes come beside what they feed.
@@ -126,9 +129,10 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
     constexpr Float kGap = 40;
     std::vector<GuiBox*> loose;
     GuiBox* root = findBox(shownNode);
-    if (root && root->noStoredLayout) autoArrange(root);
+    std::unordered_set<const GuiBox*> arranged;
+    if (root && root->noStoredLayout) arranged = autoArrange(root);
     for (GuiBox* box : added) {
-        if (!box->noStoredLayout || (root && root->noStoredLayout && isUpstream(root, box))) continue;
+        if (!box->noStoredLayout || arranged.contains(box)) continue;
         std::vector<GuiBox*> fed;
         collectWireTargets(*box, fed, false);
         if (fed.empty()) {

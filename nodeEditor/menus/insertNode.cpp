@@ -67,7 +67,7 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
 // Moves the view no further than it must: the box's top left part counts most.
 void reveal(NodeGraphArea& canvas, const GuiBox& box) {
     constexpr Float kMargin = 20, kCategories = 20; // pixels
-    const Float left = kMargin + (pluginPrefs->sideMenu ? pluginPrefs->buttonSize : 0), top = kMargin + kCategories;
+    const Float left = kMargin + canvas.toolStrip.getRoom(), top = kMargin + kCategories;
     const BLPoint from = canvas.view.toScreen({box.x, box.y}),
                   to = canvas.view.toScreen({box.x + box.w, box.y + box.h});
     const auto move = [](Float from, Float to, Float first, Float last) {

@@ -324,6 +324,29 @@ TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
     EXPECT_EQ(button("Marble").x, -1);
 }
 
+// Where it would hide the boxes, it comes when the pointer is near, and goes with a click beside it.
+TEST_F(NodeEditorTest, TheStripLeavesRoomOnANarrowCanvas) {
+    const auto resize = [](Int32 width) {
+        bench::resizeWindow(*g_nodeEditorDialog, width, 500);
+        bench::settle();
+        bench::runFor(300);
+    };
+    resize(1400);
+    EXPECT_TRUE(canvas->toolStrip.isShown());
+    resize(300);
+    EXPECT_FALSE(canvas->toolStrip.isShown());
+    bench::hover(*canvas, {10, 200});
+    bench::runFor(300);
+    EXPECT_TRUE(canvas->toolStrip.isShown());
+    for (const cButton& category : canvas->toolStrip.categories)
+        EXPECT_LE(category.x + category.w, canvas->GetWidth()) << category.label.ToUtf8();
+    bench::click(*canvas, {canvas->GetWidth() - 5, 300});
+    bench::runFor(300);
+    EXPECT_FALSE(canvas->toolStrip.isShown());
+    resize(1400);
+    EXPECT_TRUE(canvas->toolStrip.isShown());
+}
+
 TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {
     canvas->Redraw();
     const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
