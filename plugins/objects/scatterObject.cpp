@@ -8,12 +8,13 @@
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/registrations.h"
 #include "res/description/ScatterObject.h"
 
 #include <algorithm>
 #include <numbers>
-#include <span>
+#include <numeric>
 
 using namespace scatterParam;
 
@@ -51,6 +52,10 @@ std::vector<BaseObject*> collectEffectors(const BaseObject& object) {
     return found;
 }
 
+Bool hasEffectors(const std::vector<BaseObject*>& list) {
+    return std::ranges::any_of(list, [](const BaseObject* effector) { return effector != nullptr; });
+}
+
 BaseObject* getSurface(const BaseObject& object) {
     return static_cast<BaseObject*>(getPrmLinkOfType(&object, surface, baseType::object));
 }
@@ -64,9 +69,9 @@ std::vector<BaseObject*> ScatterObject::collectClones(const BaseObject& object) 
     return found;
 }
 
-std::vector<Matrix> ScatterObject::getPlaces() const {
-    std::vector<Matrix> places;
-    for (const Clone& clone : clones) places.insert(places.end(), clone.matrices.begin(), clone.matrices.end());
+std::vector<ClonePlace> ScatterObject::getPlaces() const {
+    std::vector<ClonePlace> places;
+    for (const ClonePlaces& clone : clones) places.insert(places.end(), clone.matrices.begin(), clone.matrices.end());
     return places;
 }
 
@@ -99,16 +104,13 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
 
 namespace {
 
-std::vector<ScatterSample> readClones(const BaseObject& ground, Int32 kinds) {
-    std::vector<ScatterSample> samples;
+void readClones(const BaseObject& ground, Int32 kinds, ScatteredClones& clones) {
     BaseTag* tag = ground.GetTag(tagType::ID_MOTAGDATA);
     GetMoDataMessage request;
-    if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return samples;
+    if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return;
+    const AutoFree<MoData> owned(request.callerOwns ? request.data : nullptr);
     const auto matrices = request.data->GetChannel<Matrix>(moChannel::moMatrix);
-    for (Int32 i = 0; i < request.data->GetCount(); ++i)
-        samples.push_back({ground.GetMg() * matrices[i], i % kinds, {}});
-    if (request.callerOwns) MoData::Free(request.data);
-    return samples;
+    for (Int32 i = 0; i < request.data->GetCount(); ++i) clones.add({ground.GetMg() * matrices[i], i % kinds, {}});
 }
 
 // A group of particles, or what shows one.
@@ -120,8 +122,7 @@ const BaseList2D* findParticleGroup(const BaseObject* source) {
 }
 
 // Particles are as large as their clones.
-std::vector<ScatterSample> readParticles(const BaseObject& object, const BaseObject* source) {
-    std::vector<ScatterSample> samples;
+void readParticles(const BaseObject& object, const BaseObject* source, ScatteredClones& clones) {
     const BaseList2D* group = findParticleGroup(source);
     const auto* system =
         static_cast<const ParticleSystem*>(object.GetDocument()->FindSceneHook(sceneHook::particleSystem));
@@ -130,72 +131,74 @@ std::vector<ScatterSample> readParticles(const BaseObject& object, const BaseObj
         Matrix place = system->GetMatrix(i);
         const Float size = system->GetSize(i), factor = size != 0 ? 1 / size : 0;
         for (Vector* axis : {&place.v1, &place.v2, &place.v3}) *axis *= factor;
-        samples.push_back({place, 0, {}});
+        clones.add({place, 0, {}});
     }
-    return samples;
 }
 
 // Each line has the twelve numbers of a matrix in a right-handed space, row by row.
-std::vector<ScatterSample> readMatrixFile(const BaseObject& object, Int32 kinds) {
+void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clones) {
     constexpr std::size_t kNumbers = 12;
-    std::vector<ScatterSample> samples;
     const String name = getPrmFilename(&object, file, {}).GetString();
-    if (name.IsEmpty()) return samples;
+    if (name.IsEmpty()) return;
     String text;
     const String path = resolveTexturePath(object.GetDocument(), name, {}, true);
-    if (!readTextFile(Filename(path), text)) {
-        warn(&object, "Can't read csv file: " + name);
-        return samples;
-    }
+    if (!readTextFile(Filename(path), text)) return warn(&object, "Can't read csv file: " + name);
     const Float unit = getPrmFloat(&object, fileScale, 1);
-    for (const String& line : splitString(text, "\n")) {
-        const std::vector<String> values = splitString(line, ",");
+    for (Int32 begin = 0, end = 0; begin < text.GetLength(); begin = end + 1) {
+        end = text.FindFirst("\n", begin);
+        if (end < 0) end = text.GetLength();
+        const std::vector<String> values = splitString(text.SubStr(begin, end - begin), ",");
         if (values.size() < kNumbers) continue;
         std::array<Float, kNumbers> m;
         for (std::size_t i = 0; i < kNumbers; ++i) m[i] = values[i].ToFloat();
-        ScatterSample sample;
-        sample.place.off = Vector(m[3], m[7], -m[11]) * unit;
-        sample.place.v1 = {m[0], m[4], -m[8]};
-        sample.place.v2 = {m[1], m[5], -m[9]};
-        sample.place.v3 = {-m[2], -m[6], m[10]};
-        sample.clone = Int32(samples.size() % std::size_t(kinds));
-        samples.push_back(sample);
+        Matrix place;
+        place.off = Vector(m[3], m[7], -m[11]) * unit;
+        place.v1 = {m[0], m[4], -m[8]};
+        place.v2 = {m[1], m[5], -m[9]};
+        place.v3 = {-m[2], -m[6], m[10]};
+        clones.add({place, clones.count % kinds, {}});
     }
-    return samples;
+}
+
+void fillSurface(BaseObject& object, BaseObject& ground, PolygonObject& mesh, Int32 kinds, ScatteredClones& clones) {
+    ScatterSurface place(object, ground, mesh, kinds);
+    switch (getPrmInt(&object, type, 0)) {
+    case vertices:
+        return place.fillVertices(clones);
+    case polygons:
+        return place.fillPolygons(clones);
+    case poissonDisk:
+        return place.fillPoisson(clones);
+    default:
+        return;
+    }
+}
+
+void scatter(BaseObject& object, BaseObject* ground, PolygonObject* mesh, Int32 kinds, ScatteredClones& clones) {
+    const Int32 kind = getPrmInt(&object, type, 0);
+    if (kind == matrixFile)
+        readMatrixFile(object, kinds, clones);
+    else if (kind == scatterParam::particles)
+        readParticles(object, ground, clones);
+    else if (kind == vertices && ground && ground->GetType() == objectType::matrixObject)
+        readClones(*ground, kinds, clones);
+    else if (mesh && mesh->GetPolygonCount() > 0)
+        fillSurface(object, *ground, *mesh, kinds, clones);
 }
 
 } // namespace
 
-std::vector<ScatterSample> ScatterObject::makeSamples(BaseObject& object, BaseObject* ground, PolygonObject* mesh,
-                                                      Int32 kinds) {
-    const Int32 kind = getPrmInt(&object, type, 0);
-    if (kind == matrixFile) return readMatrixFile(object, kinds);
-    if (kind == scatterParam::particles) return readParticles(object, ground);
-    if (kind == vertices && ground && ground->GetType() == objectType::matrixObject) return readClones(*ground, kinds);
-    if (!mesh || mesh->GetPolygonCount() == 0) return {};
-    ScatterSurface place(object, *ground, *mesh, kinds);
-    switch (kind) {
-    case vertices:
-        return place.fillVertices();
-    case polygons:
-        return place.fillPolygons();
-    case poissonDisk:
-        return place.fillPoisson();
-    default:
-        return {};
-    }
-}
-
-// They may move the samples and give them colours.
-void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>& samples) {
-    sampleColors.clear();
-    const std::vector<BaseObject*> list = collectEffectors(object);
+// They may move the clones and give them colours. Without effectors nobody reads the data, which would take more memory
+// than the clones.
+void ScatterObject::runEffectors(BaseObject& object, const std::vector<BaseObject*>& list,
+                                 const ScatteredClones& made) {
     BaseTag* tag = object.GetTag(tagType::ID_MOTAGDATA);
     GetMoDataMessage request;
     if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return;
+    const AutoFree<MoData> owned(request.callerOwns ? request.data : nullptr);
     MoData& data = *request.data;
-    const auto count = Int32(samples.size());
-    const Bool hasEffectors = std::ranges::any_of(list, [](const BaseObject* effector) { return effector != nullptr; });
+    data.SetCount(0); // nothing of the last run stays
+    if (!hasEffectors(list)) return;
     constexpr struct {
         Int32 id, type;
         const char* name;
@@ -212,18 +215,15 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
                      {moChannel::moStartMatrix, dataType::typeMatrix, "Start matrix"},
                      {moChannel::moAltIndex, dataType::typeInt32, "Alt index"},
                      {moChannel::moFalloffWeight, dataType::typeFloat, "Falloff weight"}};
-    constexpr Int32 kWritten = 5; // the others are for effectors, and a million clones need much memory for them
-    for (const auto& channel : std::span(kChannels).first(hasEffectors ? std::size(kChannels) : kWritten))
-        data.AddArray(channel.id, channel.type, channel.name, channel.flags);
-    data.SetCount(count);
+    for (const auto& channel : kChannels) data.AddArray(channel.id, channel.type, channel.name, channel.flags);
+    data.SetCount(made.count);
     auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
-    auto colors = data.GetChannel<Vector>(moChannel::moColor), uvws = data.GetChannel<Vector>(moChannel::moUVW);
+    auto uvws = data.GetChannel<Vector>(moChannel::moUVW);
     auto flags = data.GetChannel<Int32>(moChannel::moFlags);
-    for (Int32 i = 0; i < count; ++i) {
-        const ScatterSample& sample = samples[std::size_t(i)];
-        matrices[i] = sample.place;
-        uvws[i] = sample.uvw;
-        colors[i] = {};
+    for (const ClonePlaces& kind : clones)
+        for (std::size_t i = 0; i < kind.matrices.size(); ++i) matrices[kind.sampleIds[i]] = kind.matrices[i];
+    for (Int32 i = 0; i < made.count; ++i) {
+        uvws[i] = made.uvws[std::size_t(i)];
         flags[i] = cloneFlag::cloneWritten;
     }
     const AutoFree<BaseObject> standIn(BaseObject::Alloc(objectType::null));
@@ -232,33 +232,22 @@ void ScatterObject::runEffectors(BaseObject& object, std::vector<ScatterSample>&
         ExecuteEffectorMessage message{standIn.get(), &data, getPrmFloat(&object, firstStrength + Int32(i), 1)};
         list[i]->Message(nodeMessage::MSG_EXECUTE_EFFECTOR, &message);
     }
-    if (hasEffectors) {
-        matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
-        colors = data.GetChannel<Vector>(moChannel::moColor);
-        for (Int32 i = 0; i < count; ++i) {
-            samples[std::size_t(i)].place = matrices[i];
-            sampleColors.push_back(colors[i]);
-        }
-    }
-    if (request.callerOwns) MoData::Free(request.data);
+    matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
+    for (ClonePlaces& kind : clones)
+        for (std::size_t i = 0; i < kind.matrices.size(); ++i) kind.matrices[i] = matrices[kind.sampleIds[i]];
+    const auto colors = data.GetChannel<Vector>(moChannel::moColor);
+    for (Int32 i = 0; i < made.count; ++i) sampleColors.push_back(colors[i]);
 }
 
 void ScatterObject::makeClones(BaseObject& object, BaseObject* ground, PolygonObject* mesh) {
-    const auto kinds = std::max<std::size_t>(collectClones(object).size(), 1);
-    std::vector<ScatterSample> samples = makeSamples(object, ground, mesh, Int32(kinds));
-    runEffectors(object, samples);
-    clones.assign(kinds, {});
-    std::vector<std::size_t> counts(kinds);
-    for (const ScatterSample& sample : samples) ++counts[std::size_t(sample.clone)];
-    for (std::size_t i = 0; i < kinds; ++i) {
-        clones[i].matrices.reserve(counts[i]);
-        clones[i].sampleIds.reserve(counts[i]);
-    }
-    for (std::size_t i = 0; i < samples.size(); ++i) {
-        Clone& clone = clones[std::size_t(samples[i].clone)];
-        clone.matrices.push_back(samples[i].place);
-        clone.sampleIds.push_back(Int32(i));
-    }
+    clones = {}; // makes room
+    sampleColors = {};
+    const std::vector<BaseObject*> effectors = collectEffectors(object);
+    const auto kinds = std::max(Int32(collectClones(object).size()), 1);
+    ScatteredClones made(kinds, hasEffectors(effectors));
+    scatter(object, ground, mesh, kinds, made);
+    clones = std::move(made.places);
+    runEffectors(object, effectors, made);
 }
 
 Bool ScatterObject::generateSamples(BaseObject& object) {
@@ -285,6 +274,8 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
 }
 
 // ---- In the scene
+
+constexpr std::size_t kMostInstances = 1'000'000; // each takes the memory of a dozen clones
 
 ScatterObject::ScatterObject() : SceneObject({{helpButton, kHelp, kLarge}, {editorButton, kNodeEditor, kLarge}}, 0) {}
 
@@ -315,14 +306,17 @@ BaseObject* ScatterObject::GetVirtualObjects(BaseObject* object, HierarchyHelp* 
     if (!root) return nullptr;
     root->SetMl(toObject);
     const std::vector<BaseObject*> sources = collectClones(*object);
+    std::size_t left = kMostInstances;
     for (std::size_t i = 0; i < clones.size(); ++i)
-        for (const Matrix& place : clones[i].matrices) {
-            BaseObject* instance = BaseObject::Alloc(objectType::instance);
-            if (!instance) continue;
+        for (const ClonePlace& place : clones[i].matrices) {
+            BaseObject* instance = left > 0 ? BaseObject::Alloc(objectType::instance) : nullptr;
+            if (!instance) break;
+            --left;
             if (i < sources.size()) instance->GetDataInstance()->SetLink(instanceParam::reference, sources[i]);
             instance->SetMl(place);
             instance->InsertUnderLast(root.get());
         }
+    if (left == 0) warn(object, "The view shows only " + numberText(kMostInstances) + " instances");
     root->Message(nodeMessage::MSG_UPDATE);
     return root.release();
 }
@@ -342,7 +336,11 @@ static Vector getDisplaySize(const std::vector<BaseObject*>& sources, std::size_
 Int32 ScatterObject::Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp*) {
     if (pass != objectPass::objectPass || !getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
     const Int32 shown = getPrmInt(object, display, 1);
-    const Float share = getPrmFloat(object, displayShare, 1);
+    constexpr Float kMostDrawn = 200'000; // more would only slow the view down
+    const Float total = std::accumulate(clones.begin(), clones.end(), 0.0, [](Float sum, const ClonePlaces& kind) {
+        return sum + Float(kind.matrices.size());
+    });
+    const Float share = std::min(getPrmFloat(object, displayShare, 1), total > kMostDrawn ? kMostDrawn / total : 1);
     if (shown == makeInstances) return drawResult::done;
     view->SetMatrix_Matrix(object, Matrix());
     const std::vector<BaseObject*> sources = collectClones(*object);

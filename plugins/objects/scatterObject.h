@@ -6,20 +6,15 @@
 
 class ScatterObject : public SceneObject {
 public:
-    // The object's enabled children, in their order; without one there is one clone that stands for no object.
-    struct Clone {
-        std::vector<Matrix> matrices; // of its samples, in the world
-        std::vector<Int32> sampleIds; // their numbers among all samples
-        friend Bool operator==(const Clone&, const Clone&) = default;
-    };
-    std::vector<Clone> clones;
+    // Of the object's enabled children, in their order; without one there is one entry that stands for no object.
+    std::vector<ClonePlaces> clones;
     std::vector<Vector> sampleColors; // one for each sample; empty: no effector has run
     UInt64 generation = 0;            // grows when the samples are made anew
 
     // False: there are none, and none from before either.
     Bool generateSamples(BaseObject& object);
     static std::vector<BaseObject*> collectClones(const BaseObject& object);
-    std::vector<Matrix> getPlaces() const; // of all samples, clone after clone
+    std::vector<ClonePlace> getPlaces() const; // of all samples, clone after clone
 
     ScatterObject();
     Bool Init(BaseList2D* node) override;
@@ -44,8 +39,7 @@ private:
     };
     Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;
     void makeClones(BaseObject& object, BaseObject* surface, PolygonObject* mesh);
-    std::vector<ScatterSample> makeSamples(BaseObject& object, BaseObject* surface, PolygonObject* mesh, Int32 kinds);
-    void runEffectors(BaseObject& object, std::vector<ScatterSample>& samples);
+    void runEffectors(BaseObject& object, const std::vector<BaseObject*>& list, const ScatteredClones& made);
 
     Inputs made;
     Bool fileWanted = false; // again, though its name is the same

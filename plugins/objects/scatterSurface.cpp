@@ -50,7 +50,7 @@ std::array<Int32, 4> cornersOf(const Polygon& polygon) {
     return {polygon.a, polygon.b, polygon.c, polygon.d};
 }
 
-// The field allows more. While it works, each clone takes some 550 bytes.
+// The field allows more. So many take half a gigabyte, and ten times as much while the engine renders them.
 constexpr Int32 kMostClones = 10'000'000;
 
 Int32 getCount(const BaseObject& scatter) {
@@ -181,26 +181,23 @@ Bool ScatterSurface::applyShaders(Candidate& candidate) const {
 ScatterSample ScatterSurface::finish(const Candidate& candidate, Bool turnsWithSurface) const {
     const Matrix place = surface.GetMg();
     const Vector angles = VectorToHPB(candidate.direction) - Vector(0, std::numbers::pi / 2, 0);
-    ScatterSample sample;
-    sample.place = (turnsWithSurface ? place : Matrix()) * RotAxisToMatrix(candidate.direction, candidate.turn) *
+    Matrix clone = (turnsWithSurface ? place : Matrix()) * RotAxisToMatrix(candidate.direction, candidate.turn) *
                    HPBToMatrix(angles, rotationOrder::orderHpb) * MatrixScale(candidate.size);
-    sample.place.off = place * candidate.position;
-    sample.clone = candidate.clone;
-    sample.uvw = candidate.uvw;
-    return sample;
+    clone.off = place * candidate.position;
+    return {clone, candidate.clone, candidate.uvw};
 }
 
 // Side by side: most of the work lies in the angles.
-void ScatterSurface::finish(std::vector<Candidate>& candidates, std::vector<ScatterSample>& samples) const {
+void ScatterSurface::finish(std::vector<Candidate>& candidates, ScatteredClones& clones) const {
     constexpr std::size_t kTogether = 1024;
-    const std::size_t first = samples.size(), count = candidates.size();
-    samples.resize(first + count);
+    const std::size_t count = candidates.size();
+    std::vector<ScatterSample> samples(count, {Matrix()});
     const auto parts = Int32((count + kTogether - 1) / kTogether);
     ParallelFor(0, parts - 1, [&](Int32 part) {
         const std::size_t begin = std::size_t(part) * kTogether;
-        for (std::size_t i = begin; i < std::min(begin + kTogether, count); ++i)
-            samples[first + i] = finish(candidates[i]);
+        for (std::size_t i = begin; i < std::min(begin + kTogether, count); ++i) samples[i] = finish(candidates[i]);
     });
+    for (const ScatterSample& sample : samples) clones.add(sample);
     candidates.clear();
 }
 
@@ -231,16 +228,14 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeAtVertex(Int32 poi
     return candidate;
 }
 
-std::vector<ScatterSample> ScatterSurface::fillVertices() {
+void ScatterSurface::fillVertices(ScatteredClones& clones) {
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
     Numbers numbers(seed, getPrmInt(&scatter, param::randomSource, 1) == 0);
-    std::vector<ScatterSample> samples;
     for (Int32 i = 0; i < mesh.GetPointCount(); ++i) {
         if (!isSteepEnough(normals[std::size_t(i)].y)) continue;
         const Int32 clone = Int32(kinds * kBelowOne * numbers.pair().first);
-        if (const auto candidate = placeAtVertex(i, clone)) samples.push_back(finish(*candidate));
+        if (const auto candidate = placeAtVertex(i, clone)) clones.add(finish(*candidate));
     }
-    return samples;
 }
 
 // ---- Anywhere on the polygons
@@ -303,18 +298,17 @@ static std::size_t findStride(std::size_t count) {
 
 // A polygon at random, until there are as many clones as polygons; then all in turn. The last round, which ends early,
 // spreads over the whole surface.
-std::vector<ScatterSample> ScatterSurface::fillPolygons() {
-    if (faces.empty()) return {};
+void ScatterSurface::fillPolygons(ScatteredClones& clones) {
+    if (faces.empty()) return;
     constexpr Int64 kTries = 5; // for each clone
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
     const Bool byHost = getPrmInt(&scatter, param::randomSource, 1) == 0;
     Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
-    std::vector<ScatterSample> samples;
     constexpr std::size_t kTogether = 1 << 16;
-    std::vector<Candidate> accepted; // that are no samples yet
+    std::vector<Candidate> accepted; // that are no clones yet
     Int64 wanted = wantedCount, count = 0;
     const std::size_t stride = findStride(faces.size());
-    if (wanted > 0) samples.reserve(std::size_t(wanted));
+    if (wanted > 0) clones.reserve(wantedCount);
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
         const auto [first, second] = numbers.pair();
         const std::size_t place = count < std::ssize(faces) ? std::size_t(Float(faces.size()) * kBelowOne * first)
@@ -331,15 +325,14 @@ std::vector<ScatterSample> ScatterSurface::fillPolygons() {
         }
         ++count;
         accepted.push_back(*candidate);
-        if (accepted.size() == kTogether) finish(accepted, samples);
+        if (accepted.size() == kTogether) finish(accepted, clones);
     }
-    finish(accepted, samples);
-    return samples;
+    finish(accepted, clones);
 }
 
 // ---- No two closer than a radius
 
-std::vector<ScatterSample> ScatterSurface::fillPoisson() {
+void ScatterSurface::fillPoisson(ScatteredClones& clones) {
     PoissonSurface points;
     points.positions.assign(mesh.GetPoints(), mesh.GetPoints() + mesh.GetPointCount());
     points.uvws.resize(points.positions.size());
@@ -355,7 +348,6 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
         for (std::size_t k = 0; k < 4; ++k) points.uvws[std::size_t(corners[k])] = toTexture(values[k]);
     }
     const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
-    std::vector<ScatterSample> samples;
     Int32 next = 0;
     for (const PoissonPoint& point :
          spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), wantedCount, integer(param::poissonCount),
@@ -370,7 +362,6 @@ std::vector<ScatterSample> ScatterSurface::fillPoisson() {
         if (!applyShaders(candidate)) continue;
         candidate.clone = clone;
         candidate.position += candidate.direction * candidate.lift;
-        samples.push_back(finish(candidate, false));
+        clones.add(finish(candidate, false));
     }
-    return samples;
 }

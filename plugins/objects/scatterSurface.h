@@ -3,24 +3,19 @@
 
 #include "core/objects/texProjection.h"
 #include "materials/toEngine/shaderBaking.h"
+#include "plugins/objects/scatteredClones.h"
 
 #include <array>
 #include <optional>
-
-struct ScatterSample {
-    Matrix place; // in the world
-    Int32 clone = 0;
-    Vector uvw;
-};
 
 class ScatterSurface {
 public:
     ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds);
     ~ScatterSurface();
 
-    std::vector<ScatterSample> fillVertices();
-    std::vector<ScatterSample> fillPolygons();
-    std::vector<ScatterSample> fillPoisson();
+    void fillVertices(ScatteredClones& clones);
+    void fillPolygons(ScatteredClones& clones);
+    void fillPoisson(ScatteredClones& clones);
 
 private:
     struct Face {
@@ -49,7 +44,7 @@ private:
     Bool applyShaders(Candidate& candidate) const; // false: the density leaves it out
     Bool isFree(Int32 face, const Vector& position, Float distance) const;
     ScatterSample finish(const Candidate& candidate, Bool turnsWithSurface = true) const;
-    void finish(std::vector<Candidate>& candidates, std::vector<ScatterSample>& samples) const; // and empties the first
+    void finish(std::vector<Candidate>& candidates, ScatteredClones& clones) const; // and empties the first
     std::optional<Candidate> placeAtVertex(Int32 point, Int32 clone) const;
     std::optional<Candidate> placeOnPolygon(Int32 face, Float first, Float second, Float third, Int32 clone);
 

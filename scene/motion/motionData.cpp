@@ -48,12 +48,12 @@ void MotionData::follow(const Matrix& place, Float64 frame) {
     addSample(place, frame); // exactly
 }
 
-void MotionData::followCopies(const std::vector<Matrix>& places, std::size_t first, Float64 frame) {
+void MotionData::followCopies(const std::vector<ClonePlace>& places, std::size_t first, Float64 frame) {
     const Sample* present = find(frame);
     if (!present || present->copies.size() < first + places.size()) return;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const std::size_t copy = first + i;
-        const Matrix former = present->copies[copy];
+        const ClonePlace former = present->copies[copy];
         if (former == places[i]) continue;
         for (Sample& sample : samples)
             if (copy < sample.copies.size()) sample.copies[copy] = carry(places[i], former, sample.copies[copy]);
@@ -86,7 +86,7 @@ void MotionData::addHairSample(BaseObject* hair, BaseDocument* document, Float32
     followPoints(strands.positions.data(), strands.positions.size(), frame);
 }
 
-void MotionData::addCopies(std::vector<Matrix> places, Float64 frame) {
+void MotionData::addCopies(std::vector<ClonePlace> places, Float64 frame) {
     sampleAt(frame).copies = std::move(places);
 }
 
@@ -109,7 +109,7 @@ const std::vector<Vector>* MotionData::getVertexSampleAt(Float64 frame) const {
     return sample && !sample->vertices.empty() ? &sample->vertices : nullptr;
 }
 
-const std::vector<Matrix>* MotionData::getCopiesAt(Float64 frame) const {
+const std::vector<ClonePlace>* MotionData::getCopiesAt(Float64 frame) const {
     const Sample* sample = find(frame);
     return sample && !sample->copies.empty() ? &sample->copies : nullptr;
 }

@@ -4,6 +4,7 @@
 #include "c4d.h"
 #include "core/objects/objectSettings.h"
 #include "lumora.h"
+#include "plugins/objects/scatteredClones.h"
 
 #include <functional>
 #include <memory>
@@ -26,15 +27,15 @@ public:
     void followPoints(std::vector<Vector> points, Float64 frame);
     void followPoints(const Lumora::Float3* positions, Int32 count, Float64 frame); // as the engine has them
     // The same for copies of a scatter object, from this one on.
-    void followCopies(const std::vector<Matrix>& places, std::size_t first, Float64 frame);
+    void followCopies(const std::vector<ClonePlace>& places, std::size_t first, Float64 frame);
     void addHairSample(BaseObject* hair, BaseDocument* document, Float32 sceneScale, Float64 frame);
-    void addCopies(std::vector<Matrix> places, Float64 frame); // of a scatter object
+    void addCopies(std::vector<ClonePlace> places, Float64 frame); // of a scatter object
 
     Bool getMatrixAt(Matrix& matrix, Float64 frame) const;
     // Of a camera: its position, target and up vector.
     Bool getAxesAt(Vector& offset, Vector& first, Vector& second, Float64 frame) const;
     const std::vector<Vector>* getVertexSampleAt(Float64 frame) const; // null: none
-    const std::vector<Matrix>* getCopiesAt(Float64 frame) const;       // null: none
+    const std::vector<ClonePlace>* getCopiesAt(Float64 frame) const;   // null: none
     // Fills `output` vertex by vertex, each with all its samples. Times at which nothing moved leave the sampling.
     Bool getVertexCache(Lumora::ApiTimeSampling& sampling, std::vector<Lumora::Float3>& output, Float64 fps,
                         Float32 unitScale) const;
@@ -47,7 +48,7 @@ private:
         Float32 frame;
         Matrix matrix;
         std::vector<Vector> vertices;
-        std::vector<Matrix> copies;
+        std::vector<ClonePlace> copies;
     };
     Sample& sampleAt(Float64 frame); // a new one when there is none
     const Sample* find(Float64 frame) const;

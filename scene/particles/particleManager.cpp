@@ -74,7 +74,7 @@ void writePlaces(ApiNode& node, const ParticleRecord& record, std::size_t copied
         node.setAnim(Attribute::transforms, matrices, shutter.getSampling());
     } else {
         matrices.reserve(places.matrices.size());
-        for (const Matrix& place : places.matrices) matrices.push_back(toEnginePlace(place));
+        for (const ClonePlace& place : places.matrices) matrices.push_back(toEnginePlace(place));
         node.set(Attribute::transforms, matrices, false);
     }
     node.set(Attribute::instanceIds, places.sampleIds, true);

@@ -55,9 +55,9 @@ std::vector<EngineMatrix> sampleScattered(const ObjectSettings& source, const st
     std::vector<std::size_t> first{0}; // of the places of each object, among all
     for (const ParticlePlaces& places : all) first.push_back(first.back() + places.matrices.size());
     if (motion) motion->followCopies(all[copied].matrices, first[copied], shutter.present);
-    std::vector<const std::vector<Matrix>*> states;
+    std::vector<const std::vector<ClonePlace>*> states;
     for (const Float64 frame : shutter.frames) {
-        const std::vector<Matrix>* places = motion ? motion->getCopiesAt(frame) : nullptr;
+        const std::vector<ClonePlace>* places = motion ? motion->getCopiesAt(frame) : nullptr;
         if (!places || places->size() != first.back()) return {};
         states.push_back(places);
     }
@@ -65,7 +65,7 @@ std::vector<EngineMatrix> sampleScattered(const ObjectSettings& source, const st
     std::vector<EngineMatrix> samples;
     samples.reserve((first[copied + 1] - first[copied]) * states.size());
     for (std::size_t i = first[copied]; i < first[copied + 1]; ++i)
-        for (const std::vector<Matrix>* places : states) samples.push_back(toEnginePlace((*places)[i]));
+        for (const std::vector<ClonePlace>* places : states) samples.push_back(toEnginePlace((*places)[i]));
     return samples;
 }
 

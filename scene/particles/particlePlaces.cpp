@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/fluids.h"
 #include "core/objects/xParticles.h"
+#include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/sceneWalk.h"
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "core/objects/objectSettings.h"
-#include "plugins/objects/scatterObject.h"
+#include "plugins/objects/scatteredClones.h"
 
-using ParticlePlaces = ScatterObject::Clone;
+using ParticlePlaces = ClonePlaces;
 
 struct ParticleCopies {
     std::vector<BaseObject*> objects;

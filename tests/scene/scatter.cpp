@@ -25,9 +25,10 @@ protected:
         mesh.GetPolygonsW()[0] = {0, 1, 2, 3};
         scatter->SetParameter(scatterParam::surface, BaseLink(ground));
     }
-    const std::vector<ScatterObject::Clone>& samples() {
+    std::vector<Matrix> findPlaces() {
         evaluate();
-        return scatter->GetNodeData<ScatterObject>()->clones;
+        const std::vector<ClonePlace>& made = scatter->GetNodeData<ScatterObject>()->clones[0].matrices;
+        return {made.begin(), made.end()};
     }
     // The clone's corners at each of these places, and those of the ground.
     Points pointsAt(const std::vector<Matrix>& places) const {
@@ -48,12 +49,12 @@ protected:
 TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
     clone->SetRelPos({7, 8, 9}); // its own place does not count
     send();
-    EXPECT_EQ(samples()[0].matrices.size(), 4U);
-    EXPECT_EQ(shownPoints(), pointsAt(samples()[0].matrices));
+    EXPECT_EQ(findPlaces().size(), 4U);
+    EXPECT_EQ(shownPoints(), pointsAt(findPlaces()));
     ground->SetRelPos({10, 20, 30});
     update();
-    ASSERT_EQ(samples()[0].matrices[0].off, Vector(-90, 20, -70));
-    EXPECT_EQ(shownPoints(), pointsAt(samples()[0].matrices));
+    ASSERT_EQ(findPlaces()[0].off, Vector(-90, 20, -70));
+    EXPECT_EQ(shownPoints(), pointsAt(findPlaces()));
     clone->SetParameter(objectParam::enabled, false);
     scatter->SetParameter(objectParam::enabled, false);
     update();
@@ -73,15 +74,16 @@ TEST_F(Scatter, CopiesOfAGroupShowWhatIsScatteredInIt) {
     BaseObject *one = addInstance(tile, {2000, 0, 0}), *two = addInstance(pair, {0, 0, 3000});
     two->SetRelRot({0, 1, 0});
     const auto expected = [&] {
-        const Points inTile = pointsAt(samples()[0].matrices);
+        const std::vector<Matrix> places = findPlaces();
+        const Points inTile = pointsAt(places);
         EXPECT_EQ(inTile.size(), 20U);
         Points points;
         for (const Matrix& place : {one->GetMg(), two->GetMg() * within[0]->GetMl(), two->GetMg() * within[1]->GetMl()})
-            for (const Matrix& sample : samples()[0].matrices) {
+            for (const Matrix& sample : places) {
                 const Matrix toCopy = place * tile->GetMg().GetInverse();
                 const Points each = pointsOf({clone}, toCopy * sample * clone->GetMg().GetInverse());
                 points.insert(points.end(), each.begin(), each.end());
-                if (&sample != &samples()[0].matrices[0]) continue;
+                if (&sample != &places[0]) continue;
                 const Points floor = pointsOf({static_cast<const PolygonObject*>(ground)}, toCopy);
                 points.insert(points.end(), floor.begin(), floor.end());
             }
@@ -131,7 +133,7 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
     for (const auto& each : cases) {
         scatter->SetParameter(scatterParam::type, each.type);
         scatter->SetParameter(poissonRadius, each.type == poissonDisk ? 0.0 : 4.0);
-        const std::vector<Matrix> places = samples()[0].matrices;
+        const std::vector<Matrix> places = findPlaces();
         EXPECT_GE(std::ssize(places), each.least) << each.type;
         EXPECT_LE(std::ssize(places), each.most) << each.type;
         for (const Matrix& place : places) {
@@ -142,24 +144,24 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         }
         scatter->SetParameter(scatterParam::seed, 1.0);
         const Bool isRandom = each.type != vertices;
-        EXPECT_EQ(samples()[0].matrices != places, isRandom);
+        EXPECT_EQ(findPlaces() != places, isRandom);
         scatter->SetParameter(scatterParam::seed, 12345.0);
-        EXPECT_EQ(samples()[0].matrices, places); // the same seed, the same places
+        EXPECT_EQ(findPlaces(), places); // the same seed, the same places
     }
     // Clones keep their distance.
     scatter->SetParameter(scatterParam::type, Int32(polygons));
     scatter->SetParameter(leastDistance, 30.0);
-    const std::vector<Matrix> places = samples()[0].matrices;
+    const std::vector<Matrix> places = findPlaces();
     EXPECT_GT(places.size(), 5U);
     for (std::size_t i = 0; i < places.size(); ++i)
-        for (std::size_t k = 0; k < i; ++k) EXPECT_GE((places[i].off - places[k].off).GetLength(), 30);
+        for (std::size_t k = 0; k < i; ++k) EXPECT_GT((places[i].off - places[k].off).GetLength(), 29.9999);
 }
 
 TEST_F(Scatter, TheViewsInstancesStayOnTheSurface) {
     scatter->SetParameter(scatterParam::display, Int32(scatterParam::makeInstances));
     for (const Vector& place : {Vector(0, 0, 0), Vector(50, 0, 0)}) {
         scatter->SetRelPos(place);
-        const std::vector<Matrix>& places = samples()[0].matrices;
+        const std::vector<Matrix> places = findPlaces();
         ASSERT_TRUE(scatter->GetCache());
         const Matrix toWorld = scatter->GetMg() * scatter->GetCache()->GetMl();
         const BaseObject* instance = scatter->GetCache()->GetDown();
@@ -178,7 +180,7 @@ TEST_F(Scatter, ClonesAreSpreadEvenly) {
     scatter->SetParameter(scatterParam::surface, BaseLink(plane));
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
     scatter->SetParameter(scatterParam::count, 2000);
-    const std::vector<Matrix> places = samples()[0].matrices;
+    const std::vector<Matrix> places = findPlaces();
     ASSERT_EQ(places.size(), 2000U);
     for (const Vector& side : {Vector(1, 0, 0), Vector(0, 0, 1)}) {
         const auto isThere = [&](const Matrix& place) { return Dot(place.off, side) > 0; };
@@ -192,10 +194,10 @@ TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
     uvws->GetDataW()[0] = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
     ground->InsertTag(uvws);
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
-    const std::size_t everywhere = samples()[0].matrices.size();
+    const std::size_t everywhere = findPlaces().size();
     addShaderToLink(scatter, scatterParam::densityShader, pluginId::ChecksMixTexture);
     scatter->SetParameter(scatterParam::densityMinimum, 0.5);
-    const std::vector<Matrix> places = samples()[0].matrices;
+    const std::vector<Matrix> places = findPlaces();
     EXPECT_GT(places.size(), everywhere / 4);
     EXPECT_LT(places.size(), everywhere * 3 / 4);
     const auto isOnMain = [](const Matrix& place) { return place.off.x * place.off.z > 0; };
@@ -209,7 +211,7 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::matrixFile));
     scatter->SetParameter(scatterParam::fileScale, 2.0);
     scatter->SetParameter(scatterParam::file, path);
-    const std::vector<Matrix> places = samples()[0].matrices;
+    const std::vector<Matrix> places = findPlaces();
     ASSERT_EQ(places.size(), 2U);
     EXPECT_EQ(places[0], Matrix());
     EXPECT_EQ(places[1].off, Vector(2, 4, -10));
@@ -218,7 +220,7 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
 TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
     openShutter(*camera);
     addObjectTag(scatter, 1285, 1); // else they do not blur
-    const std::vector<Matrix> still = samples()[0].matrices;
+    const std::vector<Matrix> still = findPlaces();
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(0, 30), Vector());
     animationTrack(ground, animatedMember::position).SetKey(BaseTime(30, 30), Vector(30, 0, 0));
     send();
