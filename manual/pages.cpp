@@ -142,7 +142,7 @@ std::span<const Page> pages() {
         {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode},
 
         // ---- Tags and objects
-        {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own.", .type = pluginId::LumoraCameraTag},
+        {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own. Only objects with an object tag blur; it says how they move.", .type = pluginId::LumoraCameraTag},
         {.file = "LumoraLightTag.html", .title = "Light tag", .text = "Makes a lamp of the host shine in the engine: power, colour or temperature, texture, visibility and light pass.", .type = pluginId::LumoraLightTag},
         {.file = "ToonLight.html", .title = "Toon light", .text = "Lights only toon materials. An omni light shines from a point, a distant one from everywhere in one direction.", .type = pluginId::LumoraLightTag},
         {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = pluginId::LumoraLightTag},

@@ -248,7 +248,8 @@ private:
             ring(0, value(radius));
             view.DrawCircle(MatrixScale(Vector(value(radius))));
             view.DrawCircle(MatrixRotY(kPi / 2) * MatrixScale(Vector(value(radius))));
-            return;
+            view.DrawLine({}, {value(radius), 0, 0});
+            return view.DrawSphere({}, Vector(value(radius)), color);
         case geodexShape::torus:
             for (const Float size : {value(radius1) - value(radius2), value(radius1) + value(radius2)}) ring(0, size);
             for (const Float angle : {0.0, kPi / 2, kPi, 3 * kPi / 2})

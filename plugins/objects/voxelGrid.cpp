@@ -102,7 +102,8 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     constexpr Float kMost = 1 << 27; // cells; a larger box has coarser ones
     const Float wanted = box.x / grid.size * (box.y / grid.size) * (box.z / grid.size);
     if (wanted > kMost) grid.size *= std::cbrt(wanted / kMost);
-    grid.counts = {Int32(box.x / grid.size), Int32(box.y / grid.size), Int32(box.z / grid.size)};
+    const auto cells = [&](Float edge) { return Int32(std::min(edge / grid.size, kMost)); };
+    grid.counts = {cells(box.x), cells(box.y), cells(box.z)};
     const auto [cx, cy, cz] = grid.counts;
     grid.place = MatrixScale(Vector(grid.size)) * MatrixMove(Vector(cx, cy, cz) * -0.5);
     const std::size_t count = std::size_t(cx) * std::size_t(cy) * std::size_t(cz);

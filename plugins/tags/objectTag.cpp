@@ -74,6 +74,8 @@ protected:
         const Int32 mode = getPrmInt(node, particleMode, 0);
         if (row.kind != nodes::Kind::group) {
             if (row.value == layerColor) return !getPrmBool(node, useDisplayColor, false);
+            if (row.value == hairRootWidth || row.value == hairTipWidth) // hair has widths of its own
+                return !object || object->GetType() != objectType::hairObject;
             if (row.value == placedByGroup) return object && object->GetType() == objectType::xParticles;
             if (row.link == volumeMedium) return getPrmLink(node, volumeMedium) != nullptr;
             return true;

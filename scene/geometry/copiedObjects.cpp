@@ -6,6 +6,7 @@
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
@@ -79,11 +80,15 @@ Bool showsVoxels(const ObjectSettings& source) {
 }
 
 // What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
+Float getPlaceholderSize(const ObjectSettings& source) {
+    constexpr Float kSphereSize = 4;
+    return showsVoxels(source) ? 1 : getPrmFloat(source.objectTag, objectTagParam::particleSize, kSphereSize);
+}
+
 ApiNode* makePlaceholder(const ObjectSettings& source) {
-    constexpr Float32 kSphereSize = 4;
-    const Bool isCube = showsVoxels(source);
     MeshData shape;
-    if (!shape.fromPrimitive(isCube ? objectType::cube : objectType::sphere, (isCube ? 1 : kSphereSize) * sceneScale))
+    if (!shape.fromPrimitive(showsVoxels(source) ? objectType::cube : objectType::sphere,
+                             Float32(getPlaceholderSize(source)) * sceneScale))
         return nullptr;
     ApiNode* mesh = createNode(NodeType::mesh, "Placeholder");
     if (mesh) shape.setMeshAttributes(*mesh, nullptr);
@@ -158,7 +163,10 @@ void CopiedObjects::beginLook(BaseDocument* scene) {
 }
 
 const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, const ObjectSettings& copy) {
-    const Key key{object, Look(copy) + (!object && showsVoxels(copy))};
+    ChangeSum look;
+    look.add(UInt64(Look(copy)));
+    if (!object) look.add(showsVoxels(copy)), look.add(getPlaceholderSize(copy));
+    const Key key{object, look};
     const auto [entry, isNew] = known.try_emplace(key);
     std::shared_ptr<CopiedObject>& copied = entry->second;
     if (!isNew) return copied;
@@ -229,7 +237,7 @@ void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, 
         CopiedObject::Nested& nested = above.nested.emplace_back(
             CopiedObject::Nested{.object = inner, .ids = places[i].sampleIds, .source = number, .copied = i});
         nested.places.reserve(places[i].matrices.size());
-        for (const Matrix& place : places[i].matrices) nested.places.push_back(toEnginePlace(toObject * place));
+        for (const ClonePlace& place : places[i].matrices) nested.places.push_back(toEnginePlace(toObject * place));
     }
 }
 

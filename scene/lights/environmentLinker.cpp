@@ -67,12 +67,15 @@ ColorChannel getColorChannel(BaseMaterial& material) {
             getPrmFloat(&material, standardParam::colorBrightness, 1)};
 }
 
-// Turns of the texture around the sky.
-void turnTexture(ApiNode& texture, const Vector& turns) {
-    if (!texture.hasPin(Pin::transform) || (turns.x == 0 && turns.y == 0)) return;
+// Turns of the texture around the sky, and how often it shows on the way.
+void placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles) {
+    const Bool isPlaced = turns.x != 0 || turns.y != 0 || tiles != Vector(1);
+    if (!texture.hasPin(Pin::transform) || !isPlaced) return;
     ApiNode* transform = texture.connectedNode(Pin::transform);
     if (!transform) transform = texture.createInternal(Pin::transform, NodeType::transformValue);
-    if (transform) setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
+    if (!transform) return;
+    setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
+    if (tiles.x != 0 && tiles.y != 0) setAttribute(*transform, Attribute::scale, Vector(1 / tiles.x, 1 / tiles.y, 1));
 }
 
 } // namespace
@@ -235,7 +238,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
     const ColorChannel channel = material ? getColorChannel(*material) : ColorChannel();
     BaseShader* shader = nullptr;
-    Vector color, turns = sky ? getTurns(*sky) : Vector();
+    Vector color, turns = sky ? getTurns(*sky) : Vector(), tiles(1);
     if (tag) {
         shader = getShader(tag, environmentTagParam::texture);
         turns += Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
@@ -247,6 +250,8 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
         }
         turns += Vector(getPrmFloat(textureTag, textureTagParam::offsetX, 0),
                         getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
+        tiles = Vector(getPrmFloat(textureTag, textureTagParam::tilesX, 1),
+                       getPrmFloat(textureTag, textureTagParam::tilesY, 1), 1);
     } else if (settings && !secondEnvironment) {
         color = getDocLinearWorkflow(document) ? settings->envClr
                                                : TransformColor(settings->envClr, colorCode::srgbToLinear);
@@ -255,7 +260,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
         ApiNode& output = *node->connectedNode(Pin::texture);
         ApiNode* image = output.connectedNode(Pin::input);
-        turnTexture(*image, turns);
+        placeTexture(*image, turns, tiles);
         if (material)
             connectNode(output, Pin::input,
                         matMngr->mixColorOver(material, texture, channel.color, channel.mix, image));

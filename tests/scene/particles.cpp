@@ -153,6 +153,9 @@ TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     tag->SetParameter(objectTagParam::particleObjects, GeData(InExcludeData()));
     update();
     EXPECT_EQ(range(1), (std::array{-200, 3200}));
+    tag->SetParameter(objectTagParam::particleSize, 10.0);
+    update();
+    EXPECT_EQ(range(1), (std::array{-500, 3500}));
 }
 
 namespace {
