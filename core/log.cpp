@@ -70,6 +70,11 @@ void reportFailure(const String& text) {
     print(text + " (failed)", true);
 }
 
-void engineLogCallback(Int32 /*type*/, const char* text) {
-    if (text) logMsg(LOG_RENDER, String("LMR:") + text);
+void engineLogCallback(Int32 type, const char* text) {
+    constexpr Int32 kWarning = 1;
+    if (!text) return;
+    if (type == kWarning)
+        GePrint("LMR:" + String(text) + " (warning)"); // whatever the mask
+    else
+        logMsg(LOG_RENDER, String("LMR:") + text);
 }

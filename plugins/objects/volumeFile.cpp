@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 using namespace volumeObjectParam;
 
@@ -60,19 +61,24 @@ String getVolumeFile(const BaseObject& object, Int32 frame) {
     return findFile(object, renumber(object, path, Int32(last > first ? first + shown : first - shown)));
 }
 
-// Only numbers that occur on the disk are looked at: a range may be much longer.
+// Those that are there; a range may be much longer.
 std::vector<String> findVolumeFiles(const BaseObject& object) {
     const String path = getPrmFilename(&object, file, {}).GetString();
     const Int32 first = getPrmInt(&object, firstFile, 0), last = getPrmInt(&object, lastFile, 0);
     if (path.IsEmpty()) return {};
     if (first == last) return {makeAbsolutePath(object.GetDocument(), Filename(path)).GetString()};
     const String known = findFile(object, path);
-    const Range there = findNumbers(known);
-    std::vector<String> files;
-    const Int64 end = std::min(std::max(first, last), there.last);
-    for (Int64 number = std::max(std::min(first, last), there.first); number <= end; ++number)
-        if (const String each = renumber(object, known, Int32(number)); GeFExist(Filename(each))) files.push_back(each);
-    return files;
+    std::map<Int32, String> files;
+    for (const Filename& entry : listFolder(Filename(known).GetDirectory().GetString(), false)) {
+        Int32 position = 0;
+        const Int32 number = getTrailingDigits(entry.GetString(), position).ToInt32();
+        if (number < std::min(first, last) || number > std::max(first, last)) continue;
+        const String each = renumber(object, known, number);
+        if (Filename(each).GetFileString() == entry.GetString()) files[number] = each;
+    }
+    std::vector<String> paths;
+    for (const auto& [number, each] : files) paths.push_back(each);
+    return paths;
 }
 
 void detectVolumeSequence(BaseObject& object) {

@@ -72,7 +72,7 @@ public:
         for (const VolumeFile::Grid& grid : shownFile.grids) grids.SetString(grid.code, grid.name);
         for (const Mapping& mapping : kMappings) gui.addCycle(mapping.code, fileGroup, mapping.label, grids, true);
         const Int32 shown = getPrmInt(node, kind, generator);
-        hideDescElement(description, singleId, generatorGroup, shown == vdbFile);
+        hideDescElement(description, singleId, generatorGroup, shown != generator);
         hideDescElement(description, singleId, fileGroup, shown == generator);
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
         return true;
@@ -154,7 +154,6 @@ private:
 
     void drawFile(const BaseObject& object, Int32 pass, BaseDraw& view, BaseDrawHelp& help) {
         if (pass != objectPass::objectPass && pass != objectPass::handlePass) return;
-        if (shownPath != inspectedPath) inspect();
         const Bool isChosen = pass == objectPass::handlePass;
         view.SetPen(isChosen ? Vector(1, 0.9, 0.2) : Vector(0.2, 0.9, 0.2));
         const Float unit = getUnitLength(getPrmInt(&object, importUnit, 4));
@@ -171,12 +170,23 @@ private:
         display.draw(preview, VolumeDisplay::squares, view, help);
     }
 
-    // The files of a sequence have the same grids. Their boxes differ, which only the view needs to know.
-    void inspect() {
+    // The files of a sequence have the same grids, and so has one that is missing or damaged.
+    void inspect(const BaseObject& object) {
         inspectedPath = shownPath;
         VolumeFile found = inspectVolumeFile(shownPath);
-        if (found.grids.empty() && !GeFExist(Filename(shownPath))) found.grids = shownFile.grids;
+        if (found.grids.empty()) {
+            found.grids = shownFile.grids;
+            tellUnreadable(object);
+        }
         shownFile = std::move(found);
+    }
+
+    // Once.
+    void tellUnreadable(const BaseObject& object) {
+        const String path = getPrmFilename(&object, file, {}).GetString(),
+                     &name = shownPath.IsEmpty() ? path : shownPath;
+        if (path.IsEmpty() || !warned.insert(name.ToUtf8()).second) return;
+        warn(&object, (GeFExist(Filename(shownPath)) ? "FILE holds no volume:" : "FILE is not found:") + name);
     }
 
     const VolumeFile::Grid* gridOf(const Mapping& mapping, const BaseContainer& values) const {
@@ -198,17 +208,15 @@ private:
         BaseContainer& values = *object.GetDataInstance();
         Bool changed = present != shownPath;
         shownPath = present;
-        const Bool isThere = GeFExist(Filename(shownPath));
         if (path != knownPath || values.GetString(report).IsEmpty()) {
-            inspect();
+            shownFile.grids.clear();
+            inspect(object);
             values.SetString(report, shownFile.report);
             chooseGrids(values);
-            knownPath = isThere ? path : String(); // it may come yet
+            knownPath = GeFExist(Filename(shownPath)) ? path : String(); // it may come yet
+        } else if (shownPath != inspectedPath) {
+            inspect(object);
         }
-        const Bool isEmpty = isThere && inspectedPath == shownPath && shownFile.grids.empty();
-        const String& name = present.IsEmpty() ? path : present;
-        if (!path.IsEmpty() && (!isThere || isEmpty) && warned.insert(name.ToUtf8()).second)
-            warn(&object, (isThere ? "FILE holds no volume:" : "FILE is not found:") + name);
         for (Int32 i = 0; i < Int32(std::size(kMappings)); ++i) {
             const VolumeFile::Grid* chosen = gridOf(kMappings[i], values);
             const String name = chosen ? chosen->name : String();

@@ -1,8 +1,10 @@
 #include "scene/geometry/copiedObjects.h"
 
+#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
@@ -146,6 +148,8 @@ Bool CopiedObject::shows(const Lumora::ApiItem* node) {
 
 // ---- What is copied
 
+constexpr Int32 kMostNested = 100; // the engine goes no deeper, and a chain of instances may have any length
+
 BaseObject* getReference(const BaseObject& instance, const BaseDocument* document) {
     return static_cast<BaseObject*>(
         instance.GetDataInstance()->GetLink(instanceParam::reference, document, baseType::object));
@@ -181,7 +185,14 @@ const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, con
     objects.push_back(copied);
     copied->instanceCount = 0;
     copied->settings = copy;
-    if (object) collect(*copied, object, copy);
+    if (!object) return copied;
+    if (depth < kMostNested) {
+        ++depth;
+        collect(*copied, object, copy);
+        --depth;
+    } else if (!std::exchange(isTooDeepTold, true)) {
+        warn(object, "Only " + numberText(kMostNested) + " copies within each other show");
+    }
     return copied;
 }
 

@@ -90,6 +90,8 @@ private:
     std::vector<std::shared_ptr<CopiedObject>> retired;  // their nodes are still there
     std::map<Key, std::shared_ptr<CopiedObject>> former; // of the last look, until this one meets them
     std::map<Key, std::shared_ptr<CopiedObject>> known;  // of this look
+    Int32 depth = 0;                                     // of the copies that are being collected
+    Bool isTooDeepTold = false;
     Bool changed = false;                                // as of this look
     UInt64 changes = 0;                                  // as of the last look
 };

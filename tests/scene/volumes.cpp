@@ -1,6 +1,7 @@
 // Fog in the picture: made by the module's volume object, and from the host's volumes.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/volumeMedia.h"
@@ -8,6 +9,8 @@
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VolumeObject.h"
 #include "tests/scene/renderedScene.h"
+
+#include <fstream>
 
 namespace {
 
@@ -135,4 +138,33 @@ TEST_F(Volumes, FilesMapTheirGridsToChannels) {
     EXPECT_NE(getPrmString(volume, report).ToUtf8().find("Not found!"), std::string::npos);
     const std::array<Float, 4> nothing = shadeOf(render());
     EXPECT_LT(nothing[0] + nothing[1], 0.01);
+}
+
+TEST_F(Volumes, UnreadableFilesOfASequenceAreNamed) {
+    const std::string folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8();
+    std::ifstream whole(LUMORA_EXAMPLES "/tex/fire.vdb", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(whole), {}};
+    std::string broken = bytes;
+    std::fill_n(broken.begin() + std::ssize(broken) / 2, 2000, '?');
+    for (const auto& [number, content] : {std::pair(1, bytes), {2, bytes.substr(0, bytes.size() / 2)}, {3, broken}})
+        std::ofstream(folder + "/fire_" + std::to_string(number) + ".vdb", std::ios::binary) << content;
+    BaseObject* volume = addVolume();
+    volume->SetParameter(kind, Int32(vdbFile));
+    volume->SetParameter(file, Filename(folder + "/fire_1.vdb"));
+    volume->SetParameter(firstFile, 1);
+    volume->SetParameter(lastFile, 3);
+    Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
+    const auto namesFile = [&](const char* name) {
+        return std::ranges::count_if(
+            consoleLines(), [&](const String& line) { return line.Contains("(warning") && line.Contains(name); });
+    };
+    for (const Int32 frame : {0, 1, 2, 1, 0}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        frame == 0 ? void(send()) : void(update());
+    }
+    EXPECT_EQ(namesFile("fire_1.vdb"), 0);
+    EXPECT_EQ(namesFile("fire_2.vdb"), 1);
+    EXPECT_GE(namesFile("fire_3.vdb"), 1);
+    EXPECT_EQ(getPrmString(volume, gridName), "density"); // as before the damaged ones
+    Lumora::ApiLogManager::unregisterLogCallbackProc(engineLogCallback);
 }

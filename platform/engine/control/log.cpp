@@ -20,13 +20,20 @@ void write(const std::string& text) {
     file << text << (text.ends_with('\n') ? "" : "\n") << std::flush;
 }
 
-} // namespace
-
-void logLine(const std::string& text) {
+void tell(std::int32_t type, const std::string& text) {
     write(text);
     std::lock_guard guard(callbackMutex);
     const auto present = callbacks;
-    for (const ApiLogManager::Callback callback : present) callback(0, text.c_str());
+    for (const ApiLogManager::Callback callback : present) callback(type, text.c_str());
+}
+
+} // namespace
+
+void logLine(const std::string& text) {
+    tell(0, text);
+}
+void logWarning(const std::string& text) {
+    tell(1, text);
 }
 
 void ApiLogManager::registerLogCallbackProc(Callback callback) {

@@ -4,6 +4,7 @@
 
 namespace Lumora {
 
-void logLine(const std::string& text); // of the engine: goes to the log callbacks
+void logLine(const std::string& text);    // of the engine: goes to the log callbacks
+void logWarning(const std::string& text); // the same, for what the user should mend
 
 } // namespace Lumora

@@ -1,5 +1,6 @@
 #include "files/volume.h"
 
+#include "control/log.h"
 #include "files/volumeStream.h"
 #include "lumora/files.h"
 
@@ -252,6 +253,8 @@ std::vector<float> makeTransform(const Channels& channels, std::int64_t step, do
 std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& source) {
     if (source.path.empty()) return {};
     const Grids grids = readGrids(source.path.c_str(), true);
+    if (grids.empty() && !readGrids(source.path.c_str(), false).empty())
+        logWarning("The voxels of " + source.path + " are damaged");
     const Channels channels(grids, source.gridNames);
     if (!channels.first) return {};
 
