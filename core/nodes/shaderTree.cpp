@@ -6,20 +6,13 @@
 #include "core/nodes/parameter.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
 template <class T, class U>
 Bool contains(const std::vector<T*>& list, const U* item) {
     return std::find(list.begin(), list.end(), item) != list.end();
-}
-
-void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type, std::vector<BaseList2D*>& chain) {
-    if (std::ssize(chain) >= kDeepestShader || contains(chain, node)) return;
-    if (type == 0 || node->GetType() == type) list.push_back(node);
-    chain.push_back(node);
-    forEachTarget(node, [&](BaseList2D* target) { collectLinkedNodes(list, target, type, chain); });
-    chain.pop_back();
 }
 
 std::vector<BaseList2D*> getOwnedShaders(BaseList2D* owner) {
@@ -102,18 +95,32 @@ void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool st
     }
 }
 
-void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type) {
-    std::vector<BaseList2D*> chain;
-    if (node) collectLinkedNodes(list, node, type, chain);
+// Chains may have any length, and a few nodes that are used twice each can be reached in millions of ways.
+void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* first, Int32 type) {
+    std::unordered_set<const BaseList2D*> met;
+    std::vector<BaseList2D*> left;
+    if (first) left.push_back(first);
+    while (!left.empty()) {
+        BaseList2D* node = left.back();
+        left.pop_back();
+        if (!met.insert(node).second) continue;
+        if (type == 0 || node->GetType() == type) list.push_back(node);
+        const std::size_t place = left.size();
+        forEachTarget(node, [&](BaseList2D* target) { left.push_back(target); });
+        std::reverse(left.begin() + std::ptrdiff_t(place), left.end());
+    }
 }
 
 void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
-    if (!object) return;
-    forEachTarget(object, [&](BaseList2D* target) {
-        if (!target->IsInstanceOf(baseType::object) || target == object || contains(list, target)) return;
-        list.push_back(static_cast<BaseObject*>(target));
-        collectLinkedObjects(list, list.back());
-    });
+    const auto addTargets = [&](BaseObject* from) {
+        forEachTarget(from, [&](BaseList2D* target) {
+            if (target->IsInstanceOf(baseType::object) && target != from && !contains(list, target))
+                list.push_back(static_cast<BaseObject*>(target));
+        });
+    };
+    std::size_t next = list.size();
+    if (object) addTargets(object);
+    while (next < list.size()) addTargets(list[next++]);
 }
 
 Bool ownsShader(BaseList2D* owner, const BaseList2D* shader) {

@@ -13,8 +13,8 @@ Bool hasOpacityTexture(const BaseMaterial* material);
 
 // A node, its shader list, its children, then its next siblings. `startAtShaderList` begins with the node's own list.
 void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList);
-// The node and what its links reach within that depth; type 0 takes any node. A node is listed for each way that leads
-// to it.
+// The node and all that its links reach, each once, however many ways lead to it. Type 0 takes any node; another one
+// lists only nodes of that type.
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type);
 void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object); // each once
 

@@ -83,6 +83,17 @@ TEST_F(ShadersTest, LinksAreFollowedWithoutEnd) {
     std::vector<BaseObject*> objects;
     collectLinkedObjects(objects, a);
     EXPECT_EQ(objects, (std::vector<BaseObject*>{b, a}));
+
+    constexpr std::size_t kRow = 40; // two ways from each to the next one
+    for (std::size_t i = 0; i < kRow; ++i) {
+        BaseObject* next = BaseObject::Alloc(objectType::null);
+        document->InsertObject(next);
+        for (const Int32 link : {kLink, kOtherLink}) b->SetParameter(link, BaseLink(next));
+        b = next;
+    }
+    nodes.clear();
+    collectLinkedNodes(nodes, a, 0);
+    EXPECT_EQ(nodes.size(), kRow + 2);
 }
 
 TEST_F(ShadersTest, OwnersKeepTheirShadersInAList) {
