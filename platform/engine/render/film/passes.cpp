@@ -198,7 +198,6 @@ Vec3 surfaceColor(const FirstHit& hit) {
 // What material, textures and object put into a pass of the artist's own.
 Vec3 customColor(int number, const Interaction& i) {
     Vec3 sum;
-    if (i.material->customAov == number) sum += i.material->customAovColor;
     if (i.look->layer.customAov == number) sum += i.look->layer.customAovColor;
     for (const Material::Capture& capture : i.material->captures)
         if (capture.customAov == number) sum += capture.color(i.point);

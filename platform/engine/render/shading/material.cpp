@@ -297,8 +297,11 @@ void findCaptures(Compiler& c, const NodeState* node, std::unordered_set<const N
     for (std::size_t i = 0; i < node->inputs.size(); ++i) findCaptures(c, node->inputAt(i), seen, m);
 }
 
-std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth) {
+// `captures` are those of the materials that this one is a part of.
+std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
+                                  std::vector<Material::Capture> captures = {}) {
     auto m = std::make_shared<Material>();
+    m->captures = std::move(captures);
     if (!node || depth > kMaxMaterialDepth) {
         m->diffuse = 0.7F;
         m->specular = 0.F;
@@ -309,15 +312,11 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     m->name = n.name;
     m->id = hashName(n.name);
     const SharedNode any = n;
-    m->customAov = integer(any, Pin::customAov);
-    if (const int channel = integer(any, Pin::customAovChannel); channel > 0) {
-        m->customAovColor = {};
-        m->customAovColor[std::min(channel, 3) - 1] = 1;
-    }
+    m->captures.push_back({integer(any, Pin::customAov), channelColor(integer(any, Pin::customAovChannel))});
     std::unordered_set<const NodeState*> seen;
     for (std::size_t i = 0; i < n.inputs.size(); ++i) findCaptures(c, n.inputAt(i), seen, *m);
     const auto part = [&](const NodeState* of, Texture share) {
-        m->parts.push_back({compile(c, of, depth + 1), std::move(share)});
+        m->parts.push_back({compile(c, of, depth + 1, m->captures), std::move(share)});
     };
     addLayers(c, any.input(Pin::materialLayer), *m, depth);
     switch (n.type) {
@@ -368,7 +367,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         m->diffuse = 1.F;
         break;
     case NodeType::clippingMaterial: {
-        auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1));
+        auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
         cuts->clips = flag(n, Pin::enabled);
         cuts->unlit = !flag(n, Pin::enableShading);
         return cuts;
@@ -378,11 +377,8 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
         part(n.input(Pin::secondMaterial), 1.F);
         break;
     case NodeType::layeredMaterial: {
-        auto base = std::make_shared<Material>(*compile(c, n.input(Pin::material), depth + 1));
+        auto base = std::make_shared<Material>(*compile(c, n.input(Pin::material), depth + 1, m->captures));
         base->node = n.node;
-        base->customAov = m->customAov;
-        base->customAovColor = m->customAovColor;
-        base->captures.insert(base->captures.end(), m->captures.begin(), m->captures.end());
         std::vector<Material::Layer> below = std::move(base->layers);
         base->layers.clear();
         addLayers(c, node, *base, depth);
@@ -396,7 +392,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth)
     default: // without a look of its own
         for (std::size_t i = 0; i < n.inputs.size(); ++i)
             if (n.inputAt(i)) {
-                auto passed = std::make_shared<Material>(*compile(c, n.inputAt(i), depth + 1));
+                auto passed = std::make_shared<Material>(*compile(c, n.inputAt(i), depth + 1, m->captures));
                 passed->node = n.node;
                 return passed;
             }
@@ -479,6 +475,12 @@ std::function<Vec3(float)> ramp(const NodeState* node) {
 }
 
 } // namespace
+
+Vec3 channelColor(int channel) {
+    Vec3 color{channel > 0 ? 0.F : 1.F};
+    if (channel > 0) color[std::min(channel, 3) - 1] = 1;
+    return color;
+}
 
 std::shared_ptr<const Material> compileMaterial(Compiler& textures, const NodeState* node) {
     const auto material = compile(textures, node, 0);

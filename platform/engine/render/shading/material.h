@@ -100,13 +100,11 @@ struct Material {
     bool unlit = false; // cuts show their plain colour
     Texture ior{1.5F}, coatIor{1.5F};
     float dispersion = 0;
-    int customAov = -1;     // 0 to 19
-    Vec3 customAovColor{1}; // by the channel that it fills
     struct Capture {
-        int customAov = -1;
+        int customAov = -1; // 0 to 19
         Texture color;
     };
-    std::vector<Capture> captures; // textures that such passes show
+    std::vector<Capture> captures; // what it puts into such passes
     Steps steps, highlightSteps;   // may be empty
     Texture outlineColor{0.F};
     float outlineWidth = 0; // a line where the surface turns away from the eye: at smaller cosines
@@ -133,6 +131,7 @@ struct Material {
     std::shared_ptr<const Emission> anyEmission() const; // its own or that of a part
 };
 
+Vec3 channelColor(int channel); // 0 all, 1 to 3 red, green and blue: what custom passes show of a thing
 std::shared_ptr<const Material> compileMaterial(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Emission> compileEmission(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const NodeState* node);

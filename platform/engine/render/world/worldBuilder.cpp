@@ -178,10 +178,7 @@ ObjectLayer WorldBuilder::layerOf(const NodeState& node) const {
     layer.lights = std::uint32_t(integer(node, Pin::lightPassMask)) ^ frame.invertedLights;
     layer.color = triple(node, Pin::layerColor) / 255; // the node holds bytes
     layer.customAov = integer(node, Pin::customAov);
-    if (const int channel = integer(node, Pin::customAovChannel); channel > 0) {
-        layer.customAovColor = {};
-        layer.customAovColor[std::min(channel, 3) - 1] = 1;
-    }
+    layer.customAovColor = channelColor(integer(node, Pin::customAovChannel));
     layer.visibility = layer.opacity <= 0 ? 0
                                           : kToOthers | (flag(node, Pin::cameraVisibility) ? kToCamera : 0) |
                                                 (flag(node, Pin::shadowVisibility) ? kToShadows : 0) |
