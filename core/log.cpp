@@ -71,10 +71,7 @@ void reportFailure(const String& text) {
 }
 
 void engineLogCallback(Int32 type, const char* text) {
-    constexpr Int32 kWarning = 1;
+    constexpr Int32 kWarning = 1; // else a note
     if (!text) return;
-    if (type == kWarning)
-        GePrint("LMR:" + String(text) + " (warning)"); // whatever the mask
-    else
-        logMsg(LOG_RENDER, String("LMR:") + text);
+    type == kWarning ? warn(nullptr, text) : logMsg(LOG_RENDER, String("LMR:") + text);
 }

@@ -161,6 +161,7 @@ void lumoraLive::initLumoraLive() {
         if (!guard) return; // another thread is at it
         if (!engineStarted) engineStarted = startEngine(*this);
         if (!engineStarted) return logPrint("Initialization error!!!!");
+        Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
         deviceManager->readDeviceSettings();
         logDevices();
         for (auto* linker : {&envLinker, &envLinker2})

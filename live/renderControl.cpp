@@ -101,7 +101,6 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
         CallCommand(hostCommand::command430000731);
         return setRenderState(stateFinished);
     }
-    Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
     if (!isFinal) updateOcioView();
     if (!deviceManager->checkSupportedDevice()) {
         renderErrorFlag = true;

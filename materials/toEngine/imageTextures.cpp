@@ -105,16 +105,11 @@ ApiNode* uploadPaintLayer(const MatManager& manager, ApiNode* node) {
     return node;
 }
 
-static Bool canRead(const Filename& file) {
-    return file.CheckSuffix("ies") || Lumora::ImageInfo().initFromFile(file.GetString().ToUtf8().c_str());
-}
-
 // A file wins over pixels that came from the host before.
 static Bool setFileName(ApiNode& node, const String& path) {
     const Bool hadPixels = setAttribute(node, Attribute::pixelSize, Lumora::Int2{0, 0}, false);
     if (hadPixels) node.set(Attribute::pixelData, Lumora::Elements(std::vector<UInt8>()), false);
     const Bool isNew = setAttribute(node, Attribute::fileName, path, false);
-    if (isNew && !canRead(path)) warn(nullptr, "The image cannot be read and stays black: " + path);
     return isNew || hadPixels;
 }
 

@@ -242,6 +242,8 @@ Bool NodeTranslation::switchOff(const Row& row, Pin pin) const {
         const Float number = row.off == Off::one ? 1 : 0;
         if (row.kind == Kind::value)
             send(row, number);
+        else if (row.kind == Kind::choice)
+            send(row, Int32(number));
         else if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture))
             setAttribute(*inner, Attribute::value, number);
         break;

@@ -3,6 +3,7 @@
 #include "tests/materials/drawn.h"
 #include "tests/support/film.h"
 
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 
 #include <filesystem>
@@ -40,6 +41,23 @@ protected:
         return names;
     }
 };
+
+TEST_F(ImageFiles, ThatEndTooEarlyAreNamed) {
+    const AutoFree<BaseBitmap> noise(BaseBitmap::Alloc());
+    noise->Init(64, 64);
+    for (Int32 i = 0; i < 64 * 64; ++i) noise->SetPixel(i % 64, i / 64, i * 7 % 251, i * 13 % 241, i * 29 % 239);
+    const std::string path = home.path + "/torn.png";
+    ASSERT_EQ(noise->Save(Filename(path), fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+
+    Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
+    BaseShader* image = addShader(pluginId::ImageTexture);
+    set(image, 1100, String(path));
+    for (Int32 i = 0; i < 2; ++i) draw(translate(image));
+    EXPECT_EQ(
+        std::ranges::count(consoleLines(), "The image cannot be read and stays black: " + String(path) + " (warning)"),
+        1);
+}
 
 TEST_F(ImageFiles, OfTilesLieSideBySide) {
     const std::string first = save("wall_1.png", {1, 0, 0});

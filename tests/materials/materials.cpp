@@ -1,4 +1,5 @@
 // Host materials as engine materials, and what an edit costs.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
@@ -216,6 +217,44 @@ TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
     update(material);
     EXPECT_EQ(node->getString(Attribute::fileName), second);
     EXPECT_EQ(node->getInt2(Attribute::pixelSize), (Lumora::Int2{0, 0}));
+}
+
+TEST_F(Materials, WhatIsSwitchedOffIsNotSeen) {
+    constexpr Int32 kUniversal = 2516, kIorOfColors = 2;
+    const auto numberOn = [&](Pin pin) {
+        const ApiNode* number = update(material)->apiMat->connectedNode(pin);
+        return number ? number->getFloat(Attribute::value) : -1;
+    };
+    set(material, 2509, kUniversal);
+    set(material, nodes::universalMaterial::metallic, 1.0);
+    set(material, nodes::universalMaterial::anisotropy, 0.5);
+    set(material, nodes::universalMaterial::reflectionMode, kIorOfColors);
+    EXPECT_EQ(numberOn(Pin::metallic), 1);
+    EXPECT_EQ(numberOn(Pin::anisotropy), 0.5F);
+    EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), kIorOfColors);
+    using namespace nodes::universalMaterial;
+    for (const Int32 group : std::initializer_list<Int32>{2597, metallicOn, iorOn}) set(material, group, false);
+    EXPECT_EQ(numberOn(Pin::metallic), 0);
+    EXPECT_EQ(numberOn(Pin::anisotropy), 0);
+    EXPECT_EQ(numberOn(Pin::dielectricIor), 1);
+    EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), 0);
+}
+
+TEST_F(Materials, OfEndlessRowsOfShadersTheFirstThousandAreSent) {
+    constexpr Int32 kShaders = 20000;
+    BaseList2D* last = material;
+    for (Int32 i = 0; i < kShaders; ++i) {
+        BaseShader* next = addShader(pluginId::InvertTexture);
+        set(last, last == material ? 2517 : 1110, next);
+        last = next;
+    }
+    Int32 sent = 0;
+    for (const ApiNode* node = update(material)->apiMat->connectedNode(Pin::diffuse); node && sent < kShaders; ++sent)
+        node = node->connectedNode(Pin::texture);
+    EXPECT_EQ(sent, 1000);
+    EXPECT_TRUE(std::ranges::any_of(consoleLines(), [](const String& line) {
+        return line.Contains("More than 1000 shaders hang on each other in a row; the rest is left out. (warning)");
+    }));
 }
 
 TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
 
 namespace Lumora {
 namespace {
@@ -20,20 +21,29 @@ void write(const std::string& text) {
     file << text << (text.ends_with('\n') ? "" : "\n") << std::flush;
 }
 
-void tell(std::int32_t type, const std::string& text) {
+} // namespace
+
+enum MessageType : std::int32_t { note, warning };
+
+static void tell(MessageType type, const std::string& text) {
     write(text);
     std::lock_guard guard(callbackMutex);
     const auto present = callbacks;
     for (const ApiLogManager::Callback callback : present) callback(type, text.c_str());
 }
 
-} // namespace
-
 void logLine(const std::string& text) {
-    tell(0, text);
+    tell(note, text);
 }
+
 void logWarning(const std::string& text) {
-    tell(1, text);
+    static std::mutex mutex;
+    static std::set<std::string> told;
+    {
+        std::lock_guard guard(mutex);
+        if (!told.insert(text).second) return;
+    }
+    tell(warning, text);
 }
 
 void ApiLogManager::registerLogCallbackProc(Callback callback) {

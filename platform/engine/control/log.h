@@ -5,6 +5,6 @@
 namespace Lumora {
 
 void logLine(const std::string& text);    // of the engine: goes to the log callbacks
-void logWarning(const std::string& text); // the same, for what the user should mend
+void logWarning(const std::string& text); // likewise, each once: what the user should mend
 
 } // namespace Lumora

@@ -45,9 +45,29 @@ DescriptionElement* Description::Find(Int32 id) {
     return found == elements.end() ? nullptr : &*found;
 }
 
+// The host's own classes have no resource. Of its images, windows of plug-ins show the parameters.
+static Bool describeHostClass(Description& description, Int32 type) {
+    using namespace bitmapShaderParam;
+    struct Parameter {
+        Int32 id, type;
+        const char* name;
+    };
+    constexpr Parameter kOfImages[] = {{file, dataType::typeFilename, "File"},
+                                       {firstFrame, dataType::typeInt32, "First frame"},
+                                       {lastFrame, dataType::typeInt32, "Last frame"},
+                                       {frameRate, dataType::typeInt32, "Frame rate"}};
+    if (type != shaderType::bitmapShader) return false;
+    for (const Parameter& parameter : kOfImages) {
+        BaseContainer settings = GetCustomDataTypeDefault(parameter.type);
+        settings.SetString(descKey::name, parameter.name);
+        description.SetParameter(DescID(DescLevel(parameter.id, parameter.type)), settings, {});
+    }
+    return true;
+}
+
 Bool Description::LoadDescription(Int32 type) {
     const NodeClass* found = findNodeClass(type);
-    return found && LoadDescription(found->description);
+    return found && (LoadDescription(found->description) || describeHostClass(*this, type));
 }
 
 Bool Description::LoadDescription(const String& name) {

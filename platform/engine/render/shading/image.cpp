@@ -1,7 +1,9 @@
 #include "render/shading/image.h"
 
+#include "control/log.h"
 #include "files/codec.h"
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -82,7 +84,11 @@ std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, flo
     } else {
         const auto files = array<std::string>(node, Attribute::fileName);
         if (file >= files.size() || files[file].empty()) return nullptr;
-        if (!image->readPhotometric(files[file]) && !image->read(files[file])) return nullptr;
+        if (!image->readPhotometric(files[file]) && !image->read(files[file])) {
+            if (std::filesystem::exists(files[file])) // else whoever sent its name has looked for it
+                logWarning("The image cannot be read and stays black: " + files[file]);
+            return nullptr;
+        }
     }
     // Files with fractions hold light as it is.
     if (image->fractions && (curve == Curve::automatic || curve == Curve::gamma)) image->curve = Curve::none;
