@@ -52,12 +52,29 @@ if(LUMORA_ALL_HOSTS)
 endif()
 
 # The manual says what the module's own tables say, so the module helps to write it.
-add_executable(writeManual ${CMAKE_SOURCE_DIR}/manual/writer.cpp ${CMAKE_SOURCE_DIR}/manual/pages.cpp)
-target_link_libraries(writeManual PRIVATE c4dLumora-R27 lumoraWarnings)
+function(add_manual_program name)
+    list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/manual/ OUTPUT_VARIABLE sources)
+    add_executable(${name} ${sources})
+    target_link_libraries(${name} PRIVATE c4dLumora-R27 lumoraWarnings)
+endfunction()
+add_manual_program(writeManual writer.cpp parameters.cpp pages.cpp)
+add_manual_program(writePictures pictures.cpp pages.cpp)
+set_target_properties(writePictures PROPERTIES EXCLUDE_FROM_ALL ON)
+
 set(manual ${CMAKE_BINARY_DIR}/manual)
-add_custom_command(OUTPUT ${manual}/html/index.html
-    COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0 LUMORA_HOME=${manual}/home $<TARGET_FILE:writeManual>
-            ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
-    COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home
-    DEPENDS writeManual c4dLumora-R27)
+set(asPlugin ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0 LUMORA_HOME=${manual}/home)
+set(plugin ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home)
+set(writePages
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${manual}/html
+    COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/manual/style.css ${manual}/html
+    COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
+    COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
+add_custom_command(OUTPUT ${manual}/html/index.html ${writePages}
+    DEPENDS writeManual c4dLumora-R27 ${CMAKE_SOURCE_DIR}/manual/style.css)
 add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)
+
+# Its pictures take a minute, so they are rendered on demand. The pages show those that are there.
+add_custom_target(manualPictures
+    COMMAND ${asPlugin} $<TARGET_FILE:writePictures> ${plugin} ${CMAKE_SOURCE_DIR}/manual/studio.c4d ${manual}/html
+    ${writePages})
+add_dependencies(manualPictures writePictures manual)

@@ -48,10 +48,21 @@ function(draw_toolbar_icon source name folder color)
     draw_icon(viewer-${source} 32x/${folder}/${name}.png -s ${style})
     set(icons ${icons} PARENT_SCOPE)
 endfunction()
-set(toolbarIcons send,send1,send2 restart,restart1 pause,pause1,pause2 reset,reset1 set,set1 lock,lock1,lock2
-    clay0,clay0 clay1,clay1-off,clay1 clay2,clay2-off,clay2 reg,reg1,reg2 freg,freg1,freg2 pickFcs,pickFcs1,pickFcs2
-    pickMat,pickMat1,pickMat2 chkG,chkG0,chkG1 chkL,chkL0,chkL1 chkC,chkC0,chkC1 chkM,chkM0,chkM1
-    snap1,snap1-off,snap1-on snap2,snap2-off,snap2-on)
+set(toolbarIcons clay0,clay0 clay1,clay1-off,clay1 clay2,clay2-off,clay2 snap1,snap1-off,snap1-on
+    snap2,snap2-off,snap2-on)
+# The others are those of the viewer's buttons: a number at the end tells the looks of one icon apart.
+set(toolbarButtons ${CMAKE_SOURCE_DIR}/viewer/toolbarButtons.h)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${toolbarButtons})
+file(STRINGS ${toolbarButtons} buttons REGEX "^    {viewerCommand::")
+list(FILTER buttons EXCLUDE REGEX "clayModes")
+foreach(button ${buttons})
+    string(REGEX MATCHALL "\"[A-Za-z]+[0-9]\"" names ${button})
+    list(REMOVE_DUPLICATES names)
+    list(JOIN names "," names)
+    string(REPLACE "\"" "" names ${names})
+    string(REGEX REPLACE "[0-9].*" "" source ${names})
+    list(APPEND toolbarIcons ${source},${names})
+endforeach()
 foreach(look .,9dabbd,f6b03a dark,8593a8,d9982c bright,dde6f1,ffc861)
     string(REPLACE "," ";" look ${look})
     list(GET look 0 folder)

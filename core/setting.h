@@ -24,11 +24,16 @@ enum class Conversion : UInt8 { same, oneMinus, plusOne, giMode }; // on the way
 enum class After : UInt8 { nothing, store, redrawViews, showOptions, newImage, outOfCore, nodeEditor };
 
 struct Look {
-    Text label;
+    Text label, help; // the help is one sentence: what it does to the picture, and when to touch it
     Range range;
     Choices choices;
     Bool byPlace = false; // the drop-down's entries count from 0, whatever they stand for
-    Text help;            // one sentence: what it does to the picture, and when to touch it
+
+    constexpr Look() = default;
+    constexpr Look(Text label, Range range = {}, Choices choices = {}, Bool byPlace = false)
+        : Look(label, {}, range, choices, byPlace) {}
+    constexpr Look(Text label, Text help, Range range = {}, Choices choices = {}, Bool byPlace = false)
+        : label(label), help(help), range(range), choices(choices), byPlace(byPlace) {}
 };
 Int32 toGadget(const Look& look, Int32 value); // the entry that stands for the value; -1: none does
 Int32 fromGadget(const Look& look, Int32 entry);

@@ -1,164 +1,232 @@
 #include "manual/pages.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 
 namespace manual {
 
-std::span<const Page> pages() {
-    using namespace nodes;
-    using namespace materialType;
-    using namespace shaderType;
-    using namespace pluginId;
-    constexpr Int32 kKind = universalMaterial::kind;
-    // clang-format off
-    static const Page list[] = {
-        {.file = "index.html", .title = "Lumora for Cinema 4D", .text = "Open the live viewer and press the first button: the scene renders, and every edit shows at once. Materials, tags and settings each have a page here; the help button beside their parameters opens it.", .contents = true},
-        {.file = "LumoraRenderforCinema4D.html", .title = "First steps", .text = "1. Open \"Live Viewer\" from the Lumora menu. 2. Press the send button on the left of its toolbar. 3. Give an object a Lumora material and change its colour: the picture follows. 4. For the finished picture choose \"Lumora Renderer\" in the render settings of the document and render into the picture viewer."},
-        {.file = "lmrdlg.html", .title = "Live viewer", .text = "The engine's picture of the active document. The wheel zooms, the middle button pans. With Alt, the left button orbits the camera, the middle one pans it and the right one moves it closer. The pick buttons of the toolbar choose focus, white point, material or object under the pointer. The menus save images and passes, store pictures for comparison, and export packages."},
-        {.file = "LiveViewerSettings.html", .title = "Settings window", .text = "The tabs hold the kernel, the camera imager, post-processing, the environment and the options of the module. Settings belong to the document and are saved with it; presets carry them to others. What you change shows in the running picture at once."},
-        {.file = "NODEEDITOR.html", .title = "Node editor", .text = "Materials, textures, tags and objects as boxes, joined by wires. Pull a wire from a pin and drop it on another, or on the canvas to search for a node that fits. Tab opens the search, Delete removes what is selected, and each edit is one undo step. Boxes that belong together can be folded into a group."},
+using namespace nodes;
+using namespace materialType;
+using namespace shaderType;
+using namespace pluginId;
 
-        // ---- Settings
-        {.file = "dl.html", .title = "Direct lighting", .text = "Quick pictures: light that comes straight from lamps and sky, with ambient occlusion or one simple bounce in place of true global illumination.", .settings = {13025}},
-        {.file = "pt.html", .title = "Path tracing", .text = "Light as it travels, bounce by bounce. The right choice for final pictures of most scenes.", .settings = {13028}},
-        {.file = "ph.html", .title = "Photon tracing", .text = "Path tracing that also sends light out from the lamps, for sharp caustics behind glass and in water.", .settings = {13031}},
-        {.file = "pmc.html", .title = "PMC", .text = "Explores the paths around those that brought much light. Slow to begin, strong where light enters through small openings.", .settings = {13032}},
-        {.file = "deep.html", .title = "Info channels", .text = "Shows facts instead of light: normals, depth, positions, ids, texture coordinates.", .settings = {13027}},
-        {.file = "ci.html", .title = "Camera imager", .text = "From light to a picture: exposure, colour response, white balance, noise removal and colour tables. Nothing is rendered anew when these change.", .settings = {1224, 13038, 13039, 13036, 13034}},
-        {.file = "post.html", .title = "Post-processing", .text = "Glow and glare around what is very bright.", .settings = {13037}},
-        {.file = "set-env.html", .title = "Environment", .text = "The light that surrounds a scene without a sky of its own. A sky object with an environment tag, or a daylight tag, replaces it."},
-        {.file = "set-c4d.html", .title = "C4D shaders", .text = "The host's own shaders that have no counterpart in the engine are baked to images. Here you choose how large these are; a shader can have a size of its own.", .settings = {13116}},
-        {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents."},
-        {.file = "set-oth.html", .title = "Options", .text = "These belong to the module and not to a document.", .options = true},
-        {.file = "LumoraRenderer.html", .title = "Lumora Renderer", .text = "The settings of final frames in the render settings of a document: how long a frame may take, which passes are made and where they are saved, motion blur, and what happens to the host's own post effects.", .type = pluginId::VPrenderer},
+constexpr Int32 kKind = universalMaterial::kind;
 
-        // ---- Materials
-        {.file = "LumoraMaterial.html", .title = "Lumora material", .text = "One material for most surfaces. \"Material type\" decides which of its channels show.", .type = LumoraMaterial},
-        {.file = "DiffuseMaterial.html", .title = "Diffuse material", .text = "Matt surfaces without a reflection: plaster, chalk, paper.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::diffuse},
-        {.file = "GlossyMaterial.html", .title = "Glossy material", .text = "A matt ground under a shine: painted wood, plastics, leather.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::glossy},
-        {.file = "SpecularMaterial.html", .title = "Specular material", .text = "Clear or tinted glass and liquids. A medium gives it a colour that grows with depth.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::specular},
-        {.file = "MetallicMaterial.html", .title = "Metallic material", .text = "Bare metals, with their true index of refraction where you know it.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::metallic},
-        {.file = "ToonMaterial.html", .title = "Toon material", .text = "Flat steps of tone and drawn outlines. Toon ramps decide where the steps lie.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::toon},
-        {.file = "UniversalMaterial.html", .title = "Universal material", .text = "All that the others can do in one: from matt to metal to glass, with coating, sheen and a thin film.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::universal},
-        {.file = "StandardSurface.html", .title = "Standard surface", .text = "The open standard of the film industry: the same numbers give the same look in other programs.", .type = StandardSurface},
-        {.file = "HairMaterial.html", .title = "Hair material", .text = "For hair and fibres: by colour, or by the pigments of real hair.", .type = HairMaterial},
-        {.file = "LumoraMixMaterial.html", .title = "Mix material", .text = "Two materials, blended by an amount or a texture.", .type = LumoraMixMaterial},
-        {.file = "BlendMaterial.html", .title = "Composite material", .text = "Several materials over each other, each with a mask of its own.", .type = LumoraBlendMaterial},
-        {.file = "LayeredMaterial.html", .title = "Layered material", .text = "A base with layers of coating, metal, sheen or paint over it.", .type = LumoraLayeredMaterial},
-        {.file = "LumoraPortal.html", .title = "Portal material", .text = "Put it on a plane in a window: the engine then looks for daylight there, and rooms become clear sooner.", .type = LumoraPortal},
-        {.file = "ClippingMaterial.html", .title = "Clipping material", .text = "Cuts away whatever lies inside the object that bears it.", .type = ClippingMaterial},
-        {.file = "ShadowCatcherMaterial.html", .title = "Shadow catcher material", .text = "Shows nothing but the shadows that fall on it, ready to be laid over a photograph.", .type = ShadowCatcherMaterial},
+// clang-format off
 
-        // ---- Parts of materials
-        {.file = "LumoraSubMaterial.html", .title = "Sub material", .text = "A material within a composite material.", .type = LumoraSubMaterial},
-        {.file = "MaterialLayer.html", .title = "Material layer", .text = "One layer of a layered material: diffuse, specular, metallic or sheen.", .type = MaterialLayer},
-        {.file = "RoundEdges.html", .title = "Round edges", .text = "Makes hard edges catch light as if they were rounded, without more polygons.", .type = RoundEdges},
-        {.file = "LumoraDisplacement.html", .title = "Displacement", .text = "Moves the surface by a texture: along its normals, or by a vector.", .type = LumoraDisplacement},
-        {.file = "DisplacementMixer.html", .title = "Vertex displacement mixer", .text = "Adds up several displacements, each with a weight.", .type = DisplacementMixer},
-        {.file = "AbsorptionMedium.html", .title = "Absorption medium", .text = "Takes light away on its path through the object: tinted glass, juice.", .type = AbsorptionMedium},
-        {.file = "ScatteringMedium.html", .title = "Scattering medium", .text = "Sends light astray inside the object: milk, wax, fog.", .type = ScatteringMedium},
-        {.file = "RandomWalkMedium.html", .title = "Random walk medium", .text = "Light under the surface by colour and depth: skin, marble, fruit.", .type = RandomWalkMedium},
-        {.file = "VolumeMedium.html", .title = "Volume medium", .text = "Smoke and fire from the grids of a volume.", .type = VolumeMedium},
-        {.file = "StandardVolume.html", .title = "Standard volume medium", .text = "Smoke and fire with the numbers of the open standard.", .type = StandardVolume},
-        {.file = "VolumeGradient.html", .title = "Volume ramp", .text = "Turns the values of a volume's grid into colours.", .type = VolumeGradient},
-        {.file = "BlackBodyEmission.html", .title = "Blackbody emission", .text = "Light with the colour of a temperature: 2,700 K is a bulb, 6,500 K the day.", .type = BlackBodyEmission},
-        {.file = "TextureEmission.html", .title = "Texture emission", .text = "Light with the colour of a texture: screens, signs, lamps.", .type = TextureEmission},
-        {.file = "SpotlightDistribution.html", .title = "Spotlight distribution", .text = "Bundles the light of an emission to a cone.", .type = SpotlightDistribution},
+static const Page kWindows[] = {
+    {.file = "LumoraRenderforCinema4D.html", .title = "First steps", .text = "From a scene to its picture:",
+     .steps = {"Choose \"Lumora Live Viewer\" from the Lumora menu.",
+               "Press \"Send Scene\", the first button of its toolbar: the scene renders.",
+               "Give an object a Lumora material and change its colour: the picture follows, as it does whatever you edit.",
+               "For the finished picture choose \"Lumora Renderer\" in the render settings of the document, and render into the picture viewer."}},
+    {.file = "lmrdlg.html", .title = "Live viewer",
+     .text = "The engine's picture of the document that was sent. Its menus save images and passes, store pictures for comparison, make lamps and objects, and export packages.",
+     .toolbar = true,
+     .notes = {{"Fields beside the buttons",
+                {{"LDR/sRGB", "How the picture comes from the engine: with 8 bits, with all its brightness, or in a colour space for other programs."},
+                 {"PT", "The kernel that renders: direct lighting, path tracing, PMC and photons, or a fact such as depth and normals."},
+                 {"Resolution", "While the resolution is locked: the part of the final size that is rendered."},
+                 {"Zoom", "How large the picture shows."},
+                 {"No image", "The stored pictures: the chosen one is that which \"Compare\" lays beside the present one."}}},
+               {"Mouse",
+                {{"Wheel", "Zooms where the pointer is."},
+                 {"Middle button", "Moves the picture in the window."},
+                 {"Right button", "A menu for what lies under the pointer: its material, object and focus."},
+                 {"Alt and left button", "Turns the camera around the place under the pointer."},
+                 {"Alt and middle button", "Moves the camera sideways, up and down."},
+                 {"Alt and right button, Alt and wheel", "Moves the camera closer or away."},
+                 {"Shift and left button", "Selects the object, and moves it when you drag."},
+                 {"Ctrl and left button", "Selects the material and remembers it."},
+                 {"Ctrl and right button", "Gives the remembered material to the object."},
+                 {"Ctrl and middle button", "Makes this place sharp."},
+                 {"Left button, with a region on", "Draws the region, moves it, or pulls its edges."},
+                 {"Left button, while comparing", "Moves the line between the two pictures; a double click turns it."},
+                 {"Drop", "A material, an image, a volume or a package lands on the object or in the scene."}}},
+               {"Keys, with the pointer over the picture",
+                {{"P", "Shows place and colour of the pixel under the pointer."},
+                 {"D", "Holds all updates back, and lets them through again."},
+                 {"G, L, C, M", "The same for geometry, lamps, the camera or materials alone."},
+                 {"Esc", "Stops while a scene is being sent."}}}}},
+    {.file = "LiveViewerSettings.html", .title = "Settings window", .text = "The tabs hold the kernel, the camera imager, post-processing, the environment and the options of the module. Settings belong to the document and are saved with it; presets carry them to others. What you change shows in the running picture at once."},
+    {.file = "NODEEDITOR.html", .title = "Node editor", .text = "Materials, textures, tags and objects as boxes, joined by wires. Boxes that belong together can be folded into a group.",
+     .notes = {{"Mouse and keys",
+                {{"Drag from a pin", "Pulls a wire: drop it on another pin, or on the canvas to search for a node that fits."},
+                 {"Tab", "Opens the search for nodes."},
+                 {"Delete", "Removes what is selected."},
+                 {"Ctrl+Z", "Takes back the last edit."}}}}},
+};
 
-        // ---- Values and facts of the scene
-        {.file = "RgbSpectrum.html", .title = "Rgb spectrum", .text = "One colour.", .type = RgbSpectrum},
-        {.file = "GaussianSpectrum.html", .title = "Gaussian spectrum", .text = "A colour by its wavelength, from a pure tone to white.", .type = GaussianSpectrum},
-        {.file = "FloatTexture.html", .title = "Float texture", .text = "One number.", .type = FloatTexture},
-        {.file = "CustomValue.html", .title = "Custom value", .text = "A number, a vector or a switch that several nodes can share.", .type = CustomValue},
-        {.file = "AttributeTex.html", .title = "Attribute", .text = "Reads a vertex map or a vertex colour of the object.", .type = AttributeTex},
-        {.file = "RandomColor.html", .title = "Random color", .text = "Another colour for each instance.", .type = RandomColor},
-        {.file = "InstanceColor.html", .title = "Instance color", .text = "The colour that a cloner, a scatter object or particles give their copies.", .type = InstanceColor},
-        {.file = "InstanceRange.html", .title = "Instance range", .text = "A grey from black to white over the numbers of the copies.", .type = InstanceRange},
-        {.file = "InstanceHighlight.html", .title = "Instance highlight", .text = "Marks the copies with one number.", .type = InstanceHighlight},
-        {.file = "ObjectLayerColor.html", .title = "Object layer color", .text = "The colour that stands in the object tag.", .type = ObjectLayerColor},
-        {.file = "PolygonSide.html", .title = "Side", .text = "White on the front of a polygon, black on its back.", .type = PolygonSide},
-        {.file = "Side.html", .title = "Side of a polygon", .text = "White on the front of a polygon, black on its back.", .type = PolygonSide},
-        {.file = "WCoordinate.html", .title = "W coordinate", .text = "Along a hair from root to tip.", .type = WCoordinate},
-        {.file = "RaySwitch.html", .title = "Ray switch", .text = "Another texture for the camera, for reflections, for shadows and so on.", .type = RaySwitch},
+static const Page kSettings[] = {
+    {.file = "dl.html", .title = "Direct lighting", .text = "Quick pictures: light that comes straight from lamps and sky, with ambient occlusion or one simple bounce in place of true global illumination.", .settings = {13025}},
+    {.file = "pt.html", .title = "Path tracing", .text = "Light as it travels, bounce by bounce. The right choice for final pictures of most scenes.", .settings = {13028}},
+    {.file = "ph.html", .title = "Photon tracing", .text = "Path tracing that also sends light out from the lamps, for sharp caustics behind glass and in water.", .settings = {13031}},
+    {.file = "pmc.html", .title = "PMC", .text = "Explores the paths around those that brought much light. Slow to begin, strong where light enters through small openings.", .settings = {13032}},
+    {.file = "deep.html", .title = "Info channels", .text = "Shows facts instead of light: normals, depth, positions, ids, texture coordinates.", .settings = {13027}},
+    {.file = "ci.html", .title = "Camera imager", .text = "From light to a picture: exposure, colour response, white balance, noise removal and colour tables. Nothing is rendered anew when these change.", .settings = {1224, 13038, 13039, 13036, 13034}},
+    {.file = "post.html", .title = "Post-processing", .text = "Glow and glare around what is very bright.", .settings = {13037}},
+    {.file = "set-env.html", .title = "Environment", .text = "The light that surrounds a scene without a sky of its own. A sky object with an environment tag, or a daylight tag, replaces it."},
+    {.file = "set-c4d.html", .title = "C4D shaders", .text = "The host's own shaders that have no counterpart in the engine are baked to images. Here you choose how large these are; a shader can have a size of its own.", .settings = {13116}},
+    {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents."},
+    {.file = "set-oth.html", .title = "Options", .text = "These belong to the module and not to a document.", .options = true},
+    {.file = "LumoraRenderer.html", .title = "Lumora Renderer", .text = "The settings of final frames in the render settings of a document: how long a frame may take, which passes are made and where they are saved, motion blur, and what happens to the host's own post effects.", .type = pluginId::VPrenderer},
+};
 
-        // ---- Images and patterns
-        {.file = "ImageTexture.html", .title = "Image texture", .text = "An image or a sequence of images. \"Power\" makes it brighter or darker, the projection lays it on the object.", .type = ImageTexture},
-        {.file = "ImageTiles.html", .title = "Image tiles", .text = "Many images side by side in texture space, one for each tile.", .type = ImageTiles},
-        {.file = "NoiseTexture.html", .title = "Noise", .text = "Clouds, turbulence and cells in any number of octaves.", .type = NoiseTexture},
-        {.file = "C4DNoiseTexture.html", .title = "Noise 4D", .text = "The noises of the host, computed by the engine.", .type = C4DNoiseTexture},
-        {.file = "TurbulenceTexture.html", .title = "Turbulence", .text = "Soft or ridged smoke.", .type = TurbulenceTexture},
-        {.file = "RidgedFractal.html", .title = "Ridged fractal", .text = "Veins and mountain ridges.", .type = RidgedFractal},
-        {.file = "MarbleTexture.html", .title = "Marble", .text = "Bands, bent by noise.", .type = MarbleTexture},
-        {.file = "SineWaveTexture.html", .title = "Sine wave", .text = "Even waves from black to white.", .type = SineWaveTexture},
-        {.file = "ChecksMixTexture.html", .title = "Checker", .text = "Black and white squares; the transform sets their size.", .type = ChecksMixTexture},
-        {.file = "ChaosTexture.html", .title = "Chaos texture", .text = "Repeats an image without visible seams or repetition.", .type = ChaosTexture},
-        {.file = "CustomTexture.html", .title = "Custom texture", .text = "Further textures of the engine in one node; its list chooses.", .type = CustomTexture},
-        {.file = "CustomPattern.html", .title = "Custom pattern", .text = "Bricks, tiles, scratches, flakes and more patterns in one node.", .type = CustomPattern},
-        {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it. What a script takes from the surface follows it until you set the parameter.", .type = OslTexture},
-        {.file = "BakingTexture.html", .title = "Baking texture", .text = "Computes a texture once and keeps it as an image. Displacement needs this for procedural textures.", .type = BakingTexture},
-        {.file = "DirtTexture.html", .title = "Dirt", .text = "Dark where surfaces come close to each other.", .type = DirtTexture},
-        {.file = "CurvatureTexture.html", .title = "Curvature", .text = "Tells edges from hollows, for wear and dust.", .type = CurvatureTexture},
-        {.file = "lumoraFalloffMap.html", .title = "Falloff", .text = "Changes with the angle at which you look at the surface.", .type = LumoraFalloffMap},
-        {.file = "FieldTexture.html", .title = "Field texture", .text = "Changes with the distance from a place in the scene.", .type = FieldTexture},
+static const Page kMaterials[] = {
+    {.file = "LumoraMaterial.html", .title = "Lumora material", .text = "One material for most surfaces. \"Material type\" decides which of its channels show.", .type = LumoraMaterial, .gallery = true},
+    {.file = "DiffuseMaterial.html", .title = "Diffuse material", .text = "Matt surfaces without a reflection: plaster, chalk, paper.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::diffuse},
+    {.file = "GlossyMaterial.html", .title = "Glossy material", .text = "A matt ground under a shine: painted wood, plastics, leather.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::glossy},
+    {.file = "SpecularMaterial.html", .title = "Specular material", .text = "Clear or tinted glass and liquids. A medium gives it a colour that grows with depth.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::specular},
+    {.file = "MetallicMaterial.html", .title = "Metallic material", .text = "Bare metals, with their true index of refraction where you know it.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::metallic},
+    {.file = "ToonMaterial.html", .title = "Toon material", .text = "Flat steps of tone and drawn outlines. Toon ramps decide where the steps lie.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::toon},
+    {.file = "UniversalMaterial.html", .title = "Universal material", .text = "All that the others can do in one: from matt to metal to glass, with coating, sheen and a thin film.", .type = LumoraMaterial, .parameter = kKind, .value = materialKind::universal},
+    {.file = "StandardSurface.html", .title = "Standard surface", .text = "The open standard of the film industry: the same numbers give the same look in other programs.", .type = StandardSurface},
+    {.file = "HairMaterial.html", .title = "Hair material", .text = "For hair and fibres: by colour, or by the pigments of real hair.", .type = HairMaterial},
+    {.file = "LumoraMixMaterial.html", .title = "Mix material", .text = "Two materials, blended by an amount or a texture.", .type = LumoraMixMaterial},
+    {.file = "BlendMaterial.html", .title = "Composite material", .text = "Several materials over each other, each with a mask of its own.", .type = LumoraBlendMaterial},
+    {.file = "LayeredMaterial.html", .title = "Layered material", .text = "A base with layers of coating, metal, sheen or paint over it.", .type = LumoraLayeredMaterial},
+    {.file = "LumoraPortal.html", .title = "Portal material", .text = "Put it on a plane in a window: the engine then looks for daylight there, and rooms become clear sooner.", .type = LumoraPortal},
+    {.file = "ClippingMaterial.html", .title = "Clipping material", .text = "Cuts away whatever lies inside the object that bears it.", .type = ClippingMaterial},
+    {.file = "ShadowCatcherMaterial.html", .title = "Shadow catcher material", .text = "Shows nothing but the shadows that fall on it, ready to be laid over a photograph.", .type = ShadowCatcherMaterial},
+};
 
-        // ---- Colours
-        {.file = "GradientTexture.html", .title = "Gradient", .text = "Turns the brightness of its input into colours.", .type = GradientTexture},
-        {.file = "Gradient.html", .title = "Lumora gradient", .text = "Turns the brightness of its input into colours.", .type = GradientTexture},
-        {.file = "ToonRampTexture.html", .title = "Toon ramp", .text = "The steps of tone of a toon material.", .type = ToonRampTexture},
-        {.file = "ColorCorrectionTexture.html", .title = "Color correction", .text = "Brightness, contrast, hue, saturation and gamma of a texture.", .type = ColorCorrectionTexture},
-        {.file = "JitteredColorCorrection.html", .title = "Jittered color correction", .text = "The same, a little different for each copy of an object.", .type = JitteredColorCorrection},
-        {.file = "ImageAdjustment.html", .title = "Image adjustment", .text = "Corrects an image as a whole.", .type = ImageAdjustment},
-        {.file = "ColorKey.html", .title = "Color key", .text = "Cuts out one colour, such as the green of a studio wall.", .type = ColorKey},
-        {.file = "ColorSpaceConv.html", .title = "Color space conversion", .text = "From one colour space to another.", .type = ColorSpaceConv},
-        {.file = "InvertTexture.html", .title = "Invert", .text = "Black becomes white.", .type = InvertTexture},
-        {.file = "ClampTexture.html", .title = "Clamp texture", .text = "Keeps values between two limits.", .type = ClampTexture},
+static const Page kParts[] = {
+    {.file = "LumoraSubMaterial.html", .title = "Sub material", .text = "A material within a composite material.", .type = LumoraSubMaterial},
+    {.file = "MaterialLayer.html", .title = "Material layer", .text = "One layer of a layered material: diffuse, specular, metallic or sheen.", .type = MaterialLayer},
+    {.file = "RoundEdges.html", .title = "Round edges", .text = "Makes hard edges catch light as if they were rounded, without more polygons.", .type = RoundEdges},
+    {.file = "LumoraDisplacement.html", .title = "Displacement", .text = "Moves the surface by a texture: along its normals, or by a vector.", .type = LumoraDisplacement},
+    {.file = "DisplacementMixer.html", .title = "Vertex displacement mixer", .text = "Adds up several displacements, each with a weight.", .type = DisplacementMixer},
+    {.file = "AbsorptionMedium.html", .title = "Absorption medium", .text = "Takes light away on its path through the object: tinted glass, juice.", .type = AbsorptionMedium},
+    {.file = "ScatteringMedium.html", .title = "Scattering medium", .text = "Sends light astray inside the object: milk, wax, fog.", .type = ScatteringMedium},
+    {.file = "RandomWalkMedium.html", .title = "Random walk medium", .text = "Light under the surface by colour and depth: skin, marble, fruit.", .type = RandomWalkMedium},
+    {.file = "VolumeMedium.html", .title = "Volume medium", .text = "Smoke and fire from the grids of a volume.", .type = VolumeMedium},
+    {.file = "StandardVolume.html", .title = "Standard volume medium", .text = "Smoke and fire with the numbers of the open standard.", .type = StandardVolume},
+    {.file = "VolumeGradient.html", .title = "Volume ramp", .text = "Turns the values of a volume's grid into colours.", .type = VolumeGradient},
+    {.file = "BlackBodyEmission.html", .title = "Blackbody emission", .text = "Light with the colour of a temperature: 2,700 K is a bulb, 6,500 K the day.", .type = BlackBodyEmission},
+    {.file = "TextureEmission.html", .title = "Texture emission", .text = "Light with the colour of a texture: screens, signs, lamps.", .type = TextureEmission},
+    {.file = "SpotlightDistribution.html", .title = "Spotlight distribution", .text = "Bundles the light of an emission to a cone.", .type = SpotlightDistribution},
+};
 
-        // ---- Mixing
-        {.file = "MixTexture.html", .title = "Mix", .text = "Blends two textures. The amount says how much of the second one shows.", .type = MixTexture},
-        {.file = "CosinemixTexture.html", .title = "Cosine mix", .text = "Blends two textures with a soft beginning and end.", .type = CosinemixTexture},
-        {.file = "MultiplyTexture.html", .title = "Multiply", .text = "Multiplies two textures: the darker one wins.", .type = MultiplyTexture},
-        {.file = "AddTexture.html", .title = "Add", .text = "Adds two textures.", .type = AddTexture},
-        {.file = "SubtractTexture.html", .title = "Subtract", .text = "Takes the second texture away from the first.", .type = SubtractTexture},
-        {.file = "CompareTexture.html", .title = "Compare", .text = "Compares two values and shows one of two textures.", .type = CompareTexture},
-        {.file = "CompositeTexture.html", .title = "Composite texture", .text = "Textures in layers, blended as in a paint program.", .type = CompositeTexture},
-        {.file = "CompositeTextureLayer.html", .title = "Composite texture layer", .text = "One layer of a composite texture.", .type = CompositeTextureLayer},
-        {.file = "ChannelPick.html", .title = "Channel pick", .text = "One channel of a colour as a grey.", .type = ChannelPick},
-        {.file = "ChannelMap.html", .title = "Channel map", .text = "Puts the channels of a colour in another order.", .type = ChannelMap},
-        {.file = "ChannelMerge.html", .title = "Channel merge", .text = "Makes a colour of three greys.", .type = ChannelMerge},
-        {.file = "ChannelInvert.html", .title = "Channel invert", .text = "Inverts single channels of a colour.", .type = ChannelInvert},
+static const Page kValues[] = {
+    {.file = "RgbSpectrum.html", .title = "Rgb spectrum", .text = "One colour.", .type = RgbSpectrum},
+    {.file = "GaussianSpectrum.html", .title = "Gaussian spectrum", .text = "A colour by its wavelength, from a pure tone to white.", .type = GaussianSpectrum},
+    {.file = "FloatTexture.html", .title = "Float texture", .text = "One number.", .type = FloatTexture},
+    {.file = "CustomValue.html", .title = "Custom value", .text = "A number, a vector or a switch that several nodes can share.", .type = CustomValue},
+    {.file = "AttributeTex.html", .title = "Attribute", .text = "Reads a vertex map or a vertex colour of the object.", .type = AttributeTex},
+    {.file = "RandomColor.html", .title = "Random color", .text = "Another colour for each instance.", .type = RandomColor},
+    {.file = "InstanceColor.html", .title = "Instance color", .text = "The colour that a cloner, a scatter object or particles give their copies.", .type = InstanceColor},
+    {.file = "InstanceRange.html", .title = "Instance range", .text = "A grey from black to white over the numbers of the copies.", .type = InstanceRange},
+    {.file = "InstanceHighlight.html", .title = "Instance highlight", .text = "Marks the copies with one number.", .type = InstanceHighlight},
+    {.file = "ObjectLayerColor.html", .title = "Object layer color", .text = "The colour that stands in the object tag.", .type = ObjectLayerColor},
+    {.file = "PolygonSide.html", .title = "Side", .text = "White on the front of a polygon, black on its back.", .type = PolygonSide},
+    {.file = "Side.html", .title = "Side of a polygon", .text = "White on the front of a polygon, black on its back.", .type = PolygonSide, .twin = true},
+    {.file = "WCoordinate.html", .title = "W coordinate", .text = "Along a hair from root to tip.", .type = WCoordinate},
+    {.file = "RaySwitch.html", .title = "Ray switch", .text = "Another texture for the camera, for reflections, for shadows and so on.", .type = RaySwitch},
+};
 
-        // ---- Places and links
-        {.file = "Transform.html", .title = "Transform", .text = "Moves, turns and scales a texture in space.", .type = Transform},
-        {.file = "UvwTransform.html", .title = "Uvw transform", .text = "Moves, turns and scales whatever texture hangs on it.", .type = UvwTransform},
-        {.file = "TextureProjection.html", .title = "Projection", .text = "How a texture lies on an object: by its own coordinates, as a box, a ball, a cylinder or from a camera.", .type = TextureProjection},
-        {.file = "TriplanarTexture.html", .title = "Triplanar", .text = "A texture for each axis, blended where they meet. Objects need no texture coordinates.", .type = TriplanarTexture},
-        {.file = "RefShader.html", .title = "RefShader", .text = "Uses a shader of another material, so that one edit serves both.", .type = RefShader},
-        {.file = "NodeGraphTexture.html", .title = "Node graph", .text = "A texture out of a package of the engine.", .type = NodeGraphTexture},
-        {.file = "CustomNode.html", .title = "Custom node", .text = "A node of the engine that has no class of its own here; it keeps all its values.", .type = CustomNode},
+static const Page kImages[] = {
+    {.file = "ImageTexture.html", .title = "Image texture", .text = "An image or a sequence of images. \"Power\" makes it brighter or darker, the projection lays it on the object.", .type = ImageTexture},
+    {.file = "ImageTiles.html", .title = "Image tiles", .text = "Many images side by side in texture space, one for each tile.", .type = ImageTiles},
+    {.file = "NoiseTexture.html", .title = "Noise", .text = "Clouds, turbulence and cells in any number of octaves.", .type = NoiseTexture},
+    {.file = "C4DNoiseTexture.html", .title = "Noise 4D", .text = "The noises of the host, computed by the engine.", .type = C4DNoiseTexture},
+    {.file = "TurbulenceTexture.html", .title = "Turbulence", .text = "Soft or ridged smoke.", .type = TurbulenceTexture},
+    {.file = "RidgedFractal.html", .title = "Ridged fractal", .text = "Veins and mountain ridges.", .type = RidgedFractal},
+    {.file = "MarbleTexture.html", .title = "Marble", .text = "Bands, bent by noise.", .type = MarbleTexture},
+    {.file = "SineWaveTexture.html", .title = "Sine wave", .text = "Even waves from black to white.", .type = SineWaveTexture},
+    {.file = "ChecksMixTexture.html", .title = "Checker", .text = "Black and white squares; the transform sets their size.", .type = ChecksMixTexture},
+    {.file = "ChaosTexture.html", .title = "Chaos texture", .text = "Repeats an image without visible seams or repetition.", .type = ChaosTexture},
+    {.file = "CustomTexture.html", .title = "Custom texture", .text = "Further textures of the engine in one node; its list chooses.", .type = CustomTexture},
+    {.file = "CustomPattern.html", .title = "Custom pattern", .text = "Bricks, tiles, scratches, flakes and more patterns in one node.", .type = CustomPattern},
+    {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it. What a script takes from the surface follows it until you set the parameter.", .type = OslTexture},
+    {.file = "BakingTexture.html", .title = "Baking texture", .text = "Computes a texture once and keeps it as an image. Displacement needs this for procedural textures.", .type = BakingTexture},
+    {.file = "DirtTexture.html", .title = "Dirt", .text = "Dark where surfaces come close to each other.", .type = DirtTexture},
+    {.file = "CurvatureTexture.html", .title = "Curvature", .text = "Tells edges from hollows, for wear and dust.", .type = CurvatureTexture},
+    {.file = "lumoraFalloffMap.html", .title = "Falloff", .text = "Changes with the angle at which you look at the surface.", .type = LumoraFalloffMap},
+    {.file = "FieldTexture.html", .title = "Field texture", .text = "Changes with the distance from a place in the scene.", .type = FieldTexture},
+};
 
-        // ---- Passes
-        {.file = "RenderPassAOV.html", .title = "Render AOV", .text = "One pass of a final frame.", .type = RenderPassAOV},
-        {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode},
+static const Page kColors[] = {
+    {.file = "GradientTexture.html", .title = "Gradient", .text = "Turns the brightness of its input into colours.", .type = GradientTexture},
+    {.file = "Gradient.html", .title = "Lumora gradient", .text = "Turns the brightness of its input into colours.", .type = GradientTexture, .twin = true},
+    {.file = "ToonRampTexture.html", .title = "Toon ramp", .text = "The steps of tone of a toon material.", .type = ToonRampTexture},
+    {.file = "ColorCorrectionTexture.html", .title = "Color correction", .text = "Brightness, contrast, hue, saturation and gamma of a texture.", .type = ColorCorrectionTexture},
+    {.file = "JitteredColorCorrection.html", .title = "Jittered color correction", .text = "The same, a little different for each copy of an object.", .type = JitteredColorCorrection},
+    {.file = "ImageAdjustment.html", .title = "Image adjustment", .text = "Corrects an image as a whole.", .type = ImageAdjustment},
+    {.file = "ColorKey.html", .title = "Color key", .text = "Cuts out one colour, such as the green of a studio wall.", .type = ColorKey},
+    {.file = "ColorSpaceConv.html", .title = "Color space conversion", .text = "From one colour space to another.", .type = ColorSpaceConv},
+    {.file = "InvertTexture.html", .title = "Invert", .text = "Black becomes white.", .type = InvertTexture},
+    {.file = "ClampTexture.html", .title = "Clamp texture", .text = "Keeps values between two limits.", .type = ClampTexture},
+};
 
-        // ---- Tags and objects
-        {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own. Only objects with an object tag blur; it says how they move.", .type = pluginId::LumoraCameraTag},
-        {.file = "LumoraLightTag.html", .title = "Light tag", .text = "Makes a lamp of the host shine in the engine: power, colour or temperature, texture, visibility and light pass.", .type = pluginId::LumoraLightTag},
-        {.file = "ToonLight.html", .title = "Toon light", .text = "Lights only toon materials. An omni light shines from a point, a distant one from everywhere in one direction.", .type = pluginId::LumoraLightTag},
-        {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = pluginId::LumoraLightTag},
-        {.file = "LumoraDayLightTag.html", .title = "Daylight tag", .text = "Sun and sky by place, date and time, or by the direction of the light that bears the tag.", .type = pluginId::LumoraDayLightTag},
-        {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = pluginId::LumoraDayLightTag},
-        {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = pluginId::LumoraEnvironmentTag},
-        {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = pluginId::LumoraEnvironmentTag},
-        {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = pluginId::LumoraObjectTag},
-        {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little.", .type = pluginId::ScatterObject},
-        {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = pluginId::VolumeObject},
-        {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = pluginId::GeodexObject},
-        {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = pluginId::GeodexOp},
-        {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation.", .type = pluginId::IvexLoader},
+static const Page kMixing[] = {
+    {.file = "MixTexture.html", .title = "Mix", .text = "Blends two textures. The amount says how much of the second one shows.", .type = MixTexture},
+    {.file = "CosinemixTexture.html", .title = "Cosine mix", .text = "Blends two textures with a soft beginning and end.", .type = CosinemixTexture},
+    {.file = "MultiplyTexture.html", .title = "Multiply", .text = "Multiplies two textures: the darker one wins.", .type = MultiplyTexture},
+    {.file = "AddTexture.html", .title = "Add", .text = "Adds two textures.", .type = AddTexture},
+    {.file = "SubtractTexture.html", .title = "Subtract", .text = "Takes the second texture away from the first.", .type = SubtractTexture},
+    {.file = "CompareTexture.html", .title = "Compare", .text = "Compares two values and shows one of two textures.", .type = CompareTexture},
+    {.file = "CompositeTexture.html", .title = "Composite texture", .text = "Textures in layers, blended as in a paint program.", .type = CompositeTexture},
+    {.file = "CompositeTextureLayer.html", .title = "Composite texture layer", .text = "One layer of a composite texture.", .type = CompositeTextureLayer},
+    {.file = "ChannelPick.html", .title = "Channel pick", .text = "One channel of a colour as a grey.", .type = ChannelPick},
+    {.file = "ChannelMap.html", .title = "Channel map", .text = "Puts the channels of a colour in another order.", .type = ChannelMap},
+    {.file = "ChannelMerge.html", .title = "Channel merge", .text = "Makes a colour of three greys.", .type = ChannelMerge},
+    {.file = "ChannelInvert.html", .title = "Channel invert", .text = "Inverts single channels of a colour.", .type = ChannelInvert},
+};
+
+static const Page kPlaces[] = {
+    {.file = "Transform.html", .title = "Transform", .text = "Moves, turns and scales a texture in space.", .type = Transform},
+    {.file = "UvwTransform.html", .title = "Uvw transform", .text = "Moves, turns and scales whatever texture hangs on it.", .type = UvwTransform},
+    {.file = "TextureProjection.html", .title = "Projection", .text = "How a texture lies on an object: by its own coordinates, as a box, a ball, a cylinder or from a camera.", .type = TextureProjection},
+    {.file = "TriplanarTexture.html", .title = "Triplanar", .text = "A texture for each axis, blended where they meet. Objects need no texture coordinates.", .type = TriplanarTexture},
+    {.file = "RefShader.html", .title = "RefShader", .text = "Uses a shader of another material, so that one edit serves both.", .type = RefShader},
+    {.file = "NodeGraphTexture.html", .title = "Node graph", .text = "A texture out of a package of the engine.", .type = NodeGraphTexture},
+    {.file = "CustomNode.html", .title = "Custom node", .text = "A node of the engine that has no class of its own here; it keeps all its values.", .type = CustomNode},
+};
+
+static const Page kPasses[] = {
+    {.file = "RenderPassAOV.html", .title = "Render AOV", .text = "One pass of a final frame.", .type = RenderPassAOV},
+    {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode},
+};
+
+static const Page kObjects[] = {
+    {.file = "lumoracameraexp.html", .title = "Camera tag", .text = "What a real camera has more: aperture and focus, motion blur, lens shift, and an imager of its own. Only objects with an object tag blur; it says how they move.", .type = pluginId::LumoraCameraTag},
+    {.file = "LumoraLightTag.html", .title = "Light tag", .text = "Makes a lamp of the host shine in the engine: power, colour or temperature, texture, visibility and light pass.", .type = pluginId::LumoraLightTag, .table = &tags::light},
+    {.file = "ToonLight.html", .title = "Toon light", .text = "Lights only toon materials. An omni light shines from a point, a distant one from everywhere in one direction.", .type = pluginId::LumoraLightTag, .table = &tags::pointLight},
+    {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = pluginId::LumoraLightTag, .table = &tags::spotLight},
+    {.file = "LumoraDayLightTag.html", .title = "Daylight tag", .text = "Sun and sky by place, date and time, or by the direction of the light that bears the tag.", .type = pluginId::LumoraDayLightTag},
+    {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = pluginId::LumoraDayLightTag, .parameter = daylightTagParam::kind, .value = daylightTagParam::planetary},
+    {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = pluginId::LumoraEnvironmentTag},
+    {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = pluginId::LumoraEnvironmentTag},
+    {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = pluginId::LumoraObjectTag},
+    {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little.", .type = pluginId::ScatterObject},
+    {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = pluginId::VolumeObject},
+    {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = pluginId::GeodexObject},
+    {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = pluginId::GeodexOp},
+    {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation.", .type = pluginId::IvexLoader},
+};
+
+// clang-format on
+
+std::span<const Section> sections() {
+    static const Section list[] = {
+        {"windows", "Windows", kWindows},
+        {"settings", "Settings", kSettings},
+        {"materials", "Materials", kMaterials},
+        {"parts", "Parts of materials", kParts},
+        {"values", "Values and facts of the scene", kValues},
+        {"images", "Images and patterns", kImages},
+        {"colours", "Colours", kColors},
+        {"mixing", "Mixing", kMixing},
+        {"places", "Places and links", kPlaces},
+        {"passes", "Passes", kPasses},
+        {"objects", "Tags and objects", kObjects},
     };
-    // clang-format on
     return list;
+}
+
+std::string pictureOf(Int32 type, Int32 kind) {
+    return "pictures/" + std::to_string(type) + "-" + std::to_string(kind) + ".png";
 }
 
 } // namespace manual

@@ -4,19 +4,45 @@
 #include "c4d.h"
 
 #include <span>
+#include <string>
 #include <string_view>
 
+namespace nodes {
+struct Node;
+}
+
 namespace manual {
+
+// What the user does, and what follows.
+struct Note {
+    std::string_view what, does;
+};
+struct Notes {
+    std::string_view title;
+    std::initializer_list<Note> list;
+};
 
 struct Page {
     std::string_view file, title, text;
     Int32 type = 0;                             // the class that it describes
     Int32 parameter = 0, value = 0;             // set before: the page is about one kind of the class
+    const nodes::Node* table = nullptr;         // of a class with several tables: the one that the page is about
     std::initializer_list<Int32> settings = {}; // pages of the settings window
     Bool options = false;                       // of the whole module
-    Bool contents = false;                      // lists all pages
+    Bool toolbar = false;                       // lists the buttons of the viewer
+    Bool gallery = false;                       // shows the pages about its kinds, with their pictures
+    Bool twin = false;                          // says what another page says, under a name that the module asks for
+    std::initializer_list<std::string_view> steps = {};
+    std::initializer_list<Notes> notes = {};
+};
+struct Section {
+    std::string_view id, title; // the id is that of its heading in the contents
+    std::span<const Page> pages;
 };
 
-std::span<const Page> pages();
+std::span<const Section> sections();
+
+// The picture of a type, below the manual's folder, whether it has been rendered or not.
+std::string pictureOf(Int32 type, Int32 kind);
 
 } // namespace manual

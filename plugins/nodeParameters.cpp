@@ -95,6 +95,7 @@ public:
         addElements(row);
         if (row.kind != Kind::group) shortenInGroup(row);
         if (row.kind == Kind::channel) shorten(row.link, "Texture"); // beside the number
+        if (!row.help.empty()) addHelp(row);
     }
 
 private:
@@ -173,6 +174,12 @@ private:
         if (row.value < 0 || isOff) return;
         gui.addBool(row.value, row.element, row.label, 1);
         shorten(row.value, "Enabled");
+    }
+
+    void addHelp(const Row& row) {
+        for (const Int32 id : {row.value, row.link})
+            if (BaseContainer* settings = id >= 0 ? description->GetParameterI(DescID(id)) : nullptr)
+                settings->SetString(buttonSetting::toolTip, String(row.help));
     }
 
     // Elsewhere, as in the list of animated parameters, it has its full name.

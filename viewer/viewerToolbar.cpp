@@ -10,6 +10,7 @@
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/renderDialog.h"
+#include "viewer/toolbarButtons.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
 
@@ -20,35 +21,6 @@
 namespace {
 
 constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27, kColumns = 48, kGap = 2;
-
-// ---- What it holds
-
-struct ToolButtonDef {
-    Int32 command;
-    Int32 maskBit; // of the preference that shows it
-    const char *label, *toolTip;
-    const char *offIcon, *onIcon; // one: it does not stay pressed
-};
-constexpr ToolButtonDef kMainButtons[] = {
-    {viewerCommand::sendScene, 0, "Send Scene", "Send your scene and\nRestart new render", "send1", "send2"},
-    {viewerCommand::restart, 1, "Restart", "Restart new render", "restart1", nullptr},
-    {viewerCommand::pause, 2, "Pause render", "Pause your render", "pause1", "pause2"},
-    {viewerCommand::stopReset, 3, "Stop reset", "Stop and reset render data", "reset1", nullptr},
-    {viewerCommand::openSettings, 4, "Open Settings", "Settings", "set1", "set1"},
-    {viewerCommand::lockResolution, 5, "Lock resolution", "Lock resolution", "lock1", "lock2"},
-    {viewerCommand::clayModes, 6, "Clay modes", "Clay modes", "clay1", "clay2"},
-    {viewerCommand::renderRegion, 7, "Render region", "Render region", "reg1", "reg2"},
-    {viewerCommand::filmRegion, 8, "Film region", "Film region", "freg1", "freg2"},
-    {viewerCommand::pickFocus, 9, "Pick focus", "Pick focus", "pickFcs1", "pickFcs2"},
-    {viewerCommand::pickMaterial, 10, "Pick material", "Pick material", "pickMat1", "pickMat2"},
-};
-constexpr Int32 kDisplayBit = 11, kKernelBit = 12, kBufferBit = 13, kCheckBit = 14;
-constexpr ToolButtonDef kCheckButtons[] = {
-    {viewerCommand::checkGeometry, kCheckBit, "Check geometry updates", "Check geometry updates", "chkG0", "chkG1"},
-    {viewerCommand::checkLights, kCheckBit, "Check light updates", "Check light updates", "chkL0", "chkL1"},
-    {viewerCommand::checkCamera, kCheckBit, "Check camera updates", "Check camera updates", "chkC0", "chkC1"},
-    {viewerCommand::checkMaterials, kCheckBit, "Check material updates", "Check material updates", "chkM0", "chkM1"},
-};
 
 constexpr const char* kKernels[] = {"DL",     "PT",     "PMC", "Photons", "Color", "Alpha",
                                     "Zdepth", "Mat ID", "UV",  "Normal",  "Wire",  "LightID"};

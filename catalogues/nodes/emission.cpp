@@ -11,7 +11,8 @@ constexpr auto kBlackBodyEmission = rows({
      .box = 3},
     {.kind = value, .label = "Power", .value = blackBody::power, .init = 100.0, .missing = 0.0,
      .pin = Pin::power,
-     .box = 2},
+     .box = 2,
+     .help = "How bright the light is."},
     {.kind = value, .label = "Normalize", .value = blackBody::normalize, .init = true, .missing = false,
      .pin = Pin::normalize},
     {.kind = value, .label = "Surface brightness", .value = blackBody::flag234, .init = false, .missing = true,
@@ -39,7 +40,8 @@ constexpr Start kBlackBodyEmissionStarts[] = {{2025, kBlack}};
 constexpr auto kTextureEmission = rows({
     {.kind = value, .label = "Power", .value = textureEmission::power, .init = 100.0, .missing = 0.0,
      .pin = Pin::power,
-     .look = freeRange, .box = 2},
+     .look = freeRange, .box = 2,
+     .help = "How bright the light is."},
     {.kind = value, .label = "Surface brightness", .value = textureEmission::flag234, .init = false,
      .pin = Pin::surfaceBrightness},
     {.kind = value, .label = "Visible in diffuse", .value = textureEmission::visibleInDiffuse, .init = true,
@@ -65,16 +67,20 @@ constexpr auto kTextureEmission = rows({
 constexpr Start kTextureEmissionStarts[] = {{2173, kBlack}};
 
 constexpr auto kSpotlightDistribution = rows({
-    {.kind = value, .label = "Orientation", .value = 1140, .init = 0, .pin = Pin::orientation},
+    {.kind = value, .label = "Orientation", .value = 1140, .init = 0, .pin = Pin::orientation,
+     .help = "Whether the cone points in the world's directions or turns with the object."},
     {.kind = value, .label = "Target", .value = 1141, .init = Vector(0, -1, 0),
      .pin = Pin::target,
-     .range = {0, 0, 0.01}},
+     .range = {0, 0, 0.01},
+     .help = "Where the cone points."},
     {.kind = value, .label = "Outer angle", .value = 1142, .init = 60.0, .missing = 4.0,
      .pin = Pin::outerAngle,
-     .range = {0, 180, 0.1}},
+     .range = {0, 180, 0.1},
+     .help = "The width of the cone in degrees."},
     {.kind = value, .label = "Inner angle ratio", .value = 1143, .init = 0.75, .missing = 4.0,
      .pin = Pin::innerAngleRatio,
-     .range = kShare},
+     .range = kShare,
+     .help = "The share of the cone in full light: lower makes its border softer."},
 });
 
 constexpr Choice kDisplacementTypes[] = {{0, "Texture displacement"}, {1, "Vertex displacement"}};
@@ -83,26 +89,41 @@ constexpr Variant kLumoraDisplacementTypes[] = {
     {byTexture, NodeType::textureDisplacement}, {byVertex, NodeType::vertexDisplacement},
 };
 constexpr auto kLumoraDisplacement = rows({
-    {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kDisplacementTypes},
-    {.kind = value, .label = "Filter type", .value = 2057, .init = 0, .when = {byTexture}, .pin = Pin::filterType},
+    {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kDisplacementTypes,
+     .help = "\"Texture\" makes fine details without more polygons; \"Vertex\" moves the points of a subdivided "
+             "mesh."},
+    {.kind = value, .label = "Filter type", .value = 2057, .init = 0, .when = {byTexture}, .pin = Pin::filterType,
+     .help = "Smooths the steps of the image: 0 not at all, 1 evenly, 2 softly."},
     {.kind = value, .label = "Filter size", .value = 2058, .init = 1.0, .when = {byTexture},
-     .pin = Pin::filterSize, .conversion = truncate},
+     .pin = Pin::filterSize, .conversion = truncate,
+     .help = "How many pixels are smoothed: raise it when the surface shows terraces."},
     {.kind = value, .label = "Level of detail", .value = displacement::detail, .init = 8, .missing = 0,
      .when = {byTexture},
-     .pin = Pin::levelOfDetail},
+     .pin = Pin::levelOfDetail,
+     .help = "The finest detail, as a power of 2: 8 is an image of 256 pixels, 11 one of 2048. Each step takes four "
+             "times the memory."},
     {.kind = value, .label = "Direction", .value = 2055, .init = 3, .missing = 0, .when = {byTexture},
-     .pin = Pin::displacementDirection},
+     .pin = Pin::displacementDirection,
+     .help = "Along which normal the surface moves: 1 that of the points, 2 that of the polygon, 3 a smooth one, "
+             "which keeps edges closed."},
     {.kind = value, .label = "Map type", .value = 2059, .init = 1, .missing = 0, .when = {byVertex},
-     .pin = Pin::mapType},
+     .pin = Pin::mapType,
+     .help = "1 moves along the normal by a grey; 2 in any direction by a colour."},
     {.kind = value, .label = "Subdivision levels", .value = 2062, .init = 0, .when = {byVertex},
-     .pin = Pin::subdivisionLevels},
-    {.kind = value, .label = "Vector space", .value = 2060, .init = 0, .when = {byVertex}, .pin = Pin::vectorSpace},
-    {.kind = value, .label = "Auto bump", .value = 2061, .init = false, .when = {byVertex}, .pin = Pin::bump},
-    {.kind = link, .label = "Texture", .link = displacement::texture, .pin = Pin::texture, .box = 3},
-    {.kind = value, .label = "Mid level", .value = displacement::middle, .init = 0.0, .pin = Pin::midLevel, .box = 2},
+     .pin = Pin::subdivisionLevels,
+     .help = "How often polygons are parted before their points move: each step makes four of one."},
+    {.kind = value, .label = "Vector space", .value = 2060, .init = 0, .when = {byVertex}, .pin = Pin::vectorSpace,
+     .help = "What the colours of a vector map count from: 0 the object, 1 its surface."},
+    {.kind = value, .label = "Auto bump", .value = 2061, .init = false, .when = {byVertex}, .pin = Pin::bump,
+     .help = "Shows what is too fine for the polygons as a bump."},
+    {.kind = link, .label = "Texture", .link = displacement::texture, .pin = Pin::texture, .box = 3,
+     .help = "The heights. Patterns that are computed need a baking texture before them."},
+    {.kind = value, .label = "Mid level", .value = displacement::middle, .init = 0.0, .pin = Pin::midLevel, .box = 2,
+     .help = "The grey that leaves the surface where it is: 0.5 when the texture also digs in."},
     {.kind = value, .label = "Height", .value = displacement::height, .init = 10.0, .missing = 0.0,
      .pin = Pin::amount, .conversion = length,
-     .box = 1},
+     .box = 1,
+     .help = "How far white moves the surface."},
 });
 constexpr Start kLumoraDisplacementStarts[] = {{displacement::oldHeight, 0.0}, {2056, 0}};
 

@@ -305,7 +305,8 @@ constexpr Values kSingleLayers{diffuseLayer, metallicLayer, sheenLayer, specular
 constexpr Int32 kMaterialLayerOrder[] = {1415, 1505, 1426, 1466, 1439, 1430, 5000, 1442, 1509, 1449, 1429, 1443, 1432};
 constexpr auto kMaterialLayer = rows({
     {.kind = selector, .label = "Layer type", .value = materialLayer::kind, .init = 2, .missing = 0,
-     .choices = kLayerTypes},
+     .choices = kLayerTypes,
+     .help = "What the layer is like: matt, shiny, of metal, or of velvet."},
     {.kind = group, .label = "Layers", .when = {layerGroup}, .element = materialLayer::layersGroup, .open = true},
     {.kind = group, .when = {layerGroup},
      .element = 2060, .columns = 2, .open = true, .group = materialLayer::layersGroup},
@@ -348,7 +349,8 @@ constexpr auto kMaterialLayer = rows({
     {.kind = floatPair, .label = "Layer opacity", .value = materialLayer::opacity, .link = materialLayer::opacityLink,
      .init = 1.0, .missing = 0.0, .when = byReader(kSingleLayers, {}, kSingleLayers),
      .pin = Pin::opacity, .flags = ifPin, .failed = Failed::clears,
-     .range = {0, 1, 0.001}, .element = 2338, .add = {1522, Fill::What::shaderMenu, "Tex"}, .box = 15},
+     .range = {0, 1, 0.001}, .element = 2338, .add = {1522, Fill::What::shaderMenu, "Tex"}, .box = 15,
+     .help = "How much of what lies below is hidden: a texture lays dust or rust in places."},
     {.kind = value, .label = "Dispersion coefficient", .value = 1432, .init = 0.0,
      .when = byReader(kSingleLayers, {specularLayer}, {}),
      .pin = inner(Pin::dispersion), .flags = ifPin | makeValue,

@@ -8,7 +8,8 @@ namespace nodes {
 constexpr auto kMixTexture = rows({
     {.kind = floatPair, .label = "Amount", .value = textureMix::amount, .link = textureMix::amountLink, .init = 0.5,
      .pin = Pin::amount,
-     .range = kShare, .look = linkOnly, .element = 1135, .add = {1134, 1.0}, .box = 1},
+     .range = kShare, .look = linkOnly, .element = 1135, .add = {1134, 1.0}, .box = 1,
+     .help = "How much of the second texture shows: a grey one paints it over the first."},
     {.kind = link, .label = "Texture1", .link = textureMix::first,
      .pin = Pin::texture1, .failed = Failed::keeps,
      .box = 2},
@@ -20,7 +21,8 @@ constexpr auto kMixTexture = rows({
 constexpr auto kCosinemixTexture = rows({
     {.kind = floatPair, .label = "Amount", .value = cosineMix::amount, .link = cosineMix::amountLink, .init = 0.5,
      .pin = Pin::amount,
-     .range = kShare, .look = linkOnly, .element = 1065, .add = {1064, 1.0}, .box = 1},
+     .range = kShare, .look = linkOnly, .element = 1065, .add = {1064, 1.0}, .box = 1,
+     .help = "How much of the second texture shows: a grey one paints it over the first."},
     {.kind = link, .label = "Texture1", .link = cosineMix::first,
      .pin = Pin::texture1, .failed = Failed::keeps,
      .box = 2},
@@ -121,9 +123,12 @@ constexpr auto kChannelInvert = rows({
     {.kind = link, .label = "Input", .link = channelNodes::inverted,
      .pin = Pin::texture, .failed = Failed::keeps,
      .box = 1},
-    {.kind = value, .label = "Invert red", .value = 1221, .init = false, .pin = Pin::invert},
-    {.kind = value, .label = "Invert green", .value = 1222, .init = false, .pin = Pin::invertSecondChannel},
-    {.kind = value, .label = "Invert blue", .value = 1223, .init = false, .pin = Pin::invertThirdChannel},
+    {.kind = value, .label = "Invert red", .value = 1221, .init = false, .pin = Pin::invert,
+     .help = "Inverts this channel."},
+    {.kind = value, .label = "Invert green", .value = 1222, .init = false, .pin = Pin::invertSecondChannel,
+     .help = "Inverts this channel."},
+    {.kind = value, .label = "Invert blue", .value = 1223, .init = false, .pin = Pin::invertThirdChannel,
+     .help = "Inverts this channel."},
 });
 
 constexpr auto kRaySwitch = rows({
@@ -151,13 +156,16 @@ constexpr auto kRaySwitch = rows({
 });
 
 constexpr auto kCompositeTextureLayer = rows({
-    {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1},
+    {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1,
+     .help = "What the layer shows."},
     {.kind = floatPair, .label = "Opacity", .value = 2052, .link = 2051, .init = 1.0,
      .pin = Pin::opacity,
-     .range = kShare, .look = freeRange, .box = 2},
+     .range = kShare, .look = freeRange, .box = 2,
+     .help = "How much of what lies below is hidden."},
     {.kind = choice, .label = "Blend mode", .value = 2053, .init = 16, .missing = 0,
      .pin = Pin::blendMode,
-     .choices = choices::kLegacyBlendModes},
+     .choices = choices::kLegacyBlendModes,
+     .help = "How the layer is mixed with what lies below, as in a paint program."},
     {.kind = value, .value = 2054, .init = 1, .missing = 0, .pin = Pin::layerInt637},
     {.kind = choice, .label = "Alpha operation", .value = 2055, .init = 1, .missing = 0,
      .pin = Pin::alphaOperation,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "catalogues/nodes/node.h"
+#include "catalogues/sentences.h"
 
 #include <algorithm>
 
@@ -16,6 +17,23 @@ consteval const Row* findGroup(const std::array<Row, N>& rows, std::size_t place
     for (std::size_t i = place; i < N; ++i)
         if (isGroup(rows[i])) return &rows[i];
     return nullptr;
+}
+
+// The help of a row that says nothing itself.
+consteval Text sharedHelp(const Row& row) {
+    switch (row.kind) {
+    case Kind::transform:
+        return "Moves, turns and scales the texture on the surface.";
+    case Kind::projection:
+        return "How the texture lies on the object. Empty, it follows the texture coordinates.";
+    case Kind::channelColor:
+        return "Takes the place of the value. Black leaves the value in force.";
+    case Kind::channelMix:
+        return "How much of the texture shows: the rest is the colour.";
+    default:
+        const Bool isPin = row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner;
+        return isPin && !row.label.empty() ? says(Pin(row.pin.id)) : Text();
+    }
 }
 
 template <std::size_t N>
@@ -46,6 +64,7 @@ consteval std::array<Row, N> rows(std::array<Row, N> rows, Int32 outer = kNoGrou
         if (row.kind == Kind::group) above = row.element;
         if (row.failed == Failed::byKind)
             row.failed = row.kind == Kind::floatPair || row.kind == Kind::channel ? Failed::keeps : Failed::clears;
+        if (row.help.empty()) row.help = sharedHelp(row);
         if (opens && row.toggle == kFromAbove) row.toggle = row.kind == Kind::group ? row.value : kNoToggle;
     }
     for (std::size_t i = 0; i < N; ++i) {

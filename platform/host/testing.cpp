@@ -418,8 +418,7 @@ Bool hover(SubDialog& dialog, Int32 id) {
     dialog.GetWindow()->Message(pointerMessage(windowMessage::BFM_GETCURSORINFO), answer);
     if (windowOf(dialog) != window) return true;
     if (!answer.Has(cursorAnswer::RESULT_BUBBLEHELP))
-        answer.SetString(cursorAnswer::RESULT_BUBBLEHELP,
-                         gadget->gui ? gadget->gui->GetSettings().GetString(buttonSetting::toolTip) : gadget->toolTip);
+        answer.SetString(cursorAnswer::RESULT_BUBBLEHELP, gadget->toolTip);
     window->pointerAnswer = answer;
     return true;
 }

@@ -35,6 +35,18 @@ TEST_F(Descriptions, HaveAPlaceForEachElement) {
     }
 }
 
+TEST_F(Descriptions, SayWhatParametersDo) {
+    const auto help = [](Int32 type, Int32 parameter) {
+        const AutoFree<BaseList2D> node(BaseList2D::Alloc(type));
+        AttributeView view({node.get()});
+        for (const DescriptionElement& element : view.describe().GetElements())
+            if (element.id.GetId() == parameter) return element.settings.GetString(buttonSetting::toolTip).ToUtf8();
+        return std::string("no such parameter");
+    };
+    EXPECT_EQ(help(pluginId::LumoraMaterial, 2532), "Blurs the reflections: 0 is a mirror, 1 looks matt.");
+    EXPECT_EQ(help(pluginId::ScatterObject, 10019), "Deals the places out anew.");
+}
+
 struct Shown {
     Int32 type;
     std::vector<std::pair<Int32, Int32>> values;

@@ -493,13 +493,20 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     EXPECT_EQ(slider(kExposure)->GetData().GetFloat(), before);
 }
 
-TEST_F(SettingsWindow, ANumberSaysWhatItDoes) {
+TEST_F(SettingsWindow, EachSettingSaysWhatItDoes) {
     open();
     show(mainTabs, 13023);
     show(kernelTabs, 13028);
-    ASSERT_TRUE(bench::hover(*window, 13395));
-    EXPECT_EQ(bench::pointerAnswer(*window).GetString(cursorAnswer::RESULT_BUBBLEHELP),
-              "Limits the light that other surfaces send: lower it when single white dots remain.");
+    const std::pair<Int32, const char*> kHelp[] = {
+        {13395, "Limits the light that other surfaces send"}, // a number
+        {13391, "Light gets through"},                        // a switch
+        {13436, "What counts as white light"},                // a list
+    };
+    for (const auto& [gadget, help] : kHelp) {
+        ASSERT_TRUE(bench::hover(*window, gadget)) << help;
+        const String shown = bench::pointerAnswer(*window).GetString(cursorAnswer::RESULT_BUBBLEHELP);
+        EXPECT_EQ(shown.FindFirst(help), 0) << shown.ToUtf8();
+    }
 }
 
 TEST_F(SettingsWindow, OneDeviceIsForRealTime) {

@@ -3,6 +3,10 @@
 #include "tests/support/host.h"
 #include "tests/support/module.h"
 
+#include <filesystem>
+#include <regex>
+#include <set>
+
 namespace {
 
 using HelpTest = ModuleTest;
@@ -84,8 +88,32 @@ TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
                                                         {"Compatibility mode", "2022.1-RC1-[r2]"}};
     for (const auto& [name, value] : rows) { // between them may stand what the parameter does
         const std::string cell = "</td><td>";
-        const std::size_t row = page.find(std::string("<td>") + name), next = page.find(cell, row);
+        const std::size_t row = page.find(std::string("<td><b>") + name), next = page.find(cell, row);
         ASSERT_NE(next, page.npos) << name;
         EXPECT_EQ(page.substr(next + cell.size(), std::string(value).size() + 1), std::string(value) + "<") << name;
     }
+}
+
+// Links between the pages, to headings in them, and to the icons of the viewer's buttons.
+TEST(Manual, HasNoDeadLinks) {
+    const std::filesystem::path folder = kPlugins + "c4dLumora-R27/manual/html";
+    const auto read = [](const std::filesystem::path& file) {
+        std::ifstream in(file);
+        return std::string(std::istreambuf_iterator<char>(in), {});
+    };
+    const std::regex link("(?:href|src)=\"([^\"#]*)#?([^\"]*)\"");
+    std::set<std::string> known;
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        if (entry.path().extension() != ".html") continue;
+        const std::string text = read(entry.path());
+        for (std::sregex_iterator each(text.begin(), text.end(), link), end; each != end; ++each) {
+            const std::string file = (*each)[1], place = (*each)[2];
+            if (!known.insert((file.empty() ? entry.path().filename().string() : file) + "#" + place).second) continue;
+            const std::filesystem::path target = file.empty() ? entry.path() : folder / file;
+            ASSERT_TRUE(std::filesystem::exists(target)) << entry.path() << " leads to " << file;
+            EXPECT_TRUE(place.empty() || read(target).find("id=\"" + place + "\"") != std::string::npos)
+                << entry.path() << " leads to " << file << "#" << place;
+        }
+    }
+    EXPECT_GT(known.size(), 100U);
 }

@@ -272,7 +272,7 @@ constexpr Key keys[] = {
     {"linkSwitch", descKey::linkSwitch, Setting::flag}, {"logarithmic", descKey::logarithmic, Setting::flagAsFloat},
     {"logarithmic3", descKey::logarithmic3, Setting::flag}, {"border", descKey::border, Setting::flag},
     {"isButton", descKey::isButton, Setting::flag}, {"shortName", descKey::shortName, Setting::text},
-    {"kindTag", descKey::kindTag, Setting::text},
+    {"kindTag", descKey::kindTag, Setting::text}, {"help", buttonSetting::toolTip, Setting::text},
 };
 // clang-format on
 

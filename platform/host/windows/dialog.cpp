@@ -400,6 +400,7 @@ BaseCustomGui* SubDialog::AddCustomGui(Int32 id, Int32 guiId, const String& name
     gadget->gui = {plugin ? plugin->data->Alloc(settings, plugin) : makeHostGui(guiId, settings),
                    GuiDeleter{plugin ? plugin->data.get() : nullptr}};
     BaseCustomGui* gui = gadget->gui.get();
+    gadget->toolTip = settings.GetString(buttonSetting::toolTip);
     if (gui) {
         DialogAccess::setGadget(*gui, id);
         if (auto* tree = dynamic_cast<TreeViewGui*>(gui)) attachArea(treeArea(*tree), *gadget);
@@ -417,6 +418,12 @@ BaseCustomGui* SubDialog::AddCustomGui(Int32 id, Int32 guiId, const String& name
 BaseCustomGui* SubDialog::FindCustomGui(Int32 id, Int32 guiId) {
     Gadget* gadget = findGadget(*this, id);
     return gadget && gadget->gui && gadget->gui->GetGuiId() == guiId ? gadget->gui.get() : nullptr;
+}
+
+Bool SubDialog::SetToolTip(Int32 id, const String& text) {
+    Gadget* gadget = findGadget(*this, id);
+    if (gadget) gadget->toolTip = text;
+    return gadget;
 }
 
 // ---- Values

@@ -39,6 +39,22 @@ void addPanels(std::vector<Panel>& panels, const MenuEntry& menu, Int32 x, Int32
     }
 }
 
+// Breaks a long text between its words.
+void addLines(std::vector<String>& lines, const String& text) {
+    constexpr Float kMostWidth = 340;
+    Int32 start = 0, end = 0; // of the words that fit
+    for (Int32 next = 0; next >= 0;) {
+        next = text.FindFirst(" ", end + 1);
+        if (end > start &&
+            textWidth(text.SubStr(start, next < 0 ? INT32_MAX : next - start), kHostFontSize, false) > kMostWidth) {
+            lines.push_back(text.SubStr(start, end - start));
+            start = end + 1;
+        }
+        end = next;
+    }
+    lines.push_back(text.SubStr(start, INT32_MAX));
+}
+
 // The help beside the pointer, without lines when there is none.
 struct Bubble {
     Bubble(const BaseContainer& answer, const PointerState& at) {
@@ -49,7 +65,7 @@ struct Bubble {
         if (titled) lines.push_back(title);
         for (Int32 start = 0, end = 0; end >= 0; start = end + 1) {
             end = help.FindFirst("\n", start);
-            lines.push_back(help.SubStr(start, end < 0 ? INT32_MAX : end - start));
+            addLines(lines, help.SubStr(start, end < 0 ? INT32_MAX : end - start));
         }
         Float width = 0;
         for (const String& line : lines) width = std::max(width, textWidth(line, kHostFontSize, titled));
