@@ -68,7 +68,8 @@ void addChoiceRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     dialog.GroupEnd();
 }
 
-void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range) {
+void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range,
+                  const String& help) {
     constexpr Int32 kWidth = 100;
     BaseContainer settings;
     settings.SetFloat(descKey::minimum, range.min);
@@ -78,6 +79,7 @@ void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 la
     settings.SetFloat(descKey::sliderMaximum, range.hasSpan() ? range.to : range.max);
     settings.SetBool(descKey::logarithmic, range.logarithmic);
     settings.SetInt32(descKey::unit, unit::unitPlain);
+    settings.SetString(buttonSetting::toolTip, help);
     beginRow(dialog, label, labelWidth);
     dialog.AddCustomGui(gadget, pluginId::LumoraFloatSlider, label, layoutFlag::fillWidth, kWidth, 0, settings);
     dialog.GroupEnd();
@@ -104,7 +106,7 @@ void showFault(SubDialog& dialog, Int32 pathGadget, const String& fault) {
     dialog.RelayoutGroup(0);
 }
 
-static void addGadgets(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look, const Field& field) {
+void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look, const Field& field) {
     const String label(look.label);
     if (holds<UInt32*>(field)) return addMaskRow(dialog, gadget, label, page.labelWidth);
     if (holds<Vector*>(field))
@@ -113,7 +115,7 @@ static void addGadgets(SubDialog& dialog, const Page& page, Int32 gadget, const 
     if (isSwitch(look, field)) {
         dialog.AddCheckBox(gadget, layoutFlag::fillWidth, 0, 0, label);
     } else if (look.choices.empty()) {
-        addNumberRow(dialog, gadget, label, page.labelWidth, look.range);
+        addNumberRow(dialog, gadget, label, page.labelWidth, look.range, String(look.help));
     } else {
         addChoiceRow(dialog, gadget, label, page.labelWidth, page.choiceFlags);
         for (const table::Choice& choice : look.choices)
@@ -141,12 +143,6 @@ void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& f
         if (entry < 0 && usual) entry = toGadget(look, usual.toInt());
         dialog.SetInt32(gadget, entry < 0 ? toGadget(look, look.choices.front().id) : entry);
     }
-}
-
-void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look, const Field& field) {
-    addGadgets(dialog, page, gadget, look, field);
-    const Int32 count = holds<UInt32*>(field) ? kLightCount : 1;
-    for (Int32 i = 0; i < count; ++i) dialog.SetToolTip(gadget + i, String(look.help));
 }
 
 } // namespace setting

@@ -11,7 +11,8 @@ inline constexpr Int32 kLightCount = 10; // gadgets of a light mask: the sun, th
 
 void addRow(SubDialog& dialog, const Page& page, Int32 gadget, const Look& look, const Field& field);
 void addChoiceRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, Int32 choiceFlags);
-void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range);
+void addNumberRow(SubDialog& dialog, Int32 gadget, const String& label, Int32 labelWidth, const table::Range& range,
+                  const String& help = {});
 void addText(SubDialog& dialog, const String& text, Int32 width = 0);
 
 void addPathRow(SubDialog& dialog, Int32 gadget, Int32 button, const String& label, Int32 labelWidth, Int32 group = 0);

@@ -280,6 +280,7 @@ void Integrator::follow(Path& path, int x, int y) const {
                                           world.mixes ? path.sampler.next() : 0, !path.factsDone);
         i.point.screen = camera.onScreen(x, y);
         i.point.film = camera.size();
+        i.point.seenWidth = camera.widthAt(i.point.distance);
         i.point.camera = &camera.space();
 
         // What is partly there is met by a part of the samples.

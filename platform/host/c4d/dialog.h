@@ -48,8 +48,7 @@ public:
     Bool HideElement(Int32 id, Bool hide);
     Bool Enable(Int32 id, Bool on);
     void RelayoutGroup(Int32 id);
-    Bool SetToolTip(Int32 id, const String& text); // shows beside a pointer that rests on the gadget
-    void EmptyGroup(Int32 id);                     // what is added next goes into the group, until RelayoutGroup
+    void EmptyGroup(Int32 id); // what is added next goes into the group, until RelayoutGroup
 
     // ---- Gadgets: id, layout flags, smallest size
 

@@ -420,12 +420,6 @@ BaseCustomGui* SubDialog::FindCustomGui(Int32 id, Int32 guiId) {
     return gadget && gadget->gui && gadget->gui->GetGuiId() == guiId ? gadget->gui.get() : nullptr;
 }
 
-Bool SubDialog::SetToolTip(Int32 id, const String& text) {
-    Gadget* gadget = findGadget(*this, id);
-    if (gadget) gadget->toolTip = text;
-    return gadget;
-}
-
 // ---- Values
 
 Bool SubDialog::SetBool(Int32 id, Bool value) {

@@ -656,9 +656,9 @@ static Cover coverOf(const Material::Layer& layer, const Point& p) {
 // A cartoon's outline: a little aside of the point, there is nothing near the surface, or something else behind it.
 static bool isOutline(const Point& p, float width) {
     if (!p.world || p.ray != RayKind::camera) return false;
-    constexpr float kWidth = 0.01F, kNear = 20; // of the distance; of the line's width
+    constexpr float kWidth = 0.01F, kNear = 20; // of the picture; of the line's width
     const Frame eye(p.direction);
-    const float aside = kWidth * width * p.distance, near = kNear * aside;
+    const float aside = kWidth * width * p.seenWidth, near = kNear * aside;
     for (const Vec3 way : {eye.x, -eye.x, eye.y, -eye.y}) {
         const Ray ray{p.position + way * aside - p.direction * near, p.direction, 0, 2 * near};
         RTCRayHit hit;

@@ -26,6 +26,7 @@ struct Point {
     RayKind ray = RayKind::camera;
     bool backSide = false;
     Vec2 screen, film{1, 1};        // 0 to 1; pixels
+    float seenWidth = 0;            // of all that the film shows at this distance
     const Affine* camera = nullptr; // its way to the right, up and forward, and its place; null without one
     Vec3 instancePosition, layerColor{1};
     std::int32_t instanceId = 0;

@@ -28,6 +28,11 @@ public:
     Vec3 forward() const { return poses.front().forward; }
     const Affine& space() const { return axes; } // as the shutter opens
     Vec2 size() const { return {width, height}; }
+    float widthAt(float distance) const { // of what the film shows
+        return lens == Lens::orthographic  ? 2 * halfWidth
+               : lens == Lens::perspective ? 2 * halfWidth * distance
+                                           : distance;
+    }
     Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
 
 private:
