@@ -16,12 +16,16 @@
 #include "viewer/renderDialog.h"
 #include "viewer/viewerState.h"
 
+#include <algorithm>
+
 using Lumora::ApiRenderEngine;
 
 namespace {
 
+constexpr Float64 kLongestRest = 1000; // ms
+
 struct {
-    Float64 restUntil = 0; // host clock; a check may take half of the time
+    Float64 restUntil = 0; // host clock; a check may take half of the time, but edits wait for no long rest
     Float64 quickUntil = 0;
 } pipeline;
 
@@ -161,7 +165,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     }
     claim.giveBack();
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
-    pipeline.restUntil = end + elapsed;
+    pipeline.restUntil = end + std::min(elapsed, kLongestRest);
     if (dragTimed) beginQuickMode(elapsed);
     if (changes != 0) showUpdate(*liveController, changes, asyncPath);
     if (logMask)

@@ -241,7 +241,9 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!engineStarted) return false;
     if (subId == viewerWindow) {
         makeViewer(*this);
-        return renderDlg->RestoreLayout(kWindowPlugin, subId, record);
+        const Bool isOpen = renderDlg->RestoreLayout(kWindowPlugin, subId, record);
+        updateViewerToolbar(renderDlg.get());
+        return isOpen;
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);

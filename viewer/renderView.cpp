@@ -144,7 +144,11 @@ RenderView::Placement RenderView::drawImage() {
                                         .toY = place.toY + 1,
                                         .borderRows = compares ? 0 : Int32(frame.barHeight * ratio),
                                         .borderLight = 1 - frame.tint});
-    if (sizeOf(*displayBitmap) != before) place = placeImage();
+    if (const auto now = sizeOf(*displayBitmap); now != before) {
+        place = placeImage();
+        if (before.first > 0 && before.second > 0) // the line between two images stays where it was on the scene
+            compareSplit = {compareSplit.x * now.first / before.first, compareSplit.y * now.second / before.second};
+    }
     // Whole pixels: the first and the last one may reach over the edge of the view.
     const Int32 width = std::clamp(place.toX + 1 - place.fromX, 0, std::max(0, displayBitmap->GetBw() - place.fromX)),
                 height = std::clamp(place.toY + 1 - place.fromY, 0, std::max(0, displayBitmap->GetBh() - place.fromY));
@@ -284,7 +288,10 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     if (getEngineOwner() != EngineOwner::finalFrames) frame = findFrame(y1, bottom);
     const Placement place = drawImage();
     const EngineClaim claim(EngineOwner::liveRender); // final frames wait: the scene and its numbers are theirs then
-    if (!claim && getEngineOwner() != EngineOwner::exportJob) return drawStatus();
+    if (!claim && getEngineOwner() != EngineOwner::exportJob) {
+        drawRegions(place);
+        return drawStatus();
+    }
     if (viewerState.abCompareOn) drawCompare(place);
     if (!viewerState.abCompareOn && !liveSettings->lockRes && frame.hasLines && displayBitmap->GetBw() > 0)
         drawFrameLines(place);

@@ -91,13 +91,14 @@ private:
     BLPoint toLocal(const BaseContainer& message) const;
     // Calls for each place of the mouse until the button is released.
     void followDrag(const BaseContainer& press, const std::function<void(const BLPoint&)>& follow);
+    Bool changeView(const BaseContainer& message);
     Bool pressKey(Int32 key, const BLPoint& at);
     Bool turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at);
     void zoomAt(const BLPoint& at, Float zoom);
     Bool pressLeft(const Click& click);
     Bool pressMiddle(const Click& click);
     Bool pressRight(const Click& click);
-    void dragImage(const Click& click);
+    void dragImage(const BaseContainer& press, const BLPoint& from);
     Bool dragCamera(const Click& click);
     Bool dragObject(const Click& click);
     Bool pickMaterialAt(const BLPoint& imagePoint, Bool remember = false);

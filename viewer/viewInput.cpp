@@ -46,7 +46,9 @@ void RenderView::followDrag(const BaseContainer& press, const std::function<void
 
 Bool RenderView::InputEvent(const BaseContainer& message) {
     using namespace inputEntry;
-    if (!liveController || !liveController->engineStarted || !isEngineFree() || !showsImage()) return false;
+    if (!liveController || !liveController->engineStarted || !showsImage()) return false;
+    if (isEngineLent()) return changeView(message);
+    if (!isEngineFree()) return false;
     const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), keys = message.GetInt32(BFM_INPUT_QUALIFIER);
     const BLPoint at = toLocal(message);
     if (message.GetInt32(BFM_INPUT_DEVICE) == inputDevice::keyboard) return keys == 0 && pressKey(channel, at);
@@ -78,6 +80,24 @@ Bool RenderView::InputEvent(const BaseContainer& message) {
     }
 }
 
+// While others have the engine nothing can be picked: the image is zoomed and moved, and regions are drawn for the next
+// live render.
+Bool RenderView::changeView(const BaseContainer& message) {
+    const Int32 keys = message.GetInt32(inputEntry::BFM_INPUT_QUALIFIER);
+    if (message.GetInt32(inputEntry::BFM_INPUT_DEVICE) != inputDevice::mouse || keys != 0) return false;
+    const BLPoint at = toLocal(message);
+    switch (message.GetInt32(inputEntry::BFM_INPUT_CHANNEL)) {
+    case mouseChannel::mouseWheel:
+        return turnWheel(message.GetInt32(inputEntry::BFM_INPUT_VALUE), keys, at);
+    case mouseChannel::mouseMiddle:
+        return dragImage(message, at), true;
+    case mouseChannel::mouseLeft:
+        return dragRegions(message);
+    default:
+        return false;
+    }
+}
+
 // ---- Buttons
 
 Bool RenderView::pressLeft(const Click& click) {
@@ -102,7 +122,7 @@ Bool RenderView::pressLeft(const Click& click) {
 Bool RenderView::pressMiddle(const Click& click) {
     if (click.keys & qualifierAlt) return dragCamera(click);
     if (click.keys & qualifierCtrl) return pickFocusAt(click.image), true;
-    dragImage(click);
+    dragImage(click.message, click.view);
     return true;
 }
 
@@ -114,10 +134,10 @@ Bool RenderView::pressRight(const Click& click) {
 
 // ---- The image in the view
 
-void RenderView::dragImage(const Click& click) {
+void RenderView::dragImage(const BaseContainer& press, const BLPoint& from) {
     const BLPoint start = pan;
     panning = true;
-    followDrag(click.message, [&](const BLPoint& at) {
+    followDrag(press, [&](const BLPoint& at) {
         // A part of the image stays in the view.
         constexpr Float kLeast = 32;
         const Float scale = getZoom() / GetPixelRatio();
@@ -125,8 +145,8 @@ void RenderView::dragImage(const Click& click) {
             const Float most = std::max(0.0, (viewSize + imageSize * scale) / 2 - kLeast);
             return std::clamp(place, -most, most);
         };
-        pan = {along(start.x + at.x - click.view.x, GetWidth(), displayBitmap->GetBw()),
-               along(start.y + at.y - click.view.y, GetHeight(), displayBitmap->GetBh())};
+        pan = {along(start.x + at.x - from.x, GetWidth(), displayBitmap->GetBw()),
+               along(start.y + at.y - from.y, GetHeight(), displayBitmap->GetBh())};
     });
     panning = false;
     Redraw();

@@ -451,6 +451,9 @@ Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
     const auto entry = std::ranges::find_if(
         kEntries, [&](const Entry& each) { return id == each.id || (id > each.id && id <= each.last); });
     const Group group = entry == std::end(kEntries) ? always : entry->group;
-    if (group == whenFree && isEngineLent() && !live.claimForUser()) return false; // and the user knows why
+    if (group == whenFree && isEngineLent() && !live.claimForUser()) { // and the user knows why
+        updateToolbars();                                              // no button stays down
+        return false;
+    }
     return entry != std::end(kEntries) && entry->run({live, *this, id, message});
 }

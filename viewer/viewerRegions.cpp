@@ -17,6 +17,7 @@ static Bool isShown(const RegionRecord& region) {
 // ---- Drawing
 
 void RenderView::drawRegions(const Placement& place) {
+    if (displayBitmap->GetBw() == 0) return;
     const Float ratio = GetPixelRatio(), zoom = getZoom();
     const Int32 x0 = Int32(place.originX - Int32(liveController->width / ratio) * (zoom - 1) * 0.5),
                 y0 = Int32(place.originY - Int32(liveController->height / ratio) * (zoom - 1) * 0.5);

@@ -280,7 +280,8 @@ void updateViewerToolbar(ViewerWindow* window) {
     };
     for (const auto& [command, on] : toggles) setBitmapButtonToggle(window, command, on);
     setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.infoChannelType);
-    if (isEngineFree()) setBitmapButtonToggle(window, viewerCommand::sendScene, false);
+    if (getEngineOwner() != EngineOwner::liveRender) // else it may be sending
+        setBitmapButtonToggle(window, viewerCommand::sendScene, false);
     if (live.engineStarted) {
         setBitmapButtonToggle(window, viewerCommand::pause, Lumora::ApiRenderEngine::isRenderingPaused());
         setBitmapButtonToggle(window, viewerCommand::renderRegion, live.renderRegionOn);

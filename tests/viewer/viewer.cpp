@@ -10,12 +10,17 @@
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/materialMaintenance.h"
+#include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/viewerState.h"
 
 #include <thread>
+
+static Bool isPressed(Int32 button) {
+    return renderDlg->FindCustomGui<BitmapButtonGui>(button, customGui::CUSTOMGUI_BITMAPBUTTON)->GetToggle();
+}
 
 TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
     liveSettings->setByName("DL", "maxsamples", false, 4);
@@ -173,6 +178,56 @@ TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
 }
 
+TEST_F(LiveViewerTest, ARegionDrawnWhileAFinalFrameRendersHoldsForTheNextLiveRender) {
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const auto isRegionOn = [] {
+        Bool isOn = false;
+        Lumora::UInt2 from, to;
+        std::uint32_t feather = 0;
+        ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+        return isOn;
+    };
+    RenderView& view = renderDlg->view;
+    const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
+    {
+        const EngineClaim frames(EngineOwner::finalFrames);
+        ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::renderRegion));
+        EXPECT_TRUE(bench::drag(view, {{x - 20, y - 10}, {x, y}, {x + 20, y + 10}}));
+        EXPECT_TRUE(bench::wheel(view, {x, y}, 3));
+        EXPECT_GT(liveSettings->viewZoom, 1);
+        EXPECT_FALSE(isRegionOn());
+    }
+    sendScene();
+    EXPECT_TRUE(isRegionOn());
+}
+
+TEST_F(LiveViewerTest, AfterASlowLookAtTheSceneTheNextEditShowsSoon) {
+    constexpr Int32 kSlowShader = 1099999;
+    struct SlowShader : ShaderData {
+        Vector Output(BaseShader*, ChannelData*) override {
+            static std::atomic<Bool> isSlow = true;
+            if (getEngineOwner() == EngineOwner::liveRender && isSlow.exchange(false)) advanceClock(60000);
+            return Vector(1, 0, 0);
+        }
+    };
+    ASSERT_TRUE(RegisterShaderPlugin(
+        kSlowShader, "Slow", 0, []() -> NodeData* { return new SlowShader; }, "", 0));
+    BaseMaterial* material = createMaterialByType("diffuse", document);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(material);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const Float64 start = GeGetMilliSeconds();
+    ASSERT_TRUE(addShaderToLink(material, nodes::universalMaterial::albedoLink, kSlowShader));
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return GeGetMilliSeconds() > start + 60000; }));
+    ASSERT_TRUE(waitForLevel());
+    const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
+    cube->SetRelPos({100, 0, 0});
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }, 20000));
+}
+
 TEST_F(LiveViewerTest, HeldUpdatesAreServedTogether) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
@@ -233,6 +288,7 @@ TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     settings.SetFloat(renderDataParam::width, 160);
     settings.SetFloat(renderDataParam::height, 120);
     ASSERT_TRUE(bench::waitUntil([&] { return view.displayBitmap->GetBw() == 160; }));
+    EXPECT_GT(std::abs(brightness(x - 8) - stored), 60);
     EXPECT_LT(std::abs(brightness(x + 8) - stored), 60);
 }
 
@@ -337,9 +393,6 @@ TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
 
 TEST_F(LiveViewerTest, MenusAndToolbarTellTheSameWhoeverSwitches) {
     constexpr Int32 kHoldUpdates = 1056716; // a command of the host's menus
-    const auto isPressed = [](Int32 id) {
-        return renderDlg->FindCustomGui<BitmapButtonGui>(id, customGui::CUSTOMGUI_BITMAPBUTTON)->GetToggle();
-    };
     CallCommand(kHoldUpdates);
     bench::settle();
     EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::holdUpdates).checked);
@@ -441,4 +494,10 @@ TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
     EXPECT_LE(renderDlg->view.GetWidth(), 300);
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992}));
     EXPECT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
+
+    bench::closeWindow(*renderDlg); // beside the toolbar it shows the same
+    bench::settle();
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999}));
+    ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+    EXPECT_TRUE(isPressed(viewerCommand::checkCamera));
 }

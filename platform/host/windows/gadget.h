@@ -130,6 +130,7 @@ struct Window {
     UInt64 number = 0;  // grows with every opening
     Rect place;         // on the screen
     Int32 askedWidth = 0, askedHeight = 0;
+    Int32 besideMenus = 0; // room that the gadgets in the menu line have needed so far
     String title;
     Float64 interval = 0, nextTick = 0;
     MenuItem menu{MenuItem::sub, 0, "", true, false, {}};

@@ -413,6 +413,10 @@ void layOut(Window& window, Bool unfolded) {
     window.place.height = length(window.askedHeight, wanted.height, least.height);
     layouter.place(layout->root, {kSpace, kSpace, window.place.width - 2 * kSpace, window.place.height - 2 * kSpace});
 
+    Int32 besideMenus = 0;
+    for (const auto& child : layout->root.children)
+        if (child->inMenuLine) besideMenus += layouter.natural(*child).width + kSpace;
+    window.besideMenus = std::max(window.besideMenus, besideMenus);
     const std::vector<MenuTitle> menus = menuTitles(window);
     const Int32 menusEnd = menus.empty() ? 0 : menus.back().place.x + menus.back().place.width;
     Int32 right = window.place.width - kSpace;

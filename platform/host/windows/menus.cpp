@@ -63,7 +63,8 @@ std::vector<MenuTitle> menuTitles(const Window& window) {
         if (item->kind == MenuItem::separator) continue;
         MenuEntry menu = readMenu(*item);
         const Int32 width = Int32(textWidth(menu.text)) + 16;
-        if (x > kEdge && x + width > window.place.width) {
+        const Int32 beside = item == window.menu.items.back() ? window.besideMenus : 0;
+        if (x > kEdge && x + width + beside > window.place.width) {
             x = kEdge;
             y += kMenuBarHeight;
         }
