@@ -90,6 +90,22 @@ TEST(Passes, PlaceTheSkyAtTheDepthThatWasAskedFor) {
     EXPECT_FLOAT_EQ(mean(*scene.picture(renderPass::zDepth)).x, 70);
 }
 
+// An edge is not pushed towards the sky: blur made from the pass would tear it off.
+TEST(Passes, EdgesAreAsFarAsTheirObject) {
+    Scene scene;
+    scene.objects = {ball(1, material(NodeType::diffuseMaterial, Vec3{0.6F}))};
+    scene.passes.set(Pin::passZDepth, 1.F);
+    const PictureRef depth = scene.picture(renderPass::zDepth);
+    int edges = 0;
+    for (std::size_t i = 0; i < depth->pixels.size(); i += 4) {
+        const float cover = depth->pixels[i + 3];
+        if (cover == 0) continue;
+        EXPECT_NEAR(depth->pixels[i], 5, 1.2);
+        edges += cover < 1;
+    }
+    EXPECT_GT(edges, 0);
+}
+
 // Distances stay as they are for files, and a screen gets shares of the greatest one.
 TEST(Passes, ShowDistancesOnAScreen) {
     LitScene scene;

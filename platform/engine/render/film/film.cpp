@@ -77,6 +77,10 @@ void Film::add(int index, const std::vector<float>& values, const std::vector<st
                     if (m.id[slot] != id && m.weight[slot] > 0) continue; // more than four things in a pixel
                     m.id[slot] = id;
                     m.weight[slot] += 1;
+                } else if (requested[p].empty != 0) {
+                    sums[p][4 * pixel] += *v;
+                    sums[p][4 * pixel + 1] += *v > 0;
+                    sums[p][4 * pixel + 3] += v[3];
                 } else {
                     for (int c = 0; c < 4; ++c) sums[p][4 * pixel + c] += v[c];
                 }
@@ -136,6 +140,7 @@ std::vector<float> Film::read(int index) const {
     const std::vector<float>& from = sums[index];
     const auto& samples = counts(index);
     const bool noise = requested[index].kind == Pass::Kind::noise;
+    const float empty = requested[index].empty;
     bool gaps = false;
     eachTile([&](std::size_t pixel) {
         const auto n = float(samples[pixel]);
@@ -150,6 +155,8 @@ std::vector<float> Film::read(int index) const {
             out[3] = 1;
         } else {
             for (int c = 0; c < 4; ++c) out[c] = from[4 * pixel + c] / n;
+            if (const float hits = from[4 * pixel + 1]; empty != 0)
+                out[0] = out[1] = out[2] = hits > 0 ? from[4 * pixel] / hits : empty;
         }
     });
     if (!gaps) return picture;

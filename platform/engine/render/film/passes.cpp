@@ -282,8 +282,7 @@ Pass infoChannel(const NodeState& kernel) {
 
 Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     if (pass.id == kSurfaceColor) return surfaceColor(hit);
-    if (!hit.surface)
-        return pass.options.environment ? pass.texture(infinitePoint(hit.ray.direction)) : Vec3{pass.empty};
+    if (!hit.surface) return pass.options.environment ? pass.texture(infinitePoint(hit.ray.direction)) : Vec3{};
     const Interaction& i = *hit.surface;
     const Point& p = i.point;
     const ObjectLayer& layer = i.look->layer;

@@ -46,7 +46,7 @@ struct Pass {
     int id = 0;
     Kind kind = Kind::beauty;
     float scale = 1;      // greatest value that a screen shows; of ambient occlusion, how far it looks
-    float empty = 0;      // a fact where nothing is hit
+    float empty = 0;      // depth where nothing is hit; edges keep that of what is there
     int source = 0;       // denoised: the pass it is made from
     Texture texture{0.F}; // global texture passes
     FactOptions options;
