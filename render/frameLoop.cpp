@@ -80,14 +80,6 @@ void showStatus(const VideoPostStruct& call, const String& text) {
     if (call.volumeData) call.volumeData->StatusSetText(text);
 }
 
-String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame) {
-    if (name.GetFileString().IsEmpty()) return {};
-    const String path = resolvePathTokens(document, withoutFormat(name).GetString() + ending, frame);
-    const Filename folder = Filename(path).GetDirectory();
-    if (!folder.IsEmpty() && !GeFExist(folder, true)) GeFCreateDirRec(folder);
-    return path;
-}
-
 Int32 LumoraVpRenderer::Execute(BaseVideoPost* videoPost, VideoPostStruct* call) {
     if (!videoPost || !call) return renderResult::outOfMemory;
     try {
@@ -293,7 +285,7 @@ void LumoraVpRenderer::showDenoised(const BaseContainer& options, VideoPostStruc
 Bool LumoraVpRenderer::saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const {
     constexpr Float32 kCompressionLevel = 45;
     const auto getFile = [&](Int32 id) {
-        return getFrameFile(call.document, options.GetFilename(id), getFrameText(frameNumber) + ".exr", frameNumber);
+        return getFrameFile(call.document, options.GetFilename(id), frameNumber, ".exr");
     };
     Bool complete = true;
     const auto report = [&](Bool saved, const char* kind, const String& file) {

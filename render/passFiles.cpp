@@ -1,5 +1,6 @@
 // The passes of a finished frame: layers of the picture viewer, masks of render layers, and files. A file that cannot
 // be written is tried twice, and does not stop the others.
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/waiting.h"
@@ -68,14 +69,12 @@ struct PassFiles {
     Bool holdsFloats() const { return format->filter == fileFormat::FILTER_EXR || (depth == 2 && format->hasLayers); }
     Bool isByEngine() const { return format->choice == videoPostParam::byEngine; }
     String getPath() const { // of all passes
-        return getFrameFile(document, name, getFrameText(frame) + format->suffix, frame);
+        return getFrameFile(document, name, frame, format->suffix);
     }
     String getPath(const String& pass, const char* suffix = nullptr) const {
-        Filename stem = name;
-        if (subfolders) stem = name.GetDirectory() + Filename(pass) + Filename(name.GetFileString());
-        return getFrameFile(document, stem,
-                            separator + pass + separator + getFrameText(frame) + (suffix ? suffix : format->suffix),
-                            frame);
+        const Filename folder = subfolders ? name.GetDirectory() + Filename(pass) : name.GetDirectory();
+        const Filename stem(withoutFormat(name).GetFileString() + separator + pass);
+        return getFrameFile(document, folder + stem, frame, suffix ? suffix : format->suffix, separator);
     }
     Int32 save(const BaseBitmap& bitmap, const String& path) const {
         if (format->filter != fileFormat::FILTER_EXR) return bitmap.Save(path, format->filter, nullptr, flags);

@@ -86,5 +86,3 @@ Bool isOver(const VideoPostStruct& call);
 void showStatus(const VideoPostStruct& call, const String& text);
 // Where a frame's time went: to motion, to the engine's scene and its update, to rendering, and in all.
 void logFrameTimes(Float64 renderTime, Float64 totalTime);
-// The file of one frame, in a folder that exists. Empty without a name.
-String getFrameFile(BaseDocument* document, const Filename& name, const String& ending, Int32 frame);

@@ -268,10 +268,8 @@ void ExportJob::saveImage() {
     Filename folder = pattern.GetDirectory();
     if (folder.IsEmpty()) folder = document->GetDocumentPath();
     if (folder.IsEmpty()) folder = GeGetC4DPath(hostFolder::startupWriteFolder);
-    const String name = withoutFormat(pattern).GetFileString() + getFrameText(Int32(std::floor(currentFrame))) +
-                        (options.isExr() ? ".exr" : ".png");
-    const String path = resolvePathTokens(document, (folder + name).GetString());
-    GeFCreateDirRec(Filename(path).GetDirectory());
+    const String path = getFrameFile(document, folder + Filename(pattern.GetFileString()),
+                                     Int32(std::floor(currentFrame)), options.isExr() ? ".exr" : ".png");
     showProgress("Saving image to:" + path);
     if (!renderFailureFlag && !renderErrorFlag && writeImage(path))
         logPrint("image saved to:" + path + ", frame:" + String::FloatToString(currentFrame) +

@@ -8,6 +8,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 
 #include <algorithm>
 
@@ -148,6 +149,17 @@ Filename withoutFormat(const Filename& name) {
     Filename stem = name;
     if (std::ranges::any_of(kFormats, [&](const char* format) { return name.CheckSuffix(format); })) stem.ClearSuffix();
     return stem;
+}
+
+String getFrameFile(BaseDocument* document, const Filename& name, Int32 frame, const String& suffix,
+                    const String& separator) {
+    if (name.GetFileString().IsEmpty()) return {};
+    const Filename stem = withoutFormat(name);
+    const String number = stem.GetFileString().Contains("$frame") ? String() : separator + getFrameText(frame);
+    const String path = resolvePathTokens(document, stem.GetString() + number + suffix, frame);
+    const Filename folder = Filename(path).GetDirectory();
+    if (!folder.IsEmpty() && !GeFExist(folder, true)) GeFCreateDirRec(folder);
+    return path;
 }
 
 std::vector<String> splitString(const String& text, const String& separator) {

@@ -21,6 +21,10 @@ String resolvePathTokens(BaseDocument* document, const String& path, Int32 frame
 
 // Without the suffix of a format that is written. "shot.v2" is a whole name: its files are not those of "shot.v1".
 Filename withoutFormat(const Filename& name);
+// The file of one frame, in a folder that exists: the number follows the name, unless "$frame" stands in it. Empty
+// without a name.
+String getFrameFile(BaseDocument* document, const Filename& name, Int32 frame, const String& suffix,
+                    const String& separator = {});
 
 std::vector<String> splitString(const String& text, const String& separator);
 std::vector<String> splitPathFolders(const Filename& name);

@@ -291,11 +291,11 @@ TEST_F(PassFilesThreadsTest, ThereMayBeNothingToSave) {
 
 TEST_F(PassFilesThreadsTest, NamesKeepWhatIsNoFormat) {
     useFrames(0, 0);
-    for (const char* name : {"shot.v1", "shot.v2.tif"}) {
+    for (const char* name : {"shot.v1", "shot.v2.tif", "shot_$frame"}) {
         options().SetFilename(videoPostParam::passFile, Filename(home.path + "/passes/" + name));
         EXPECT_EQ(render(), renderResult::ok);
     }
-    EXPECT_EQ(files(), (std::set<std::string>{"shot.v10000.exr", "shot.v20000.exr"}));
+    EXPECT_EQ(files(), (std::set<std::string>{"shot.v10000.exr", "shot.v20000.exr", "shot_0000.exr"}));
 }
 
 TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
