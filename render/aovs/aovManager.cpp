@@ -123,7 +123,7 @@ void RenderAovManager::buildListColumn() {
     addDialogBitmapButton(this, showGraph, {}, "Show in node editor",
                           (GeGetPluginPath() + "res" + "ngCmd.png").GetString(), {}, kGraphIcon, 0);
     GroupEnd();
-    GroupBegin(0, layoutFlag::fillWidth, 4); // a line of their own: the window may be narrow
+    GroupBegin(0, layoutFlag::fillWidth, 2); // in two lines: the window may be narrow
     AddButton(loadButton, layoutFlag::fillWidth, 0, 0, "Load");
     AddButton(saveButton, layoutFlag::fillWidth, 0, 0, "Save");
     AddButton(renameButton, layoutFlag::fillWidth, 0, 0, "Rename");
