@@ -9,6 +9,7 @@
 #include <set>
 #include <unistd.h>
 
+#include "platform/host/nodes/nodetree.h"
 #include "platform/host/program/resources.h"
 #include "platform/host/steps.h"
 #include "platform/host/testing.h"
@@ -20,7 +21,7 @@ constexpr const char* kUsage =
     "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n"
     "In their order, as often as wanted, before anything is rendered:\n"
     "        [--ratio N] [--command ID] [--step \"WHAT THE USER DOES\"] [--window SUBID PNG] [--screen PNG]\n"
-    "        [--save SCENE] [--materials FOLDER]\n";
+    "        [--attributes NODE] [--save SCENE] [--materials FOLDER]\n";
 
 struct HostVersion {
     const char* name;
@@ -32,7 +33,7 @@ constexpr HostVersion kVersions[] = {
 
 // What is done with the open scene before anything is rendered.
 struct Action {
-    enum Kind { ratio, command, step, window, screen, save, materials };
+    enum Kind { ratio, command, step, attributes, window, screen, save, materials };
     Kind kind;
     std::string text; // a step, or the path of what is written
     Int32 number = 0;
@@ -98,6 +99,8 @@ Options readOptions(int count, char** texts) {
             options.actions.push_back({Action::command, {}, wholeNumber(option, value(), 1, INT32_MAX)});
         else if (option == "--step")
             options.actions.push_back({Action::step, value()});
+        else if (option == "--attributes")
+            options.actions.push_back({Action::attributes, value()});
         else if (option == "--window") {
             const Int32 subId = wholeNumber(option, value(), 0);
             options.actions.push_back({Action::window, value(), subId});
@@ -424,6 +427,34 @@ void saveThumbnails(BaseDocument& document, const std::filesystem::path& folder)
     }
 }
 
+// The attribute view of one node.
+class AttributeWindow : public GeDialog {
+public:
+    explicit AttributeWindow(BaseList2D* node) : node(node) {}
+    Bool CreateLayout() override {
+        constexpr Int32 kView = 1000, kWidth = 420, kHeight = 700;
+        SetTitle(node->GetName());
+        GroupBegin(0, layoutFlag::fillBoth, 1);
+        auto* view = static_cast<DescriptionGui*>(
+            AddCustomGui(kView, customGui::CUSTOMGUI_DESCRIPTION, {}, layoutFlag::fillBoth, kWidth, kHeight, {}));
+        GroupEnd();
+        view->ShowNode(node, GetActiveDocument());
+        return true;
+    }
+
+private:
+    BaseList2D* node;
+};
+
+BaseList2D* findNode(BaseDocument* document, const std::string& name) {
+    BaseList2D* found = nullptr;
+    forEachNode(document, [&](BaseList2D* node) {
+        if (!found && (node->GetName().ToUtf8() == name || std::to_string(node->GetType()) == name)) found = node;
+    });
+    if (!found) throw Failure{"The scene has no node \"" + name + "\"."};
+    return found;
+}
+
 class Actions {
 public:
     explicit Actions(const std::vector<Action>& all) : all(all) {
@@ -458,6 +489,10 @@ private:
         case Action::step:
             if (!user.act(action.text, error)) throw Failure{error};
             break;
+        case Action::attributes:
+            views.push_back(std::make_unique<AttributeWindow>(findNode(GetActiveDocument(), action.text)));
+            views.back()->Open(dialogType::DLG_TYPE_ASYNC, 0);
+            break;
         case Action::window:
             openWindow(action.number);
             [[fallthrough]];
@@ -482,6 +517,7 @@ private:
     std::size_t next = 0;
     std::optional<Failure> failure;
     bench::User user;
+    std::vector<std::unique_ptr<AttributeWindow>> views;
 };
 
 // What plug-ins warned of, each once, also when the run fails.

@@ -68,6 +68,9 @@ TEST(Program, OpensASceneAndRendersWithWhatThePluginOffers) {
     const Outcome opened = run(kSample + scene);
     EXPECT_EQ(opened.status, 0);
     EXPECT_EQ(opened.text.rfind("room.c4d\n  ", 0), 0u) << opened.text;
+    const Outcome shown = run(kSample + "--attributes Cube --step list " + scene);
+    EXPECT_NE(shown.text.find("\"Cube\""), std::string::npos) << shown.text;
+    EXPECT_NE(run(kSample + "--attributes Nobody " + scene).status, 0);
     const Outcome refused = run(kSample + "--live " + picture + " " + scene);
     EXPECT_EQ(refused.status, 3);
     EXPECT_EQ(refused.text, "c4dhost: The module has no live viewer that renders.\n");
