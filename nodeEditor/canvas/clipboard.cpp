@@ -10,13 +10,31 @@
 
 using namespace boxLayoutEntry;
 
+namespace {
+
+constexpr BLBox kNothing{1e30, 1e30, -1e30, -1e30};
+
+void enclose(BLBox& all, const BLRect& rect) {
+    all = {std::min(all.x0, rect.x), std::min(all.y0, rect.y), std::max(all.x1, rect.x + rect.w),
+           std::max(all.y1, rect.y + rect.h)};
+}
+
+} // namespace
+
 void NodeGraphArea::copySelBoxes() {
-    clearClipboard();
+    BLBox all = kNothing;
+    for (const GuiBox* box : collectSelectedBoxes()) enclose(all, box->getRect());
     const BLPoint pointer = view.toCanvas(pointerPos);
+    copySelBoxes({std::max(all.x0, std::min(pointer.x, all.x1)), std::max(all.y0, std::min(pointer.y, all.y1))});
+}
+
+void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
+    clearClipboard();
     for (const GuiBox* box : withMembers(collectSelectedBoxes())) {
         const BaseList2D* node = box->getObject();
         if (!node) continue;
-        ClipboardBox copy{.rect = {box->x - pointer.x, box->y - pointer.y, box->w, box->h},
+        ClipboardBox copy{.rect = {box->x - grip.x, box->y - grip.y, box->w, box->h},
+                          .isShown = box->visible,
                           .hostPluginId = box->hostPluginId,
                           .oldBoxId = box->boxId,
                           .title = node->GetName(),
@@ -35,21 +53,31 @@ void NodeGraphArea::copySelBoxes() {
 }
 
 void NodeGraphArea::pasteTempBoxes() {
+    if (clipboardBoxes.empty()) return;
+    BLBox all = kNothing;
+    for (const ClipboardBox& copy : clipboardBoxes)
+        if (copy.isShown) enclose(all, copy.rect);
+    const auto intoView = [&](Float pointer, Float from, Float to, Float first, Float last) {
+        return std::max(first - from * view.zoom, std::min(pointer, last - to * view.zoom));
+    };
+    BLPoint place = view.toCanvas({intoView(pointerPos.x, all.x0, all.x1, toolStrip.getRoom(), areaSize.x),
+                                   intoView(pointerPos.y, all.y0, all.y1, 0, areaSize.y)});
+    const BLRect& first = clipboardBoxes.front().rect;
+    const auto isHidden = [&](const auto& box) {
+        return box->visible && std::abs(box->x - first.x - place.x) < 1 && std::abs(box->y - first.y - place.y) < 1;
+    };
+    constexpr Float kBeside = 10;
+    while (std::ranges::any_of(boxes, isHidden)) place = {place.x + kBeside, place.y + kBeside};
+    pasteBoxesAt(place);
+}
+
+void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
     if (clipboardBoxes.empty() || !getOpenDocument()) return;
     const UndoStep step(getOpenDocument());
-    BLPoint start = view.toCanvas(pointerPos);
-    const auto hidesBox = [&](const auto& box) {
-        const auto& copy = clipboardBoxes.front().rect;
-        return std::abs(box->x - copy.x - start.x) < 1 && std::abs(box->y - copy.y - start.y) < 1;
-    };
-    do {
-        constexpr Float kBeside = 10;
-        start = {start.x + kBeside, start.y + kBeside};
-    } while (std::ranges::any_of(boxes, hidesBox));
     std::unordered_map<Int32, Int32> newIds;
     selectAllBoxes(false);
     for (const ClipboardBox& copy : clipboardBoxes) {
-        const BLPoint place{copy.rect.x + start.x, copy.rect.y + start.y};
+        const BLPoint place{copy.rect.x + grip.x, copy.rect.y + grip.y};
         GuiBox* box = createGuiBox(nullptr, copy.hostPluginId, place);
         if (!box) continue;
         BaseList2D* node = box->getObject();

@@ -149,9 +149,7 @@ void NodeGraphArea::beginDragCopy() {
     const BLPoint press = view.toCanvas(pressPos);
     GuiBox* box = boxAtPoint(press.x, press.y);
     if (box && collectSelectedBoxes().size() < 2) selectOnly(box);
-    const BLPoint now = std::exchange(pointerPos, pressPos); // the copies keep their place below the pointer
-    copySelBoxes();
-    pointerPos = now;
+    copySelBoxes(press);
     gestureMode = dragCopy;
     GeShowMouse(pointer::pointerCopy);
 }
@@ -208,7 +206,7 @@ void NodeGraphArea::endGesture() {
     if (gestureMode == newWire || gestureMode == moveWire) dropWire();
     if (gestureMode == noGesture) moveBoxes();
     if (gestureMode == dragCopy) {
-        pasteTempBoxes();
+        pasteBoxesAt(view.toCanvas(pointerPos));
         clearClipboard();
     }
     const Bool isInside =

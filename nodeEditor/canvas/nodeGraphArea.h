@@ -35,7 +35,8 @@ struct WireDrag {
 };
 
 struct ClipboardBox {
-    BLRect rect{}; // relative to the pointer
+    BLRect rect{};       // relative to the place by which all are held
+    Bool isShown = true; // else within a closed group
     Int32 hostPluginId = 0, oldBoxId = -1;
     String title;
     BaseContainer data;         // of the node, with the layout and without links
@@ -137,8 +138,10 @@ public:
     // ---- Copy and paste: canvas/clipboard.cpp
     std::vector<ClipboardBox> clipboardBoxes;
     std::vector<BoxConnection> clipboardLines; // among them
-    void copySelBoxes();
-    void pasteTempBoxes(); // at the pointer, as new nodes
+    void copySelBoxes();                       // held by their upper left corner
+    void copySelBoxes(const BLPoint& grip);
+    void pasteTempBoxes(); // as new nodes, at the pointer and within the view
+    void pasteBoxesAt(const BLPoint& grip);
     void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
 
     // ---- Arrangement: canvas/arrange.cpp

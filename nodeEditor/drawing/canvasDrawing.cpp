@@ -243,7 +243,7 @@ void NodeGraphArea::drawGesture() {
         context.set_fill_style(BLRgba(0, 0.2f, 0.6f, 0.4f));
         context.set_stroke_style(BLRgba(0, 0.5f, 0.8f, 0.4f));
         for (const ClipboardBox& copy : clipboardBoxes)
-            drawBox({copy.rect.x + pointer.x, copy.rect.y + pointer.y, copy.rect.w, copy.rect.h});
+            if (copy.isShown) drawBox({copy.rect.x + pointer.x, copy.rect.y + pointer.y, copy.rect.w, copy.rect.h});
         if (mainContext.area) SetOpacity(1);
     }
     if (gestureMode == rubberBand) {

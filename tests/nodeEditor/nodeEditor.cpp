@@ -205,6 +205,23 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     EXPECT_EQ(wires(), before);
     EXPECT_EQ(canvas->boxes.size(), 4u);
 
+    // However far the pointer was when they were copied, they come to it, and into view.
+    canvas->selectOnly(&box(noise));
+    bench::hover(*canvas, {1000, 10});
+    press('C');
+    const bench::Point corner{Int32(canvas->areaSize.x) - 5, Int32(canvas->areaSize.y) - 5};
+    for (const bench::Point at : {bench::Point{300, 500}, corner}) {
+        bench::hover(*canvas, at);
+        press('V');
+        const GuiBox* copy = canvas->firstSelectedBox();
+        ASSERT_TRUE(copy && copy->getObject() != noise);
+        const BLPoint from = canvas->view.toScreen({copy->x, copy->y}),
+                      to = canvas->view.toScreen({copy->x + copy->w, copy->y + copy->h});
+        EXPECT_TRUE(from.x >= 0 && from.x <= at.x + 1 && to.x >= at.x - 1 && to.x <= canvas->areaSize.x + 1);
+        EXPECT_TRUE(from.y >= 0 && from.y <= at.y + 1 && to.y >= at.y - 1 && to.y <= canvas->areaSize.y + 1);
+        undo();
+    }
+
     // A material comes along with all that feeds it, and again when the originals have gone.
     press('A');
     press('C');
