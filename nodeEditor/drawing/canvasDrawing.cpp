@@ -24,8 +24,12 @@ Bool isFocusChange(const BaseContainer& message) {
 void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
     if (isFocusChange(message)) return;
     OffScreenOn();
-    const Float width = std::exchange(areaSize, {Float(x2 - x1), Float(y2 - y1)}).x;
-    if (width != areaSize.x) toolStrip.fit();
+    const BLPoint before = std::exchange(areaSize, {Float(x2 - x1), Float(y2 - y1)});
+    if (before.x != areaSize.x) toolStrip.fit();
+    if (before.x > 0 && before.y > 0) { // what was in the middle stays there
+        view.offset.x += (areaSize.x - before.x) / 2;
+        view.offset.y += (areaSize.y - before.y) / 2;
+    }
     if (GetWidth() <= 0 || GetHeight() <= 0) return;
     showNewGraph();
     mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;
