@@ -138,6 +138,22 @@ TEST(Textures, HaveTheirColorAtAPoint) {
     }
 }
 
+// Each shows the next one twice, so there are 2^60 ways to the image.
+TEST(Textures, ThatShareOthersReadThemOnce) {
+    NodeRef shared = image();
+    for (int level = 0; level < 60; ++level)
+        shared =
+            Node(NodeType::mixTexture).set(Pin::amount, 0.5F).set(Pin::texture1, shared).set(Pin::texture2, shared);
+    ImageCache images;
+    const Texture texture = TextureCompiler(images).compile(*shared);
+    Point point;
+    for (const auto& [place, color] :
+         {std::pair<Vec3, Vec3>{{0.25F, 0.25F, 0}, {1, 0, 0}}, {{0.25F, 0.75F, 0}, {0, 0, 1}}}) {
+        point.uvw = place;
+        EXPECT_EQ(texture(point), color);
+    }
+}
+
 TEST(Textures, ReadALampsMeasuredLight) {
     // Other plug-ins may have set a language that writes 0,5.
     struct Comma : std::numpunct<char> {

@@ -13,6 +13,8 @@ using patterns::mixBits, patterns::toUnit;
 
 struct Vec2 {
     float x = 0, y = 0;
+
+    bool operator==(const Vec2&) const = default;
 };
 
 using Four = std::uint32_t __attribute__((vector_size(16)));

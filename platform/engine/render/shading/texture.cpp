@@ -2,7 +2,10 @@
 
 #include "render/shading/textures/drawing.h"
 
+#include <array>
+#include <atomic>
 #include <stdexcept>
+#include <utility>
 
 namespace Lumora::Render {
 
@@ -24,16 +27,45 @@ const Drawing& drawingOf(NodeType type) {
 
 constexpr int kMaxDepth = 200; // of a tree; deeper ones are cut
 
+// Keeps the last value of each thread: where textures share what lies below them, and that shares again, the ways to
+// the lowest double with each level.
+Texture remembered(Texture texture) {
+    struct Last {
+        std::uint64_t texture = 0;
+        Point point;
+        Vec3 value;
+    };
+    static std::atomic<std::uint64_t> count = 0;
+    return Texture::Function([texture = std::move(texture), id = ++count](const Point& p) {
+        thread_local std::array<Last, 64> places;
+        Last& last = places[id % places.size()];
+        if (last.texture == id && last.point == p) return last.value;
+        const Vec3 value = texture(p); // may need the same place
+        last = {id, p, value};
+        return value;
+    });
+}
+constexpr unsigned kManyLookUps = 64; // from here on remembering costs less
+
 } // namespace
 
 Texture TextureCompiler::compile(const NodeState& node) {
     if (isValueNode(node.type)) return triple(node.attribute(Attribute::value));
-    if (const auto known = compiled.find(&node); known != compiled.end()) return known->second;
+    if (const auto known = compiled.find(&node); known != compiled.end()) {
+        lookUps += known->second.lookUps;
+        return known->second.texture;
+    }
     if (depth >= kMaxDepth) return {};
     ++depth;
+    const unsigned others = std::exchange(lookUps, 1);
     Texture result = drawingOf(node.type).make(*this, node);
+    if (lookUps >= kManyLookUps && !result.constant()) {
+        result = remembered(std::move(result));
+        lookUps = 1;
+    }
     --depth;
-    compiled.emplace(&node, result);
+    compiled.emplace(&node, Compiled{result, lookUps});
+    lookUps += others;
     return result;
 }
 

@@ -40,6 +40,8 @@ struct Point {
     const World* world = nullptr;
     std::uint32_t instance = 0;
     float random = 0.5F;
+
+    bool operator==(const Point&) const = default;
 };
 
 class Texture {
@@ -84,8 +86,13 @@ public:
     bool followsTime = false; // something that was compiled looks different at another time
 
 private:
-    std::unordered_map<const NodeState*, Texture> compiled;
+    struct Compiled {
+        Texture texture;
+        unsigned lookUps; // of textures, for each of its own
+    };
+    std::unordered_map<const NodeState*, Compiled> compiled;
     int depth = 0;
+    unsigned lookUps = 0;
 };
 
 } // namespace Lumora::Render
