@@ -162,6 +162,17 @@ MoDataTag* findMoData(const BaseObject* object) {
     return dynamic_cast<MoDataTag*>(object->GetTag(tagType::ID_MOTAGDATA));
 }
 
+// Cloners in cloners double their copies, at least, with each level.
+constexpr Int32 kMostLevels = 6;
+
+// How many cloners, the object among them, stand above what it clones.
+Int32 countLevels(const BaseObject* object) {
+    Int32 levels = 0;
+    for (; object; object = object->GetUp() ? object->GetUp() : object->GetCacheParent())
+        levels += object->GetType() == objectType::cloner;
+    return levels;
+}
+
 // A row of clones, changed by the effectors in the list. Without a number of clones in its parameters the object keeps
 // the data that its tag holds.
 class ClonerData : public ObjectData {
@@ -223,6 +234,10 @@ private:
         for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) sources.push_back(child);
         BaseObject* root = sources.empty() ? nullptr : BaseObject::Alloc(objectType::null);
         if (!root) return nullptr;
+        if (const Int32 levels = countLevels(object); levels > kMostLevels) {
+            if (levels == kMostLevels + 1) GePrint("\"" + object->GetName() + "\" is in too many cloners to clone");
+            return root;
+        }
         auto matrices = data.GetChannel<Matrix>(moChannel::moMatrix);
         auto flags = data.GetChannel<Int32>(moChannel::moFlags, cloneFlag::cloneOn);
         const Bool numbersShown =
