@@ -1,22 +1,24 @@
 #include "plugins/objects/poissonDisk.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <random>
-#include <unordered_map>
 
 namespace {
 
-struct Thrown : PoissonPoint {
-    Int64 cell = 0;
+// A part of space with the points thrown into it; those that stay come first.
+struct Cell {
+    Int64 place = 0;
+    std::size_t first = 0, count = 0, accepted = 0;
 };
 
 class Grid {
 public:
-    Grid(const std::vector<Thrown>& points, Float radius) {
+    Grid(const std::vector<PoissonPoint>& points, Float radius) {
         lowest = points.front().position;
         Vector highest = lowest;
-        for (const Thrown& point : points) {
+        for (const PoissonPoint& point : points) {
             const Vector& p = point.position;
             lowest = {std::min(lowest.x, p.x), std::min(lowest.y, p.y), std::min(lowest.z, p.z)};
             highest = {std::max(highest.x, p.x), std::max(highest.y, p.y), std::max(highest.z, p.z)};
@@ -34,11 +36,12 @@ public:
         for (std::size_t i = 0; i < 3; ++i) place[i] = sizes[i] > 0 ? Int64(at[i] / sizes[i]) : 0;
         return place[0] + counts[0] * (place[1] + counts[1] * place[2]);
     }
-    template <class Visit>
-    void visitAround(Int64 cell, const Visit& visit) const {
-        for (Int64 z = -1; z <= 1; ++z)
-            for (Int64 y = -1; y <= 1; ++y)
-                for (Int64 x = -1; x <= 1; ++x) visit(cell + x + counts[0] * (y + counts[1] * z));
+    // The middle cells of the nine rows around a cell, lowest first.
+    std::array<Int64, 9> rowsAround(Int64 cell) const {
+        std::array<Int64, 9> rows;
+        for (Int64 z = -1, i = 0; z <= 1; ++z)
+            for (Int64 y = -1; y <= 1; ++y) rows[std::size_t(i++)] = cell + counts[0] * (y + counts[1] * z);
+        return rows;
     }
 
 private:
@@ -62,7 +65,7 @@ Float squaredDistance(const PoissonPoint& a, const PoissonPoint& b) {
 }
 
 // Larger triangles get more of them.
-std::vector<Thrown> throwPoints(const PoissonSurface& surface, Int32 seed, Int32 count, Float& total) {
+std::vector<PoissonPoint> throwPoints(const PoissonSurface& surface, Int32 seed, Int32 count, Float& total) {
     const std::size_t triangles = surface.triangles.size() / 3;
     const auto corner = [&](std::size_t triangle, std::size_t i) {
         return std::size_t(surface.triangles[triangle * 3 + i]);
@@ -80,8 +83,8 @@ std::vector<Thrown> throwPoints(const PoissonSurface& surface, Int32 seed, Int32
         constexpr Float32 kUnit = 0x1p-48F;
         return Float(Float32(engine()) * kUnit);
     };
-    std::vector<Thrown> points(std::size_t(std::max(count, 0)));
-    for (Thrown& point : points) {
+    std::vector<PoissonPoint> points(std::size_t(std::max(count, 0)));
+    for (PoissonPoint& point : points) {
         const Float at = Float32(next()) * Float32(total), side = std::sqrt(next()), part = next();
         const auto triangle = std::size_t(std::ranges::upper_bound(before, at) - before.begin()) - 1;
         const Float shares[] = {1 - side, side * (1 - part), side * part};
@@ -96,6 +99,23 @@ std::vector<Thrown> throwPoints(const PoissonSurface& surface, Int32 seed, Int32
     return points;
 }
 
+// Orders the points by their cells, and those of one as they were thrown.
+std::vector<Cell> sortIntoCells(const Grid& grid, std::vector<PoissonPoint>& points) {
+    std::vector<std::pair<Int64, std::size_t>> order(points.size());
+    for (std::size_t i = 0; i < points.size(); ++i) order[i] = {grid.cellOf(points[i].position), i};
+    std::ranges::sort(order);
+    std::vector<PoissonPoint> sorted;
+    sorted.reserve(points.size());
+    std::vector<Cell> cells;
+    for (const auto& [place, point] : order) {
+        if (cells.empty() || cells.back().place != place) cells.push_back({place, sorted.size()});
+        ++cells.back().count;
+        sorted.push_back(points[point]);
+    }
+    points = std::move(sorted);
+    return cells;
+}
+
 } // namespace
 
 std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed, Int32 tries, Int32 wanted,
@@ -103,41 +123,37 @@ std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed
     constexpr std::size_t kPasses = 5; // points that a cell may offer
     constexpr Float32 kPacking = 0.75F;
     Float area = 0;
-    std::vector<Thrown> thrown = throwPoints(surface, seed, tries, area);
+    std::vector<PoissonPoint> thrown = throwPoints(surface, seed, tries, area);
     if (thrown.empty()) return {};
     if (radius <= 0) radius = kPacking * std::sqrt(Float32(area) / Float32(std::max(wanted, 1)));
 
-    struct Cell {
-        std::size_t first = 0, count = 0;
-        std::vector<PoissonPoint> accepted;
-    };
     const Grid grid(thrown, radius);
-    for (Thrown& point : thrown) point.cell = grid.cellOf(point.position);
-    std::ranges::stable_sort(thrown, {}, &Thrown::cell);
-    std::unordered_map<Int64, Cell> cells;
-    std::vector<Int64> order;
-    for (std::size_t i = 0; i < thrown.size(); ++i) {
-        Cell& cell = cells[thrown[i].cell];
-        if (cell.count++ > 0) continue;
-        cell.first = i;
-        order.push_back(thrown[i].cell);
-    }
-    for (std::size_t pass = 0; pass < kPasses; ++pass)
-        for (const Int64 id : order) {
-            Cell& cell = cells[id];
+    std::vector<Cell> cells = sortIntoCells(grid, thrown);
+    for (std::size_t pass = 0; pass < kPasses; ++pass) {
+        std::array<std::size_t, 9> rows{}; // where those around begin: as the cells come in order, they only move on
+        for (Cell& cell : cells) {
+            const std::array<Int64, 9> around = grid.rowsAround(cell.place);
+            for (std::size_t i = 0; i < rows.size(); ++i)
+                while (rows[i] < cells.size() && cells[rows[i]].place < around[i] - 1) ++rows[i];
             if (cell.count <= pass) continue;
-            const Thrown& candidate = thrown[cell.first + pass];
-            Bool isFree = true;
-            grid.visitAround(id, [&](Int64 other) {
-                const auto found = cells.find(other);
-                if (!isFree || found == cells.end()) return;
-                isFree = std::ranges::none_of(found->second.accepted, [&](const PoissonPoint& point) {
+            PoissonPoint& candidate = thrown[cell.first + pass];
+            const auto isFreeOf = [&](const Cell& other) {
+                const auto first = thrown.begin() + std::ptrdiff_t(other.first);
+                return std::none_of(first, first + std::ptrdiff_t(other.accepted), [&](const PoissonPoint& point) {
                     return squaredDistance(candidate, point) < radius * radius;
                 });
-            });
-            if (isFree) cell.accepted.push_back(candidate);
+            };
+            Bool isFree = true;
+            for (std::size_t i = 0; i < rows.size(); ++i)
+                for (std::size_t k = rows[i]; isFree && k < cells.size() && cells[k].place <= around[i] + 1; ++k)
+                    isFree = isFreeOf(cells[k]);
+            if (isFree) std::swap(candidate, thrown[cell.first + cell.accepted++]);
         }
+    }
     std::vector<PoissonPoint> points;
-    for (const Int64 id : order) points.insert(points.end(), cells[id].accepted.begin(), cells[id].accepted.end());
+    for (const Cell& cell : cells) {
+        const auto first = thrown.begin() + std::ptrdiff_t(cell.first);
+        points.insert(points.end(), first, first + std::ptrdiff_t(cell.accepted));
+    }
     return points;
 }
