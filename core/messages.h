@@ -36,7 +36,7 @@ namespace privateMessage { enum : Int32 {
     holdPreviews = 18097,        // milliseconds
 
     // Windows: open, refresh, closed
-    helpByName = 18010,          // page name as C text, twice
+    helpByName = 18010,          // page name (gui/helpPage.h), twice
     helpById = 18011,            // plug-in id
     showGraph = 18012,           // node; 1: arrange
     helpPage = 18013,

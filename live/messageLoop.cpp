@@ -17,6 +17,7 @@
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "gui/helpPage.h"
 #include "live/documentSwitch.h"
 #include "live/sceneHook.h"
 #include "live/trace.h"
@@ -361,9 +362,8 @@ Bool showGraph(lumoraLive&, Value address, Value arrange) {
     return true;
 }
 
-Bool openHelpPage(lumoraLive&, Value page, Value extra) {
-    const auto text = [](Value value) { return reinterpret_cast<const char*>(std::uintptr_t(value)); };
-    if (page) showHelpPage(text(page), extra ? text(extra) : "");
+Bool openHelp(lumoraLive&, Value page, Value webPage) {
+    if (const String name = getHelpPage(page); !name.IsEmpty()) showHelpPage(name, getHelpPage(webPage));
     return true;
 }
 
@@ -434,7 +434,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::pasteSettings, pasteSettings},
     {privateMessage::settingsToVideoPost, copySettingsToVideoPost},
 
-    {privateMessage::helpByName, openHelpPage},
+    {privateMessage::helpByName, openHelp},
     {privateMessage::helpById, [](Live&, Value id, Value) { return showHelpTopic(Int32(id)), true; }},
     {privateMessage::showGraph, showGraph},
     {privateMessage::openNodeEditor, open<nodeEditorWindow>},

@@ -6,6 +6,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/updates.h"
+#include "gui/helpPage.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
@@ -66,8 +67,7 @@ Bool exportAnimated() {
 }
 
 Bool openHelp() {
-    static constexpr char kPage[] = "LumoraRenderforCinema4D.html";
-    SpecialEventAdd(privateMessage::helpByName, UInt64(std::uintptr_t(kPage)), UInt64(std::uintptr_t(kPage)));
+    askForHelp("LumoraRenderforCinema4D.html");
     return true;
 }
 

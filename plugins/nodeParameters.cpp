@@ -13,6 +13,7 @@
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "core/nodes/variant.h"
+#include "gui/helpPage.h"
 #include "gui/popupMenu.h"
 
 #include <algorithm>
@@ -420,7 +421,7 @@ void openHelp(const Node& table) {
     case Help::contents:
         return SpecialEventAdd(privateMessage::helpById);
     case Help::page:
-        return SpecialEventAdd(privateMessage::helpByName, UInt64(table.helpPage.data()));
+        return askForHelp(String(table.helpPage));
     case Help::special:
         return;
     }

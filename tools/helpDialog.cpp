@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/numberText.h"
+#include "gui/helpPage.h"
 
 namespace {
 
@@ -57,8 +58,7 @@ void HelpDialog::showTopic(Int32 pluginId) {
 // What the user works with turns the page while the window is open.
 Bool HelpDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == privateMessage::helpPage)
-        if (const auto* page = reinterpret_cast<const char*>(std::uintptr_t(GetCoreValue(message, 1))))
-            openPage(page, page);
+        if (const String page = getHelpPage(UInt64(GetCoreValue(message, 1))); !page.IsEmpty()) openPage(page, page);
     return GeDialog::CoreMessage(id, message);
 }
 

@@ -9,6 +9,7 @@
 #include "gui/canvas/colorSwatch.h"
 #include "gui/canvas/comboBox.h"
 #include "gui/canvas/slider.h"
+#include "gui/helpPage.h"
 #include "nodeEditor/canvas/guiBox.h"
 #include "plugins/materials/materialFactory.h"
 
@@ -131,8 +132,7 @@ BaseMaterial* GuiBox::getMaterial() const {
 void GuiBox::showHelp() const {
     const Bool hasPages = hostPluginId == pluginId::LumoraMaterial && getObject();
     if (hasPages)
-        SpecialEventAdd(privateMessage::helpByName,
-                        UInt64(getMaterialHelpPage(getPrmInt(getObject(), nodes::universalMaterial::kind, 0))));
+        askForHelp(getMaterialHelpPage(getPrmInt(getObject(), nodes::universalMaterial::kind, 0)));
     else
         SpecialEventAdd(privateMessage::helpById, UInt64(hostPluginId));
 }

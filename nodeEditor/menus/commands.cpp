@@ -6,6 +6,7 @@
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
+#include "gui/helpPage.h"
 #include "gui/menuBar.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
@@ -180,12 +181,9 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         updateControls();
     }
     switch (id) {
-    case help: {
-        static constexpr const char* kPage = "NODEEDITOR.html";
-        SpecialEventAdd(privateMessage::helpByName, UInt64(reinterpret_cast<std::uintptr_t>(kPage)),
-                        UInt64(reinterpret_cast<std::uintptr_t>(kPage)));
+    case help:
+        askForHelp("NODEEDITOR.html");
         break;
-    }
     case createFromEngine:
         if (const GuiBox* box = canvas->firstSelectedBox(); box && box->getMaterial() && matMngr)
             MatConverter().createMaterialFromNode(matMngr->getApiMat(box->getMaterial()));

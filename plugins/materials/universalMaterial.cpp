@@ -1,10 +1,10 @@
 // The engine's diffuse, glossy, specular, metallic, toon and universal materials, which one host material stands for.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
+#include "gui/helpPage.h"
 #include "plugins/materials/materialElements.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/materials/shadedMaterial.h"
@@ -76,9 +76,7 @@ protected:
         return true;
     }
 
-    void openHelp(BaseList2D* node) override {
-        SpecialEventAdd(privateMessage::helpByName, UInt64(getMaterialHelpPage(getPrmInt(node, kind, 0))));
-    }
+    void openHelp(BaseList2D* node) override { askForHelp(getMaterialHelpPage(getPrmInt(node, kind, 0))); }
 
     void readLayers(BaseMaterial* material) override {
         surface = {getPrmVector(material, albedoColor, {}), nullptr, getPrmFloat(material, albedoMix, 1)};

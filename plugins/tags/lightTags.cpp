@@ -7,15 +7,12 @@
 #include "core/nodes/undo.h"
 #include "core/registrations.h"
 #include "core/updates.h"
+#include "gui/helpPage.h"
 #include "plugins/tags/renderTag.h"
 
 #include <numbers>
 
 namespace {
-
-void showHelpPage(const char* page) {
-    SpecialEventAdd(privateMessage::helpByName, UInt64(page));
-}
 
 namespace lamps {
 
@@ -108,9 +105,9 @@ private:
         switch (getPrmInt(light, lightParam::type, -1)) {
         case lightType::omni:
         case lightType::distant:
-            return showHelpPage("ToonLight.html");
+            return askForHelp("ToonLight.html");
         case lightType::spot:
-            return showHelpPage("SpotLight.html");
+            return askForHelp("SpotLight.html");
         case lightType::area:
             SpecialEventAdd(privateMessage::helpById, pluginId::LumoraLightTag);
         }
@@ -199,7 +196,7 @@ protected:
             turnImage(node);
             break;
         case help:
-            showHelpPage("HDRTextureEnvironment.html");
+            askForHelp("HDRTextureEnvironment.html");
             break;
         case makeMedium:
             return makeFog(node);

@@ -1,4 +1,5 @@
 // The help window: which page it shows.
+#include "gui/helpPage.h"
 #include "platform/host/nodes/registry.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
@@ -21,14 +22,16 @@ String shownPage() {
 } // namespace
 
 TEST_F(HelpTest, HelpButtonsShowThePageOfTheirNode) {
-    SpecialEventAdd(18013, UInt64("Other.html"));
+    openHelpPage("Other.html");
     EXPECT_EQ(shownPage(), ""); // that message only turns pages
 
     SpecialEventAdd(18011, 1029505);
     EXPECT_TRUE(shownPage().EndsWith("/manual/html/MixTexture.html"));
-    SpecialEventAdd(18013, UInt64("Other.html"));
+    openHelpPage("Other.html");
     EXPECT_EQ(shownPage(), "https://help.lumora.example/cinema4d/Other.html");
-    SpecialEventAdd(18010, UInt64("http://elsewhere.example"));
+    askForHelp("http://elsewhere.example");
+    EXPECT_EQ(shownPage(), "http://elsewhere.example");
+    for (const Int32 message : {18010, 18013}) SpecialEventAdd(message, 5, 7); // of another plug-in
     EXPECT_EQ(shownPage(), "http://elsewhere.example");
 
     GeDialog* window = bench::findWindow(helpWindow);
@@ -73,13 +76,13 @@ TEST_F(HelpTest, WhateverCanAskForHelpHasAPage) {
                              "SpotLight.html",
                              "ToonLight.html",
                              "HDRTextureEnvironment.html"}) {
-        SpecialEventAdd(18010, UInt64(page));
+        askForHelp(page);
         EXPECT_TRUE(hasPage()) << page;
     }
 }
 
 TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
-    SpecialEventAdd(18010, UInt64("pt.html"));
+    askForHelp("pt.html");
     const std::string page = readFile(shownPage().ToUtf8());
     const std::pair<const char*, const char*> rows[] = {{"Max. samples", "16000"},
                                                         {"Ray epsilon", "0.0001"},
