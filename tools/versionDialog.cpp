@@ -18,27 +18,37 @@ constexpr char kNoConnection[] = "connection error!";
 
 // In single quotes, as a text of the script.
 String quote(String text) {
-    for (const auto& [from, to] : {std::pair<const char*, String>("\\", "/"), {"'", "\\'"}})
+    for (const auto& [from, to] :
+         {std::pair<const char*, String>("\\", "\\\\"), {"'", "\\'"}, {"\n", "\\n"}, {"\r", "\\r"}})
         for (Int32 at = text.FindFirst(from); at >= 0; at = text.FindFirst(from, at + to.GetLength()))
             text.Replace(at, 1, to);
     return "'" + text + "'";
 }
 
-// Empty: there is no answer. What an earlier check has left does not count.
+// Empty: there is no answer. What an earlier check has left does not count. The host stands still meanwhile, so a slow
+// server is left alone after three seconds.
 String fetchList() {
     const Filename folder = GeGetC4DPath(hostFolder::startupWriteFolder);
     const Filename script = folder + "loader.py", list = folder + "updates2020.txt";
     writeTextFile(list, kNoConnection);
-    writeTextFile(script, "try:\n"
+    writeTextFile(script, "import threading\n"
+                          "try:\n"
                           "    from urllib.request import urlopen\n"
                           "except ImportError:\n"
                           "    from urllib2 import urlopen\n"
                           "def loader(address, target):\n"
-                          "    with open(target, 'wb') as file:\n"
+                          "    answers = []\n"
+                          "    def ask():\n"
                           "        try:\n"
-                          "            file.write(urlopen(address, timeout=1).read())\n"
+                          "            answers.append(urlopen(address, timeout=1).read())\n"
                           "        except Exception:\n"
-                          "            file.write(b'" +
+                          "            pass\n"
+                          "    asking = threading.Thread(target=ask)\n"
+                          "    asking.daemon = True\n"
+                          "    asking.start()\n"
+                          "    asking.join(3)\n"
+                          "    with open(target, 'wb') as file:\n"
+                          "        file.write(answers[0] if answers else b'" +
                               String(kNoConnection) +
                               "')\n"
                               "loader(" +
