@@ -10,6 +10,7 @@
 #include "res/description/LumoraObjectTag.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_set>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
@@ -30,6 +31,12 @@ std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden) {
         if (!isHidden || withHidden) result.push_back(isHidden ? Vector() : colors[i]);
     }
     return result;
+}
+
+std::vector<Vector> readScatteredColors(BaseObject* scatter) {
+    std::vector<Vector> colors = readCloneColors(scatter);
+    const Bool areColored = std::ranges::any_of(colors, [](const Vector& color) { return color != Vector(); });
+    return areColored ? colors : std::vector<Vector>();
 }
 
 namespace {
@@ -66,18 +73,21 @@ void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& mate
     for (const ObjectSettings& record : below) addMaterialsOf(record.object, materials);
 }
 
-// A shader that looks different on each clone needs their numbers, also where no effector colours them.
-Bool showsSingleClones(const BaseObject* cloner) {
-    constexpr Int32 kShaders[] = {pluginId::RandomColor,          pluginId::InstanceColor,
-                                  pluginId::InstanceRange,        pluginId::InstanceHighlight,
-                                  shaderType::moGraphColorShader, shaderType::moGraphMultiShader};
+// Shaders that look different on each clone need their numbers, also where no effector colours them. The first two read
+// the colours of all clones.
+constexpr Int32 kCloneShaders[] = {shaderType::moGraphColorShader, shaderType::moGraphMultiShader,
+                                   pluginId::RandomColor,          pluginId::InstanceColor,
+                                   pluginId::InstanceRange,        pluginId::InstanceHighlight};
+constexpr std::span<const Int32> kColorShaders = std::span(kCloneShaders).first(2);
+
+Bool shows(const BaseObject* cloner, std::span<const Int32> shaders) {
     std::vector<BaseMaterial*> materials;
     if (matMngr) collectMaterials(cloner, materials);
     return std::ranges::any_of(materials, [&](BaseMaterial* material) {
         std::vector<BaseList2D*> linked;
         collectLinkedNodes(linked, material, 0);
         return std::ranges::any_of(linked, [&](const BaseList2D* node) {
-            return std::ranges::find(kShaders, node->GetType()) != std::end(kShaders);
+            return std::ranges::find(shaders, node->GetType()) != shaders.end();
         });
     });
 }
@@ -105,18 +115,32 @@ void MoGraphCache::clear() {
 
 const MoGraphCache::Cloner* MoGraphCache::addCloner(ObjectSettings& record) {
     if (!record.object) return nullptr;
+    if (const Cloner* known = findFor(record)) return known;
+    const Bool areColored = areClonesColored(record.object);
+    if (!areColored && !shows(record.object, kCloneShaders)) return nullptr;
+    return add(record, readCloneColors(record.object), areColored);
+}
+
+const MoGraphCache::Cloner* MoGraphCache::addScattered(ObjectSettings& record, std::size_t clones) {
+    if (const Cloner* known = findFor(record)) return known;
+    if (!shows(record.object, kColorShaders)) return nullptr;
+    std::vector<Vector> colors = readScatteredColors(record.object);
+    const Bool areColored = !colors.empty();
+    colors.resize(clones, Vector(1));
+    return add(record, std::move(colors), areColored);
+}
+
+const MoGraphCache::Cloner* MoGraphCache::findFor(ObjectSettings& record) const {
     const Cloner* known = find(record.object);
-    if (!known && !areClonesColored(record.object) && !showsSingleClones(record.object)) return nullptr;
-    if (!known) {
-        Cloner& cloner = *cloners.emplace_back(std::make_unique<Cloner>());
-        cloner.object = record.object;
-        cloner.offset = totalClones;
-        cloner.colors = readCloneColors(record.object);
-        totalClones += Int32(cloner.colors.size());
-        known = &cloner;
-    }
-    record.idOffsetSource = &known->offset;
+    if (known) record.idOffsetSource = &known->offset;
     return known;
+}
+
+const MoGraphCache::Cloner* MoGraphCache::add(ObjectSettings& record, std::vector<Vector> colors, Bool areColored) {
+    const auto count = Int32(colors.size());
+    cloners.push_back(std::make_unique<Cloner>(Cloner{record.object, totalClones, std::move(colors), areColored}));
+    totalClones += count;
+    return findFor(record);
 }
 
 const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
@@ -132,12 +156,11 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
     std::vector<Vector> colors, choices; // where several shaders wait, clones without colours take them in turn
     std::vector<BaseMaterial*> materials;
     for (const auto& cloner : cloners) {
-        const Bool areColored = areClonesColored(cloner->object);
         const Float step = 1.0 / Float(std::max<std::size_t>(cloner->colors.size(), 1));
         for (std::size_t i = 0; i < cloner->colors.size(); ++i) {
             const Vector& color = cloner->colors[i];
             colors.push_back(linearWorkflow == 1 ? TransformColor(color, colorCode::linearToSrgb) : color);
-            choices.push_back(areColored ? colors.back() : Vector((Float(i) + 0.5) * step));
+            choices.push_back(cloner->areColored ? colors.back() : Vector((Float(i) + 0.5) * step));
         }
         collectMaterials(cloner->object, materials);
     }

@@ -9,6 +9,7 @@
 #include "core/sceneOptions.h"
 #include "materials/moGraphCache.h"
 #include "scene/objectRoles.h"
+#include "scene/particles/particlePlaces.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
@@ -123,8 +124,11 @@ private:
             if (moGraphCache->addCloner(record)) found.met[place].isNumbered = true;
             break;
         case Role::particles:
-            if (const Int32 mode = role.particleModeOf(record))
-                add(SceneRecords::particleList, record, place).particleMode = mode;
+            if (const Int32 mode = role.particleModeOf(record)) {
+                ObjectSettings& added = add(SceneRecords::particleList, record, place);
+                added.particleMode = mode;
+                found.met[place].isNumbered |= numberScattered(added);
+            }
             break;
         case Role::hair:
             addHair(record, place);

@@ -94,20 +94,15 @@ std::vector<Vector> readXParticles(const BaseShader* shader, const BaseObject* s
 // ---- Colours of clones and points
 
 // All cloners share one row of numbers; black stands for the clones of those before.
-std::vector<Vector> readCloner(BaseObject* cloner) {
-    const MoGraphCache::Cloner* known = moGraphCache ? moGraphCache->find(cloner) : nullptr;
-    std::vector<Vector> colors(known ? std::size_t(known->offset) : 0);
-    const Bool withHidden = getPrmInt(cloner, clonerParam::clonerMode, 0) != clonerParam::modeHideClones;
-    const std::vector<Vector> own = readCloneColors(cloner, withHidden);
-    colors.insert(colors.end(), own.begin(), own.end());
+std::vector<Vector> numbered(const BaseObject* cloner, std::vector<Vector> colors) {
+    const MoGraphCache::Cloner* known = moGraphCache && !colors.empty() ? moGraphCache->find(cloner) : nullptr;
+    if (known) colors.insert(colors.begin(), std::size_t(known->offset), Vector());
     return colors;
 }
 
-// Only effectors give them colours.
-std::vector<Vector> readScattered(BaseObject* scatter) {
-    std::vector<Vector> colors = readCloneColors(scatter);
-    const Bool areColored = std::ranges::any_of(colors, [](const Vector& color) { return color != Vector(); });
-    return areColored ? colors : std::vector<Vector>();
+std::vector<Vector> readCloner(BaseObject* cloner) {
+    const Bool withHidden = getPrmInt(cloner, clonerParam::clonerMode, 0) != clonerParam::modeHideClones;
+    return numbered(cloner, readCloneColors(cloner, withHidden));
 }
 
 std::vector<Vector> readPoints(const VertexColorTag* tag) {
@@ -160,7 +155,7 @@ std::optional<std::vector<Vector>> readColors(const BaseShader* shader, BaseList
     case objectType::cloner:
         return readCloner(static_cast<BaseObject*>(source));
     case pluginId::ScatterObject:
-        return readScattered(static_cast<BaseObject*>(source));
+        return numbered(static_cast<BaseObject*>(source), readScatteredColors(static_cast<BaseObject*>(source)));
     case objectType::xParticles:
         return readXParticles(shader, static_cast<BaseObject*>(source));
     case objectType::type1041085:

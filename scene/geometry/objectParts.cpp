@@ -3,6 +3,7 @@
 #include "core/objects/objectWalk.h"
 #include "materials/moGraphCache.h"
 #include "scene/objectRoles.h"
+#include "scene/particles/particlePlaces.h"
 #include "scene/sceneWalk.h"
 
 namespace {
@@ -55,6 +56,7 @@ private:
         } else if (role.role == Role::particles && role.particleModeOf(record) != 0) {
             parts.particles.push_back(record);
             parts.particles.back().particleMode = role.particleModeOf(record);
+            numberScattered(parts.particles.back());
         } else if (role.build) {
             parts.shown.push_back(record);
             if (role.role == Role::hair) readHairLooks(parts.shown.back());

@@ -37,6 +37,8 @@ Bool ParticleManager::addObject(const ObjectSettings& source) {
     ParticleRecord& record = **known;
     record.settings = source;
     record.isMet = true;
+    const Int32 firstNumber = source.idOffsetSource ? *source.idOffsetSource : 0;
+    record.changed |= std::exchange(record.firstNumber, firstNumber) != firstNumber;
     ParticleRecord::Origin origin = record.readOrigin();
     if (record.origin == origin) return false;
     ParticleCopies copies;
@@ -77,7 +79,10 @@ void writePlaces(ApiNode& node, const ParticleRecord& record, std::size_t copied
         for (const ClonePlace& place : places.matrices) matrices.push_back(toEnginePlace(place));
         node.set(Attribute::transforms, matrices, false);
     }
-    node.set(Attribute::instanceIds, places.sampleIds, true);
+    if (record.firstNumber == 0) return node.set(Attribute::instanceIds, places.sampleIds, true);
+    std::vector<Int32> numbers = places.sampleIds;
+    for (Int32& number : numbers) number += record.firstNumber;
+    node.set(Attribute::instanceIds, numbers, true);
 }
 
 void destroyNodes(ParticleRecord& record, std::size_t first) {

@@ -24,6 +24,7 @@ struct ParticleRecord {
     ObjectSettings settings;
     Origin origin;
     ParticleCopies copies;
+    Int32 firstNumber = 0;                            // among all clones whose colours count
     Bool isMet = false;                               // by the last look
     Bool changed = true;                              // the places
     std::vector<std::shared_ptr<CopiedObject>> shown; // each object, or the placeholder

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/fluids.h"
 #include "core/objects/xParticles.h"
+#include "materials/moGraphCache.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/sceneWalk.h"
@@ -89,10 +90,10 @@ void readCloner(const ObjectSettings& source, ParticleCopies& copies) {
     if (!library || !source.object->GetCache()) return;
     readClones(source.object->GetCache(), *library, copies);
     // Cloners take their children in turn, so the clones of one are that many numbers apart.
-    const Int32 first = source.idOffsetSource ? *source.idOffsetSource : 0, step = Int32(copies.places.size());
+    const auto step = Int32(copies.places.size());
     for (Int32 i = 0; i < step; ++i) {
         ParticlePlaces& places = copies.places[std::size_t(i)];
-        for (Int32 k = 0; k < Int32(places.matrices.size()); ++k) places.sampleIds.push_back(first + i + k * step);
+        for (Int32 k = 0; k < Int32(places.matrices.size()); ++k) places.sampleIds.push_back(i + k * step);
     }
 }
 
@@ -229,6 +230,14 @@ void readParticles(const ObjectSettings& source, ParticleCopies& copies) {
 const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const ParticleCopies& copies) {
     const ScatterObject* scatter = getScatter(source);
     return scatter ? scatter->clones : copies.places;
+}
+
+Bool numberScattered(ObjectSettings& source) {
+    const ScatterObject* scatter = getScatter(*source.object);
+    if (!scatter) return false;
+    std::size_t count = 0;
+    for (const ClonePlaces& kind : scatter->clones) count += kind.matrices.size();
+    return moGraphCache->addScattered(source, count) != nullptr;
 }
 
 UInt64 sumParticleChanges(const BaseObject& source) {

@@ -16,6 +16,8 @@ struct ParticleCopies {
 void readParticles(const ObjectSettings& source, ParticleCopies& copies);
 // Of each object; without any there is one entry, for a placeholder.
 const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const ParticleCopies& copies);
+// Where a material reads the colours of all clones, those of a scatter object have their own. False: none does.
+Bool numberScattered(ObjectSettings& source);
 UInt64 sumParticleChanges(const BaseObject& source); // another number: the places may be others
 
 // A particle as large as its radius says.

@@ -285,4 +285,20 @@ TEST_F(Scatter, ClonesShowTheColoursOfTheirEffectors) {
     scatter->SetDirty(dirty::dirtyData);
     const Lumora::Float3 blue = colorAt(8, 8);
     EXPECT_GT(blue.z, 3 * blue.x);
+
+    // The host's own shader too, where red clones of a cloner show the same material.
+    addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::moGraphColorShader);
+    BaseObject* red = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "red");
+    red->SetParameter(effectorParam::effectorColors, 1);
+    red->SetParameter(effectorParam::color, Vector(1, 0, 0));
+    InExcludeData others;
+    others.InsertObject(red);
+    BaseObject* cloner = BaseObject::Alloc(objectType::cloner);
+    document->InsertObject(cloner); // before the scatter object
+    cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, others);
+    cloner->SetParameter(clonerParam::count, 20);
+    cloner->SetRelPos({0, 0, 5000});
+    add(static_cast<BaseObject*>(ball->GetClone()), cloner, "red ball");
+    const Lumora::Float3 own = colorAt(8, 8);
+    EXPECT_GT(own.z, 3 * own.x);
 }
