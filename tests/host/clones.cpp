@@ -91,6 +91,17 @@ TEST_F(CloneTest, EffectorsChangeClonesInTheirOrder) {
     EXPECT_EQ(message.data->GetChannel<Matrix>(moChannel::moMatrix)[2].off, Vector(200, 7, 0));
 }
 
+TEST_F(CloneTest, ClonersInClonersEndSomewhere) { // all of them would make more than a million million copies
+    BaseObject* outermost = add(objectType::cloner);
+    BaseObject* cloner = outermost;
+    for (int level = 0; level < 40; ++level) {
+        cloner->GetDataInstance()->SetInt32(clonerParam::count, 2);
+        cloner = add(objectType::cloner, cloner);
+    }
+    evaluate();
+    EXPECT_EQ(countChildren(outermost->GetCache()), 2);
+}
+
 TEST_F(CloneTest, DataSurvivesCopyAndSave) {
     BaseObject* instance = add(objectType::instance);
     BaseObject* source = add(objectType::cube);
