@@ -118,7 +118,7 @@ namespace blendMaterial { enum : Int32 { // of the composite and the layered mat
 namespace clippingMaterial { enum : Int32 { material = 1202 }; }
 namespace gradientNode { enum : Int32 {
     inputLink = 1130, knots, startLink = 1133, startColor, endLink, endColor, inputsOn = 1138, firstKnotLink = 1141,
-    interpolation = 1301, linearButton = 3001, sphericalButton, inputsGroup = 3004, notice = 10001,
+    interpolation = 1301, linearButton = 3001, sphericalButton, inputsGroup = 3004,
     volumeInterpolation = 1138, volumeMaximum, // of the volume gradient
 }; }
 namespace sineWave { enum : Int32 { kind = 1261, transformLink, projectionLink, saw = 2 }; }

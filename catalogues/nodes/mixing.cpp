@@ -31,25 +31,7 @@ constexpr auto kCosinemixTexture = rows({
      .box = 3},
 });
 
-constexpr auto kMultiplyTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first,
-     .pin = Pin::texture1, .failed = Failed::keeps,
-     .box = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second,
-     .pin = Pin::texture2, .failed = Failed::keeps,
-     .box = 2},
-});
-
-constexpr auto kAddTexture = rows({
-    {.kind = link, .label = "Texture1", .link = twoTextures::first,
-     .pin = Pin::texture1, .failed = Failed::keeps,
-     .box = 1},
-    {.kind = link, .label = "Texture2", .link = twoTextures::second,
-     .pin = Pin::texture2, .failed = Failed::keeps,
-     .box = 2},
-});
-
-constexpr auto kSubtractTexture = rows({
+constexpr auto kTwoTextures = rows({
     {.kind = link, .label = "Texture1", .link = twoTextures::first,
      .pin = Pin::texture1, .failed = Failed::keeps,
      .box = 1},
@@ -131,29 +113,20 @@ constexpr auto kChannelInvert = rows({
      .help = "Inverts this channel."},
 });
 
-constexpr auto kRaySwitch = rows({
-    {.kind = floatPair, .label = "Camera ray", .value = 2001, .link = 2000, .init = 1.0,
-     .pin = Pin::texture,
-     .element = 2015, .add = {2016, Fill::What::shaderMenu}, .box = 1},
-    {.kind = floatPair, .label = "Shadow ray", .value = 2003, .link = 2002, .init = 1.0,
-     .pin = Pin::texture1,
-     .element = 2017, .add = {2018, Fill::What::shaderMenu}, .box = 2},
-    {.kind = floatPair, .label = "Diffuse ray", .value = 2005, .link = 2004, .init = 1.0,
-     .pin = Pin::texture2,
-     .element = 2019, .add = {2020, Fill::What::shaderMenu}, .box = 3},
-    {.kind = floatPair, .label = "Reflection ray", .value = 2007, .link = 2006, .init = 1.0,
-     .pin = Pin::texture3,
-     .element = 2021, .add = {2022, Fill::What::shaderMenu}, .box = 4},
-    {.kind = floatPair, .label = "Refraction ray", .value = 2009, .link = 2008, .init = 1.0,
-     .pin = Pin::texture4,
-     .element = 2023, .add = {2024, Fill::What::shaderMenu}, .box = 5},
-    {.kind = floatPair, .label = "AO ray", .value = 2011, .link = 2010, .init = 1.0,
-     .pin = Pin::aoRay,
-     .element = 2025, .add = {2026, Fill::What::shaderMenu}, .box = 6},
-    {.kind = floatPair, .label = "Photon ray", .value = 2013, .link = 2012, .init = 1.0,
-     .pin = Pin::photonRay,
-     .element = 2027, .add = {2028, Fill::What::shaderMenu}, .box = 7},
-});
+consteval auto rayRows() {
+    constexpr std::pair<Text, Pin> kRays[] = {
+        {"Camera ray", Pin::texture}, {"Shadow ray", Pin::texture1}, {"Diffuse ray", Pin::texture2},
+        {"Reflection ray", Pin::texture3}, {"Refraction ray", Pin::texture4}, {"AO ray", Pin::aoRay},
+        {"Photon ray", Pin::photonRay},
+    };
+    std::array<Row, std::size(kRays)> rows;
+    for (Int32 i = 0; i < std::ssize(kRays); ++i)
+        rows[i] = {.kind = floatPair, .label = kRays[i].first, .value = 2001 + 2 * i, .link = 2000 + 2 * i, .init = 1.0,
+                   .pin = kRays[i].second,
+                   .element = 2015 + 2 * i, .add = {2016 + 2 * i, Fill::What::shaderMenu}, .box = UInt8(i + 1)};
+    return rows;
+}
+constexpr auto kRaySwitch = rows(rayRows());
 
 constexpr auto kCompositeTextureLayer = rows({
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1,
@@ -183,15 +156,15 @@ constexpr Node kNodes[] = {
     {.host = pluginId::MultiplyTexture, .className = "MultiplyTexture", .nameString = 10028,
      .catalogueName = "Multiply", .type = NodeType::multiplyTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " MULTIPLY_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
-     .icon = iconId::operation, .rows = kMultiplyTexture},
+     .icon = iconId::operation, .rows = kTwoTextures},
     {.host = pluginId::AddTexture, .className = "AddTexture", .nameString = 10072, .catalogueName = "Add",
      .type = NodeType::addTexture, .passLink = 1140, .passPin = Pin::texture1, .trace = " ADD_TEXTURE ",
      .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING, .icon = iconId::operation,
-     .rows = kAddTexture},
+     .rows = kTwoTextures},
     {.host = pluginId::SubtractTexture, .className = "SubtractTexture", .nameString = 10075,
      .catalogueName = "Subtract", .type = NodeType::subtractTexture, .passLink = 1140, .passPin = Pin::texture1,
      .trace = " SUBTRACT_TEXTURE ", .channelLink = 1140, .boxFlags = preview, .category = NODECAT_MAPPING,
-     .icon = iconId::operation, .rows = kSubtractTexture},
+     .icon = iconId::operation, .rows = kTwoTextures},
     {.host = pluginId::CompareTexture, .className = "CompareTexture", .nameString = 10076, .catalogueName = "Compare",
      .helpButton = 1135, .type = NodeType::compareTexture, .passLink = 1130, .passPin = Pin::texture1,
      .trace = " COMPARE_TEXTURE ", .preview = kWhite, .channelLink = 1130, .needsData = true, .boxFlags = preview,

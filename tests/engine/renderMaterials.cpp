@@ -216,29 +216,7 @@ TEST(Materials, SmoothMeshesShowNoFacets) {
         scene.objects = {body, lamp};
         return scene.picture();
     };
-    constexpr int kAround = 24, kUp = 12;
-    std::vector<float> points;
-    std::vector<std::int32_t> corners, normals, sizes;
-    for (int j = 0; j <= kUp; ++j)
-        for (int i = 0; i < kAround; ++i) {
-            const float a = 2 * kPi * float(i) / kAround, b = kPi * (float(j) / kUp - 0.5F);
-            points.insert(points.end(), {std::cos(a) * std::cos(b), std::sin(b), -std::sin(a) * std::cos(b)});
-        }
-    for (int j = 0; j < kUp; ++j)
-        for (int i = 0; i < kAround; ++i) {
-            const int next = (i + 1) % kAround,
-                      quad[] = {j * kAround + i, j * kAround + next, (j + 1) * kAround + next, (j + 1) * kAround + i};
-            corners.insert(corners.end(), std::begin(quad), std::end(quad));
-            normals.insert(normals.end(), std::rbegin(quad), std::rend(quad));
-            sizes.push_back(4);
-        }
-    const NodeRef mesh = Node(NodeType::mesh)
-                             .set(Attribute::points, attributeData(points, 3))
-                             .set(Attribute::normals, attributeData(points, 3))
-                             .set(Attribute::pointIndices, attributeData(corners))
-                             .set(Attribute::normalIndices, attributeData(normals))
-                             .set(Attribute::verticesPerPolygon, attributeData(sizes))
-                             .add(matte(Vec3{0.8F}));
+    const NodeRef mesh = facetedBall(24, matte(Vec3{0.8F}));
     for (const NodeRef& lamp : {point, plate}) {
         const PictureRef smooth = picture(mesh, lamp), round = picture(ball(1, matte(Vec3{0.8F})), lamp);
         float most = 0;

@@ -46,6 +46,31 @@ inline NodeRef ball(float radius, NodeRef material) {
     return Node(NodeType::sphereLight, "ball").set(Pin::radius, radius).set(Pin::material, std::move(material));
 }
 
+// A mesh with so many faces around, half as many from pole to pole, and smooth normals.
+inline NodeRef facetedBall(int around, NodeRef material) {
+    const int up = around / 2;
+    std::vector<float> points;
+    std::vector<std::int32_t> corners, normals, sizes;
+    for (int j = 0; j <= up; ++j)
+        for (int i = 0; i < around; ++i) {
+            const float a = 2 * kPi * float(i) / float(around), b = kPi * (float(j) / float(up) - 0.5F);
+            points.insert(points.end(), {std::cos(a) * std::cos(b), std::sin(b), -std::sin(a) * std::cos(b)});
+            if (j == up) continue;
+            const int low = j * around, next = (i + 1) % around,
+                      quad[] = {low + i, low + next, low + around + next, low + around + i};
+            corners.insert(corners.end(), std::begin(quad), std::end(quad));
+            normals.insert(normals.end(), std::rbegin(quad), std::rend(quad));
+            sizes.push_back(4);
+        }
+    return Node(NodeType::mesh)
+        .set(Attribute::points, attributeData(points, 3))
+        .set(Attribute::normals, attributeData(points, 3))
+        .set(Attribute::pointIndices, attributeData(corners))
+        .set(Attribute::normalIndices, attributeData(normals))
+        .set(Attribute::verticesPerPolygon, attributeData(sizes))
+        .add(std::move(material));
+}
+
 // A render target with a camera at `eye` that looks at `look`.
 struct Scene {
     Vec3 eye{0, 0, 5}, look{0, 0, 0};

@@ -360,29 +360,6 @@ TEST(Textures, EachChoiceIsAPictureOfItsOwn) {
 TEST(Textures, CurvatureFindsEdgesAndNoFacets) {
     const NodeRef look = glowingWith(
         Node(NodeType::curvatureTexture).set(Pin::radius, 0.4F).set(Pin::strength, 2.F).set(Pin::spread, 0.5F));
-    constexpr int kAround = 12, kUp = 6;
-    std::vector<float> points;
-    std::vector<std::int32_t> corners, normals, sizes;
-    for (int j = 0; j <= kUp; ++j)
-        for (int i = 0; i < kAround; ++i) {
-            const float a = 2 * kPi * float(i) / kAround, b = kPi * (float(j) / kUp - 0.5F);
-            points.insert(points.end(), {std::cos(a) * std::cos(b), std::sin(b), -std::sin(a) * std::cos(b)});
-        }
-    for (int j = 0; j < kUp; ++j)
-        for (int i = 0; i < kAround; ++i) {
-            const int low = j * kAround, next = (i + 1) % kAround,
-                      quad[] = {low + i, low + next, low + kAround + next, low + kAround + i};
-            corners.insert(corners.end(), std::begin(quad), std::end(quad));
-            normals.insert(normals.end(), std::rbegin(quad), std::rend(quad));
-            sizes.push_back(4);
-        }
-    const NodeRef sphere = Node(NodeType::mesh)
-                               .set(Attribute::points, attributeData(points, 3))
-                               .set(Attribute::normals, attributeData(points, 3))
-                               .set(Attribute::pointIndices, attributeData(corners))
-                               .set(Attribute::normalIndices, attributeData(normals))
-                               .set(Attribute::verticesPerPolygon, attributeData(sizes))
-                               .add(look);
     const auto seen = [](const NodeRef& body, float width) {
         Scene scene;
         scene.fieldOfView = width;
@@ -392,7 +369,7 @@ TEST(Textures, CurvatureFindsEdgesAndNoFacets) {
         for (int i = 0; i < scene.width * scene.height; ++i) light.push_back(picture->pixels[std::size_t(4 * i)]);
         return std::ranges::minmax(light);
     };
-    const auto round = seen(sphere, 14);
+    const auto round = seen(facetedBall(12, look), 14);
     EXPECT_GT(round.min, 0.05F);
     EXPECT_LT(round.max - round.min, 0.06F);
     const auto flat = seen(wall(2, 2, look), 14), edge = seen(wall(2, 2, look), 21);
