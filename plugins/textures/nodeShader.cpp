@@ -15,6 +15,12 @@ namespace {
 constexpr char kHelpIcon[] = "helpWCmd.png";
 constexpr Int32 kPictureSize = 32;
 
+// Something that a formula spreads over the texture's coordinates: only the engine computes it.
+Bool isPattern(const Node& table) {
+    return table.category == NODECAT_GENERATOR && table.preview &&
+           std::ranges::count(table.rows, nodes::Kind::projection, &nodes::Row::kind);
+}
+
 } // namespace
 
 const NodeHooks* findNodeHooks(Int32 type) {
@@ -100,7 +106,7 @@ Int32 NodeShader::InitRender(BaseShader* shader, const InitRenderStruct& record)
             if (inputs[i]) inputs[i]->InitRender(record);
         }
     }
-    if (hooks && hooks->drawn) picture.draw(shader);
+    if (isPattern(*table) || (hooks && hooks->drawn)) picture.draw(shader);
     return renderResult::ok;
 }
 

@@ -68,14 +68,7 @@ constexpr NodeHooks kHooks[] = {
     {.type = pluginId::ChannelMerge, .preview = inputOrWhite, .previewLinks = {channelNodes::red, -1, -1}},
     {.type = pluginId::ColorCorrectionTexture, .preview = inputOrGrey, .previewLinks = {colorCorrection::texture, -1, -1}},
     {.type = pluginId::NodeGraphTexture, .preview = inputOrGrey, .previewLinks = {nodeGraphTexture::texture, -1, -1}},
-    {.type = pluginId::RidgedFractal, .drawn = true},
-    {.type = pluginId::MarbleTexture, .drawn = true},
-    {.type = pluginId::TurbulenceTexture, .drawn = true},
-    {.type = pluginId::NoiseTexture, .drawn = true},
-    {.type = pluginId::SineWaveTexture, .drawn = true},
-    {.type = pluginId::ChecksMixTexture, .drawn = true},
     {.type = pluginId::ChaosTexture, .drawn = true},
-    {.type = pluginId::CustomPattern, .drawn = true},
     {.type = pluginId::OslTexture, .drawn = true},
 };
 // clang-format on

@@ -22,7 +22,6 @@ std::size_t placeOf(const std::vector<NodeCatalogEntry>& catalog, const String& 
 TEST(NodeCatalog, ListsEveryNodeUnderItsHeader) {
     const std::vector<String> root{"/"};
     const std::vector<NodeCatalogEntry> catalog = makeNodeCatalog({}, root);
-    EXPECT_EQ(catalog.size(), 172u);
     const struct {
         const char *name, *parent; // none: it stands by itself
         Int32 plugin, subType;
@@ -67,6 +66,15 @@ TEST(NodeCatalog, ListsEveryNodeUnderItsHeader) {
         EXPECT_EQ(entry.textId, text);
         EXPECT_EQ(entry.iconId, icon);
     }
+}
+
+// What has a category is offered, but for what only the node editor makes.
+TEST(NodeCatalog, LeavesNoNodeOut) {
+    const std::vector<NodeCatalogEntry> catalog = makeNodeCatalog({}, {});
+    for (const nodes::Node* table : nodes::all())
+        if (table->category && table->category != NODECAT_NODEGRAPH) {
+            EXPECT_TRUE(std::ranges::count(catalog, table->host, &NodeCatalogEntry::pluginId)) << table->className;
+        }
 }
 
 TEST(NodeCatalog, GroupsScriptsByTheirFolder) {

@@ -84,6 +84,22 @@ TEST(Passes, TellFactsAboutTheFirstSurface) {
     EXPECT_FALSE(rendering->picture(renderPass::opacity, Encoding::linear));
 }
 
+TEST(Passes, AreAllFilled) {
+    constexpr NodeType kTypes[] = {
+#define NODE(number, name, ...) NodeType::name,
+#include "lumora/nodeTypes.def"
+#undef NODE
+    };
+    LitScene scene;
+    scene.samples = 1;
+    std::size_t count = 1; // with the picture itself
+    for (const NodeType type : kTypes)
+        if (renderPassOf(type, 1) > 0) scene.passes.add(Node(type)), ++count;
+    std::shared_ptr<Rendering> rendering;
+    ASSERT_NO_THROW(rendering = scene.render());
+    EXPECT_GE(rendering->film.passes().size(), count);
+}
+
 TEST(Passes, PlaceTheSkyAtTheDepthThatWasAskedFor) {
     Scene scene;
     scene.passes.add(Node(NodeType::zDepthAov).set(Pin::environmentDepth, 70.F));

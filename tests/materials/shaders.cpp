@@ -1,5 +1,7 @@
 // Shaders as engine nodes: types, values on their pins, linked inputs, and nothing sent twice.
+#include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
+#include "core/lumoraLive.h"
 #include "tests/materials/drawn.h"
 
 #include <algorithm>
@@ -221,18 +223,50 @@ TEST_F(ShaderTranslation, LayersLieInTheirOrder) {
 
 class Patterns : public DrawnMaterials {};
 
-// As they come, before anybody sets anything.
+// As they come, before anybody sets anything: in the engine, and in what the host computes with them.
 TEST_F(Patterns, AreToBeSeen) {
+    const auto contrast = [](auto&& brightness) {
+        Float least = 1, most = 0;
+        for (UInt32 i = 0; i < kEdge * kEdge; ++i) {
+            const Float here = brightness(i % kEdge, i / kEdge);
+            least = std::min(least, here), most = std::max(most, here);
+        }
+        return most - least;
+    };
+    liveController->engineStarted = true;
     for (const Int32 type :
          {pluginId::RidgedFractal, pluginId::MarbleTexture, pluginId::TurbulenceTexture, pluginId::NoiseTexture,
           pluginId::SineWaveTexture, pluginId::ChecksMixTexture, pluginId::C4DNoiseTexture}) {
-        const Picture picture = draw(translate(addShader(type)));
-        Float32 least = 1, most = 0;
-        for (UInt32 i = 0; i < kEdge * kEdge; ++i) {
-            const Float32 red = picture.at(i % kEdge, i / kEdge).x;
-            least = std::min(least, red), most = std::max(most, red);
+        BaseShader* shader = addShader(type);
+        const Picture picture = draw(translate(shader));
+        EXPECT_GT(contrast([&](UInt32 x, UInt32 y) { return picture.at(x, y).x; }), 0.1) << type;
+        ASSERT_EQ(shader->InitRender(InitRenderStruct(document)), 0);
+        ChannelData data;
+        const auto sample = [&](UInt32 x, UInt32 y) {
+            data.point = Vector(x, y, 0) / Float(kEdge);
+            return shader->Sample(data).x;
+        };
+        EXPECT_GT(contrast(sample), 0.1) << type;
+        shader->FreeRender();
+    }
+    liveController->engineStarted = false;
+}
+
+// Whatever an input for textures takes, of every kind that it has.
+TEST_F(Patterns, AreDrawnByTheEngine) {
+    for (const nodes::Node* table : nodes::all()) {
+        BaseShader* shader = table->category & kTextureCategories ? addShader(table->host) : nullptr;
+        if (!shader) continue;
+        const nodes::Row* selector = nodes::findSelector(*table);
+        std::vector<Int32> kinds;
+        if (selector)
+            for (const nodes::Choice& choice : selector->choices) kinds.push_back(choice.id);
+        if (kinds.empty()) kinds = {0};
+        for (const Int32 kind : kinds) {
+            SCOPED_TRACE(std::string(table->className) + " " + std::to_string(kind));
+            if (selector) set(shader, selector->value, kind);
+            if (ApiNode* node = translate(shader)) draw(node);
         }
-        EXPECT_GT(most - least, 0.1) << type;
     }
 }
 

@@ -51,6 +51,23 @@ protected:
 
 } // namespace
 
+// All that the settings list, by the names and numbers of the engine.
+TEST_F(AovTest, AreKnownToTheEngine) {
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    Lumora::ApiProjectManager::resetProject();
+    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
+    for (const RenderPassEntry& pass : makeRenderPassTable()) {
+        SCOPED_TRACE(pass.name.ToUtf8());
+        EXPECT_NE(Lumora::ApiInfo::renderPassInfo(pass.renderPassId).description, "");
+        if (pass.aovNodeType == NodeType::anyType) continue;
+        Lumora::ApiNode* node = Lumora::ApiNode::create(pass.aovNodeType, graph, true);
+        ASSERT_TRUE(node);
+        node->setPinValue(Lumora::Pin::subIndex, pass.subIndex);
+        EXPECT_EQ(Lumora::ApiInfo::getRenderPassIdFromRenderAovNode(node), pass.renderPassId);
+        node->destroy();
+    }
+}
+
 TEST_F(AovTest, AreAddedOrderedAndRemovedWithUndo) {
     const auto step = [&](auto&& change) {
         const UndoStep undo(document);

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <set>
 
 namespace {
@@ -32,6 +33,42 @@ void check(const setting::Page& page, setting::Rows<Record> rows) {
 TEST(SettingPages, NameTheirRows) {
     for (const setting::Page& page : setting::pages()) check(page, setting::findSection(String(page.section))->rows);
     for (const setting::Page& page : optionPages()) check(page, optionRows());
+}
+
+TEST(SettingPages, LeaveNoRowOut) {
+    std::set<Int32> shown;
+    for (const setting::Page& page : setting::pages())
+        for (const auto& item : setting::itemsOf(page, setting::findSection(String(page.section))->rows))
+            if (item.row) shown.insert(item.row->gadget);
+    for (const setting::Section& section : setting::sections())
+        for (const setting::Row<Settings>& row : section.rows)
+            EXPECT_TRUE(row.look.label.empty() || shown.contains(row.gadget)) << section.name << " " << row.look.label;
+}
+
+// A row that another one gets in the way of would change both, or be read as the other.
+TEST(SettingRows, HaveNumbersOfTheirOwn) {
+    constexpr Int32 kLights = 10; // a mask is stored as a switch for each
+    Settings settings;
+    std::map<Int32, std::string> ids, gadgets;
+    for (const setting::Section& section : setting::sections()) {
+        std::set<setting::Text> names;
+        for (const setting::Row<Settings>& row : section.rows) {
+            const std::string name =
+                std::string(section.name) + " " + std::string(row.code.empty() ? row.key : row.code);
+            SCOPED_TRACE(name);
+            const auto claim = [&](std::map<Int32, std::string>& taken, Int32 first) {
+                const Int32 count = std::holds_alternative<Mask*>(row.field(settings)) ? kLights : 1;
+                for (Int32 id = first; first && id < first + count; ++id) {
+                    const auto [place, isNew] = taken.emplace(id, name);
+                    EXPECT_TRUE(isNew) << id << " belongs to " << place->second;
+                }
+            };
+            if (!row.shared) claim(ids, row.id);
+            claim(gadgets, row.gadget);
+            for (const setting::Text text : {row.key, row.code})
+                EXPECT_TRUE(text.empty() || names.insert(text).second) << text;
+        }
+    }
 }
 
 TEST(SettingPages, OpenTheGroupOfTheSwitch) {

@@ -5,10 +5,7 @@
 
 #include <cstring>
 #include <optional>
-
-namespace Lumora {
-std::int32_t renderPassOf(NodeType aov, std::int32_t subIndex); // with the list of all passes
-}
+#include <stdexcept>
 
 namespace Lumora::Render {
 
@@ -354,7 +351,8 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     }
     if (within(pass.id, renderPass::customAov1, 20)) return customColor(pass.id - renderPass::customAov1, i);
     if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
-    return {};
+    if (pass.isInfo()) throw std::logic_error("nobody fills pass " + std::to_string(pass.id));
+    return {}; // the integrator adds to it
 }
 
 std::uint32_t matteId(int pass, const FirstHit& hit) {
