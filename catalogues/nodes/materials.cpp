@@ -191,7 +191,8 @@ constexpr auto kClippingMaterial = rows({
      .help = "Where clipping objects overlap, the higher number decides on the face of the cut."},
     {.kind = value, .label = "Ray epsilon", .value = 1203, .init = 0.0001, .missing = 0.001, .pin = Pin::rayEpsilon,
      .help = "How close to the cut surfaces count as cut: raise it when slivers remain."},
-    {.kind = value, .value = 1204, .init = true, .missing = false, .pin = Pin::clippingFlag744},
+    {.kind = value, .label = "Close cuts", .value = 1204, .init = true, .missing = false, .pin = Pin::clippingFlag744,
+     .help = "Off, what is cut is hollow: one looks at its inner side."},
     {.kind = material, .label = "Clipping material", .link = clippingMaterial::material, .pin = Pin::clippingMaterial,
      .help = "What the cut face looks like."},
 });

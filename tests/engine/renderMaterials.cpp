@@ -112,11 +112,14 @@ TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
     }
 }
 
-// The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it.
+// The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it. Where
+// cuts are not closed, one looks into the ball.
 TEST(Materials, ClippingOnesCutOthersOpen) {
-    const auto look = [](bool on, int pass) {
-        const NodeRef clip =
-            Node(NodeType::clippingMaterial).set(Pin::enabled, on).set(Pin::clippingMaterial, matte(kBlue));
+    const auto look = [](bool on, int pass, bool closed = true) {
+        const NodeRef clip = Node(NodeType::clippingMaterial)
+                                 .set(Pin::enabled, on)
+                                 .set(Pin::clippingFlag744, closed)
+                                 .set(Pin::clippingMaterial, matte(kBlue));
         Scene scene;
         scene.fieldOfView = 1;
         scene.surroundings = Vec3{1};
@@ -132,6 +135,7 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
     EXPECT_NEAR(look(true, renderPass::zDepth).x, 5, 0.01);
     EXPECT_NEAR(look(true, renderPass::beauty).z, 0.8, 0.02);
     EXPECT_NEAR(look(false, renderPass::zDepth).x, 3, 0.01);
+    EXPECT_NEAR(look(true, renderPass::zDepth, false).x, 6, 0.01);
 }
 
 // A clipping ball stands beside what it cuts, in a room whose walls face outwards: nothing of it is seen.

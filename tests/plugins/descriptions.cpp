@@ -132,7 +132,7 @@ const Shown kShown[] = {
     {pluginId::LumoraBlendMaterial, {{1200, 12}}, {1300, 1311, 1362}, {1300, 1341, 2348, 1311, 1362}, {1422, 1363, 2359}},
     {pluginId::LumoraLayeredMaterial, {{1200, 1}}, {}, {1280, 1422}, {1281, 1423, 1204}},
     {pluginId::ShadowCatcherMaterial, {}, {}, {1200, 1202, 1203}, {}},
-    {pluginId::ClippingMaterial, {}, {}, {1200, 1201, 1202, 1203, 1205}, {}},
+    {pluginId::ClippingMaterial, {}, {}, {1200, 1201, 1202, 1203, 1204, 1205}, {}},
     {pluginId::InstanceColor, {}, {}, {1108, 1122, 1109}, {1116, 1118, 1101}},
     {pluginId::InstanceColor, {{1115, 1}}, {}, {1116, 1118, 1119}, {1108, 1117}},
     {pluginId::InstanceColor, {{1115, 1}, {1118, 1}}, {}, {1116, 1117}, {1108, 1119, 1120}},

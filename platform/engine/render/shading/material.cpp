@@ -369,6 +369,7 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
         cuts->clips = flag(n, Pin::enabled);
+        cuts->closesCuts = flag(n, Pin::clippingFlag744);
         cuts->unlit = !flag(n, Pin::enableShading);
         return cuts;
     }

@@ -96,8 +96,9 @@ struct Material {
     bool sharpCaustics = false;  // neither bounded nor blurred
     int priority = 0;            // where bodies overlap the one with the highest is there
     bool shadowCatcher = false, portal = false;
-    bool clips = false; // what lies within such a body is cut away; the rest of the material is that of the cuts
-    bool unlit = false; // cuts show their plain colour
+    bool clips = false;      // what lies within such a body is cut away; the rest of the material is that of the cuts
+    bool closesCuts = false; // else what it cuts is hollow
+    bool unlit = false;      // cuts show their plain colour
     Texture ior{1.5F}, coatIor{1.5F};
     float dispersion = 0;
     struct Capture {

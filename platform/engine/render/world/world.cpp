@@ -159,7 +159,8 @@ bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) c
     if (!clips) return nearest(ray, visibility, hit);
     constexpr int kMostSurfaces = 256;
     RTCRayHit next, cut;
-    bool found = false, atCut = false;        // `hit` holds a surface; the ray has just left a clipping body at `cut`
+    bool found = false; // `hit` holds a surface
+    bool atCut = false; // the ray has just left, at `cut`, a clipping body that closes what it cuts
     bool metCut = false, beganWithin = false; // a clipping body
     Entered entered;
     Ray rest = ray;
@@ -167,11 +168,11 @@ bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) c
         rest.near = next.ray.tfar * (1 + 1e-5F) + 1e-5F;
         const bool out = leaves(ray, next.hit);
         const std::uint32_t instance = next.hit.instID[0];
-        if (looks[instances[instance].look].clips) {
+        if (const Look& look = looks[instances[instance].look]; look.clips) {
             if (!std::exchange(metCut, true)) beganWithin = out;
             if (found && !out) return true;
             found = false;
-            if ((atCut = out)) cut = next;
+            if ((atCut = out && look.closesCuts)) cut = next;
             continue;
         }
         if (!out) entered.add(instance);

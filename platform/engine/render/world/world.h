@@ -44,7 +44,7 @@ struct Look {
     std::vector<std::shared_ptr<const Material>> materials; // by slot, at least one
     std::vector<std::string> slotNames;
     ObjectLayer layer;
-    bool opaque = true, isLamp = false, clips = false;
+    bool opaque = true, isLamp = false, clips = false, closesCuts = false;
     bool even = true; // no material needs texture coordinates
     std::shared_ptr<const Shape> shape;
 };

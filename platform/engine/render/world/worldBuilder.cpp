@@ -284,6 +284,7 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     for (const auto& material : look.materials) {
         look.opaque = look.opaque && material->opaque();
         look.clips = look.clips || material->clips;
+        look.closesCuts = look.closesCuts || material->closesCuts;
         look.even = look.even && material->even();
     }
     world->clips = world->clips || look.clips;
