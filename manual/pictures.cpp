@@ -66,12 +66,14 @@ const struct {
     {BlackBodyEmission,
      diffuse,
      param::emissionLink,
-     {{nodes::blackBody::temperature, 2700.0}, {nodes::blackBody::power, 1.0}, {nodes::blackBody::flag234, true}},
+     {{nodes::blackBody::temperature, 2700.0},
+      {nodes::blackBody::power, 1.0},
+      {nodes::blackBody::surfaceBrightness, true}},
      {}},
     {TextureEmission,
      diffuse,
      param::emissionLink,
-     {{nodes::textureEmission::power, 1.0}, {nodes::textureEmission::flag234, true}},
+     {{nodes::textureEmission::power, 1.0}, {nodes::textureEmission::surfaceBrightness, true}},
      {}},
 };
 

@@ -67,12 +67,12 @@ namespace volumeMedium { enum : Int32 {
 }; }
 namespace randomWalk { enum : Int32 { density = 2350, radiusLink = 2353, step = 2356, shadowStep, lockSteps }; }
 namespace blackBody { enum : Int32 {
-    temperature = 2020, power, normalize, distribution, texture, sampling = 2026, flag234, visibleInDiffuse, lightPass,
-    areaButton = 2042, iesButton,
+    temperature = 2020, power, normalize, distribution, texture, sampling = 2026, surfaceBrightness,
+    visibleInDiffuse, lightPass, areaButton = 2042, iesButton,
 }; }
 namespace textureEmission { enum : Int32 {
-    texture = 2170, power, distribution, sampling = 2174, flag234 = 2175, visibleInDiffuse = 2177, visibleInSpecular = 2178,
-    doubleSided = 2180, castShadow = 2181, areaButton = 2184, iesButton,
+    texture = 2170, power, distribution, sampling = 2174, surfaceBrightness = 2175,
+    visibleInDiffuse = 2177, visibleInSpecular = 2178, doubleSided = 2180, castShadow = 2181, areaButton = 2184, iesButton,
 }; }
 namespace hostNoise { enum : Int32 { scale = 2006, scaleVector, transformLink }; }
 namespace customTexture { enum : Int32 {

@@ -234,7 +234,7 @@ private:
         BaseShader* emission = addShaderToLink(&target, to::emissionLink, pluginId::TextureEmission);
         if (!emission) return;
         emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
-        emission->GetDataInstance()->SetBool(flag234, true); // as bright on large objects as on small ones
+        emission->GetDataInstance()->SetBool(surfaceBrightness, true); // as bright on large objects as on small ones
         const Vector light = toNew(getPrmVector(&source, luminance, Vector()));
         const ShaderConversion within(*emission);
         if (BaseShader* shown = within.convert(getShader(&source, luminanceLink)))

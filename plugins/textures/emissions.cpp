@@ -18,7 +18,7 @@ void makeAreaBlackBody(BaseList2D* node) {
     addFloatTextureToLink(node, distribution, kDistribution);
     BaseContainer* values = node->GetDataInstance();
     values->SetInt32(lightPass, 1);
-    values->SetBool(flag234, false);
+    values->SetBool(surfaceBrightness, false);
     values->SetBool(visibleInDiffuse, true);
     values->SetFloat(power, 100);
     values->SetFloat(temperature, 6500);
@@ -31,7 +31,7 @@ void makeAreaTexture(BaseList2D* node) {
     addFloatTextureToLink(node, texture, kTexture);
     BaseContainer* values = node->GetDataInstance();
     values->SetLink(distribution, nullptr);
-    values->SetBool(flag234, false);
+    values->SetBool(surfaceBrightness, false);
     values->SetBool(visibleInDiffuse, true);
     values->SetBool(visibleInSpecular, true);
     values->SetBool(doubleSided, false);
