@@ -17,8 +17,7 @@ enum AovCategory : Int32 {
 };
 
 struct RenderPassEntry {
-    Int32 parameterId = 0; // its check box; 0 for custom and global texture passes
-    Int32 containerId = 0; // of the stored switch
+    Int32 containerId = 0; // of its switch in scenes from before there were AOVs; 0: it had none
     Int32 category = 0;
     Int32 subIndex = 0;
     Lumora::NodeType aovNodeType = Lumora::NodeType::anyType; // none when the pass has no node

@@ -307,5 +307,5 @@ TEST_F(EngineSettings, PassesAreFoundByTheirId) {
     EXPECT_EQ(settings.findPass(1107)->subIndex, 6);
     EXPECT_EQ(settings.findPass(73)->name, "Light pass 8 indirect");
     EXPECT_EQ(Int32(settings.findPass(73)->legacyPin), 428);
-    EXPECT_EQ(settings.findPass(73)->parameterId, 13726);
+    EXPECT_EQ(settings.findPass(73)->containerId, 3499);
 }

@@ -48,27 +48,28 @@ TEST(SettingPages, LeaveNoRowOut) {
 // A row that another one gets in the way of would change both, or be read as the other.
 TEST(SettingRows, HaveNumbersOfTheirOwn) {
     constexpr Int32 kLights = 10; // a mask is stored as a switch for each
+    using Taken = std::map<Int32, std::string>;
+    const auto claim = [](Taken& taken, Int32 first, Int32 count, const std::string& name) {
+        for (Int32 id = first; first && id < first + count; ++id) {
+            const auto [place, isNew] = taken.emplace(id, name);
+            EXPECT_TRUE(isNew) << name << ": " << id << " belongs to " << place->second;
+        }
+    };
     Settings settings;
-    std::map<Int32, std::string> ids, gadgets;
+    Taken ids, gadgets;
     for (const setting::Section& section : setting::sections()) {
         std::set<setting::Text> names;
         for (const setting::Row<Settings>& row : section.rows) {
             const std::string name =
-                std::string(section.name) + " " + std::string(row.code.empty() ? row.key : row.code);
-            SCOPED_TRACE(name);
-            const auto claim = [&](std::map<Int32, std::string>& taken, Int32 first) {
-                const Int32 count = std::holds_alternative<Mask*>(row.field(settings)) ? kLights : 1;
-                for (Int32 id = first; first && id < first + count; ++id) {
-                    const auto [place, isNew] = taken.emplace(id, name);
-                    EXPECT_TRUE(isNew) << id << " belongs to " << place->second;
-                }
-            };
-            if (!row.shared) claim(ids, row.id);
-            claim(gadgets, row.gadget);
+                std::string(section.name) + " " + std::string(row.key) + " " + std::string(row.code);
+            const Int32 count = std::holds_alternative<Mask*>(row.field(settings)) ? kLights : 1;
+            if (!row.shared) claim(ids, row.id, count, name);
+            claim(gadgets, row.gadget, count, name);
             for (const setting::Text text : {row.key, row.code})
-                EXPECT_TRUE(text.empty() || names.insert(text).second) << text;
+                EXPECT_TRUE(text.empty() || names.insert(text).second) << name;
         }
     }
+    for (const RenderPassEntry& pass : settings.passes) claim(ids, pass.containerId, 1, pass.name.ToUtf8());
 }
 
 TEST(SettingPages, OpenTheGroupOfTheSwitch) {
