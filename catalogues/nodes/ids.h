@@ -65,7 +65,7 @@ namespace volumeMedium { enum : Int32 {
     absorption = 2320, density = 2322, scattering = 2324, emission = 2327, emissionRamp, step, shadowStep, lockSteps,
     displacement, oslButton = 2337,
 }; }
-namespace randomWalk { enum : Int32 { density = 2350, radiusLink = 2353, step = 2356, shadowStep, lockSteps }; }
+namespace randomWalk { enum : Int32 { density = 2350, albedo = 2352, radiusLink = 2353, step = 2356, shadowStep, lockSteps }; }
 namespace blackBody { enum : Int32 {
     temperature = 2020, power, normalize, distribution, texture, sampling = 2026, surfaceBrightness,
     visibleInDiffuse, lightPass, areaButton = 2042, iesButton,
@@ -155,7 +155,8 @@ namespace subMaterial { enum : Int32 {
     buttonOffset = 109, // from a link to its button
 }; }
 namespace materialLayer { enum : Int32 {
-    kind = 1191, count, diffuseLink = 1406, specularLink, roughnessLink, opacityLink = 1413, ior = 1426, diffuse = 1437,
+    kind = 1191, count, diffuseLink = 1406, specularLink, roughnessLink, opacityLink = 1413, bumpLink,
+    normalLink = 1418, ior = 1426, diffuse = 1437,
     specular, roughness, opacity = 1443, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
 }; }
 

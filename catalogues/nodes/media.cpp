@@ -113,7 +113,7 @@ constexpr auto kVolumeMedium = rows({
 constexpr Int32 kRandomWalkMediumOrder[] = {2350, 2356, 2357, 2358, 2359, 2363, 2352, 2364, 2354, 2355};
 constexpr auto kRandomWalkMedium = rows({
     {.kind = group, .label = "Albedo", .element = 2363, .columns = kByLink, .open = true, .group = 2362},
-    {.kind = colorPair, .label = "Albedo", .value = 2352, .link = 2351, .init = Vector(0.8),
+    {.kind = colorPair, .label = "Albedo", .value = randomWalk::albedo, .link = 2351, .init = Vector(0.8),
      .pin = Pin::albedo, .flags = insideWhenInside | anyNode,
      .add = {2360, Fill::What::shaderMenu, "tex"}, .box = 3,
      .help = "The colour that comes back from below the surface."},

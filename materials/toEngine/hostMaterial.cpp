@@ -137,7 +137,6 @@ private:
         const Float index = read(refractionIndex, 1);
         if (!is(NodeType::specularMaterial) || index == 1) return clear ? invert(clear, clearSlot) : nullptr;
 
-        constexpr Float kRoughness = 0.2;
         connect(Pin::transmission, clear);
         setPin(node, Pin::indexOfRefraction, index);
         const Float distance = read(absorptionDistance, 1) * kHostToEngine;
@@ -148,7 +147,7 @@ private:
                 connect(Pin::medium, medium);
             }
         }
-        setInnerValue(node, Pin::roughness, NodeType::floatTexture, read(transparencyRoughness, 0) * kRoughness);
+        setInnerValue(node, Pin::roughness, NodeType::floatTexture, read(transparencyRoughness, 0) * kGlassRoughness);
         fill(Pin::roughness);
         return nullptr;
     }

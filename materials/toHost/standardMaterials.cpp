@@ -113,11 +113,11 @@ public:
 
     void convert() {
         convertColor();
+        if (isOn(materialChannel::normal)) convertNormal();
+        if (isOn(materialChannel::bump)) convertBump();
         convertReflectance();
         if (isOn(materialChannel::luminance)) convertLuminance();
         convertOpacity();
-        if (isOn(materialChannel::normal)) convertNormal();
-        if (isOn(materialChannel::bump)) convertBump();
         if (isOn(materialChannel::displacement)) convertDisplacement();
         data.SetInt32(nodeEntry::arrangeOnce, 1);
     }
@@ -198,13 +198,30 @@ private:
                                                                : nodes::layerKind::specularLayer);
             layer->GetDataInstance()->SetInt32(brdf, getModel(from));
             copyLayerValues(from, isDiffuse ? diffuse : specular, *layer->GetDataInstance());
-            const std::pair<Int32, Int32> links[] = {{reflectionLayer::link, isDiffuse ? diffuseLink : specularLink},
-                                                     {reflectionLayer::opacityLink, opacityLink},
-                                                     {reflectionLayer::roughnessLink, roughnessLink}};
-            for (const auto& [source, target] : links)
-                if (BaseShader* shader = ShaderConversion(*layer).convert(getShader(&this->source, from + source)))
-                    connectShader(layer, target, shader);
+            convertLayerTextures(from, isDiffuse ? diffuseLink : specularLink, *layer);
         }
+    }
+
+    // The layer's numbers count only without a texture.
+    void convertLayerTextures(Int32 from, Int32 toColor, BaseShader& layer) const {
+        using namespace reflectionLayer;
+        namespace to = nodes::materialLayer;
+        const ShaderConversion within(layer);
+        const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
+        const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
+        const std::pair<Int32, BaseShader*> textures[] = {
+            {toColor, within.combine(translate(reflectionLayer::link),
+                                     readColor(from + reflectionLayer::color, read(from + brightness)),
+                                     getMode(reflectionLayer::mixMode), read(from + mix))},
+            {to::opacityLink,
+             within.combine(translate(opacityLink), readColor(from + opacityColor, read(from + opacityBrightness)),
+                            getMode(opacityMixMode), read(from + opacityMix))},
+            {to::roughnessLink,
+             within.weaken(translate(reflectionLayer::roughnessLink), read(from + reflectionLayer::roughness, 0))},
+            {to::bumpLink, getShader(&target, nodes::universalMaterial::bumpLink)},
+            {to::normalLink, getShader(&target, nodes::universalMaterial::normalLink)}};
+        for (const auto& [link, texture] : textures)
+            if (texture) connectShader(&layer, link, texture);
     }
 
     void copyLayerValues(Int32 from, Int32 toColor, BaseContainer& layer) const {
@@ -244,14 +261,18 @@ private:
     }
 
     void convertSubsurface(const BaseShader& shader) {
-        enum Param : Int32 { red = 9140, green, blue, scale };
-        const Vector depth(getPrmFloat(&shader, red, 1), getPrmFloat(&shader, green, 1), getPrmFloat(&shader, blue, 1));
+        using namespace subsurfaceShaderParam;
+        const Vector depth(getPrmFloat(&shader, depthRed, 1), getPrmFloat(&shader, depthGreen, 1),
+                           getPrmFloat(&shader, depthBlue, 1));
+        const Float length = depth.GetLength();
         data.SetVector(to::transmissionColor, Vector(1));
         BaseShader* medium = addShaderToLink(&target, to::mediumLink, pluginId::RandomWalkMedium);
         if (!medium) return;
         addRgbSpectrumToLink(medium, nodes::randomWalk::radiusLink,
                              depth * (getPrmFloat(&shader, scale, 1) * converter.unitScale));
-        medium->GetDataInstance()->SetFloat(nodes::randomWalk::density, depth.GetLength());
+        medium->GetDataInstance()->SetFloat(nodes::randomWalk::density, length);
+        const Vector tint = getPrmVector(&shader, subsurfaceShaderParam::color, {});
+        medium->GetDataInstance()->SetVector(nodes::randomWalk::albedo, length > 0 ? tint * depth / length : Vector());
     }
 
     // ---- What shows through
@@ -296,7 +317,10 @@ private:
         return shaders.invert(texture);
     }
 
+    // One that has a reflection is as rough as that.
     void convertGlass() {
+        if (!isOn(materialChannel::reflectance) || source.GetReflectionLayerCount() != 1)
+            data.SetFloat(to::roughness, read(transparencyRoughness, 0) * kGlassRoughness);
         const Vector clear = readColor(transparency, read(transparencyBrightness));
         if (BaseShader* texture = shaders.convert(getShader(&source, transparencyLink)))
             connectShader(&target, to::transmissionLink,

@@ -224,6 +224,12 @@ TEST_F(Convert, MaterialsLookAsBefore) {
         {"dark glass", makeHost({materialChannel::transparency}, makeGlass), 0},
         {"half clear",
          makeHost({materialChannel::transparency}, [](BaseMaterial* of) { set(of, transparency, Vector(0.5)); }), 0},
+        {"flesh", makeHost({materialChannel::luminance},
+                           [&](BaseMaterial* of) {
+                               BaseShader* flesh = addShader(shaderType::subsurfaceShader, of);
+                               set(flesh, subsurfaceShaderParam::color, Vector(0.9, 0.3, 0.2));
+                               set(of, luminanceLink, flesh);
+                           })},
         {"glass with a texture", makeHost({materialChannel::transparency},
                                           [&](BaseMaterial* of) {
                                               makeGlass(of);
@@ -412,6 +418,49 @@ TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
         EXPECT_TRUE((found - Vector(0.25, 0.2, 0.1)).GetLength() < 1e-6 || (found - expected).GetLength() < 1e-6);
         EXPECT_NEAR(getPrmFloat(made, roughness, 0), 0.3, 1e-6);
     }
+}
+
+TEST_F(Convert, TexturesOfLayersCountAsBefore) {
+    using namespace reflectionLayer;
+    using Lumora::Pin;
+    const auto makeColor = [&](const Vector& value) {
+        BaseShader* shader = addShader(shaderType::colorShader);
+        set(shader, colorShaderParam::color, value);
+        return shader;
+    };
+    BaseMaterial* shiny = addMaterial(materialType::standardMaterial);
+    shiny->SetChannelState(materialChannel::bump, true);
+    set(shiny, standardParam::bumpLink, makeColor(Vector(0.5)));
+    set(shiny, standardParam::bumpStrength, 0.5);
+    for (Int32 i = 0; i < 2; ++i) {
+        const Int32 layer = shiny->AddReflectionLayer("layer").GetDataID();
+        set(shiny, layer + type, 3);
+        set(shiny, layer + color, Vector(0.8, 0.4, 0.2));
+        set(shiny, layer + brightness, 1.0);
+        set(shiny, layer + reflectionLayer::link, makeColor({0.2, 0.4, 0.9}));
+        set(shiny, layer + reflectionLayer::mix, 0.25);
+        set(shiny, layer + roughness, 0.3);
+        set(shiny, layer + roughnessLink, makeColor(Vector(0.5)));
+        set(shiny, layer + opacityColor, Vector(0.5));
+        set(shiny, layer + opacityBrightness, 1.0);
+        set(shiny, layer + opacityLink, makeColor(Vector(0.4)));
+        set(shiny, layer + opacityMix, 1.0);
+        set(shiny, layer + opacityMixMode, Int32(mixMode::multiply));
+    }
+    const auto look = [&](BaseMaterial* of) {
+        MatRecord& made = *manager.addMaterial(of);
+        made.resetUsed();
+        manager.convertMat(of, made);
+        const ApiNode* layer = made.apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(1);
+        std::vector<Float> seen;
+        for (const Pin pin : {Pin::specular, Pin::opacity, Pin::roughness, Pin::bump}) {
+            const Lumora::Float3 shown = draw(layer->connectedNode(pin)).at(0);
+            seen.insert(seen.end(), {shown.x, shown.y, shown.z});
+        }
+        return seen;
+    };
+    const std::vector<Float> before = look(shiny), after = look(convert(shiny));
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 0.01) << i;
 }
 
 TEST_F(Convert, DiffuseLayersStayDiffuse) {
