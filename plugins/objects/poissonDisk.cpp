@@ -150,10 +150,9 @@ std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed
             if (isFree) std::swap(candidate, thrown[cell.first + cell.accepted++]);
         }
     }
-    std::vector<PoissonPoint> points;
-    for (const Cell& cell : cells) {
-        const auto first = thrown.begin() + std::ptrdiff_t(cell.first);
-        points.insert(points.end(), first, first + std::ptrdiff_t(cell.accepted));
-    }
-    return points;
+    std::size_t accepted = 0;
+    for (const Cell& cell : cells)
+        for (std::size_t i = 0; i < cell.accepted; ++i) thrown[accepted++] = thrown[cell.first + i];
+    thrown.resize(accepted);
+    return thrown;
 }

@@ -47,6 +47,22 @@ TEST(Materials, EachSlotCoversThoseBelow) {
     }
 }
 
+// Of 2^30 ways to a surface as many are taken as show what it looks like.
+TEST(Materials, MixesOfMixesAreFoundOnce) {
+    std::array<NodeRef, 2> two{matte(kRed), matte(kBlue)};
+    for (int level = 0; level < 30; ++level) {
+        const auto mixed = [&] {
+            return Node(NodeType::mixMaterial)
+                .set(Pin::amount, 0.5F)
+                .set(Pin::material, two[0])
+                .set(Pin::secondMaterial, two[1]);
+        };
+        two = {mixed(), mixed()};
+    }
+    const Vec3 seen = shown(two[0]);
+    for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], (Vec3{0.4F, 0, 0.4F})[c], 0.03) << c;
+}
+
 // A mirror of half the surface, and a coat of paint.
 TEST(Materials, LayersLieOverTheBase) {
     const NodeRef mirror = Node(NodeType::metallicLayer).set(Pin::opacity, 0.5F),
