@@ -72,7 +72,9 @@ Bool writePluginPrefs(PluginPrefs* prefs) {
 
     // The host's store is what the next start reads, so it follows even when the file cannot be written.
     const Bool inFile = writePreferenceFile(data);
-    return SetWorldPluginData(worldData::pluginPreferences, data) || inFile;
+    if (SetWorldPluginData(worldData::pluginPreferences, data) || inFile) return true;
+    warn(nullptr, "Options are lost at the end: " + preferenceFile().GetDirectory().GetString() + " can't be written");
+    return false;
 }
 
 static Bool applicationPreference(Lumora::Attribute attribute) {

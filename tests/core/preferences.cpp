@@ -131,6 +131,14 @@ TEST_F(PreferencesTest, OptionsSurviveAFileThatCannotBeWritten) {
     EXPECT_TRUE(writePluginPrefs(&prefs));
     EXPECT_EQ(stored().GetInt32(27), 77);
     EXPECT_TRUE(consoleLines().back().Contains("lmr.dat"));
+
+    // The host's store fails too: whoever set the option is told.
+    const Filename store = GeGetC4DPath(hostFolder::preferencesFolder) +
+                           Filename("plugin " + String::IntToString(worldData::pluginPreferences) + ".data");
+    std::filesystem::remove(store.GetString().ToUtf8());
+    std::filesystem::create_directories(store.GetString().ToUtf8());
+    EXPECT_FALSE(writePluginPrefs(&prefs));
+    EXPECT_TRUE(consoleLines().back().Contains("Options are lost"));
 }
 
 // ---- Presets
