@@ -76,26 +76,31 @@ constexpr Step kSteps[] = {
     {updateOfObjects, [] { return pluginPrefs->updateGeometry; }, followObjects},
 };
 
-Bool isDue(const Step& step) {
-    return pendingUpdateFlags & step.flag && step.isOn();
+Bool isDue(const Step& step, Int32 served) {
+    return pendingUpdateFlags & served & step.flag && step.isOn();
 }
 
-// The document that is rendered is the one that the user works in, and the engine can take its changes.
-Bool canFollow(lumoraLive& live) {
+// While the user works in another document all waits, but for objects that he moves in the image.
+Int32 getServed(const lumoraLive& live, Int32 asked) {
+    return live.showsActiveDocument() ? Int32(updateOfAll) : asked & updateOfObjects;
+}
+
+Bool canFollow(lumoraLive& live, Int32 served) {
     const Int32 state = live.renderState;
     return live.engineStarted && !moduleClosing && !live.holdUpdates && isEngineFree() &&
-           (state == stateRendering || state == stateFinished) && live.activeDoc && live.showsActiveDocument() &&
-           std::ranges::any_of(kSteps, isDue) && canApiUpdate() && !engineIsPaused(live.engineLock);
+           (state == stateRendering || state == stateFinished) && live.activeDoc &&
+           std::ranges::any_of(kSteps, [&](const Step& step) { return isDue(step, served); }) && canApiUpdate() &&
+           !engineIsPaused(live.engineLock);
 }
 
-Int32 checkAllUpdates(lumoraLive& live) {
+Int32 checkAllUpdates(lumoraLive& live, Int32 served) {
     if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
     BaseDocument* sent = live.activeDoc;
     getRootGraphItems(live.rootItems);
     ++live.updateCount;
     Int32 changes = 0;
     for (const Step& step : kSteps) {
-        if (!isDue(step)) continue;
+        if (!isDue(step, served)) continue;
         pendingUpdateFlags &= ~step.flag; // first: what happens meanwhile is due again
         changes |= step.run(live, sent);
     }
@@ -152,13 +157,15 @@ String updateFlagsText(Int32 flags) {
 // `asyncPath`: the viewer draws when its timer comes.
 static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
-    if (!liveController || !canFollow(*liveController)) return false;
+    if (!liveController) return false;
+    const Int32 served = getServed(*liveController, flags);
+    if (!canFollow(*liveController, served)) return false;
     EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return false;
     const Float64 start = GeGetMilliSeconds();
     Int32 changes = 0;
     try {
-        changes = checkAllUpdates(*liveController);
+        changes = checkAllUpdates(*liveController, served);
     } catch (const std::exception& reason) {
         dropScene(*liveController, reason);
         liveController->setRenderState(stateFinished);

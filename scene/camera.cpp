@@ -111,8 +111,12 @@ private:
         Bool changed = false;
         if (ApiNode* imager = live.renderTarget->connectedNode(Pin::imager); cameraImagerOverride && imager)
             changed |= writeImager(*imager);
-        if (!cameraImagerOverride) settings.ApplyCImager();
-        changed |= cameraPostOverride ? writePostProcessing() : switchPostProcessing();
+        const Bool areSettingsShown = live.showsActiveDocument(); // else they are those of another document
+        if (!cameraImagerOverride && areSettingsShown) settings.ApplyCImager();
+        if (cameraPostOverride)
+            changed |= writePostProcessing();
+        else if (areSettingsShown)
+            settings.applyPostProcessing();
         if (changed) SpecialEventAdd(privateMessage::postProcessingSwitched);
     }
 
@@ -140,8 +144,6 @@ private:
         const Bool changed = writeValues(nodes::tags::cameraPostProcessing, *tag, *post);
         return setPin(*post, Pin::postProcessingEnabled, true) || changed;
     }
-
-    Bool switchPostProcessing() const { return settings.applyPostProcessing(), false; }
 
     // ---- The node
 

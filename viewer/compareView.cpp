@@ -31,7 +31,7 @@ RenderView::StoredPlace RenderView::placeStored() const {
 
 // The stored image shows right of the line, or below it.
 void RenderView::drawCompare(const Placement& place) {
-    constexpr Int32 kTop = 48, kLine = 2;
+    constexpr Int32 kTop = 60, kLine = 2;
     const RenderBuffer* buffer = imageManager->get(viewerState.selectedBufferIndex);
     BaseBitmap* image = buffer ? loadCompareImage(*buffer) : nullptr;
     if (!image) return;

@@ -206,6 +206,25 @@ TEST_F(ViewerInput, AnObjectIsSelectedAndMoved) {
     EXPECT_EQ(cube->GetMg().off, before);
 }
 
+TEST_F(ViewerInput, TheImageIsWorkedInWhileAnotherDocumentIsActive) {
+    const auto getExposure = [] {
+        return liveController->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+    };
+    const Float exposure = getExposure();
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    SetActiveDocument(other);
+    bench::settle();
+    liveSettings->setByName("Ci", "exposure", false, 3 * exposure);
+    ASSERT_TRUE(waitForLevel());
+
+    EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 15, middle.y}, {middle.x + 30, middle.y}},
+                            {.qualifier = qualifier::qualifierShift}));
+    EXPECT_TRUE(bench::waitUntil([&] { return materialAt(middle) != red; }, 20000));
+    EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 5, middle.y}}, {.qualifier = qualifier::qualifierAlt}));
+    EXPECT_EQ(getExposure(), exposure);
+}
+
 TEST_F(ViewerInput, KeysSwitchWhatIsFollowed) {
     bench::click(view(), middle); // the keyboard goes to the image
     const std::pair<Int32, const Bool*> cases[] = {{'C', &viewerState.updateCheckCamera},
