@@ -15,6 +15,7 @@ using Node = const NodeState&;
 
 constexpr float kDefaultTemperature = 6500;
 constexpr int kMaxMaterialDepth = 32; // of mixed materials
+constexpr int kMostWays = 1000;       // through one; what would make more is left out
 
 // The index that reflects as much as measured values of a metal do.
 float metalReflectance(Vec3 measured) {
@@ -297,9 +298,20 @@ void findCaptures(Compiler& c, const NodeState* node, std::unordered_set<const N
     for (std::size_t i = 0; i < node->inputs.size(); ++i) findCaptures(c, node->inputAt(i), seen, m);
 }
 
-// `captures` are those of the materials that this one is a part of.
-std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
-                                  std::vector<Material::Capture> captures = {}) {
+using Captures = std::vector<Material::Capture>;
+std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Captures captures);
+
+// `captures` are those of the materials that this one is a part of. Without them it is made once, since mixed materials
+// may meet the same one again and again.
+std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth, Captures captures = {}) {
+    constexpr int kMostWithCaptures = 1000;
+    if (!captures.empty() && ++c.materialsWithCaptures < kMostWithCaptures)
+        return make(c, node, depth, std::move(captures));
+    if (const auto known = c.materials.find(node); known != c.materials.end()) return known->second;
+    return c.materials[node] = make(c, node, depth, {});
+}
+
+std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Captures captures) {
     auto m = std::make_shared<Material>();
     m->captures = std::move(captures);
     if (!node || depth > kMaxMaterialDepth) {
@@ -312,11 +324,17 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
     m->name = n.name;
     m->id = hashName(n.name);
     const SharedNode any = n;
-    m->captures.push_back({integer(any, Pin::customAov), channelColor(integer(any, Pin::customAovChannel))});
+    constexpr int kCustomAovs = 20;
+    if (const int aov = integer(any, Pin::customAov); aov < kCustomAovs)
+        m->captures.push_back({aov, channelColor(integer(any, Pin::customAovChannel))});
     std::unordered_set<const NodeState*> seen;
     for (std::size_t i = 0; i < n.inputs.size(); ++i) findCaptures(c, n.inputAt(i), seen, *m);
     const auto part = [&](const NodeState* of, Texture share) {
-        m->parts.push_back({compile(c, of, depth + 1, m->captures), std::move(share)});
+        auto material = compile(c, of, depth + 1, m->captures);
+        const int ways = m->ways + std::max(material->ways, 1);
+        if (ways > kMostWays) return;
+        m->ways = ways;
+        m->parts.push_back({std::move(material), std::move(share)});
     };
     addLayers(c, any.input(Pin::materialLayer), *m, depth);
     switch (n.type) {
@@ -374,7 +392,8 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
         return cuts;
     }
     case NodeType::mixMaterial:
-        part(n.input(Pin::material), largest(c.on(n, Pin::amount)));
+        if (n.input(Pin::material) != n.input(Pin::secondMaterial))
+            part(n.input(Pin::material), largest(c.on(n, Pin::amount)));
         part(n.input(Pin::secondMaterial), 1.F);
         break;
     case NodeType::layeredMaterial: {
@@ -485,8 +504,10 @@ Vec3 channelColor(int channel) {
 
 std::shared_ptr<const Material> compileMaterial(Compiler& textures, const NodeState* node) {
     const auto material = compile(textures, node, 0);
-    if (material->even()) material->everywhere = std::make_shared<const Surface>(material->surface({}));
-    return material;
+    if (!material->even()) return material;
+    auto even = std::make_shared<Material>(*material); // others may put layers on the first
+    even->everywhere = std::make_shared<const Surface>(material->surface({}));
+    return even;
 }
 
 std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* node) {

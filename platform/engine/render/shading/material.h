@@ -73,6 +73,7 @@ struct Material {
         Texture share;
     };
     std::vector<Part> parts;
+    int ways = 0; // to a surface, through parts and their parts
 
     // Layers over the rest, the uppermost first.
     struct Layer {

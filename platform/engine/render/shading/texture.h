@@ -11,6 +11,7 @@ namespace Lumora::Render {
 
 class Shape;
 class World;
+struct Material;
 
 enum class RayKind : std::uint8_t { camera, shadow, diffuse, reflection, refraction, occlusion };
 
@@ -84,6 +85,8 @@ public:
     ImageCache& images;
     const float time;         // of the frame, in seconds
     bool followsTime = false; // something that was compiled looks different at another time
+    std::unordered_map<const NodeState*, std::shared_ptr<Material>> materials; // of which others are mixed
+    int materialsWithCaptures = 0;
 
 private:
     struct Compiled {
