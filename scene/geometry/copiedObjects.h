@@ -92,6 +92,6 @@ private:
     std::map<Key, std::shared_ptr<CopiedObject>> known;  // of this look
     Int32 depth = 0;                                     // of the copies that are being collected
     Bool isTooDeepTold = false;
-    Bool changed = false;                                // as of this look
-    UInt64 changes = 0;                                  // as of the last look
+    Bool changed = false; // as of this look
+    UInt64 changes = 0;   // as of the last look
 };
