@@ -223,8 +223,12 @@ void hair(Compiler& c, Node n, Material& m) {
     m.diffuse = c.on(n, Pin::albedo);
     if (integer(n, Pin::pigmentMode) == 1) {
         const Texture brown = c.on(n, Pin::melanin), red = c.on(n, Pin::pheomelanin);
+        const auto density = [](Vec3 share) { // none at 0, black at 1
+            return each(share, [](float v) { return -std::log(std::max(1e-4F, 1 - v)); });
+        };
         m.diffuse = Texture::Function([=](const Point& p) {
-            const Vec3 absorbed = Vec3{0.419F, 0.697F, 1.37F} * brown(p) + Vec3{0.187F, 0.4F, 1.05F} * red(p);
+            const Vec3 absorbed =
+                Vec3{0.419F, 0.697F, 1.37F} * density(brown(p)) + Vec3{0.187F, 0.4F, 1.05F} * density(red(p));
             return each(absorbed, [](float v) { return std::exp(-4 * v); });
         });
     }
