@@ -13,7 +13,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::normal, "A normal map: the fine relief of a more detailed model."},
     {Lumora::Pin::displacement, "Really moves the surface, with its outline and its shadow. It takes longer than a bump."},
     {Lumora::Pin::opacity, "Below 1 one sees through the surface, without the bending of glass: for leaves, nets and labels."},
-    {Lumora::Pin::roughness, "Blurs the reflections: 0 is a mirror, 1 looks matt."},
+    {Lumora::Pin::roughness, "Blurs the reflections: 0 is a mirror, 1 looks matt. A diffuse material has none and becomes flat and dusty, as clay."},
     {Lumora::Pin::spread, "How wide the halo around a highlight is: higher values let it fade out softly, as on worn surfaces."},
     {Lumora::Pin::brdfModel, "How a blurred highlight fades: GGX has a wide halo, Beckmann and Ward end sooner. It shows on rough surfaces."},
     {Lumora::Pin::anisotropy, "Stretches the highlights, as on brushed metal: 0 leaves them round, the sign says in which direction."},
@@ -70,7 +70,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::castShadow, "Off, things do not shade this light: for a lamp that only brightens."},
 
     // Fog, smoke and what lies under surfaces
-    {Lumora::Pin::absorption, "The light that is lost on the way: by its colour when inverted, else by the opposite colour."},
+    {Lumora::Pin::absorption, "What light loses on its way: this colour, or all but this colour while the absorption is inverted."},
     {Lumora::Pin::scattering, "The light that is sent another way: it makes fog, milk and wax bright from inside."},
     {Lumora::Pin::invertAbsorption, "The absorption names the colour that is left. Off, it names the colour that is lost."},
     {Lumora::Pin::phase, "Where scattered light goes: 0 everywhere, above 0 on ahead, as in clouds, below 0 back."},
@@ -123,8 +123,19 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::spectralIntensity, "Parts the rays into the colours of the rainbow."},
     {Lumora::Pin::spectralShift, "Moves the colours along the rays."},
     {Lumora::Pin::cutoff, "Only what is brighter than this glows: raise it when white walls glow too."},
+
+    // Patterns, cameras and passes
+    {Lumora::Pin::omega, "How strong the fine details are, compared with the coarse ones."},
+    {Lumora::Pin::keepUpright, "Upright lines stay so when the camera tilts."},
+    {Lumora::Pin::horizontalFieldOfView, "How much shows from left to right, in degrees."},
+    {Lumora::Pin::verticalFieldOfView, "How much shows from top to bottom, in degrees."},
+    {Lumora::Pin::zDepthMax, "The distance that shows as white: set it to the farthest thing that matters."},
+    {Lumora::Pin::uvMax, "The texture coordinate that shows as full colour."},
 };
 // clang-format on
+
+inline constexpr table::Text kPatternGamma =
+    "Above 1 the middle tones become darker, below 1 brighter; black and white stay.";
 
 constexpr table::Text says(Lumora::Pin pin) {
     for (const auto& each : kSentences)

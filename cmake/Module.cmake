@@ -69,8 +69,8 @@ set(writePages
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/manual/style.css ${manual}/html
     COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
-add_custom_command(OUTPUT ${manual}/html/index.html ${writePages}
-    DEPENDS writeManual c4dLumora-R27 ${CMAKE_SOURCE_DIR}/manual/style.css)
+add_custom_command(OUTPUT ${manual}/html/index.html ${CMAKE_BINARY_DIR}/res/help.ini ${writePages}
+    DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css)
 add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)
 
 # Its pictures take a minute, so they are rendered on demand. The pages show those that are there.

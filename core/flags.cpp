@@ -11,7 +11,6 @@ SharedFlag newImagePosted = false;
 SharedFlag firstImagePending = false;
 SharedInt clayMode = 0;
 std::atomic<Float32> sceneScale = 0.01F;
-SharedInt docLinearWorkflow = 0;
 
 SharedFlag inDragEnabled = true;
 SharedFlag viewportImagePending = false;

@@ -18,7 +18,6 @@ extern SharedFlag newImagePosted;       // the GUI thread was told of one, and h
 extern SharedFlag firstImagePending;    // no image yet since the last live send
 extern SharedInt clayMode;              // the clay mode wanted
 extern std::atomic<Float32> sceneScale; // metres in a host unit of the document that is sent
-extern SharedInt docLinearWorkflow;     // its linear-workflow setting
 
 // The user, the host's render thread or the end of the module wants the present send to stop.
 Bool isCancelled();

@@ -73,5 +73,8 @@ void reportFailure(const String& text) {
 void engineLogCallback(Int32 type, const char* text) {
     constexpr Int32 kWarning = 1; // else a note
     if (!text) return;
-    type == kWarning ? warn(nullptr, text) : logMsg(LOG_RENDER, String("LMR:") + text);
+    if (type != kWarning) return logMsg(LOG_RENDER, String("LMR:") + text);
+    const String warning = String(text) + " (warning)"; // the engine's own log has it
+    GePrint(warning);
+    writeLog(LOG_ALWAYS, true, warning + "\n");
 }

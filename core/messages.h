@@ -16,7 +16,6 @@ namespace privateMessage { enum : Int32 {
     kernelChanged = 18024,       // kernel type; info-channel type or -1
     newImage = 18025,
     resolutionLock = 18032,
-    rescaleRegions = 18033,      // old and new resolution scale, times 1000
     clayMode = 18051,            // mode
     redrawViews = 18057,
     redrawViewportImage = 18058,

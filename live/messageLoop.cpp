@@ -12,6 +12,7 @@
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "core/objects/document.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
@@ -270,6 +271,7 @@ Kept<BaseContainer> settingsClipboard;
 
 Bool resetSettings(lumoraLive& live, Value, Value) {
     liveSettings->setDoc(GetActiveDocument(), live.engineStarted);
+    recordDocument(liveSettings->getDoc());
     liveSettings->reset();
     liveSettings->followContainer();
     return true;
@@ -283,6 +285,7 @@ Bool copySettings(lumoraLive&, Value, Value) {
 Bool pasteSettings(lumoraLive&, Value, Value) {
     BaseContainer* settings = liveSettings->getContainer();
     if (!settings || settingsClipboard->GetCount() == 0) return true;
+    recordDocument(liveSettings->getDoc());
     *settings = *settingsClipboard;
     EventAdd();
     liveSettings->followContainer();

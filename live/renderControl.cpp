@@ -121,7 +121,6 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
 
     activeDoc = document;
     if (document) sceneScale = Float32(getDocUnitScale(document));
-    docLinearWorkflow = getDocLinearWorkflow(document);
     SpecialEventAdd(privateMessage::refreshToolbars);
     try {
         sendSceneToLumoraRender(mergeAll, *settings);

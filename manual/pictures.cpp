@@ -328,7 +328,6 @@ int main(int count, char** texts) {
     const std::filesystem::path folder = texts[4];
     try {
         std::filesystem::create_directories(texts[2]);
-        std::filesystem::create_directories(folder / "pictures");
         Session session({Filename(texts[2])});
         String error;
         if (!session.LoadPlugin(Filename(texts[1]), error) || !LoadFile(Filename(texts[3]), &error))
@@ -339,6 +338,8 @@ int main(int count, char** texts) {
                     rows = (Int32(balls.size()) + columns - 1) / columns;
         place(document, balls, columns, rows);
         render(document, columns * kEdge, rows * kEdge);
+        std::filesystem::remove_all(folder / "pictures"); // some types may have none any more
+        std::filesystem::create_directories(folder / "pictures");
         cut(*viewerPictures().back().image, balls, columns, folder);
         return 0;
     } catch (const std::exception& problem) {

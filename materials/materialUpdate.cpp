@@ -268,7 +268,7 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
     timer.restart();
     if (!manager.document) return false;
     const FlagGuard guard(manager.busy);
-    if (!guard || manager.previewBusy) {
+    if (!guard) {
         pendingUpdateFlags |= updateOfMaterials; // later
         return false;
     }

@@ -236,9 +236,8 @@ private:
         return mix(amount, coverWithPart(nodes::mixMaterial::first), coverWithPart(nodes::mixMaterial::second));
     }
     ApiNode* coverWithComposite(ApiNode& node) const {
-        constexpr Int32 kFirstPart = 3;
         ApiNode* result = nullptr;
-        for (Int32 i = kFirstPart; i + 1 < node.pinCount(); i += 2) {
+        for (Int32 i = node.staticPinCount(); i + 1 < node.pinCount(); i += 2) {
             ApiNode* const part = node.connectedNodeIx(i);
             ApiNode* const covered = part ? coverWith(*part, node.graphOwner()) : nullptr;
             if (result && covered)

@@ -204,6 +204,7 @@ Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* video
     EngineClaim claim = EngineClaim::waitFor(EngineOwner::finalFrames,
                                              [&] { return moduleClosing || (thread && thread->TestBreak()); });
     if (!claim) return false;
+    finalSize = {newWidth, newHeight};
     initLumoraLive();
     if (!engineStarted) return false; // and nobody will call for the end of this render
     *sequence = {.claim = std::move(claim),
@@ -215,7 +216,6 @@ Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* video
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
         pvAnalyse = mode == moveEverything || mode == analyzeFrames;
     }
-    finalSize = {newWidth, newHeight};
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage); // the viewer says who renders
     return true;

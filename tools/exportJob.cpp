@@ -156,14 +156,14 @@ Bool ExportJob::sendScene() {
     root->unfold(true);
     if (!options.makesPackage) return true;
 
-    String file = withoutFormat(options.packageFile).GetString() + ".ivex";
-    if (view) file = resolvePathTokens(document, file); // a command line starts from its own folder
+    packagePath = withoutFormat(options.packageFile).GetString() + ".ivex";
+    if (view) packagePath = resolvePathTokens(document, packagePath); // a command line starts from its own folder
     Lumora::ApiNode* const target = live.renderTarget;
-    exporter.reset(ApiSceneExporter::create(file.ToUtf8().c_str(), &target, 1, Float32(1.0 / timeSteps / frameRate),
-                                            nullptr, 0, 1));
+    exporter.reset(ApiSceneExporter::create(packagePath.ToUtf8().c_str(), &target, 1,
+                                            Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
     if (exporter) return true;
-    reportFailure("Can't write " + file + " file...");
-    MessageDialog("Can't write " + file + " file...");
+    reportFailure("Can't write " + packagePath + " file...");
+    MessageDialog("Can't write " + packagePath + " file...");
     return false;
 }
 
@@ -184,7 +184,13 @@ Bool ExportJob::step() {
     case Phase::idle:
         break;
     case Phase::frame:
-        exportFrame();
+        try {
+            exportFrame();
+        } catch (const std::exception& reason) {
+            fault = "The export ends, there may be too little memory for it: " + String(reason.what());
+            reportFailure(fault);
+            finish();
+        }
         break;
     case Phase::picture:
         waitForPicture();
@@ -334,12 +340,12 @@ void ExportJob::giveBack() {
 
 void ExportJob::finishPackage() {
     showProgress("Finishing export...");
-    const Bool written = exporter->finish(Float32(frameRate), true, false);
+    const Bool written = exporter->finish(Float32(frameRate), true, false) && fault.IsEmpty();
     endExportMode();
     if (view) view->showState("Start export");
     showProgress(written ? "Export completed." : "Export error!");
-    if (!written) reportFailure("The package " + options.packageFile + " could not be written.");
-    if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(options.packageFile);
+    if (!written) reportFailure("The package " + packagePath + " could not be written.");
+    if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(packagePath);
     if (written && options.sendsToCloud) startUpload();
 }
 

@@ -91,5 +91,6 @@ private:
     Int32 timeSteps = 1, stepsDone = 0; // time steps a frame
     Float currentFrame = 0;
     UInt64 awaitedLevel = 0; // of the picture
-    String fault;            // of the last picture that could not be saved
+    String packagePath;      // where the package is written
+    String fault;            // of the last picture that could not be saved, or what ended the export
 };

@@ -329,13 +329,10 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
         return true;
     case replaceFrom:
     case replaceTo:
-        previewReplacement();
-        return true;
     case filterText:
     case filterWidth:
     case filterHeight:
     case filterMode:
-        scan();
         previewReplacement();
         return true;
     default:

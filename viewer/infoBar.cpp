@@ -257,7 +257,7 @@ void InfoBar::draw(GeUserArea& view, Int32 bottom, Float progress) {
     if (level >= infoMemory && pluginPrefs->textureStats) addMemory(rows);
     if (level >= infoDevices && pluginPrefs->gpuStats) addDevices(rows);
     panel = drawPanel(view, rows, bottom);
-    if (!pluginPrefs->textureStats) return;
+    if (!pluginPrefs->textureStats) return passList.clear();
     const Bool areBeside = panel.width + kRoomForPass < view.GetWidth();
     drawPassButtons(view, areBeside && panel.width > 0 ? panel.width + kMargin : 0, areBeside ? bottom : panel.top);
 }

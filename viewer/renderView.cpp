@@ -146,8 +146,10 @@ RenderView::Placement RenderView::drawImage() {
                                         .borderLight = 1 - frame.tint});
     if (const auto now = sizeOf(*displayBitmap); now != before) {
         place = placeImage();
-        if (before.first > 0 && before.second > 0) // the line between two images stays where it was on the scene
-            compareSplit = {compareSplit.x * now.first / before.first, compareSplit.y * now.second / before.second};
+        if (before.first > 0 && before.second > 0) { // the line between two images stays where it was on the scene
+            const Float scale = Float(now.first) / before.first;
+            compareSplit = {compareSplit.x * scale, (compareSplit.y - before.second / 2.0) * scale + now.second / 2.0};
+        }
     }
     // Whole pixels: the first and the last one may reach over the edge of the view.
     const Int32 width = std::clamp(place.toX + 1 - place.fromX, 0, std::max(0, displayBitmap->GetBw() - place.fromX)),

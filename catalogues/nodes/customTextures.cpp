@@ -183,7 +183,7 @@ constexpr auto kCustomTexture = rows({
      .range = {1, 20, 1, 1, 20}},
     {.kind = value, .label = "Gamma", .value = 1219, .init = 2.2, .missing = 0.0, .when = {gradientGenerator},
      .pin = Pin::gamma,
-     .range = {0.1, 8, 0.001, 1, 8}},
+     .range = {0.1, 8, 0.001, 1, 8}, .help = kPatternGamma},
     {.kind = value, .label = "Invert", .value = 1220, .missing = false, .when = {gradientGenerator},
      .pin = Pin::invert},
     {.kind = transform, .label = "Transform", .link = customTexture::transformLink, .when = {gradientGenerator},

@@ -13,6 +13,15 @@ constexpr Variant kImageTextureTypes[] = {
     {0, NodeType::imageTexture}, {1, NodeType::greyscaleImageTexture}, {2, NodeType::alphaImageTexture},
     {kAnyOther, NodeType::imageTexture},
 };
+// What several of them say.
+constexpr Text kPower = "Makes the image brighter or darker: 1 leaves it as it is.";
+constexpr Text kGamma = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and roughness.";
+constexpr Text kFirstFrame = "The number of the first file, when the image is one of a sequence.";
+constexpr Text kLastFrame = "The number of the last file. 0: it is a single image.";
+constexpr Text kFrameRate = "How many files show in a second.";
+constexpr Text kTiming = "How files follow the time: one for each frame, by their own rate, or spread over a range.";
+constexpr Text kAfterLast = "What follows the last file: it stays, the sequence begins again, or it runs back.";
+
 constexpr auto kImageTexture = rows({
     {.kind = group, .label = "Image", .element = imageTexture::imageGroup, .open = true},
     {.kind = stored, .label = "File", .value = imageTexture::file, .init = Val::emptyFile(),
@@ -32,12 +41,11 @@ constexpr auto kImageTexture = rows({
     {.kind = floatPair, .label = "Power", .value = imageTexture::power, .link = imageTexture::powerLink, .init = 1.0,
      .pin = Pin::power,
      .range = {0, 1000, 0.01, 0, 1}, .element = 1130, .add = {1129, 1.0}, .group = kNoGroup, .box = 1,
-     .help = "Makes the image brighter or darker: 1 leaves it as it is."},
+     .help = kPower},
     {.kind = value, .label = "Gamma", .value = imageTexture::gamma, .init = 2.2,
      .pin = Pin::gamma,
      .range = {0.1, 8, 0.01}, .group = kNoGroup, .box = 2,
-     .help = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and "
-             "roughness."},
+     .help = kGamma},
     {.kind = value, .label = "Invert", .value = imageTexture::invert, .init = false,
      .pin = Pin::invert,
      .group = kNoGroup, .box = 3},
@@ -61,16 +69,16 @@ constexpr auto kImageTexture = rows({
     {.kind = button, .label = "Detect frames", .add = {imageTexture::detectFrames}},
     {.kind = button, .label = "Fit transform", .add = {imageTexture::fitTransform}},
     {.kind = stored, .label = "First frame", .value = imageTexture::firstFrame, .init = 0, .group = kNoGroup,
-     .help = "The number of the first file, when the image is one of a sequence."},
+     .help = kFirstFrame},
     {.kind = stored, .label = "Last frame", .value = imageTexture::lastFrame, .init = 0, .group = kNoGroup,
-     .help = "The number of the last file. 0: it is a single image."},
+     .help = kLastFrame},
     {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0, .group = kNoGroup,
-     .help = "How many files show in a second."},
+     .help = kFrameRate},
     {.kind = stored, .label = "Timing", .value = imageTexture::timing, .missing = 0,
      .choices = kTimings, .group = kNoGroup,
-     .help = "How files follow the time: one for each frame, by their own rate, or spread over a range."},
+     .help = kTiming},
     {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions, .group = kNoGroup,
-     .help = "What follows the last file: it stays, the sequence begins again, or it runs back."},
+     .help = kAfterLast},
 });
 constexpr Start kImageTextureStarts[] = {
     {imageTexture::cachedPath, ""}, {imageTexture::ocioLabel, ""}, {1106, 1.0}, {1107, 1.0}, {1113, true}, {1115, 0},
@@ -94,10 +102,9 @@ constexpr auto kBakingTexture = rows({
     {.kind = value, .label = "Resolution", .value = 1405, .init = 1024.0, .pin = Pin::resolution, .conversion = twice,
      .help = "Edge length of the image in pixels: raise it when it looks blurred."},
     {.kind = value, .label = "Power", .value = 1412, .init = 1.0, .pin = Pin::power,
-     .help = "Makes the image brighter or darker: 1 leaves it as it is."},
+     .help = kPower},
     {.kind = value, .label = "Gamma", .value = 1413, .init = 2.2, .pin = Pin::gamma,
-     .help = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and "
-             "roughness."},
+     .help = "2.2 leaves the texture as it is; lower values make its middle tones brighter, higher ones darker."},
     {.kind = transform, .label = "Transform", .link = 1408,
      .pin = Pin::transform, .flags = emptyKeeps,
      .element = 1420, .add = {1420}, .box = 2},
@@ -125,15 +132,15 @@ constexpr auto kInstanceColor = rows({
     {.kind = button, .label = "Reload", .add = {1122}},
     {.kind = button, .label = "Open file", .add = {1123}},
     {.kind = stored, .label = "First frame", .value = 2000, .init = 0,
-     .help = "The number of the first file, when the image is one of a sequence."},
+     .help = kFirstFrame},
     {.kind = stored, .label = "Last frame", .value = 2001, .init = 0,
-     .help = "The number of the last file. 0: it is a single image."},
+     .help = kLastFrame},
     {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0,
-     .help = "How many files show in a second."},
+     .help = kFrameRate},
     {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings,
-     .help = "How files follow the time: one for each frame, by their own rate, or spread over a range."},
+     .help = kTiming},
     {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions,
-     .help = "What follows the last file: it stays, the sequence begins again, or it runs back."},
+     .help = kAfterLast},
 
     {.kind = group, .label = "Source object", .element = 1134, .open = true},
     {.kind = special, .label = "Source object", .link = 1116},
@@ -148,12 +155,11 @@ constexpr auto kInstanceColor = rows({
     {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .init = 1.0,
      .pin = Pin::power,
      .element = 1127, .add = {1126, 1.0}, .box = 1,
-     .help = "Makes the image brighter or darker: 1 leaves it as it is."},
+     .help = kPower},
     {.kind = value, .label = "Gamma", .value = 1102, .init = 1.0, .missing = 2.2,
      .pin = Pin::gamma,
      .range = {0.1, 8, 0.01}, .box = 2,
-     .help = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and "
-             "roughness."},
+     .help = kGamma},
     {.kind = value, .label = "Invert", .value = 1104, .init = false, .pin = Pin::invert, .box = 3},
     {.kind = transform, .label = "Transform", .link = 1110, .when = sentFor(kNever), .element = 1125, .add = {1125}},
     {.kind = projection, .label = "Projection", .link = 1111, .when = sentFor(kNever), .element = 1124, .add = {1124}},
@@ -164,10 +170,9 @@ constexpr auto kImageTiles = rows({
     {.kind = floatPair, .label = "Power", .value = 1109, .link = 1101, .init = 1.0,
      .pin = Pin::power,
      .element = 1133, .add = {1132, 1.0}, .box = 1,
-     .help = "Makes the image brighter or darker: 1 leaves it as it is."},
+     .help = kPower},
     {.kind = value, .label = "Gamma", .value = 1102, .init = 2.2, .pin = Pin::gamma, .box = 2,
-     .help = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and "
-             "roughness."},
+     .help = kGamma},
     {.kind = value, .label = "Empty tiles", .value = 1122, .init = kBlack, .missing = Vector(0, 1, 0),
      .pin = Pin::emptyTileColor,
      .box = 4,
@@ -198,18 +203,18 @@ constexpr auto kImageTiles = rows({
      .help = "One of the images: the others are found by its name."},
     {.kind = stored, .label = "Tiles", .value = imageTiles::list, .missing = "", .group = kNoGroup},
     {.kind = stored, .label = "First frame", .value = 2000, .init = 0, .group = kNoGroup,
-     .help = "The number of the first file, when the image is one of a sequence."},
+     .help = kFirstFrame},
     {.kind = stored, .label = "Last frame", .value = 2001, .init = 0, .group = kNoGroup,
-     .help = "The number of the last file. 0: it is a single image."},
+     .help = kLastFrame},
     {.kind = stored, .label = "Frame rate", .value = 2002, .init = 25.0, .group = kNoGroup,
-     .help = "How many files show in a second."},
+     .help = kFrameRate},
     {.kind = button, .label = "Reload", .add = {imageTiles::reloadButton}, .group = kNoGroup},
     {.kind = button, .label = "Pattern from file name", .add = {imageTiles::patternButton}, .group = kNoGroup},
     {.kind = button, .label = "List tiles", .add = {imageTiles::listButton}, .group = kNoGroup},
     {.kind = stored, .label = "Timing", .value = 2004, .missing = 0, .choices = kTimings, .group = kNoGroup,
-     .help = "How files follow the time: one for each frame, by their own rate, or spread over a range."},
+     .help = kTiming},
     {.kind = stored, .label = "Repetition", .value = 2005, .missing = 0, .choices = kRepetitions, .group = kNoGroup,
-     .help = "What follows the last file: it stays, the sequence begins again, or it runs back."},
+     .help = kAfterLast},
 });
 constexpr Start kImageTilesStarts[] = {
     {993, ""}, {1118, 2}, {imageTiles::ocioLabel, ""}, {1004, false}, {991, false}, {1113, true}, {1106, 1.0},

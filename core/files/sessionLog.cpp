@@ -149,13 +149,18 @@ void packSession(const Filename& folder, const std::vector<Filename>& files) {
 } // namespace
 
 Filename findSessionLog() {
-    Int32 free = 0;
+    Int32 free = 1;
+    Bool isUnfinished = false;
     for (Int32 number = kMostHosts; number >= 1; --number) {
         const Filename log = getLogPath(number);
         if (readProcess(log) == getProcessId()) return log;
-        if (!isOfAnotherHost(log)) free = number;
+        if (isOfAnotherHost(log)) continue;
+        const Session session = readSession(log);
+        const Bool crashed = session.hasLog && !session.clean;
+        if (crashed || !isUnfinished) free = number;
+        isUnfinished |= crashed;
     }
-    return getLogPath(std::max(free, 1));
+    return getLogPath(free);
 }
 
 void beginSessionLog() {

@@ -5,8 +5,8 @@
 
 #include <atomic>
 
-// Hosts that run side by side have a log each, whose first line names its process. The one of this process, or else the
-// first that nobody writes to.
+// Hosts that run side by side have a log each, whose first line names its process. The one of this process, or else one
+// that nobody writes to, that of a crash first.
 Filename findSessionLog();
 void beginSessionLog(); // the first line
 

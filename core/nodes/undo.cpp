@@ -23,6 +23,12 @@ void recordChange(BaseList2D* node) {
     if (!document->FindUndoCopy(node, type)) document->AddUndo(type, node);
 }
 
+void recordDocument(BaseDocument* document) {
+    if (!document) return;
+    const UndoStep step(document);
+    document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, document);
+}
+
 Bool autoTake(BaseDocument* document, BaseList2D* node, Int32 undoType) {
     BaseTakeData* takes = document ? document->GetTakeData() : nullptr;
     BaseTake* take = takes ? takes->GetCurrentTake() : nullptr;

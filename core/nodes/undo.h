@@ -29,5 +29,8 @@ private:
 // Before a change of a node inside an open step: undo brings back its values, shaders and tags. Nothing without a step.
 void recordChange(BaseList2D* node);
 
+// A step for the document's own parameters, which hold the render settings. Nothing without a document.
+void recordDocument(BaseDocument* document);
+
 // Lets the current take record a change, when the document holds an undo copy of the node from before it.
 Bool autoTake(BaseDocument* document, BaseList2D* node, Int32 undoType);

@@ -13,5 +13,6 @@ Bool NodeGraphArea::GetMinSize(Int32& width, Int32& height) {
 Bool NodeGraphArea::applyPrefs() {
     toolStrip.build();
     toolStrip.fit();
+    toolStrip.slide(toolStrip.getRoom() > 0);
     return true;
 }

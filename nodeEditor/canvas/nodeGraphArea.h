@@ -138,7 +138,7 @@ public:
     // ---- Copy and paste: canvas/clipboard.cpp
     std::vector<ClipboardBox> clipboardBoxes;
     std::vector<BoxConnection> clipboardLines; // among them
-    void copySelBoxes();                       // held by their upper left corner
+    void copySelBoxes();                       // held where the pointer is, or by the nearest place of them
     void copySelBoxes(const BLPoint& grip);
     void pasteTempBoxes(); // as new nodes, at the pointer and within the view
     void pasteBoxesAt(const BLPoint& grip);

@@ -102,7 +102,7 @@ void ToolStrip::fit() {
     const Float before = getListStart();
     placeCategories();
     setTop(top + getListStart() - before);
-    slide(pluginPrefs->sideMenu && !isNarrow());
+    if (const Float now = getRoom(); std::exchange(room, now) != now) slide(now > 0); // else as the user has it
 }
 
 void ToolStrip::layOut() {

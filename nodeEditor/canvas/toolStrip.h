@@ -44,6 +44,8 @@ private:
     Int32 pressedEntry = -1; // of the catalogue
     Bool switchedTo = false; // what the touched categories are set to
 
+    Float room = 0; // as last fitted
+
     void layOut();
     void placeCategories();
     Float getListStart() const;

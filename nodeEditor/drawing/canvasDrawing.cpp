@@ -22,7 +22,7 @@ Bool isFocusChange(const BaseContainer& message) {
 } // namespace
 
 void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
-    if (isFocusChange(message)) return;
+    if (isFocusChange(message) || GetWidth() <= 0 || GetHeight() <= 0) return;
     OffScreenOn();
     const BLPoint before = std::exchange(areaSize, {Float(x2 - x1), Float(y2 - y1)});
     if (before.x != areaSize.x) toolStrip.fit();
@@ -30,7 +30,6 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
         view.offset.x += (areaSize.x - before.x) / 2;
         view.offset.y += (areaSize.y - before.y) / 2;
     }
-    if (GetWidth() <= 0 || GetHeight() <= 0) return;
     showNewGraph();
     mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;
     mainContext.area ? startHostDrawing() : startImage();

@@ -13,8 +13,8 @@ public:
     explicit IconPreviewThread(NodeGraphArea& canvas);
     ~IconPreviewThread() override { End(); }
 
-    void addToPQ(const GuiBox& box); // once, however often it is asked
-    void clearQueue() { queue.clear(); }
+    void addToPQ(const GuiBox& box);                 // once, however often it is asked
+    void clearQueue() { queue.clear(), boxId = -1; } // what is being rendered belongs to no box any more
 
     // At each tick of the window: takes what is finished and starts the next one. True: a box has a new picture.
     Bool work();

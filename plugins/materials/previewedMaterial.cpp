@@ -33,8 +33,7 @@ enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 
 
 // The engine is at work, or not there yet.
 Bool isEngineBusy() {
-    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy ||
-           matMngr->previewBusy;
+    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy;
 }
 
 void fillGrey(BaseBitmap* bitmap) {

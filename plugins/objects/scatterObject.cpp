@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <numeric>
 
 using namespace scatterParam;
 
@@ -67,6 +66,12 @@ std::vector<BaseObject*> ScatterObject::collectClones(const BaseObject& object) 
     for (BaseObject* child = object.GetDown(); child; child = child->GetNext())
         if (getPrmBool(child, objectParam::enabled, true)) found.push_back(child);
     return found;
+}
+
+std::size_t ScatterObject::countClones() const {
+    std::size_t count = 0;
+    for (const ClonePlaces& kind : clones) count += kind.matrices.size();
+    return count;
 }
 
 std::vector<ClonePlace> ScatterObject::getPlaces() const {
@@ -266,6 +271,7 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
         makeClones(object, ground, mesh);
     } catch (const std::bad_alloc&) {
         clones = {};
+        sampleColors = {};
         warn(&object, "There is no memory for so many clones");
     }
     made = std::move(inputs);
@@ -316,7 +322,8 @@ BaseObject* ScatterObject::GetVirtualObjects(BaseObject* object, HierarchyHelp* 
             instance->SetMl(place);
             instance->InsertUnderLast(root.get());
         }
-    if (left == 0) warn(object, "The view shows only " + numberText(kMostInstances) + " instances");
+    if (countClones() > kMostInstances)
+        warn(object, "The view shows only " + numberText(kMostInstances) + " instances");
     root->Message(nodeMessage::MSG_UPDATE);
     return root.release();
 }
@@ -337,9 +344,7 @@ Int32 ScatterObject::Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDr
     if (pass != objectPass::objectPass || !getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
     const Int32 shown = getPrmInt(object, display, 1);
     constexpr Float kMostDrawn = 200'000; // more would only slow the view down
-    const Float total = std::accumulate(clones.begin(), clones.end(), 0.0, [](Float sum, const ClonePlaces& kind) {
-        return sum + Float(kind.matrices.size());
-    });
+    const auto total = Float(countClones());
     const Float share = std::min(getPrmFloat(object, displayShare, 1), total > kMostDrawn ? kMostDrawn / total : 1);
     if (shown == makeInstances) return drawResult::done;
     view->SetMatrix_Matrix(object, Matrix());

@@ -14,6 +14,7 @@ public:
     // False: there are none, and none from before either.
     Bool generateSamples(BaseObject& object);
     static std::vector<BaseObject*> collectClones(const BaseObject& object);
+    std::size_t countClones() const;
     std::vector<ClonePlace> getPlaces() const; // of all samples, clone after clone
 
     ScatterObject();

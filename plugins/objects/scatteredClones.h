@@ -46,7 +46,7 @@ public:
 
     // All kinds are about as frequent, unless a texture chooses them.
     void reserve(Int32 expected) {
-        const std::size_t each = std::size_t(expected) / places.size() + 1;
+        const std::size_t even = std::size_t(expected) / places.size(), each = even + even / 64 + 1;
         for (ClonePlaces& kind : places) kind.matrices.reserve(each), kind.sampleIds.reserve(each);
     }
     void add(const ScatterSample& sample) {

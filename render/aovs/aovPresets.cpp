@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <utility>
 
-static Bool openUserFile(HyperFile& file, const char* name, FILEOPEN mode) {
+static Bool openUserFile(HyperFile& file, const Filename& name, FILEOPEN mode) {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + name;
     if (!file.Open(fileFlag::fileIdent, path, mode, fileFlag::FILEDIALOG_IGNOREOPEN)) {
         if (mode == FILEOPEN_WRITE) logPrint("Can't Write Preset File: " + path.GetString());
@@ -46,8 +46,10 @@ Bool readAovPresets() {
 Bool writeAovPresets() {
     BaseContainer stored;
     for (const AovPreset& preset : aovTables->presets) stored.SetContainer(stored.GetCount(), preset.toContainer());
+    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + kPresetFile;
     HyperFile file;
-    const Bool written = openUserFile(file, kPresetFile, FILEOPEN_WRITE) && file.WriteContainer(stored) && file.Close();
+    const Bool written = openUserFile(file, getFreshFile(kPresetFile), FILEOPEN_WRITE) && file.WriteContainer(stored) &&
+                         file.Close() && replaceByFresh(path);
     if (!written) logPrint("The AOV presets cannot be written");
     return written;
 }

@@ -247,6 +247,8 @@ void CopiedObjects::addParticles(CopiedObject& above, const BaseObject& object, 
         if (inner->isOpen) continue;
         CopiedObject::Nested& nested = above.nested.emplace_back(
             CopiedObject::Nested{.object = inner, .ids = places[i].sampleIds, .source = number, .copied = i});
+        if (settings.idOffsetSource)
+            for (Int32& id : nested.ids) id += *settings.idOffsetSource;
         nested.places.reserve(places[i].matrices.size());
         for (const ClonePlace& place : places[i].matrices) nested.places.push_back(toEnginePlace(toObject * place));
     }

@@ -68,14 +68,17 @@ ColorChannel getColorChannel(BaseMaterial& material) {
 }
 
 // Turns of the texture around the sky, and how often it shows on the way.
-void placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles) {
-    const Bool isPlaced = turns.x != 0 || turns.y != 0 || tiles != Vector(1);
-    if (!texture.hasPin(Pin::transform) || !isPlaced) return;
+// The host's images get their transform only here; other textures have a scale of their own in it.
+void placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles, Bool isHostImage) {
+    if (!texture.hasPin(Pin::transform)) return;
     ApiNode* transform = texture.connectedNode(Pin::transform);
+    const Bool isTiled = tiles != Vector(1);
+    if (turns.x == 0 && turns.y == 0 && !isTiled && !(isHostImage && transform)) return;
     if (!transform) transform = texture.createInternal(Pin::transform, NodeType::transformValue);
     if (!transform) return;
     setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
-    if (tiles.x != 0 && tiles.y != 0) setAttribute(*transform, Attribute::scale, Vector(1 / tiles.x, 1 / tiles.y, 1));
+    if ((isTiled || isHostImage) && tiles.x != 0 && tiles.y != 0)
+        setAttribute(*transform, Attribute::scale, Vector(1 / tiles.x, 1 / tiles.y, 1));
 }
 
 } // namespace
@@ -260,7 +263,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
         ApiNode& output = *node->connectedNode(Pin::texture);
         ApiNode* image = output.connectedNode(Pin::input);
-        placeTexture(*image, turns, tiles);
+        placeTexture(*image, turns, tiles, shader->GetType() == shaderType::bitmapShader);
         if (material)
             connectNode(output, Pin::input,
                         matMngr->mixColorOver(material, texture, channel.color, channel.mix, image));

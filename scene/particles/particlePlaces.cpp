@@ -234,10 +234,7 @@ const std::vector<ParticlePlaces>& placesOf(const BaseObject& source, const Part
 
 Bool numberScattered(ObjectSettings& source) {
     const ScatterObject* scatter = getScatter(*source.object);
-    if (!scatter) return false;
-    std::size_t count = 0;
-    for (const ClonePlaces& kind : scatter->clones) count += kind.matrices.size();
-    return moGraphCache->addScattered(source, count) != nullptr;
+    return scatter && moGraphCache->addScattered(source, scatter->countClones()) != nullptr;
 }
 
 UInt64 sumParticleChanges(const BaseObject& source) {

@@ -1,4 +1,5 @@
 // The info channel kernel.
+#include "catalogues/sentences.h"
 #include "settings/tables/looks.h"
 #include "settings/tables/tables.h"
 
@@ -22,14 +23,14 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Ic::filterSize>, .key = "fsize", .code = "FSIZ", .id = 3030, .reset = 1.2, .init = 1.2, .pin = Pin::filterSize, .gadget = 13576,
      .look = {"Filter size", "Blends each pixel with those around it: smaller keeps ids and depths apart.", {0, 8, 0.01}}},
     {.field = field<&Ic::uvMax>, .key = "uvmax", .code = "UVMX", .id = 3028, .reset = 1.0, .init = 1.0, .pin = Pin::uvMax, .gadget = 13581,
-     .look = {"UV max", "The texture coordinate that shows as full colour.", {1e-5, 1000, 0.001, 0, 0, true}}},
+     .look = {"UV max", says(Lumora::Pin::uvMax), {1e-5, 1000, 0.001, 0, 0, true}}},
     {.field = field<&Ic::uvSet>, .key = "uvset", .code = "UVST", .id = 3037, .reset = 1, .init = 1.0, .pin = Pin::uvSet, .gadget = 13582,
      .look = {"UV coord. selection", "Which of the object's texture coordinates shows.", {1, 3, 1}}},
     {.field = field<&Ic::rayEpsilon>, .key = "rayeps", .code = "REPS", .id = 3027, .reset = 0.001, .init = 0.0001, .pin = Pin::rayEpsilon, .gadget = 13579, .look = kRayEpsilon},
     {.field = field<&Ic::opacityThreshold>, .code = "OPTR", .id = 3121, .reset = 1.0, .init = 1.0, .pin = Pin::opacity, .gadget = 13580,
      .look = {"Opacity threshold", "What is less opaque than this is left out, so that leaves have their shape in these channels.", {0, 1, 0.01}}},
     {.field = field<&Ic::zDepthMax>, .key = "zdepth", .code = "ZDPT", .id = 3029, .reset = 5.0, .init = 5.0, .pin = Pin::zDepthMax, .gadget = 13577,
-     .look = {"Z-depth max", "The distance that shows as white: set it to the farthest thing that matters.", {0.0001, 1e5, 0.001, 0.0001, 1000, true}}},
+     .look = {"Z-depth max", says(Lumora::Pin::zDepthMax), {0.0001, 1e5, 0.001, 0.0001, 1000, true}}},
     {.field = field<&Ic::maxSpeed>, .key = "maxspd", .code = "MSPD", .id = 3035, .reset = 1.0, .init = 1.0, .missing = 5.0, .pin = Pin::maxSpeed, .gadget = 13583,
      .look = {"Max speed", "The speed that shows as full colour, in pixels while the shutter is open.", {0.0001, 10000, 0.001}}},
     {.field = field<&Ic::minimizeNetTraffic>, .code = "MNTR", .id = 3120, .reset = true, .init = true, .pin = Pin::minimizeNetTraffic, .gadget = 13591, .look = kMinimizeNetTraffic},

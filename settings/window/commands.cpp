@@ -32,12 +32,6 @@ Bool reachesEngine() {
     return live.renderState != stateNotInit && !isEngineLent() && live.showsActiveDocument();
 }
 
-void recordSettings(BaseDocument* document) {
-    if (!document) return;
-    const UndoStep step(document);
-    document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, document);
-}
-
 Int32 codeOf(const Row<Settings>& row, Int32 light) {
     std::string text(row.code);
     if (text.size() < 4) text += setting::kMaskLetters[std::size_t(light)];
@@ -95,7 +89,7 @@ Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& ro
     const String name(getEditedSection(section, row)), key(row.key);
     const Bool apply = reachesEngine();
     const setting::Field field = row.field(*liveSettings);
-    if (!std::exchange(isDragging, edit.inDrag())) recordSettings(liveSettings->getDoc());
+    if (!std::exchange(isDragging, edit.inDrag())) recordDocument(liveSettings->getDoc());
     if (std::holds_alternative<Vector*>(field)) {
         liveSettings->setVectorByName(name, key, apply, edit.color());
     } else if (Float value = edit.number(); !std::isnan(value)) {
@@ -120,6 +114,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
         return true;
     };
     static constexpr auto setViewAndLook = [](const String& view, const String& look, Bool toneMapping) {
+        recordDocument(liveSettings->getDoc());
         liveSettings->setOcioViewLook(view, look, toneMapping);
         SpecialEventAdd(privateMessage::refreshToolbars);
         return post(privateMessage::newImage);
@@ -164,6 +159,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
          [](SettingsDialog& dialog, const Edit& edit) {
              const auto& luts = liveController->customLuts;
              const auto place = std::size_t(edit.choice() - 1);
+             recordDocument(liveSettings->getDoc());
              liveSettings->customLutName = place < luts.size() ? luts[place] : String();
              liveSettings->writeToDoc(imagerPart);
              if (reachesEngine()) liveSettings->ApplyCImager();
@@ -181,6 +177,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
         {reset, reset,
          [](SettingsDialog&, const Edit&) {
              liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
+             recordDocument(liveSettings->getDoc());
              liveSettings->reset();
              liveSettings->followContainer();
              return true;
@@ -253,6 +250,7 @@ void SettingsDialog::changePresets(Bool add) {
 void SettingsDialog::applyPreset(Int32 index) {
     if (!liveSettings->getContainer() || index >= Int32(presets.size())) return;
     currentPreset = index;
+    recordDocument(liveSettings->getDoc());
     liveSettings->reset(); // older presets do not hold all of them
     copyContainerRange(&presets[std::size_t(index)], liveSettings->getContainer(), kFirstSetting, kLastEntry);
     liveSettings->followContainer();

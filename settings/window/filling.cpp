@@ -112,6 +112,8 @@ void SettingsDialog::showOverrides() {
         HideElement(note, !own);
         RelayoutGroup(content);
     };
+    if (hasOwnImager != cameraImagerOverride)
+        for (const Int32 id : {presetLuts, lutFile, chooseLut}) Enable(id, hasOwnImager);
     show(hasOwnImager, cameraImagerOverride, ownImagerNote, setting::cameraImager);
     show(hasOwnPost, cameraPostOverride, ownPostNote, setting::postProcessing);
 }

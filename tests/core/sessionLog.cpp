@@ -84,6 +84,9 @@ TEST_F(SessionLogTest, HostsSideBySideHaveALogEach) {
     EXPECT_EQ(findSessionLog().GetString().ToUtf8(), second.string());
     EXPECT_FALSE(check());
     EXPECT_EQ(names(archives, "bugreport").size(), 1u);
+    write(log, logOf(kGone) + "All closed\n"); // nobody runs: the crash is looked at first
+    EXPECT_EQ(findSessionLog().GetString().ToUtf8(), second.string());
+    EXPECT_TRUE(check());
 }
 
 TEST_F(SessionLogTest, FilesOfTheRunArePacked) {

@@ -122,7 +122,6 @@ TEST(Lamps, LightAFloorByTheirFormula) {
     }
 }
 
-// Ambient occlusion ends its bounces near the surface; a lamp further away shines as in path tracing.
 // A lamp of twice its size, seen from the front.
 TEST(Lamps, GlowAsTheirSwitchesSay) {
     const auto seen = [](NodeType type, Pin pin, bool on, float opacity = 1) {
@@ -143,6 +142,7 @@ TEST(Lamps, GlowAsTheirSwitchesSay) {
     EXPECT_GT(seen(textureEmission, Pin::transparentEmission, true, 0), 0);
 }
 
+// Ambient occlusion ends its bounces near the surface; a lamp further away shines as in path tracing.
 TEST(Lamps, ShineFromBeyondTheReachOfAmbientOcclusion) {
     const auto brightness = [](Node kernel) {
         Scene scene;

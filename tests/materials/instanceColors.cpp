@@ -122,7 +122,6 @@ TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
     expectOrder("host");
 }
 
-// What other plug-ins know of their instances.
 // Also where nothing colours the clones.
 TEST_F(InstanceColors, OfPlainClonersDifferToo) {
     BaseMaterial* material = static_cast<TextureTag*>(cloner->GetDown()->GetTag(tagType::texture))->GetMaterial();
@@ -147,6 +146,7 @@ TEST_F(InstanceColors, OfPlainClonersDifferToo) {
     }
 }
 
+// What other plug-ins know of their instances.
 TEST_F(InstanceColors, ComeFromObjectsThatAnswerForThem) {
     BaseObject* square = cloner->GetDown();
     square->Remove();

@@ -487,6 +487,12 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     show(mainTabs, kImager);
     ASSERT_TRUE(bench::enter(*slider(kExposure), kNumber, 3.0));
     ASSERT_EQ(liveSettings->Ci.exposure, 3);
+    ASSERT_TRUE(bench::chooseMenu(*window, 10502)); // reset: a step of its own
+    bench::settle();
+    ASSERT_NE(liveSettings->Ci.exposure, 3);
+    ASSERT_TRUE(document->DoUndo());
+    bench::settle();
+    EXPECT_EQ(liveSettings->Ci.exposure, 3);
     ASSERT_TRUE(document->DoUndo());
     bench::settle();
     EXPECT_EQ(liveSettings->Ci.exposure, before);

@@ -108,6 +108,7 @@ bool saveDeep(const char* path, const RenderPassExport* passes, std::uint32_t co
     image.depth = ImageFile::floats;
     image.channels = {"R", "G", "B", "A", "Z", "ZBack"};
     image.channels.insert(image.channels.end(), layers.channels.begin(), layers.channels.end());
+    image.entries = layers.entries;
     // Deep files know these three compressions only.
     image.compression = compression == exrCompression::none || compression == exrCompression::rle
                             ? compressionName(compression, 0)

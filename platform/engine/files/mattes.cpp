@@ -1,6 +1,7 @@
 #include "files/mattes.h"
 
 #include "lumora/manage.h"
+#include "render/film/film.h"
 #include "render/sampling.h"
 #include "render/shading/material.h"
 
@@ -28,12 +29,6 @@ std::string quoted(const std::string& text) {
     return result + '"';
 }
 
-// As the film does: the bits must make a number.
-std::uint32_t toNumber(std::uint32_t hash) {
-    const std::uint32_t exponent = hash >> 23 & 255;
-    return exponent == 0 || exponent == 255 ? hash ^ 1U << 23 : hash;
-}
-
 // Everything in the project that may have given an id its name.
 std::map<std::string, std::uint32_t> listNames() {
     constexpr int kNumbers = 1000; // of layers and instances
@@ -47,7 +42,8 @@ std::map<std::string, std::uint32_t> listNames() {
         const std::string name = node->name();
         if (!add(name)) {
             const std::uint32_t before = ++twins[name];
-            names.try_emplace(name + " " + std::to_string(before + 1), Render::mixBits(Render::hashName(name), before));
+            names.try_emplace(name + " #" + std::to_string(before + 1),
+                              Render::mixBits(Render::hashName(name), before));
         }
         if (node->type() == NodeType::mesh)
             for (const std::string& slot : node->getStringArray(Attribute::materialNames)) add(slot);
@@ -65,7 +61,7 @@ std::vector<std::pair<std::string, std::string>> describeMatte(const std::string
         if (pixels[i + 1] > 0) seen.insert(std::bit_cast<std::uint32_t>(pixels[i]));
     std::string manifest;
     for (const auto& [name, hash] : listNames())
-        if (const std::uint32_t id = toNumber(hash); seen.contains(id))
+        if (const std::uint32_t id = Render::matteNumber(hash); seen.contains(id))
             manifest += (manifest.empty() ? "" : ",") + quoted(name) + ":\"" + toHex(id) + '"';
     const std::string key = "cryptomatte/" + toHex(Render::hashName(layer)).substr(0, 7) + "/";
     return {{key + "name", layer},

@@ -121,7 +121,7 @@ std::optional<Generator::Value> Generator::eachField(const std::string& name, co
         if (type.base == Type::structure && type != argument.type) return {};
         type = argument.type;
     }
-    if (type.base != Type::structure || type.array >= 0) return {};
+    if (type.base != Type::structure || type.array >= 0 || type.fields->fields.empty()) return {};
     const bool compares = name == "==" || name == "!=";
     Values given, results;
     for (const Value& argument : arguments) {

@@ -104,7 +104,10 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
         const Region& region = options.region;
         r->area = {std::max(r->area.x0, region.x0), std::max(r->area.y0, region.y0), std::min(r->area.x1, region.x1),
                    std::min(r->area.y1, region.y1)};
-        if (previous && r->film.keepOutside(r->area, previous->film)) r->firstArea = r->area;
+        // One that is not through its first sample has gaps, unless it had kept what is outside itself.
+        if (previous && (previous->samples > 0 || previous->firstArea == r->area) &&
+            r->film.keepOutside(r->area, previous->film))
+            r->firstArea = r->area;
     }
     r->blockSize = options.subSampling >= 4 ? 4 : options.subSampling >= 2 ? 2 : 1;
     r->setImager(*target);

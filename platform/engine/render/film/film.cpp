@@ -123,11 +123,14 @@ bool Film::keepOutside(const Area& area, const Film& old) {
     if (!std::ranges::all_of(requested, [&](const Pass& pass) { return old.indexOf(pass.id) >= 0; })) return false;
     for (std::size_t p = 0; p < requested.size(); ++p) {
         const int from = old.indexOf(requested[p].id);
-        if (sums[p].empty()) continue;
+        const bool isDeep = requested[p].kind == Pass::Kind::deep;
+        if (sums[p].empty() && mattes[p].empty() && !isDeep) continue;
         old.eachTile([&](std::size_t pixel) {
             const int x = int(pixel) % columns, y = int(pixel) / columns;
             if (x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1) return;
-            std::copy_n(&old.sums[from][4 * pixel], 4, &sums[p][4 * pixel]);
+            if (!sums[p].empty()) std::copy_n(&old.sums[from][4 * pixel], 4, &sums[p][4 * pixel]);
+            if (!mattes[p].empty()) mattes[p][pixel] = old.mattes[from][pixel];
+            if (isDeep) things[pixel] = old.things[pixel];
             beautyCounts[pixel] = old.beautyCounts[pixel];
             infoCounts[pixel] = old.infoCounts[pixel];
         });
@@ -175,6 +178,11 @@ std::vector<float> Film::read(int index) const {
     return picture;
 }
 
+std::uint32_t matteNumber(std::uint32_t id) {
+    const std::uint32_t exponent = id >> 23 & 255;
+    return exponent == 0 || exponent == 255 ? id ^ 1U << 23 : id;
+}
+
 std::vector<float> Film::readMatte(int index) const {
     std::vector<float> picture(beautyCounts.size() * 4);
     eachTile([&](std::size_t pixel) {
@@ -182,9 +190,7 @@ std::vector<float> Film::readMatte(int index) const {
         const float n = float(std::max(1U, beautyCounts[pixel]));
         for (int rank = 0; rank < 2; ++rank) {
             const auto most = std::max_element(m.weight, m.weight + 4);
-            // An id travels as a float: its bits must make a number.
-            std::uint32_t id = m.id[most - m.weight];
-            if (const std::uint32_t exponent = id >> 23 & 255; exponent == 0 || exponent == 255) id ^= 1U << 23;
+            const std::uint32_t id = matteNumber(m.id[most - m.weight]);
             std::memcpy(&picture[4 * pixel + 2 * rank], &id, sizeof(id));
             picture[4 * pixel + 2 * rank + 1] = *most / n;
             if (*most <= 0) picture[4 * pixel + 2 * rank] = 0;

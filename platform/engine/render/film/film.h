@@ -25,6 +25,7 @@ public:
     // A rectangle of pixels; the last ones are outside.
     struct Area {
         int x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+        bool operator==(const Area&) const = default;
     };
     Area tile(int index) const;
 
@@ -64,6 +65,8 @@ private:
     std::vector<std::uint32_t> beautyCounts, infoCounts; // by pixel
     mutable std::vector<std::mutex> tileLocks;
 };
+
+std::uint32_t matteNumber(std::uint32_t id); // an id travels as a float: its bits must make a number
 
 // Removes noise: pixels take on their neighbours where surface and colour go on. `normal` may be empty.
 std::vector<float> denoise(std::vector<float> noisy, const std::vector<float>& albedo, const std::vector<float>& normal,

@@ -3,10 +3,6 @@
 
 #include "render/world/camera.h"
 
-namespace Lumora {
-std::int32_t renderPassOf(NodeType aov, std::int32_t subIndex); // by the list of all passes; -1: none
-}
-
 namespace Lumora::Render {
 
 // How light came to the film.

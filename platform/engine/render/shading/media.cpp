@@ -53,13 +53,16 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
         if (crosses(origin, way, v.resolution, a, b) && (!v.isBeam || crossesCone(origin, way, a, b)))
             add(v.medium.get(), &v, a, b, v.most);
     }
+    constexpr float kMostLooks = 64; // on the whole way
+    if (segments) majorant = std::max(majorant, std::min(looks, kMostLooks / (to - from)));
 }
 
 void Media::add(const Medium* medium, const Volume* volume, float a, float b, float most) {
     constexpr float kLooks = 2; // at a glow, on each ray
-    float density = maximum(medium->absorption + medium->scattering) * most;
-    if (maximum(medium->emission) > 0) density = std::max(density, kLooks / (b - a));
-    if (segments == kMost || density <= 0) return;
+    const float density = maximum(medium->absorption + medium->scattering) * most;
+    const bool glows = maximum(medium->emission) > 0;
+    if (segments == kMost || (density <= 0 && !glows)) return;
+    if (glows) looks = std::max(looks, kLooks / (b - a));
     list[segments++] = {medium, volume, a, b, {}};
     from = std::min(from, a);
     to = std::max(to, b);

@@ -48,6 +48,7 @@ private:
     int segments = 0;
     const Ray& ray;
     float from = kFar, to = 0, majorant = 0;
+    float looks = 0; // at glowing parts, for each length unit
 };
 
 // Light below a skin: on to its next turn, or up to the surface, which is `far` away. False there.

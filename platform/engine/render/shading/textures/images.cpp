@@ -78,16 +78,16 @@ Texture instanceColor(Compiler& c, Node node) {
     constexpr int kMergedWidth = 100;
     const auto pixels = pixelsOf(c, node);
     if (!pixels) return Vec3{1};
-    return finished(c, node, Texture::Function([=](const Point& p) {
-                        const int width = pixels->width(), height = pixels->height();
-                        int i = p.instanceId;
-                        if (p.cloneUv.x > 0) {
-                            const int row = width == kMergedWidth ? int(p.cloneUv.y * float(height)) : 0;
-                            i = row * kMergedWidth + int(p.cloneUv.x * kMergedWidth);
-                        }
-                        i = std::clamp(i, 0, width * height - 1);
-                        return pixels->pixel(i % width, i / width).color;
-                    }));
+    return shown(c, node, [=](const Point& p) {
+        const int width = pixels->width(), height = pixels->height();
+        int i = p.instanceId;
+        if (p.cloneUv.x > 0) {
+            const int row = width == kMergedWidth ? int(p.cloneUv.y * float(height)) : 0;
+            i = row * kMergedWidth + int(p.cloneUv.x * kMergedWidth);
+        }
+        i = std::clamp(i, 0, width * height - 1);
+        return pixels->pixel(i % width, i / width);
+    });
 }
 
 struct Grid {
