@@ -102,7 +102,7 @@ public:
     Float64 checkOthersMs = 0; // the last check of lights, environments and images
 
     // ======== Documents
-    LinkTo<BaseDocument> activeDoc; // that is rendered
+    SharedLinkTo<BaseDocument> activeDoc; // that is rendered; final frames set it on their thread
 
     // ======== Engine nodes
     Lumora::ApiNode* renderTarget = nullptr;

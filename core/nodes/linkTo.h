@@ -3,6 +3,8 @@
 
 #include "c4d.h"
 
+#include <mutex>
+
 template <class T>
 class LinkTo {
 public:
@@ -18,4 +20,25 @@ public:
 
 private:
     BaseLink link;
+};
+
+// One that threads share.
+template <class T>
+class SharedLinkTo {
+public:
+    SharedLinkTo& operator=(T* target) {
+        const std::lock_guard guard(mutex);
+        link = target;
+        return *this;
+    }
+    T* get() const {
+        const std::lock_guard guard(mutex);
+        return link.get();
+    }
+    operator T*() const { return get(); }
+    T* operator->() const { return get(); }
+
+private:
+    mutable std::mutex mutex;
+    LinkTo<T> link;
 };

@@ -4,10 +4,13 @@
 #include "platform/host/nodes/nodeaccess.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace {
 
-// On the GUI thread. Lives on at the end of the process: documents may then still be open.
+// Changed on the GUI thread; renders look up here whether a document that they free is open.
+std::mutex openDocumentsMutex;
+// Lives on at the end of the process: documents may then still be open.
 std::vector<BaseDocument*>& openDocuments = *new std::vector<BaseDocument*>;
 std::atomic<BaseDocument*> activeDocument = nullptr;
 
@@ -29,10 +32,12 @@ BaseDocument* GetActiveDocument() {
 }
 
 BaseDocument* GetFirstDocument() {
+    const std::lock_guard guard(openDocumentsMutex);
     return openDocuments.empty() ? nullptr : openDocuments.front();
 }
 
 void InsertDocument(BaseDocument* document) {
+    const std::lock_guard guard(openDocumentsMutex);
     if (!document || std::count(openDocuments.begin(), openDocuments.end(), document)) return;
     openDocuments.push_back(document);
     relink();
@@ -45,6 +50,7 @@ void SetActiveDocument(BaseDocument* document) {
 }
 
 void closeIfOpen(BaseDocument* document) {
+    const std::lock_guard guard(openDocumentsMutex);
     const auto place = std::find(openDocuments.begin(), openDocuments.end(), document);
     if (place == openDocuments.end()) return;
     openDocuments.erase(place);
