@@ -104,12 +104,20 @@ void NodeEditorDialog::showObjectGraph(BaseList2D* node, Bool reset, Bool arrang
     canvas->Redraw();
 }
 
+// The nodes of the selected boxes, else the one whose graph is shown.
+std::vector<LinkTo<BaseList2D>> NodeEditorDialog::findEditedNodes() const {
+    const std::vector<BaseList2D*> selected = canvas->getSelectedObjects();
+    BaseList2D* shown = canvas->getShownNode();
+    if (selected.empty() && canvas->findBox(shown)) return {shown};
+    return {selected.begin(), selected.end()};
+}
+
 void NodeEditorDialog::updateControls() {
     if (!attributePanel) return;
+    editedNodes = findEditedNodes();
     AtomArray nodes;
     if (!pluginPrefs->editControls) return attributePanel->ShowNone();
-    for (BaseList2D* node : canvas->getSelectedObjects()) nodes.Append(node);
-    if (nodes.GetCount() == 0 && canvas->getShownNode()) nodes.Append(canvas->getShownNode());
+    for (const auto& node : editedNodes) nodes.Append(node);
     if (nodes.GetCount() > 0)
         attributePanel->ShowNodes(nodes);
     else
@@ -117,9 +125,8 @@ void NodeEditorDialog::updateControls() {
 }
 
 void NodeEditorDialog::checkConnections() {
-    const std::size_t selected = canvas->collectSelectedBoxes().size();
     if (!canvas->syncBoxesWithHost()) return;
-    if (canvas->collectSelectedBoxes().size() != selected) updateControls(); // undo took a node that they show
+    if (findEditedNodes() != editedNodes) updateControls(); // undo took one, or brought it back
     canvas->Redraw();
 }
 
@@ -176,18 +183,23 @@ static void toggleNode(NodeGraphArea& canvas, UInt64 address) {
     EventAdd();
 }
 
+// The canvas shows the document in which the user works. True: it is another one now.
+Bool NodeEditorDialog::followActiveDocument() {
+    BaseDocument* document = GetActiveDocument();
+    if (!document || document == canvas->getOpenDocument()) return false;
+    if (canvas->returnToDocument(*document))
+        updateControls();
+    else
+        showObjectGraph(findGraphNode(document->GetActiveMaterial()), true);
+    return true;
+}
+
 void NodeEditorDialog::followActiveMaterial() {
+    if (followActiveDocument()) return;
     const BaseDocument* document = GetActiveDocument();
     BaseMaterial* material = document ? document->GetActiveMaterial() : nullptr;
     if (material && pluginPrefs->autoLoadMaterials && material != canvas->getShownNode())
         showObjectGraph(material, false);
-}
-
-// Its graph is that of the document in which the user works.
-void NodeEditorDialog::followActiveDocument() {
-    BaseDocument* document = GetActiveDocument();
-    if (document && document != canvas->getOpenDocument())
-        showObjectGraph(findGraphNode(document->GetActiveMaterial()), true);
 }
 
 Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {

@@ -2,8 +2,10 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/nodes/linkTo.h"
 
 #include <memory>
+#include <vector>
 
 class GuiBox;
 class NodeGraphArea;
@@ -42,13 +44,15 @@ private:
 
     Int32 receiveDrag(const BaseContainer& message, BaseContainer& result);
     void showContextMenu(GuiBox* box); // none: of the empty canvas. menus/contextMenu.cpp
-    void followActiveDocument();
+    std::vector<LinkTo<BaseList2D>> findEditedNodes() const;
+    Bool followActiveDocument();
     void followActiveMaterial();
     void openNodeSearch();
     void closeNodeSearch();
 
     std::unique_ptr<NodeSearchDialog> nodeSearch; // keeps its text; none: it was never used
     DescriptionGui* attributePanel = nullptr;     // the host's
+    std::vector<LinkTo<BaseList2D>> editedNodes;  // that it shows
     Bool suspended = false;
     Float previewZoom = 1; // for which the previews are sharp
 };

@@ -94,8 +94,9 @@ public:
 
     // ---- The document and its nodes: host/hostBinding.cpp
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
-    void showGraph(BaseList2D* node,
-                   Bool reset); // a material, tag, object, video post or shader with all that feeds it
+    // A material, tag, object, video post or shader with all that feeds it, and other materials beside it.
+    void showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others = {});
+    Bool returnToDocument(BaseDocument& left);                 // as it was seen last; false: nothing of that is there
     void addGraph(BaseList2D* material, const BLPoint& place); // beside what is shown
     BaseList2D* getShownNode() const { return shownNode; }
     Bool syncBoxesWithHost();                      // after edits elsewhere and undo; true: something has changed
@@ -272,7 +273,8 @@ private:
     Bool isNewGraph = false;
 
     // host/hostBinding.cpp
-    void buildGraph(); // keeps the boxes that are there
+    void leaveDocument(); // remembers what is shown
+    void buildGraph();    // keeps the boxes that are there
     void readNode(GuiBox& box);
     using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
     void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
@@ -298,8 +300,17 @@ private:
     LinkTo<BaseDocument> document;
     LinkTo<BaseList2D> shownNode;
     std::vector<LinkTo<BaseList2D>> otherMaterials; // that got a box too; undo may take them away and bring them back
-    std::vector<BaseList2D*> getRoots() const;      // those that are in the document
+    void noteOtherMaterials();
+    std::vector<BaseList2D*> getRoots() const; // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
+    struct LeftGraph { // of an open document that is not the active one
+        LinkTo<BaseDocument> document;
+        LinkTo<BaseList2D> shownNode;
+        std::vector<LinkTo<BaseList2D>> otherMaterials;
+        LinkTo<BaseMaterial> tempMaterial;
+        CanvasView view;
+    };
+    std::vector<LeftGraph> leftGraphs;
     Int64 passCounter = 0; // walks over the graph
     blHelper mainContext;
     BLImage canvasImage;

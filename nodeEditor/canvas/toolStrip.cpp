@@ -12,17 +12,24 @@
 namespace {
 
 struct StripCategory {
-    const char* label;
+    const char *label, *name;
     UInt32 categories;
 };
+// clang-format off
 constexpr StripCategory kCategories[] = {
-    {"Mat", NODECAT_MATERIAL},   {"Tex", NODECAT_TEXTURE},
-    {"Gen", NODECAT_GENERATOR},  {"OSL", NODECAT_OSL},
-    {"Map", NODECAT_MAPPING},    {"Oth", NODECAT_TRANSFORM | NODECAT_PROJECTION | NODECAT_DISPLACEMENT},
-    {"Ems", NODECAT_EMISSION},   {"Med", NODECAT_MEDIUM},
-    {"Utl", NODECAT_UTILITY},    {"AOV", NODECAT_AOV},
-    {"C4D", NODECAT_HOSTSHADER},
+    {"Mat", "Materials", NODECAT_MATERIAL},
+    {"Tex", "Textures", NODECAT_TEXTURE},
+    {"Gen", "Generators", NODECAT_GENERATOR},
+    {"OSL", "OSL scripts", NODECAT_OSL},
+    {"Map", "Mappings", NODECAT_MAPPING},
+    {"Oth", "Transforms, projections and displacements", NODECAT_TRANSFORM | NODECAT_PROJECTION | NODECAT_DISPLACEMENT},
+    {"Ems", "Emissions", NODECAT_EMISSION},
+    {"Med", "Mediums", NODECAT_MEDIUM},
+    {"Utl", "Utilities", NODECAT_UTILITY},
+    {"AOV", "Output AOVs", NODECAT_AOV},
+    {"C4D", "Shaders of Cinema 4D", NODECAT_HOSTSHADER},
 };
+// clang-format on
 constexpr Float kEdge = 2, kGap = 4; // pixels
 constexpr Float kBesideName = 16;    // on the button of a node type
 constexpr Float kTaken = 10;         // a node type follows the pointer from here on
@@ -45,8 +52,9 @@ void ToolStrip::build() {
     context.font.create_from_face(context.face, Float32(font));
     categories.clear();
     nodes.clear();
-    for (const auto& [label, shown] : kCategories) {
+    for (const auto& [label, name, shown] : kCategories) {
         cButton& button = categories.emplace_back(label, 0, 0, 0, width, height);
+        button.toolTip = String(name) + "\nClick to list them or not, right click to list nothing else";
         button.style = cButton::highlight;
         button.active = true;
         button.setActiveColor(toByte(getCategoryColor(shown)));

@@ -73,6 +73,9 @@ void NodeGraphArea::dragWire() {
         const Int32 index = box->pinIndex(pin, isOutput);
         wireDrag.end = view.toScreen(box->pinPosition(*pin));
         wireDrag.color = !isOutput && canConnect(*box, index, *source) ? kFits : kRefused;
+    } else if (const Int32 port = portAtPoint(pointerPos); port != -1) {
+        wireDrag.end = getPortPlace(port);
+        wireDrag.color = kBoxFits;
     }
 }
 
@@ -83,6 +86,7 @@ void NodeGraphArea::dropWire() {
     const BoxPin* pin = box ? box->pinAt(point.x, point.y) : nullptr;
     Bool isOutput = false;
     const Int32 index = pin ? box->pinIndex(pin, isOutput) : -1;
+    const Int32 port = pin || wireDrag.fromBoxId == -1 ? -1 : portAtPoint(pointerPos);
     for (const auto& each : boxes) each->setHoverPin(nullptr);
 
     if (gestureMode == moveWire) {
@@ -92,6 +96,7 @@ void NodeGraphArea::dropWire() {
         const BoxConnection* other = pin && !isOutput ? findLineInto(box->boxId, index) : nullptr;
         const Int32 exchanged = other && box->boxId == wireDrag.toBoxId ? other->fromBoxId : -1;
         if (pin && !isOutput && !connectPinTo(*box, index, wireDrag.fromBoxId, wireDrag.fromPin)) return;
+        if (port != -1 && !setPortSource(port, *findBoxById(wireDrag.fromBoxId))) return;
         disconnectBoxes(wireDrag.toBoxId, wireDrag.toPin);
         if (exchanged != -1 && exchanged != wireDrag.fromBoxId) connectPinTo(*box, wireDrag.toPin, exchanged, 0);
     } else if (pin && wireDrag.fromBoxId != -1 && !isOutput) {
@@ -99,7 +104,7 @@ void NodeGraphArea::dropWire() {
     } else if (pin && wireDrag.fromBoxId == -1 && isOutput) {
         GuiBox *target = findBoxById(wireDrag.toBoxId), *source = getWireSource(*box, *pin);
         if (target && source) connectPinTo(*target, wireDrag.toPin, source->boxId, source == box ? index : 0);
-    } else if (const Int32 port = portAtPoint(pointerPos); port != -1 && wireDrag.fromBoxId != -1) {
+    } else if (port != -1) {
         setPortSource(port, *findBoxById(wireDrag.fromBoxId));
     } else if (!box) {
         openInsertPopup(wireDrag);

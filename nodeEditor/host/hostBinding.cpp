@@ -25,26 +25,32 @@ NodeGraphArea::~NodeGraphArea() {
     disableSolo();
     writeBoxValuesToC4D();
     removeTempMaterial();
+    for (const LeftGraph& left : leftGraphs) {
+        tempMaterial = left.tempMaterial;
+        removeTempMaterial();
+    }
     if (animManagerRef) animManagerRef->clear();
 }
 
 // ---- The graph
 
-void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
+void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others) {
+    BaseDocument* next = node ? node->GetDocument() : GetActiveDocument();
+    if (next != document.get()) leaveDocument();
     if (node != shownNode.get()) reset = true;
     if (reset) {
         iconThread->clearQueue();
         writeBoxValuesToC4D();
         if (node != shownNode.get()) {
             disableSolo();
-            removeTempMaterial();
+            if (node && shownNode) removeTempMaterial();
         }
         resetNodes();
-        otherMaterials.clear();
+        otherMaterials = others;
         currentGroup = 0;
     }
     shownNode = node;
-    document = node ? node->GetDocument() : GetActiveDocument();
+    document = next;
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
     if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // made from another kind of material
@@ -53,6 +59,31 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset) {
     }
     if (!isNewGraph) writeBoxValuesToC4D(); // undo of the first edit comes back to this
     Redraw();
+}
+
+void NodeGraphArea::leaveDocument() {
+    disableSolo();
+    writeBoxValuesToC4D();
+    noteOtherMaterials();
+    std::erase_if(leftGraphs, [&](const LeftGraph& each) { return !each.document || each.document == document; });
+    if (document) leftGraphs.push_back({document, shownNode, otherMaterials, tempMaterial, view});
+    resetNodes();
+    document = nullptr;
+    shownNode = nullptr;
+    tempMaterial = nullptr;
+}
+
+Bool NodeGraphArea::returnToDocument(BaseDocument& left) {
+    leaveDocument();
+    const auto known = std::ranges::find(leftGraphs, &left, [](const LeftGraph& each) { return each.document.get(); });
+    if (known == leftGraphs.end()) return false;
+    const LeftGraph graph = *known;
+    document = graph.document;
+    tempMaterial = graph.tempMaterial;
+    showGraph(graph.shownNode, true, graph.otherMaterials);
+    view = graph.view;
+    isNewGraph = false;
+    return !boxes.empty();
 }
 
 void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
@@ -71,6 +102,13 @@ void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
     Redraw();
 }
 
+void NodeGraphArea::noteOtherMaterials() {
+    for (BaseList2D* owner : getMaterials())
+        if (owner != shownNode.get() && owner->IsInstanceOf(baseType::material) &&
+            std::ranges::find(otherMaterials, owner, &LinkTo<BaseList2D>::get) == otherMaterials.end())
+            otherMaterials.push_back(owner);
+}
+
 std::vector<BaseList2D*> NodeGraphArea::getRoots() const {
     std::vector<BaseList2D*> roots = {shownNode};
     roots.insert(roots.end(), otherMaterials.begin(), otherMaterials.end());
@@ -87,10 +125,7 @@ void NodeGraphArea::buildGraph() {
     BoxesOfNodes known;
     for (const auto& box : boxes)
         if (const BaseList2D* node = box->getObject()) known.emplace(node, box.get());
-    for (BaseList2D* owner : getMaterials())
-        if (owner != shownNode.get() && owner->IsInstanceOf(baseType::material) &&
-            std::ranges::find(otherMaterials, owner, &LinkTo<BaseList2D>::get) == otherMaterials.end())
-            otherMaterials.push_back(owner);
+    noteOtherMaterials();
     for (BaseList2D* root : getRoots()) {
         addTree(root, known, added);
         collectShaderTree(owned, root, true);
@@ -130,7 +165,11 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
     std::vector<GuiBox*> loose;
     GuiBox* root = findBox(shownNode);
     std::unordered_set<const GuiBox*> arranged;
-    if (root && root->noStoredLayout) arranged = autoArrange(root);
+    if (root && root->noStoredLayout) {
+        for (const auto& box : boxes) // loose nodes that were there first
+            if (box->visible && !box->noStoredLayout) root->x = std::max(root->x, box->x + box->w + kGap);
+        arranged = autoArrange(root);
+    }
     for (GuiBox* box : added) {
         if (!box->noStoredLayout || arranged.contains(box)) continue;
         std::vector<GuiBox*> fed;

@@ -53,8 +53,10 @@ void setSolo(const Target& target, Int32 on) {
 
 void applyToObjects(const Target& target, Int32) {
     BaseDocument* document = target.canvas.getOpenDocument();
-    BaseObject* object = document->GetActiveObject();
-    if (object) assignMaterialToObject(document, object, nullptr, target.box->getMaterial());
+    AtomArray objects;
+    document->GetActiveObjects(objects);
+    for (BaseList2D* object : objects)
+        assignMaterialToObject(document, static_cast<BaseObject*>(object), nullptr, target.box->getMaterial());
 }
 
 void selectMaterial(const Target& target, Int32) {

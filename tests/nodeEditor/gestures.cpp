@@ -104,6 +104,15 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     choose(noise, kTransform);
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Transform>Noise.Transform");
 
+    constexpr Int32 kApply = 10361;
+    BaseObject* cubes[] = {BaseObject::Alloc(objectType::cube), BaseObject::Alloc(objectType::cube)};
+    for (BaseObject* cube : cubes) {
+        document->InsertObject(cube);
+        document->SetActiveObject(cube, BaseDocument::selectionAdd);
+    }
+    choose(material, kApply);
+    for (BaseObject* cube : cubes) EXPECT_TRUE(cube->GetTag(tagType::texture));
+
     constexpr Int32 kCopy = 10365, kPaste = 10366, kSolo = 10359;
     const std::size_t before = canvas->boxes.size();
     choose(noise, kCopy);

@@ -62,6 +62,9 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
     drag(output(noise), {Int32(port.x), Int32(port.y)}); // another member feeds what hung on the output
     EXPECT_EQ(wires(), "Noise>Mix.Texture1 Noise>Stone.Diffuse");
     undo();
+    drag(input(mix, 1131), {Int32(port.x), Int32(port.y)}); // the end of a wire comes there, too
+    EXPECT_EQ(wires(), "Noise>Stone.Diffuse");
+    undo();
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
     choose(title(noise), kAddOutput);
     EXPECT_EQ(group()->outputs.size(), 2u);

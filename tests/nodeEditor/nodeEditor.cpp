@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
+#include "plugins/materials/materialFactory.h"
 #include "settings/settings.h"
 
 #include "platform/engine/testing.h"
@@ -229,8 +230,15 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     canvas->deleteBoxes(canvas->collectSelectedBoxes());
     EXPECT_FALSE(document->GetFirstMaterial());
     press('V');
-    EXPECT_EQ(wires(), "Mix>Stone1.Diffuse Noise>Mix.Texture1 Red>Mix.Texture2");
-    undo();
+    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Red>Mix.Texture2");
+    press('A');
+    press('C');
+    press('V');
+    EXPECT_TRUE(findMaterialByName("Stone1"));
+    press('C');
+    press('V');
+    EXPECT_TRUE(findMaterialByName("Stone2"));
+    for (Int32 i = 0; i < 3; ++i) undo();
     EXPECT_TRUE(canvas->boxes.empty());
     undo();
     EXPECT_EQ(wires(), before);
@@ -462,6 +470,56 @@ TEST_F(NodeEditorTest, ItBelongsToTheDocumentInWhichTheUserWorks) {
         bench::settle();
         EXPECT_EQ(canvas->boxes.size(), 3u);
     }
+}
+
+// None of the materials needs to be the active one, and no node to feed any.
+TEST_F(NodeEditorTest, EachDocumentIsSeenAgainAsItWasLeft) {
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    const auto show = [](BaseDocument* next) {
+        SetActiveDocument(next);
+        EventAdd();
+        bench::settle();
+    };
+    const auto look = [&] {
+        std::string all;
+        for (const auto& each : canvas->boxes)
+            all += each->title.ToUtf8() + " " +
+                   std::to_string(Int32(each->x * canvas->view.zoom + canvas->view.offset.x)) + "\n";
+        return all;
+    };
+    show(other);
+    canvas->createGuiBox(nullptr, pluginId::MarbleTexture, {300, 100});
+    bench::drag(*canvas, {{700, 500}, {650, 500}}, {.button = mouseChannel::mouseMiddle});
+    bench::settle();
+    const std::string loose = look();
+    show(document);
+    canvas->createGuiBox(nullptr, pluginId::StandardSurface, {300, 100});
+    bench::settle();
+    const std::string both = look();
+    show(other);
+    EXPECT_EQ(look(), loose);
+    show(document);
+    EXPECT_EQ(look(), both);
+
+    // A material that is made elsewhere joins the loose nodes.
+    show(other);
+    const auto countEdited = [] {
+        AtomArray nodes;
+        g_nodeEditorDialog->FindCustomGui<DescriptionGui>(1151, customGui::CUSTOMGUI_DESCRIPTION)->GetShown(nodes);
+        return nodes.GetCount();
+    };
+    BaseMaterial* made = createMaterialByType("glossy");
+    ASSERT_TRUE(made);
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(canvas->boxes.size(), 2u);
+    ASSERT_TRUE(canvas->findBox(made));
+    EXPECT_EQ(countEdited(), 1);
+    other->DoUndo();
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(countEdited(), 0);
 }
 
 TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
