@@ -41,10 +41,7 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<Li
     if (reset) {
         iconThread->clearQueue();
         writeBoxValuesToC4D();
-        if (node != shownNode.get()) {
-            disableSolo();
-            if (node && shownNode) removeTempMaterial();
-        }
+        if (node != shownNode.get()) disableSolo();
         resetNodes();
         otherMaterials = others;
         currentGroup = 0;
@@ -76,7 +73,7 @@ void NodeGraphArea::leaveDocument() {
 Bool NodeGraphArea::returnToDocument(BaseDocument& left) {
     leaveDocument();
     const auto known = std::ranges::find(leftGraphs, &left, [](const LeftGraph& each) { return each.document.get(); });
-    if (known == leftGraphs.end()) return false;
+    if (known == leftGraphs.end()) return purgeTempMaterials(&left), false;
     const LeftGraph graph = *known;
     document = graph.document;
     tempMaterial = graph.tempMaterial;
@@ -193,7 +190,10 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
         left += loose[i]->w + kGap;
         bottom = std::max(bottom, top + loose[i]->h);
     }
-    for (GuiBox* box : added) box->noStoredLayout = false;
+    for (GuiBox* box : added) {
+        box->noStoredLayout = false;
+        if (root && tempMaterial && getShaderOwner(box->getObject()) == tempMaterial.get()) moveClear(*box);
+    }
 }
 
 // Each material has its layout from the canvas where it was shown alone, a copy that of its original. Where boxes would

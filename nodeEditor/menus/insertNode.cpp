@@ -129,6 +129,7 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     applyEntry(*box->getObject(), entry);
     box->title = box->getObject()->GetName();
     canvas.updateRows(*box);
+    box->readRowValues();
     box->fitNames(canvas.getFontFace());
     canvas.moveClear(*box);
     box->writeLayout(canvas.view);

@@ -509,13 +509,14 @@ TEST_F(NodeEditorTest, EachDocumentIsSeenAgainAsItWasLeft) {
         g_nodeEditorDialog->FindCustomGui<DescriptionGui>(1151, customGui::CUSTOMGUI_DESCRIPTION)->GetShown(nodes);
         return nodes.GetCount();
     };
-    BaseMaterial* made = createMaterialByType("glossy");
-    ASSERT_TRUE(made);
-    EventAdd();
-    bench::settle();
-    EXPECT_EQ(canvas->boxes.size(), 2u);
-    ASSERT_TRUE(canvas->findBox(made));
-    EXPECT_EQ(countEdited(), 1);
+    for (const char* kind : {"glossy", "metal"}) {
+        const BaseMaterial* made = createMaterialByType(kind);
+        EventAdd();
+        bench::settle();
+        EXPECT_TRUE(canvas->findBox(made));
+        EXPECT_EQ(canvas->boxes.size(), 2u);
+        EXPECT_EQ(countEdited(), 1);
+    }
     other->DoUndo();
     EventAdd();
     bench::settle();
