@@ -1,4 +1,5 @@
 // The canvas as a part of its window.
+#include "core/pluginPrefs.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 Bool NodeGraphArea::Init() {
@@ -14,5 +15,10 @@ Bool NodeGraphArea::applyPrefs() {
     toolStrip.build();
     toolStrip.fit();
     toolStrip.slide(toolStrip.getRoom() > 0);
+    if (std::exchange(previewsOn, pluginPrefs->nodePreviews) == previewsOn) return true;
+    for (const auto& box : boxes) {
+        if (box->previewShown) box->updateLayout(GuiBox::Height::fromRows);
+        assignToPreview(box.get());
+    }
     return true;
 }

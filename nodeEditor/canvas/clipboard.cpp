@@ -1,5 +1,6 @@
 // Copies of boxes: the parameters of their nodes and the wires among them. The nodes themselves may go.
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
@@ -43,6 +44,7 @@ void NodeGraphArea::copySelBoxes() {
 }
 
 void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
+    logMsg(LOG_NODES, "copySelBoxes");
     clearClipboard();
     for (const GuiBox* box : withMembers(collectSelectedBoxes())) {
         const BaseList2D* node = box->getObject();
@@ -87,6 +89,7 @@ void NodeGraphArea::pasteTempBoxes() {
 
 void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
     if (clipboardBoxes.empty() || !getOpenDocument()) return;
+    logMsg(LOG_NODES, "pasteTempBoxes");
     const UndoStep step(getOpenDocument());
     std::unordered_map<Int32, Int32> newIds;
     selectAllBoxes(false);

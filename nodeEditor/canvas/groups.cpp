@@ -1,6 +1,7 @@
 // Boxes inside a box: the canvas shows one group at a time. A group's node links to the members that its outputs stand
 // for and to what feeds its members; it also keeps the wires of each output.
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
@@ -37,6 +38,7 @@ void addOnce(std::vector<T>& list, const T& item) {
 // ---- Making and dissolving
 
 void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list) {
+    logMsg(LOG_NODES, "makeGroupFromSelBoxes");
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : list)
         if (box->getObject() && box != &group) box->groupId = group.boxId;
@@ -52,6 +54,7 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
 }
 
 void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
+    logMsg(LOG_NODES, "UnGroupSelBoxes");
     const UndoStep step(getOpenDocument());
     for (GuiBox* group : list) {
         if (!group->isGroup()) continue;

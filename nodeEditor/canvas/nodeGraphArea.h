@@ -204,6 +204,8 @@ public:
     std::unique_ptr<IconPreviewThread> iconThread;
 
 private:
+    Bool previewsOn = true; // as the options said last
+
     // canvas/pointerHelp.cpp
     Bool markHovered(); // what lies below the pointer; true: another thing than before
     Bool isNearMiddle(const BoxConnection& wire) const;

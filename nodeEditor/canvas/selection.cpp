@@ -114,6 +114,7 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
     std::vector<BaseMaterial*> materials;
     for (GuiBox* box : sortForDeletion(withMembers(list))) {
+        logMsg(LOG_NODES, "Delbox:" + box->title);
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
         const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);
         BoxConnection bypass; // closes the gap

@@ -1,5 +1,6 @@
 // One shader seen alone: the materials that use it show nothing else, in a kernel without lights.
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/messages.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -24,6 +25,7 @@ void NodeGraphArea::enableSolo() {
     if (!box) box = boxAtPoint(point.x, point.y);
     BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
     if (!node || !matMngr || !liveSettings) return;
+    logMsg(LOG_NODES, "enableSolo");
     if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->kernelType;
     matMngr->setSoloObject(node);
     std::vector<GuiBox*> fed;
@@ -42,6 +44,7 @@ void NodeGraphArea::enableSolo() {
 
 void NodeGraphArea::disableSolo() {
     if (!matMngr || !matMngr->soloMode || !liveSettings) return;
+    logMsg(LOG_NODES, "disableSolo");
     matMngr->setSoloObject(nullptr);
     refreshMaterials(getMaterials());
     liveSettings->setSavedKernelType(-1);

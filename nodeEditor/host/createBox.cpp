@@ -2,6 +2,7 @@
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
@@ -90,6 +91,7 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     if (findBoxById(box->boxId)) box->boxId = ownId; // a copy of a node brings the id of the first one
     box->visible = box->groupId == currentGroup;
     GuiBox* made = insertBox(std::move(box));
+    logMsg(LOG_NODES, " created box:" + made->title);
     assignToPreview(made);
     return made;
 }

@@ -37,6 +37,7 @@ NodeGraphArea::~NodeGraphArea() {
 void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others) {
     BaseDocument* next = node ? node->GetDocument() : GetActiveDocument();
     if (next != document.get()) leaveDocument();
+    if (node) logMsg(LOG_NODES, "DisplayGraph:" + node->GetName() + (reset ? " reset" : ""));
     if (node != shownNode.get()) reset = true;
     if (reset) {
         iconThread->clearQueue();

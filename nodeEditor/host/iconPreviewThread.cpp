@@ -2,6 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
+#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "materials/materialPreview.h"
@@ -17,7 +18,9 @@ IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
 void IconPreviewThread::addToPQ(const GuiBox& box) {
     constexpr Float64 kPause = 200;
     settleTime = GeGetMilliSeconds() + kPause;
-    if (std::ranges::find(queue, box.boxId) == queue.end()) queue.push_back(box.boxId);
+    if (std::ranges::find(queue, box.boxId) != queue.end()) return;
+    queue.push_back(box.boxId);
+    logMsg(LOG_NODES, "  addToPQ:" + box.title);
 }
 
 Bool IconPreviewThread::work() {

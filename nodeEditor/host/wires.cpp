@@ -1,5 +1,6 @@
 // A wire stands for a link of the document: the row's parameter leads to the node of the source box.
 #include "catalogues/pluginIds.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
@@ -55,6 +56,7 @@ Bool NodeGraphArea::connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, 
     if (applyToHost) {
         BaseList2D *from = source->getObject(), *to = target->getObject();
         if (!from || !to) return false;
+        logMsg(LOG_NODES, "connectBoxes from:" + source->title + " to:" + target->title + ":" + row->label);
         const UndoStep step(getOpenDocument());
         linkNode(*to, *row, toPin, from);
         target->lastDirty = to->GetDirty(dirty::dirtyData);
@@ -76,6 +78,7 @@ void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
     const BoxPin* row = target ? target->rowAt(toPin) : nullptr;
     if (!line || !getOpenDocument()) return;
     if (node && row) {
+        logMsg(LOG_NODES, "disconnectBoxes " + target->title + ":" + row->label);
         const UndoStep step(getOpenDocument());
         linkNode(*node, *row, toPin, nullptr);
         target->lastDirty = node->GetDirty(dirty::dirtyData);

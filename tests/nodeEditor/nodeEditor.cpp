@@ -315,6 +315,14 @@ TEST_F(NodeEditorTest, BoxesShowWhatTheirNodesLookLike) {
     ASSERT_EQ(box(noise).previewImage.get_data(&data), BL_SUCCESS);
     const auto* first = static_cast<const UInt32*>(data.pixel_data);
     EXPECT_TRUE(std::any_of(first, first + data.size.w, [&](UInt32 pixel) { return pixel != *first; }));
+
+    const Float height = box(material).h;
+    for (const Bool on : {false, true}) { // for all boxes at once
+        pluginPrefs->nodePreviews = on;
+        g_nodeEditorDialog->applySettings();
+        EXPECT_EQ(box(material).hasPreview(), on);
+        EXPECT_EQ(box(material).h >= height, on);
+    }
 }
 
 TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
