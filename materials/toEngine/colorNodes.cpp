@@ -12,7 +12,7 @@ Float MaterialConversion::read(Int32 id, Float missing) const {
 }
 
 ApiNode* MaterialConversion::translate(Int32 link) const {
-    BaseShader* shader = getShader(&material, link);
+    BaseShader* shader = asTexture(getShader(&material, link), record);
     return shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr;
 }
 
@@ -51,7 +51,7 @@ ApiNode* convertStdChannel(MatManager& manager, const BaseMaterial* material, Ma
     const Int32 mode = getPrmInt(material, channel.mode, mixMode::normal);
     const Vector color =
         TransformColor(getPrmVector(material, channel.color, {}) * channel.brightness, record.running.colorTransform);
-    BaseShader* shader = getShader(material, channel.link);
+    BaseShader* shader = asTexture(getShader(material, channel.link), record);
     ApiNode* base = shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record)
                            : getRgbNode(manager, record, channel.color, color);
     if ((strength == 1 && mode == mixMode::normal) || mode < mixMode::normal || mode > mixMode::multiply)

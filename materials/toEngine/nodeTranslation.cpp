@@ -1,5 +1,6 @@
 #include "materials/toEngine/nodeTranslation.h"
 
+#include "catalogues/nodes/boxRows.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/nodes/parameter.h"
@@ -120,7 +121,8 @@ void NodeTranslation::writePair(const Row& first, const Row& second) const {
 
 BaseShader* NodeTranslation::getLinkedShader(const Row& row) const {
     if (row.link < 0 || row.flags & linkUnread) return nullptr;
-    return static_cast<BaseShader*>(getPrmLinkOfType(&source, row.link, baseType::shader));
+    BaseShader* shader = getShader(&source, row.link);
+    return acceptedCategories(row) == kTextureCategories ? asTexture(shader, record) : shader;
 }
 
 ApiNode* NodeTranslation::translate(BaseShader* shader, const Row& row) const {

@@ -11,7 +11,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 void MatManager::setFloatPinOrLink(ApiNode* node, Pin pin, Int32 value, Int32 link, BaseList2D* source,
                                    MatRecord& record) {
     if (!node) return;
-    if (BaseShader* shader = getShader(source, link)) {
+    if (BaseShader* shader = asTexture(getShader(source, link), record)) {
         if (ApiNode* input = convertLumoraNodes(*this, nullptr, pin, shader, &record)) connectNode(*node, pin, input);
     } else {
         setInnerValue(*node, pin, NodeType::floatTexture, getPrmFloat(source, value, 1));
@@ -24,7 +24,7 @@ Vector MatManager::toLinear(const Vector& color) const {
 
 ApiNode* MatManager::setPinLink(ApiNode* node, Pin pin, Int32 link, BaseList2D* source, MatRecord& record) {
     if (!node) return nullptr;
-    if (BaseShader* shader = getShader(source, link)) {
+    if (BaseShader* shader = asTexture(getShader(source, link), record)) {
         ApiNode* input = convertLumoraNodes(*this, nullptr, pin, shader, &record);
         if (input) connectNode(*node, pin, input);
         return input;

@@ -81,6 +81,23 @@ static constexpr ShaderCase kWrapperCases[] = {
     {pluginId::NodeGraphTexture, translateWrapper},
 };
 
+static Bool isTexture(const BaseShader* shader) {
+    constexpr UInt32 kOthers = NODECAT_TRANSFORM | NODECAT_PROJECTION | NODECAT_EMISSION | NODECAT_MEDIUM |
+                               NODECAT_DISPLACEMENT | NODECAT_ROUNDEDGES | NODECAT_VOLUMERAMP | NODECAT_AOV |
+                               NODECAT_RENDERAOV;
+    const nodes::Node* table = nodes::findByHost(shader->GetType());
+    return !table || !(table->category & kOthers);
+}
+
+BaseShader* asTexture(BaseShader* shader, MatRecord& record) {
+    BaseShader* target = shader; // that references lead to
+    for (Int32 steps = 0; target && target->GetType() == pluginId::RefShader && steps < kDeepestShader; ++steps)
+        target = getShader(target, nodes::bakingTexture::texture);
+    if (!target || isTexture(target)) return shader;
+    record.tellOnce("The shader \"" + target->GetName() + "\" is no texture; this link is left out.");
+    return nullptr;
+}
+
 // ---- The way in
 
 static const ShaderCase* findCase(Int32 type) {

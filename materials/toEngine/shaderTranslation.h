@@ -12,6 +12,9 @@
 Lumora::ApiNode* convertLumoraNodes(MatManager& manager, Lumora::ApiNode* owner, Lumora::Pin pin, BaseShader* shader,
                                     MatRecord* record);
 
+// For inputs that take textures: none for a shader that is none, such as a transform or a medium, with a word to the user.
+BaseShader* asTexture(BaseShader* shader, MatRecord& record);
+
 // What composite and layered materials are made of: a shader that stands for a material or a layer.
 Lumora::ApiNode* convertMaterialPart(MatManager& manager, BaseShader* shader, MatRecord& record);
 Lumora::ApiNode* convertMaterialLayer(MatManager& manager, BaseShader* shader, MatRecord& record);

@@ -7,6 +7,7 @@ using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::NodeType, Lumora::Pin;
 
 Bool connectShader(MatManager& manager, MatRecord& record, ApiNodeGraph* owner, ApiNode& node, Pin pin,
                    NodeType outputType, BaseShader* shader, const char* name) {
+    if (outputType == NodeType::textureOutput) shader = asTexture(shader, record);
     ApiNode* output = node.connectedNode(pin);
     if (output && output->type() != outputType) output = nullptr;
     if (shader && !output) {

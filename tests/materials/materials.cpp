@@ -271,7 +271,11 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     BaseShader* reference = addShader(pluginId::RefShader);
     set(material, 2533, reference);
     set(reference, 1400, reference);
+    BaseShader *place = addShader(pluginId::Transform), *toPlace = addShader(pluginId::RefShader);
+    set(toPlace, 1400, place);
+    set(material, 2545, toPlace);
     const MatRecord* record = update(material);
+    EXPECT_EQ(record->apiMat->connectedNode(Pin::opacity)->type(), NodeType::floatTexture);
     const ApiNode* node = record->apiMat->connectedNode(Pin::diffuse);
     ASSERT_TRUE(node);
     EXPECT_EQ(node->type(), NodeType::addTexture);
@@ -281,6 +285,7 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     set(material, 2518, 0.5);
     update(material);
     EXPECT_EQ(countLines("leads back to itself"), 2); // one for each circle
+    EXPECT_EQ(countLines("is no texture"), 1);
     EXPECT_EQ(countLines("FILE is not found:no/such/wood.png (warning)"), 1);
 
     BaseMaterial *first = addMaterial(pluginId::LumoraMixMaterial), *second = addMaterial(pluginId::LumoraMixMaterial);

@@ -56,12 +56,14 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
             const Vec3 aside = space == worldSpace    ? bias
                                : space == objectSpace ? p.toObject.inverse().vector(bias)
                                                       : frame.toWorld(bias);
+            // Places that are seen from afar lie a little beside their surface.
+            const Vec3 above = p.position + normal * std::max(reach * 1e-3F, std::min(reach * 0.1F, 2e-5F));
             float open = 0;
             for (int i = 0; i < kRays; ++i) {
                 const Vec2 u = randomPair(p, i);
                 const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
                            way = normalize(frame.toWorld(local) + aside);
-                const Ray ray{p.position + normal * (reach * 1e-3F), way, 0, reach};
+                const Ray ray{above, way, 0, reach};
                 RTCRayHit hit;
                 const float far = meets(p, ray, kToDirt, objects, hit) ? hit.ray.tfar / reach : 1;
                 // Details are what lies within the first tenth.
