@@ -12,7 +12,8 @@
 Lumora::ApiNode* convertLumoraNodes(MatManager& manager, Lumora::ApiNode* owner, Lumora::Pin pin, BaseShader* shader,
                                     MatRecord* record);
 
-// For inputs that take textures: none for a shader that is none, such as a transform or a medium, with a word to the user.
+// For inputs that take textures: none for a shader that is none, such as a transform or a medium, with a word to the
+// user.
 BaseShader* asTexture(BaseShader* shader, MatRecord& record);
 
 // What composite and layered materials are made of: a shader that stands for a material or a layer.
