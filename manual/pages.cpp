@@ -181,7 +181,7 @@ static const Page kPlaces[] = {
     {.file = "TriplanarTexture.html", .title = "Triplanar", .text = "A texture for each axis, blended where they meet. Objects need no texture coordinates.", .type = TriplanarTexture},
     {.file = "RefShader.html", .title = "RefShader", .text = "Uses a shader of another material, so that one edit serves both.", .type = RefShader},
     {.file = "NodeGraphTexture.html", .title = "Node graph", .text = "A texture out of a package of the engine.", .type = NodeGraphTexture},
-    {.file = "CustomNode.html", .title = "Custom node", .text = "A node of the engine that has no class of its own here; it keeps all its values.", .type = CustomNode},
+    {.file = "CustomNode.html", .title = "Comment", .text = "A note in the node editor, framed around the boxes that it is about. It changes nothing in the picture.", .type = CustomNode},
 };
 
 static const Page kPasses[] = {

@@ -139,7 +139,8 @@ constexpr auto kFieldTexture = rows({
      .pin = Pin::falloffAngle},
     {.kind = value, .label = "Falloff", .value = 1206, .init = 1.0, .missing = 0.0, .when = {planar, shape},
      .pin = Pin::fieldFalloff},
-    {.kind = value, .label = "Offset", .value = 1204, .missing = 0.0, .when = sentFor({shape}), .pin = Pin::offset},
+    {.kind = value, .label = "Offset", .value = 1204, .missing = 0.0, .when = sentFor({shape}), .pin = Pin::offset,
+     .help = "Makes a shape larger. The other types do without."},
     {.kind = value, .label = "Radius 1", .value = 1205, .init = 1.0, .missing = 0.0, .when = {spherical},
      .pin = Pin::radius1},
     {.kind = value, .label = "Radius 2", .value = 1203, .init = 0.0, .when = {spherical}, .pin = Pin::radius2},
@@ -150,7 +151,8 @@ constexpr auto kFieldTexture = rows({
      .pin = Pin::projection, .flags = plainProjection, .failed = Failed::keeps,
      .element = 1215, .add = {1215}, .box = 2},
     {.kind = group, .label = "Shape", .when = {shape}, .element = 1209, .open = true},
-    {.kind = stored, .label = "Size", .value = 1208, .init = 0.0},
+    {.kind = stored, .label = "Size", .value = 1208, .init = 0.0,
+     .help = "A note for yourself: what scales the shape is the transform."},
 });
 
 constexpr Choice kFalloffModes[] = {

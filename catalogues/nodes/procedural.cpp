@@ -187,7 +187,7 @@ constexpr auto kC4DNoiseTexture = rows({
      .pin = Pin::octaves,
      .range = {1, 16, 0.1}},
     {.kind = choice, .label = "Noise type", .value = 2002, .missing = 0, .pin = Pin::noiseType, .choices = kHostNoiseTypes,
-     .help = "The shape of the pattern, by the names that the host gives them."},
+     .help = "The shape of the pattern."},
     {.kind = value, .label = "Time", .value = 2010, .init = 0.0, .pin = Pin::time,
      .help = "Lets the pattern change its shape."},
     {.kind = value, .label = "Lacunarity", .value = 2004, .init = 2.1, .missing = 0.0, .pin = Pin::lacunarity,

@@ -138,6 +138,25 @@ TEST(Textures, HaveTheirColorAtAPoint) {
     }
 }
 
+// What the button "Spherical ramp" of a gradient makes.
+TEST(Textures, AroundAPlaceShowTheirDistance) {
+    const Node turned = Node(NodeType::transformValue)
+                            .set(Attribute::rotation, attributeData<float>({0, 90, 0}, 3))
+                            .set(Attribute::scale, attributeData<float>({1, 1, 1}, 3));
+    const NodeRef wave = Node(NodeType::sawWaveTexture)
+                             .set(Pin::transform, turned)
+                             .set(Pin::projection, Node(NodeType::sphericalProjection));
+    ImageCache images;
+    TextureCompiler compiler(images);
+    const Texture texture = compiler.compile(*wave);
+    for (const float distance : {0.1F, 0.4F, 0.9F})
+        for (const Vec3 way : {Vec3{1, 0, 0}, Vec3{0, 0.6F, -0.8F}}) {
+            Point point;
+            point.position = point.object = way * distance;
+            EXPECT_NEAR(texture(point).x, distance, 0.001);
+        }
+}
+
 // Each shows the next one twice, so there are 2^60 ways to the image.
 TEST(Textures, ThatShareOthersReadThemOnce) {
     NodeRef shared = image();

@@ -106,8 +106,10 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
     case NodeType::cylindricalProjection:
         return spatial(node, [](Vec3 p, Vec3) { return Vec3{turn(p.z, -p.x), p.y / 2 + 0.5F, 0}; });
     case NodeType::sphericalProjection:
+        // The third one tells the distance: turned to the front, it makes rings around the middle.
         return spatial(node, [](Vec3 p, Vec3) {
-            return Vec3{turn(p.z, -p.x), std::asin(std::clamp(normalize(p).y, -1.F, 1.F)) / kPi + 0.5F, 0};
+            const float height = std::asin(std::clamp(normalize(p).y, -1.F, 1.F)) / kPi + 0.5F;
+            return Vec3{turn(p.z, -p.x), height, 0.5F - length(p)};
         });
     case NodeType::perspectiveProjection:
         return spatial(node, [](Vec3 p, Vec3) {
