@@ -52,7 +52,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::diffuseRamp, "The steps of tone from shadow to light."},
     {Lumora::Pin::specularRamp, "The steps of the highlight."},
     {Lumora::Pin::outlineColor, "The colour of the drawn outline."},
-    {Lumora::Pin::lightingMode, "0: the lamps of the scene light the steps. 1: they go by the angle to the camera, in any light."},
+    {Lumora::Pin::lightingMode, "What lights the steps: the lamps of the scene, or the camera, whatever the lamps do."},
 
     // Light
     {Lumora::Pin::temperature, "The colour of the light in kelvin: 2,700 is a warm bulb, 6,500 the day, more is blue."},

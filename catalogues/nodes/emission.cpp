@@ -66,8 +66,9 @@ constexpr auto kTextureEmission = rows({
 });
 constexpr Start kTextureEmissionStarts[] = {{2173, kBlack}};
 
+constexpr Choice kOrientations[] = {{0, "World"}, {1, "Object"}};
 constexpr auto kSpotlightDistribution = rows({
-    {.kind = value, .label = "Orientation", .value = 1140, .init = 0, .pin = Pin::orientation,
+    {.kind = value, .label = "Orientation", .value = 1140, .init = 0, .pin = Pin::orientation, .choices = kOrientations,
      .help = "Whether the cone points in the world's directions or turns with the object."},
     {.kind = value, .label = "Target", .value = 1141, .init = Vector(0, -1, 0),
      .pin = Pin::target,
@@ -88,12 +89,18 @@ enum : Int32 { byTexture = 0, byVertex };
 constexpr Variant kLumoraDisplacementTypes[] = {
     {byTexture, NodeType::textureDisplacement}, {byVertex, NodeType::vertexDisplacement},
 };
+constexpr Choice kFilters[] = {{0, "None"}, {1, "Even"}, {2, "Soft"}};
+constexpr Choice kDirections[] = {{1, "Vertex normals"}, {2, "Polygon normals"}, {3, "Smooth normals"}};
+constexpr Choice kMapTypes[] = {{1, "Height"}, {2, "Vector"}};
+constexpr Choice kVectorSpaces[] = {{0, "Object"}, {1, "Surface"}};
 constexpr auto kLumoraDisplacement = rows({
     {.kind = selector, .label = "Type", .value = 2049, .init = 0, .choices = kDisplacementTypes,
      .help = "\"Texture\" makes fine details without more polygons; \"Vertex\" moves the points of a subdivided "
              "mesh."},
-    {.kind = value, .label = "Filter type", .value = 2057, .init = 0, .when = {byTexture}, .pin = Pin::filterType,
-     .help = "Smooths the steps of the image: 0 not at all, 1 evenly, 2 softly."},
+    {.kind = value, .label = "Filter type", .value = 2057, .init = 0, .when = {byTexture},
+     .pin = Pin::filterType,
+     .choices = kFilters,
+     .help = "Smooths the steps of the image."},
     {.kind = value, .label = "Filter size", .value = 2058, .init = 1.0, .when = {byTexture},
      .pin = Pin::filterSize, .conversion = truncate,
      .help = "How many pixels are smoothed: raise it when the surface shows terraces."},
@@ -104,16 +111,19 @@ constexpr auto kLumoraDisplacement = rows({
              "times the memory."},
     {.kind = value, .label = "Direction", .value = 2055, .init = 3, .missing = 0, .when = {byTexture},
      .pin = Pin::displacementDirection,
-     .help = "Along which normal the surface moves: 1 that of the points, 2 that of the polygon, 3 a smooth one, "
-             "which keeps edges closed."},
+     .choices = kDirections,
+     .help = "Along which normals the surface moves: smooth ones keep edges closed."},
     {.kind = value, .label = "Map type", .value = 2059, .init = 1, .missing = 0, .when = {byVertex},
      .pin = Pin::mapType,
-     .help = "1 moves along the normal by a grey; 2 in any direction by a colour."},
+     .choices = kMapTypes,
+     .help = "\"Height\" moves along the normal by a grey, \"Vector\" in any direction by a colour."},
     {.kind = value, .label = "Subdivision levels", .value = 2062, .init = 0, .when = {byVertex},
      .pin = Pin::subdivisionLevels,
      .help = "How often polygons are parted before their points move: each step makes four of one."},
-    {.kind = value, .label = "Vector space", .value = 2060, .init = 0, .when = {byVertex}, .pin = Pin::vectorSpace,
-     .help = "What the colours of a vector map count from: 0 the object, 1 its surface."},
+    {.kind = value, .label = "Vector space", .value = 2060, .init = 0, .when = {byVertex},
+     .pin = Pin::vectorSpace,
+     .choices = kVectorSpaces,
+     .help = "What the colours of a vector map count from."},
     {.kind = value, .label = "Auto bump", .value = 2061, .init = false, .when = {byVertex}, .pin = Pin::bump,
      .help = "Shows what is too fine for the polygons as a bump."},
     {.kind = link, .label = "Texture", .link = displacement::texture, .pin = Pin::texture, .box = 3,

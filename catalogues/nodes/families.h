@@ -36,6 +36,9 @@ constexpr Range kOctaves{1, 16, 1};
 // Of the way of light through a volume. Steps of no length would never arrive.
 constexpr Range kStepLength{0.01, 10000, 0.01, 0.01, 100}, kDirectedness{-1, 1, 0.01};
 
+// Where the light of toon materials comes from.
+constexpr Choice kLightingModes[] = {{0, "Scene lights"}, {1, "Camera"}};
+
 // Versions of the engine that a node can behave like.
 constexpr Choice kCompatibilityModes[] = {{12000007, "2022.1-RC1-[r2]"}, {11000099, "2021.1 compatibility mode"}};
 

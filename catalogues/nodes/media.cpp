@@ -148,6 +148,7 @@ constexpr auto kRandomWalkMedium = rows({
      .range = {0.01, 10000, 0.01, 0.00001, 1000, true}, .group = 2362},
 });
 
+constexpr Choice kEmissionModes[] = {{0, "None"}, {1, "Emission grid"}, {2, "Density"}, {3, "Blackbody"}};
 constexpr auto kStandardVolume = rows({
     {.kind = group, .label = "Volume", .look = boxOpen, .element = 2100, .open = true, .box = 1},
     {.kind = group, .label = "Scatter", .element = 2101, .open = true, .box = 5},
@@ -202,7 +203,8 @@ constexpr auto kStandardVolume = rows({
      .group = 2102,
      .help = "A grid of its own for what hides the light; empty: that of the density."},
     {.kind = value, .label = "Emission mode", .value = 2040, .init = 3, .missing = 1, .pin = Pin::emissionMode,
-     .help = "What glows: 0 nothing, 1 the emission grid, 2 the density, 3 the temperatures of a fire."},
+     .choices = kEmissionModes,
+     .help = "What glows. \"Blackbody\" is fire, whose colours come from its temperatures."},
     {.kind = floatPair, .label = "Weight", .value = 2041, .link = 2042, .init = 1.0,
      .pin = Pin::emissionWeight,
      .box = 13,

@@ -73,7 +73,7 @@ constexpr auto kLumoraMaterial = rows({
      .accepts = Accepts::toonRamp, .element = param::addSpecularRamp,
      .add = {param::addSpecularRamp, pluginId::ToonRampTexture, "Add toon ramp"}, .toggle = kNoToggle, .box = 32},
     {.kind = link, .label = "Outline color", .link = 2595, .pin = Pin::outlineColor, .toggle = kNoToggle, .box = 33},
-    {.kind = value, .label = "Lighting mode", .value = 2592, .init = 0, .pin = Pin::lightingMode},
+    {.kind = value, .label = "Lighting mode", .value = 2592, .init = 0, .pin = Pin::lightingMode, .choices = kLightingModes},
     {.kind = value, .label = "Width", .value = 2596, .init = 0.3, .pin = Pin::width,
      .help = "The width of the drawn outline; 0 draws none."},
     {.kind = group, .label = "Roughness", .value = 2565, .init = true, .element = 2645},

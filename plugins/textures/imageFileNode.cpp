@@ -25,6 +25,11 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
     spaces.SetString(ocio, getOcioLabel(getPrmString(node, ids.ocioName)));
     gui.addGroup(ids.group, ids.parentGroup, {}, isOcio ? 2 : 1, true);
     gui.addCycle(ids.space, ids.group, "Color space", spaces, false);
+    if (BaseContainer* settings = description->GetParameterI(DescID(ids.space)))
+        settings->SetString(
+            buttonSetting::toolTip,
+            "How the numbers of the file count: \"sRGB\" suits photographs, \"Non-color data\" bumps and "
+            "roughness. Only \"legacy gamma\" heeds the gamma below.");
     if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");
 }
 
