@@ -75,9 +75,10 @@ void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& mate
 
 // Shaders that look different on each clone need their numbers, also where no effector colours them. The first two read
 // the colours of all clones.
-constexpr Int32 kCloneShaders[] = {shaderType::moGraphColorShader, shaderType::moGraphMultiShader,
-                                   pluginId::RandomColor,          pluginId::InstanceColor,
-                                   pluginId::InstanceRange,        pluginId::InstanceHighlight};
+constexpr Int32 kCloneShaders[] = {
+    shaderType::moGraphColorShader,   shaderType::moGraphMultiShader, pluginId::RandomColor,
+    pluginId::InstanceColor,          pluginId::InstanceRange,        pluginId::InstanceHighlight,
+    pluginId::JitteredColorCorrection};
 constexpr std::span<const Int32> kColorShaders = std::span(kCloneShaders).first(2);
 
 Bool shows(const BaseObject* cloner, std::span<const Int32> shaders) {

@@ -128,12 +128,19 @@ TEST_F(InstanceColors, OfPlainClonersDifferToo) {
     const auto show = [&](Int32 type) { return addShaderToLink(material, nodes::universalMaterial::albedoLink, type); };
     for (const Bool merged : {true, false}) {
         SCOPED_TRACE(merged);
+        const auto expectRandom = [&] {
+            SentScene::send(merged);
+            const EnginePicture random = render();
+            EXPECT_GT(std::abs(random.at(8, 16).x - random.at(16, 16).x) +
+                          std::abs(random.at(8, 16).y - random.at(16, 16).y),
+                      0.02);
+        };
         show(pluginId::RandomColor);
-        SentScene::send(merged);
-        const EnginePicture random = render();
-        EXPECT_GT(std::abs(random.at(8, 16).x - random.at(16, 16).x) +
-                      std::abs(random.at(8, 16).y - random.at(16, 16).y),
-                  0.02);
+        expectRandom();
+        BaseShader* jitter = show(pluginId::JitteredColorCorrection);
+        addFloatTextureToLink(jitter, 0, 1.0);
+        jitter->SetParameter(2, 0.0); // from black to white
+        expectRandom();
 
         BaseShader* choice = show(shaderType::moGraphMultiShader);
         choice->SetParameter(moGraphMultiShaderParam::count, 3);
