@@ -330,7 +330,8 @@ private:
 
     void sendShader(const Input& input, Int32 slot) const {
         const Bool isTexture = input.kind == &kTexture;
-        if (BaseShader* shader = getShader(&source, slot)) {
+        BaseShader* linked = getShader(&source, slot);
+        if (BaseShader* shader = isTexture ? asTexture(linked, record) : linked) {
             const Pin pin = isTexture ? Pin(input.index - 1000) : Pin::none;
             return connectNode(node, input.index, convertLumoraNodes(manager, nullptr, pin, shader, &record));
         }

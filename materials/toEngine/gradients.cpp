@@ -65,14 +65,14 @@ ApiNode* translateGradient(const ShaderCall& call) {
     if (!node) return nullptr;
     const Bool ownInputs = getPrmInt(shader, param::inputsOn, 0) != 0;
     const Int32 interpolation = getPrmInt(shader, param::interpolation, 0) + 1;
-    const auto getInput = [&](Int32 link) { return ownInputs ? getShader(shader, link) : nullptr; };
+    const auto getInput = [&](Int32 link) { return ownInputs ? call.takeTexture(link) : nullptr; };
     Vector start = getPrmVector(shader, param::startColor, Vector());
     Vector end = getPrmVector(shader, param::endColor, Vector());
     if (const Gradient* gradient = getGradient(shader)) {
         const std::vector<Knot> knots = sortKnots(*gradient, interpolation);
-        connectNode(*node, Pin::input, call.passOn(getShader(shader, param::inputLink), Pin::texture));
+        connectNode(*node, Pin::input, call.takeTexture(param::inputLink));
         sendKnots(*node, knots, NodeType::rgbSpectrum, [&](Int32 knot, Int32 index) -> Bool {
-            ApiNode* input = call.passOn(getInput(param::firstKnotLink + knot), Pin::none);
+            ApiNode* input = getInput(param::firstKnotLink + knot);
             if (input) connectNode(*node, index, input);
             return input != nullptr;
         });
@@ -81,8 +81,8 @@ ApiNode* translateGradient(const ShaderCall& call) {
     setPin(*node, Pin::rampInterpolation, interpolation);
     for (const auto& [place, link, color] :
          {std::tuple(Pin::minimum, param::startLink, start), std::tuple(Pin::maximum, param::endLink, end)}) {
-        if (BaseShader* input = getInput(link))
-            connectNode(*node, place, call.passOn(input, Pin::none));
+        if (ApiNode* input = getInput(link))
+            connectNode(*node, place, input);
         else
             setInnerValue(*node, place, NodeType::rgbSpectrum, color);
     }

@@ -106,7 +106,7 @@ ApiNode* translateFusion(const ShaderCall& call) {
     const BaseShader* shader = call.shader;
     const Float strength = getPrmFloat(shader, amount, 1);
     if (getPrmBool(shader, useMask, false)) {
-        ApiNode* mask = call.passOn(getShader(shader, maskLink), Pin::none);
+        ApiNode* mask = call.takeTexture(maskLink);
         if (getPrmBool(shader, invertMask, false)) mask = invert(call, mask, invertedMask, "invMask");
         if (strength != 1) {
             ApiNode* weaker =
@@ -140,7 +140,7 @@ void sendRamp(ApiNode& node, const Gradient* ramp) {
 ApiNode* translateColorizer(const ShaderCall& call) {
     ApiNode* node = makeNode(call, NodeType::gradientTexture);
     if (!node) return nullptr;
-    connectNode(*node, Pin::input, call.passOn(getShader(call.shader, colorizerShaderParam::inputLink), Pin::none));
+    connectNode(*node, Pin::input, call.takeTexture(colorizerShaderParam::inputLink));
     sendRamp(*node, getGradient(call.shader, colorizerShaderParam::gradient));
     return node;
 }
@@ -149,7 +149,7 @@ ApiNode* translateFilter(const ShaderCall& call) {
     ApiNode* node = makeNode(call, NodeType::colorCorrectionTexture);
     if (!node) return nullptr;
     const HostFilter filter(*call.shader);
-    connectNode(*node, Pin::texture, call.passOn(getShader(call.shader, filterShaderParam::inputLink), Pin::none));
+    connectNode(*node, Pin::texture, call.takeTexture(filterShaderParam::inputLink));
     setInnerValue(*node, Pin::brightness, NodeType::floatTexture, filter.brightness);
     setPin(*node, Pin::hue, filter.hue);
     setPin(*node, Pin::saturation, filter.saturation);
@@ -193,7 +193,7 @@ ApiNode* translateCloneShaders(const ShaderCall& call) {
     ApiNode *first = nullptr, *last = nullptr;
     for (Int32 i = 0, place = node->staticPinCount(); i < number; ++i, place += 2) {
         setInnerValue(*node, place, NodeType::floatValue, Float(i) / number);
-        last = call.passOn(getShader(call.shader, firstLink + i), Pin::none);
+        last = call.takeTexture(firstLink + i);
         if (i == 0) first = last;
         connectNode(*node, place + 1, last);
     }

@@ -25,6 +25,10 @@ ApiNode* ShaderCall::passOn(BaseShader* other, Pin pin) const {
     return convertLumoraNodes(manager, nullptr, pin, other, &record);
 }
 
+ApiNode* ShaderCall::takeTexture(Int32 link) const {
+    return passOn(asTexture(getShader(shader, link), record), Pin::none);
+}
+
 // A node inside a pin remembers its shader, so that the next conversion finds it.
 template <class Make>
 static ApiNode* keepInside(ApiNode* present, const BaseShader* shader, NodeType type, const Make& make) {

@@ -38,6 +38,7 @@ struct ShaderCall {
     Lumora::Pin pin;
 
     Lumora::ApiNode* passOn(BaseShader* other, Lumora::Pin pin) const; // the other one's node, in place of an own one
+    Lumora::ApiNode* takeTexture(Int32 link) const;                    // the node of an input that takes textures
     Bool isDisabled() const;
     Lumora::ApiNode* makeNode(const nodes::Node& table, Int32 kind) const;
 };
