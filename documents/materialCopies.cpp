@@ -1,32 +1,70 @@
 // Materials that are copied from one document to another bring all that they are made of: the parts of a mix, and
-// materials whose shaders they use.
+// materials whose shaders they use. Those that take colours or places from objects take them from the copied ones.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
-// From a copy to the paste into another document.
+// A link to an object, from a material or one of its shaders: by their order.
+struct ObjectLink {
+    std::size_t node;
+    Int32 id;
+    void* mark; // of the object
+};
+
+// From a copy to the paste into another document. The objects may be gone by then.
 struct Copied {
-    std::vector<BaseMaterial*> materials; // clones
+    struct Material {
+        BaseMaterial* clone;
+        std::vector<ObjectLink> objects;
+    };
+    std::vector<Material> materials;
     LinkTo<BaseDocument> source;
 
     Copied() = default;
     ~Copied() {
-        for (BaseMaterial* material : materials) BaseMaterial::Free(material);
+        for (Material& material : materials) BaseMaterial::Free(material.clone);
     }
     Copied(const Copied&) = delete;
 };
 Kept<std::unique_ptr<Copied>> copied;
 
-void* getMark(const BaseList2D* material, Int32 entry) {
-    return material->GetDataInstance()->GetPointer(entry);
+void* getMark(const BaseList2D* node, Int32 entry) {
+    return node->GetDataInstance()->GetPointer(entry);
+}
+
+// Copies tell by this mark what they were made from.
+void* markSource(BaseList2D* node) {
+    node->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, node);
+    return node;
+}
+
+std::vector<BaseList2D*> withShaders(BaseMaterial* material) {
+    std::vector<BaseList2D*> nodes{material};
+    collectShaderTree(nodes, material, true);
+    return nodes;
+}
+
+std::vector<ObjectLink> markLinkedObjects(BaseMaterial* material) {
+    std::vector<ObjectLink> links;
+    const std::vector<BaseList2D*> nodes = withShaders(material);
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+        BaseContainer& values = *nodes[i]->GetDataInstance();
+        for (Int32 k = 0; k < values.GetCount(); ++k)
+            if (const BaseLink* link = values.GetIndexData(k)->GetBaseLink())
+                if (BaseList2D* target = link->ForceGetLink(); target && target->IsInstanceOf(baseType::object))
+                    links.push_back({i, values.GetIndexId(k), markSource(target)});
+    }
+    return links;
 }
 
 void addWithNeeded(std::vector<BaseMaterial*>& list, BaseMaterial* material) {
@@ -49,6 +87,22 @@ BaseMaterial* findPasted(const AtomArray& pasted, const void* mark) {
     return nullptr;
 }
 
+using Pasted = std::unordered_map<const void*, BaseObject*>; // by their marks
+
+void addMarked(Pasted& list, BaseObject* object) {
+    if (const void* mark = getMark(object, nodeEntry::sourceStamp)) list.emplace(mark, object);
+    for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMarked(list, child);
+}
+
+void linkToPasted(BaseMaterial* material, const std::vector<ObjectLink>& links, const Pasted& objects) {
+    if (links.empty()) return;
+    const std::vector<BaseList2D*> nodes = withShaders(material);
+    for (const ObjectLink& link : links) {
+        const auto found = objects.find(link.mark);
+        nodes[link.node]->GetDataInstance()->SetLink(link.id, found == objects.end() ? nullptr : found->second);
+    }
+}
+
 } // namespace
 
 void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
@@ -65,8 +119,9 @@ void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument*
     AliasTrans copies;
     if (!copies.Init(document)) return;
     for (BaseMaterial* material : materials) {
-        material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
-        (*copied)->materials.push_back(static_cast<BaseMaterial*>(material->GetClone(0, &copies)));
+        markSource(material);
+        (*copied)->materials.push_back(
+            {static_cast<BaseMaterial*>(material->GetClone(0, &copies)), markLinkedObjects(material)});
     }
     copies.TranslateLinks();
 }
@@ -77,16 +132,24 @@ void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument
     AliasTrans copies;
     if (!copies.Init(document)) return;
     const UndoStep step(document);
-    for (const BaseMaterial* stored : (*copied)->materials) {
-        if (BaseMaterial* pasted = findPasted(*info.elements, getMark(stored, nodeEntry::sourceStamp))) {
-            stored->CopyTo(pasted, 0, &copies);
-            continue;
+    std::vector<BaseMaterial*> placed;
+    for (const auto& [stored, links] : (*copied)->materials) {
+        BaseMaterial* material = findPasted(*info.elements, getMark(stored, nodeEntry::sourceStamp));
+        if (material) {
+            stored->CopyTo(material, 0, &copies);
+        } else {
+            material = static_cast<BaseMaterial*>(stored->GetClone(copyFlag::copyForPaste, &copies));
+            document->InsertMaterial(material);
+            document->AddUndo(undo::UNDOTYPE_NEW, material);
         }
-        auto* material = static_cast<BaseMaterial*>(stored->GetClone(copyFlag::copyForPaste, &copies));
-        document->InsertMaterial(material);
-        document->AddUndo(undo::UNDOTYPE_NEW, material);
+        placed.push_back(material);
     }
     copies.TranslateLinks();
+    Pasted objects;
+    for (BaseList2D* node : *info.elements)
+        if (node && node->IsInstanceOf(baseType::object)) addMarked(objects, static_cast<BaseObject*>(node));
+    for (std::size_t i = 0; i < placed.size(); ++i)
+        linkToPasted(placed[i], (*copied)->materials[i].objects, objects);
     EventAdd();
 }
 

@@ -7,6 +7,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "platform/host/documents/clipboard.h"
 #include "platform/host/nodes/nodetree.h"
 #include "platform/host/testing.h"
 #include "platform/host/windows/lists.h"
@@ -376,6 +377,24 @@ void enterValue(Words& words, Menus&) {
          "It takes no number or colour.");
 }
 
+// What no window takes is the host's own.
+void callHost(BaseDocument& document, Int32 code, Int32 qualifiers) {
+    const Bool isRedo = code == 'Y' || (code == 'Z' && (qualifiers & qualifier::qualifierShift));
+    if (isRedo) {
+        need(document.DoRedo(), "Nothing to redo.");
+    } else if (code == 'Z') {
+        need(document.DoUndo(), "Nothing to undo.");
+    } else if (code == 'C') {
+        AtomArray selected, materials;
+        document.GetActiveObjects(selected);
+        document.GetActiveMaterials(materials);
+        for (BaseList2D* material : materials) selected.Append(material);
+        copyNodes(&document, selected);
+    } else if (code == 'V') {
+        need(pasteNodes(&document), "Nothing to paste.");
+    }
+}
+
 void pressOneKey(Words& words, Menus&) {
     const Int32 qualifiers = words.qualifiers();
     const std::string name = words.take("a key");
@@ -383,11 +402,7 @@ void pressOneKey(Words& words, Menus&) {
     need(known || name.size() == 1, "There is no key \"" + name + "\".");
     const Int32 code = known ? *known : std::toupper(name[0]);
     if (pressKey(frontWindow(), code, qualifiers) || !(qualifiers & qualifier::qualifierCtrl)) return;
-    // What no window takes is the host's own.
-    BaseDocument* document = GetActiveDocument();
-    const Bool isRedo = code == 'Y' || (code == 'Z' && (qualifiers & qualifier::qualifierShift));
-    if (!document || (code != 'Z' && code != 'Y')) return;
-    need(isRedo ? document->DoRedo() : document->DoUndo(), isRedo ? "Nothing to redo." : "Nothing to undo.");
+    if (BaseDocument* document = GetActiveDocument()) callHost(*document, code, qualifiers);
 }
 
 void useMenu(Words& words, Menus& menus) {

@@ -1,5 +1,6 @@
 // Copying objects and materials from one document to another.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "tests/support/host.h"
@@ -59,4 +60,30 @@ TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbou
     }
     target->DoUndo();
     EXPECT_EQ(namesIn(target), (std::multiset<std::string>{"mix", "red", "blue"})); // of the first paste
+}
+
+TEST_F(MaterialCopyTest, ColorsOfAnObjectComeFromItsCopy) {
+    openText(R"(scene 1
+        material "Lumora material" "striped" @striped {
+            2517 = @color  shader "Instance color" @color { 1115 = 1  1116 = @inner }
+        }
+        object null "set" @set { object cube "inner" @inner { tag texture { 1010 = @striped } } }
+        select object @set
+    )");
+    BaseDocument* source = GetActiveDocument();
+    AtomArray selected;
+    source->GetActiveObjects(selected);
+    copyNodes(source, selected);
+    BaseDocument* target = BaseDocument::Alloc();
+    InsertDocument(target);
+    SetActiveDocument(target);
+    CloseDocument(source);
+
+    for (Int32 paste = 1; paste <= 2; ++paste) {
+        ASSERT_TRUE(pasteNodes(target));
+        BaseObject* copy = target->GetFirstObject()->GetDown();
+        const BaseMaterial* material = static_cast<TextureTag*>(copy->GetTag(tagType::texture))->GetMaterial();
+        ASSERT_TRUE(material && material->GetDocument() == target) << paste;
+        EXPECT_EQ(getPrmLink(material->GetFirstShader(), nodes::instanceColor::sourceLink), copy) << paste;
+    }
 }

@@ -10,8 +10,9 @@ namespace {
 
 struct Clipboard {
     BaseLink source;
-    std::vector<BaseList2D*> nodes;                          // clones that lie in no document
-    std::vector<std::pair<BaseLink, BaseList2D*>> materials; // used by the nodes, for other documents
+    std::vector<BaseList2D*> nodes; // clones that lie in no document
+    // Those that the nodes use: the original, for its own document, and a clone, for others, to which the nodes link.
+    std::vector<std::pair<BaseLink, BaseList2D*>> materials;
 
     void Clear() {
         for (BaseList2D* node : nodes) BaseList2D::Free(node);
@@ -33,6 +34,17 @@ void insert(BaseDocument* document, BaseList2D* node) {
         document->InsertMaterial(static_cast<BaseMaterial*>(node));
     else
         document->InsertObject(static_cast<BaseObject*>(node));
+}
+
+// In the document that they come from, copies share the materials.
+void useOriginals(const AtomArray& nodes) {
+    for (BaseList2D* node : nodes)
+        forEachNode(node, [](BaseList2D* below) {
+            NodeAccess::forEachLink(*below, [](BaseLink& link) {
+                for (const auto& [original, copy] : clipboard.materials)
+                    if (link.ForceGetLink() == copy) link = original;
+            });
+        });
 }
 
 } // namespace
@@ -61,21 +73,21 @@ void copyNodes(BaseDocument* document, const AtomArray& nodes) {
             if (material && !used.Contains(material) && !copied.Contains(material)) used.Append(material);
         });
     }
+    for (BaseList2D* material : used)
+        clipboard.materials.emplace_back(material, material->GetClone(copyFlag::copyForPaste, &alias));
     alias.TranslateLinks();
-    for (BaseList2D* material : used) clipboard.materials.emplace_back(material, material->GetClone());
 }
 
 Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
     if (!document || clipboard.nodes.empty()) return false;
     AtomArray made;
     AliasTrans alias;
-    std::unordered_map<const BaseList2D*, BaseList2D*> materials; // from the originals to the pasted ones
     document->StartUndo();
-    if (clipboard.source.ForceGetLink() != document)
+    const Bool isSource = clipboard.source.ForceGetLink() == document;
+    if (!isSource)
         for (const auto& [original, copy] : clipboard.materials) {
             BaseList2D* material = copy->GetClone(copyFlag::copyForPaste, &alias);
             insert(document, material);
-            materials[original.ForceGetLink()] = material;
             made.Append(material);
         }
     for (auto node = clipboard.nodes.rbegin(); node != clipboard.nodes.rend(); ++node) {
@@ -84,13 +96,7 @@ Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
         made.Append(copy);
     }
     alias.TranslateLinks();
-    for (BaseList2D* node : made)
-        forEachNode(node, [&](BaseList2D* below) {
-            NodeAccess::forEachLink(*below, [&](BaseLink& link) {
-                const auto found = materials.find(link.ForceGetLink());
-                if (found != materials.end() && found->first) link.SetLink(found->second);
-            });
-        });
+    if (isSource) useOriginals(made);
     tellHooks(document, documentInfo::infoPaste, made); // what they add belongs to the same step
     document->EndUndo();
     EventAdd();
