@@ -119,7 +119,7 @@ std::vector<Cell> sortIntoCells(const Grid& grid, std::vector<PoissonPoint>& poi
 } // namespace
 
 std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed, Int32 tries, Int32 wanted,
-                                       Float radius) {
+                                       Float radius, ScatterWork& work) {
     constexpr std::size_t kPasses = 5; // points that a cell may offer
     constexpr Float32 kPacking = 0.75F;
     Float area = 0;
@@ -131,7 +131,8 @@ std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed
     std::vector<Cell> cells = sortIntoCells(grid, thrown);
     for (std::size_t pass = 0; pass < kPasses; ++pass) {
         std::array<std::size_t, 9> rows{}; // where those around begin: as the cells come in order, they only move on
-        for (Cell& cell : cells) {
+        for (std::size_t at = 0; Cell & cell : cells) {
+            work.goOn(Float64(pass * cells.size() + at++), Float64(kPasses * cells.size()));
             const std::array<Int64, 9> around = grid.rowsAround(cell.place);
             for (std::size_t i = 0; i < rows.size(); ++i)
                 while (rows[i] < cells.size() && cells[rows[i]].place < around[i] - 1) ++rows[i];

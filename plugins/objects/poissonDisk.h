@@ -1,7 +1,7 @@
 // Spreads points over a mesh so that no two lie closer together than a radius.
 #pragma once
 
-#include "c4d.h"
+#include "plugins/objects/scatterWork.h"
 
 #include <vector>
 
@@ -16,4 +16,4 @@ struct PoissonPoint {
 // Throws `tries` points and keeps those with enough room. Without a radius it follows from the wanted count. The same
 // seed gives the same points.
 std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed, Int32 tries, Int32 wanted,
-                                       Float radius);
+                                       Float radius, ScatterWork& work);

@@ -141,7 +141,7 @@ void readParticles(const BaseObject& object, const BaseObject* source, Scattered
 }
 
 // Each line has the twelve numbers of a matrix in a right-handed space, row by row.
-void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clones) {
+void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clones, ScatterWork& work) {
     constexpr std::size_t kNumbers = 12;
     const String name = getPrmFilename(&object, file, {}).GetString();
     if (name.IsEmpty()) return;
@@ -150,6 +150,7 @@ void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clon
     if (!readTextFile(Filename(path), text)) return warn(&object, "Can't read csv file: " + name);
     const Float unit = getPrmFloat(&object, fileScale, 1);
     for (Int32 begin = 0, end = 0; begin < text.GetLength(); begin = end + 1) {
+        work.goOn(begin, text.GetLength());
         end = text.FindFirst("\n", begin);
         if (end < 0) end = text.GetLength();
         const std::vector<String> values = splitString(text.SubStr(begin, end - begin), ",");
@@ -165,8 +166,9 @@ void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clon
     }
 }
 
-void fillSurface(BaseObject& object, BaseObject& ground, PolygonObject& mesh, Int32 kinds, ScatteredClones& clones) {
-    ScatterSurface place(object, ground, mesh, kinds);
+void fillSurface(BaseObject& object, BaseObject& ground, PolygonObject& mesh, Int32 kinds, ScatteredClones& clones,
+                 ScatterWork& work) {
+    ScatterSurface place(object, ground, mesh, kinds, work);
     switch (getPrmInt(&object, type, 0)) {
     case vertices:
         return place.fillVertices(clones);
@@ -179,16 +181,17 @@ void fillSurface(BaseObject& object, BaseObject& ground, PolygonObject& mesh, In
     }
 }
 
-void scatter(BaseObject& object, BaseObject* ground, PolygonObject* mesh, Int32 kinds, ScatteredClones& clones) {
+void scatter(BaseObject& object, BaseObject* ground, PolygonObject* mesh, Int32 kinds, ScatteredClones& clones,
+             ScatterWork& work) {
     const Int32 kind = getPrmInt(&object, type, 0);
     if (kind == matrixFile)
-        readMatrixFile(object, kinds, clones);
+        readMatrixFile(object, kinds, clones, work);
     else if (kind == scatterParam::particles)
         readParticles(object, ground, clones);
     else if (kind == vertices && ground && ground->GetType() == objectType::matrixObject)
         readClones(*ground, kinds, clones);
     else if (mesh && mesh->GetPolygonCount() > 0)
-        fillSurface(object, *ground, *mesh, kinds, clones);
+        fillSurface(object, *ground, *mesh, kinds, clones, work);
 }
 
 } // namespace
@@ -244,18 +247,18 @@ void ScatterObject::runEffectors(BaseObject& object, const std::vector<BaseObjec
     for (Int32 i = 0; i < made.count; ++i) sampleColors.push_back(colors[i]);
 }
 
-void ScatterObject::makeClones(BaseObject& object, BaseObject* ground, PolygonObject* mesh) {
+void ScatterObject::makeClones(BaseObject& object, BaseObject* ground, PolygonObject* mesh, ScatterWork& work) {
     clones = {}; // makes room
     sampleColors = {};
     const std::vector<BaseObject*> effectors = collectEffectors(object);
     const auto kinds = std::max(Int32(collectClones(object).size()), 1);
     ScatteredClones made(kinds, hasEffectors(effectors));
-    scatter(object, ground, mesh, kinds, made);
+    scatter(object, ground, mesh, kinds, made, work);
     clones = std::move(made.places);
     runEffectors(object, effectors, made);
 }
 
-Bool ScatterObject::generateSamples(BaseObject& object) {
+Bool ScatterObject::generateSamples(BaseObject& object, BaseThread* thread) {
     if (!getPrmBool(&object, objectParam::enabled, true)) {
         clones.clear();
         made = {};
@@ -268,7 +271,12 @@ Bool ScatterObject::generateSamples(BaseObject& object) {
 
     if (ground && !mesh) warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
     try {
-        makeClones(object, ground, mesh);
+        ScatterWork work(object, thread);
+        makeClones(object, ground, mesh, work);
+    } catch (const ScatterWork::Stopped&) {
+        made = {}; // the next evaluation begins anew
+        ++generation;
+        return false;
     } catch (const std::bad_alloc&) {
         clones = {};
         sampleColors = {};
@@ -302,7 +310,7 @@ Bool ScatterObject::AddToExecution(BaseObject* object, PriorityList* list) {
 // Other objects move and change without this one knowing: the samples are asked each time.
 BaseObject* ScatterObject::GetVirtualObjects(BaseObject* object, HierarchyHelp* help) {
     const UInt64 before = generation;
-    if (!generateSamples(*object) || getPrmInt(object, display, 1) != makeInstances) return nullptr;
+    if (!generateSamples(*object, help->GetThread()) || getPrmInt(object, display, 1) != makeInstances) return nullptr;
     const Matrix toObject = object->GetMg().GetInverse(); // the clones stay where they are when the object moves
     if (BaseObject* cache = object->GetCache(help); cache && generation == before) {
         cache->SetMl(toObject);

@@ -12,7 +12,7 @@ public:
     UInt64 generation = 0;            // grows when the samples are made anew
 
     // False: there are none, and none from before either.
-    Bool generateSamples(BaseObject& object);
+    Bool generateSamples(BaseObject& object, BaseThread* thread);
     static std::vector<BaseObject*> collectClones(const BaseObject& object);
     std::size_t countClones() const;
     std::vector<ClonePlace> getPlaces() const; // of all samples, clone after clone
@@ -39,7 +39,7 @@ private:
         friend Bool operator==(const Inputs&, const Inputs&) = default;
     };
     Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;
-    void makeClones(BaseObject& object, BaseObject* surface, PolygonObject* mesh);
+    void makeClones(BaseObject& object, BaseObject* surface, PolygonObject* mesh, ScatterWork& work);
     void runEffectors(BaseObject& object, const std::vector<BaseObject*>& list, const ScatteredClones& made);
 
     Inputs made;

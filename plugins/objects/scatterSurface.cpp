@@ -63,8 +63,9 @@ Int32 getCount(const BaseObject& scatter) {
 
 // ---- What is known before the first clone
 
-ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds)
-    : scatter(scatter), surface(surface), mesh(mesh), kinds(kinds), wantedCount(getCount(scatter)) {
+ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds,
+                               ScatterWork& work)
+    : scatter(scatter), surface(surface), mesh(mesh), work(work), kinds(kinds), wantedCount(getCount(scatter)) {
     up = getPrmVector(&scatter, param::up, {0, 1, 0});
     size = getPrmVector(&scatter, param::scale, Vector(1));
     if (getPrmBool(&scatter, param::uniformScale, false)) size = Vector(size.x);
@@ -72,6 +73,10 @@ ScatterSurface::ScatterSurface(BaseObject& scatter, BaseObject& surface, Polygon
     turn = getPrmVector(&scatter, param::rotation, {}).x;
     lift = getPrmVector(&scatter, param::offset, {}).y;
     leastDistance = getPrmFloat(&scatter, param::leastDistance, 0);
+    if (leastDistance > 0) {
+        const Float usual = leastDistance * std::max(size.x, size.z);
+        placed.emplace(usual > 0 ? usual : leastDistance);
+    }
     leastWeight = getPrmFloat(&scatter, param::leastWeight, 0);
     leastSlope = getPrmFloat(&scatter, param::slopeMinimum, 0);
     mostSlope = getPrmFloat(&scatter, param::slopeMaximum, 0);
@@ -232,6 +237,7 @@ void ScatterSurface::fillVertices(ScatteredClones& clones) {
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
     Numbers numbers(seed, getPrmInt(&scatter, param::randomSource, 1) == 0);
     for (Int32 i = 0; i < mesh.GetPointCount(); ++i) {
+        work.goOn(i, mesh.GetPointCount());
         if (!isSteepEnough(normals[std::size_t(i)].y)) continue;
         const Int32 clone = Int32(kinds * kBelowOne * numbers.pair().first);
         if (const auto candidate = placeAtVertex(i, clone)) clones.add(finish(*candidate));
@@ -242,15 +248,10 @@ void ScatterSurface::fillVertices(ScatteredClones& clones) {
 
 // As far as clones on this polygon and those around it are concerned.
 Bool ScatterSurface::isFree(Int32 face, const Vector& position, Float distance) const {
-    for (const Int32 corner : cornersOf(mesh.GetPolygons()[face])) {
-        const Int32* around = nullptr;
-        Int32 count = 0;
-        neighbor.GetPointPolys(corner, around, count);
-        for (Int32 i = 0; i < count; ++i)
-            for (const Vector& other : faces[std::size_t(around[i])].placed)
-                if ((other - position).GetLength() < distance) return false;
-    }
-    return true;
+    const auto corners = cornersOf(mesh.GetPolygons()[face]);
+    return !placed->anyNear(position, distance, [&](const PlacedClones::Placed& other) {
+        return std::ranges::find_first_of(corners, cornersOf(mesh.GetPolygons()[other.face])) != corners.end();
+    });
 }
 
 std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 index, Float first, Float second,
@@ -284,7 +285,7 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 in
     if (leastDistance > 0) {
         const Float distance = leastDistance * std::max(candidate.size.x, candidate.size.z);
         if (!isFree(index, candidate.position, distance)) return std::nullopt;
-        face.placed.push_back(candidate.position);
+        placed->add({candidate.position, index});
     }
     return candidate;
 }
@@ -310,6 +311,7 @@ void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     const std::size_t stride = findStride(faces.size());
     if (wanted > 0) clones.reserve(wantedCount);
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
+        work.goOn(Float64(count), Float64(wanted));
         const auto [first, second] = numbers.pair();
         const std::size_t place = count < std::ssize(faces) ? std::size_t(Float(faces.size()) * kBelowOne * first)
                                                             : std::size_t(tries) * stride % faces.size();
@@ -348,10 +350,12 @@ void ScatterSurface::fillPoisson(ScatteredClones& clones) {
         for (std::size_t k = 0; k < 4; ++k) points.uvws[std::size_t(corners[k])] = toTexture(values[k]);
     }
     const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
+    const std::vector<PoissonPoint> spread =
+        spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), wantedCount, integer(param::poissonCount),
+                     Int32(getPrmFloat(&scatter, param::poissonRadius, 0)), work);
     Int32 next = 0;
-    for (const PoissonPoint& point :
-         spreadPoints(points, Int32(getPrmFloat(&scatter, param::seed, 0)), wantedCount, integer(param::poissonCount),
-                      Int32(getPrmFloat(&scatter, param::poissonRadius, 0)))) {
+    for (const PoissonPoint& point : spread) {
+        work.goOn(next, Float64(spread.size()));
         Candidate candidate{.position = point.position,
                             .direction = point.normal,
                             .uvw = point.uvw,

@@ -3,6 +3,8 @@
 
 #include "core/objects/texProjection.h"
 #include "materials/toEngine/shaderBaking.h"
+#include "plugins/objects/placedClones.h"
+#include "plugins/objects/scatterWork.h"
 #include "plugins/objects/scatteredClones.h"
 
 #include <array>
@@ -10,7 +12,7 @@
 
 class ScatterSurface {
 public:
-    ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds);
+    ScatterSurface(BaseObject& scatter, BaseObject& surface, PolygonObject& mesh, Int32 kinds, ScatterWork& work);
     ~ScatterSurface();
 
     void fillVertices(ScatteredClones& clones);
@@ -23,7 +25,6 @@ private:
         Float area = 0, firstArea = 0; // of both triangles, and of the first
         Float expected = 0;            // its share of the clones
         Float tries = 0;
-        std::vector<Vector> placed; // with a least distance
     };
     // A clone on its way.
     struct Candidate {
@@ -50,6 +51,7 @@ private:
 
     BaseObject &scatter, &surface;
     PolygonObject& mesh;
+    ScatterWork& work;
     const Int32 kinds;
     const Int32 wantedCount;
     Vector up, size;
@@ -59,6 +61,7 @@ private:
     const Float32* weights = nullptr; // of the points
     std::vector<Vector> normals;      // of the points
     std::vector<Face> faces;
+    std::optional<PlacedClones> placed; // with a least distance
     Neighbor neighbor;
     AutoFree<TextureTag> plainTag; // of a surface without one
     std::optional<TexProjection> projection;

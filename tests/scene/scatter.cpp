@@ -205,6 +205,18 @@ TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
     EXPECT_TRUE(onMain == 0 || onMain == std::ssize(places)) << onMain << " of " << places.size();
 }
 
+// Holding Escape ends a long scattering; the next look at the scene begins it anew.
+TEST_F(Scatter, EscapeStopsIt) {
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    scatter->SetParameter(scatterParam::count, 3'000'000);
+    bench::holdKey(key::keyEscape, true);
+    document->ExecutePasses(GetCurrentThread(), true, true, true, 0);
+    EXPECT_TRUE(scatter->GetNodeData<ScatterObject>()->clones.empty());
+    bench::holdKey(key::keyEscape, false);
+    scatter->SetParameter(scatterParam::count, 10);
+    EXPECT_EQ(findPlaces().size(), 10U);
+}
+
 TEST_F(Scatter, AFileSaysWhereClonesStand) {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "places.csv";
     std::ofstream(path.GetString().ToUtf8()) << "1,0,0,0,0,1,0,0,0,0,1,0,\nnot,a,line\n1,0,0,1,0,1,0,2,0,0,1,5\n";

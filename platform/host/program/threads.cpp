@@ -4,7 +4,9 @@
 #include <mutex>
 #include <thread>
 
+#include "c4d/ids.h"
 #include "c4d/system.h"
+#include "platform/host/windows/pointer.h"
 
 namespace {
 
@@ -15,8 +17,9 @@ thread_local BaseThread* currentThread = nullptr;
 } // namespace
 
 BaseThread::~BaseThread() = default;
+// On the GUI thread the user holds Escape.
 Bool BaseThread::TestBreak() {
-    return false;
+    return IsMainThread() && isKeyHeld(key::keyEscape);
 }
 
 struct C4DThread::State {

@@ -45,8 +45,12 @@ void holdKey(Int32 key, Bool down) {
         heldKeys.erase(key);
 }
 
+Bool isKeyHeld(Int32 key) {
+    return heldKeys.contains(key);
+}
+
 BaseContainer nextInputState(Int32 device, Int32 channel) {
-    if (device == inputDevice::keyboard) return inputMessage(device, channel, heldKeys.contains(channel));
+    if (device == inputDevice::keyboard) return inputMessage(device, channel, isKeyHeld(channel));
     if (const auto look = std::exchange(current.look, nullptr)) look();
     const Bool down = !drag.empty();
     if (down) {

@@ -20,6 +20,7 @@ const PointerState& pointerState();
 void prepareDrag(std::vector<PointerState> states);
 BaseContainer nextInputState(Int32 device, Int32 channel);
 void holdKey(Int32 key, Bool down); // until it is let go, whatever the pointer does
+Bool isKeyHeld(Int32 key);
 BaseContainer inputMessage(Int32 device, Int32 channel, Int32 value, Bool doubleClick = false);
 
 Int32 shownPointer(); // the last GeShowMouse
