@@ -105,7 +105,19 @@ public:
     }
 
 protected:
+    // One step back for each.
     Bool press(BaseObject& object, Int32 button) override {
+        if ((button < resetButton || button > fireButton) && button != sequenceButton)
+            return SceneObject::press(object, button);
+        const UndoStep step(object.GetDocument());
+        recordChange(&object);
+        applyPreset(object, button);
+        EventAdd();
+        return true;
+    }
+
+private:
+    static void applyPreset(BaseObject& object, Int32 button) {
         switch (button) {
         case resetButton:
             replaceShader(&object, densityShader, nullptr);
@@ -114,31 +126,20 @@ protected:
             object.SetParameter(refinement, 1.0);
             break;
         case noiseButton:
-        case randomNoiseButton: {
-            const UndoStep step(object.GetDocument());
-            recordChange(&object);
+        case randomNoiseButton:
             makeNoiseFog(object, button == randomNoiseButton);
             break;
-        }
         case cloudsButton:
             makeClouds(object);
-            break;
-        case mediumButton:
-        case secondMediumButton:
-        case fireButton:
-            createDefaultMedium(object, button == fireButton);
             break;
         case sequenceButton:
             detectVolumeSequence(object);
             break;
         default:
-            return SceneObject::press(object, button);
+            createDefaultMedium(object, button == fireButton);
         }
-        EventAdd();
-        return true;
     }
 
-private:
     static void rename(BaseList2D& object, RenameAssetData& asset) {
         if (getPrmFilename(&object, file, {}) != asset.oldName) return;
         object.GetDataInstance()->SetFilename(file, asset.newName);

@@ -66,6 +66,19 @@ TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
     }
 }
 
+TEST_F(VolumeObjects, OtherPresetsToo) {
+    press(noiseButton);
+    const BaseShader *noise = getShader(volume, densityShader), *fog = getShader(volume, medium);
+    for (const Int32 button : {resetButton, cloudsButton, mediumButton, fireButton}) {
+        press(button);
+        EXPECT_FALSE(getShader(volume, densityShader) == noise && getShader(volume, medium) == fog) << button;
+        EXPECT_TRUE(document->DoUndo()) << button;
+        EXPECT_EQ(getShader(volume, densityShader), noise) << button;
+        EXPECT_EQ(getShader(volume, medium), fog) << button;
+        EXPECT_EQ(getPrmVector(volume, size, {}), Vector(4000)) << button;
+    }
+}
+
 TEST_F(VolumeObjects, FireGlows) {
     press(fireButton);
     const BaseShader* glow = getShader(getShader(volume, medium), emission);
