@@ -114,7 +114,7 @@ struct DragStep {
 Bool dragSlowly(GeUserArea& area, const std::vector<DragStep>& steps, Mouse mouse = {});
 Bool wheel(GeUserArea& area, Point at, Int32 steps, Int32 qualifier = 0, Int32 device = inputDevice::mouse);
 Bool pressKey(GeDialog& dialog, Int32 key, Int32 qualifier = 0); // to the area that has the keyboard
-void holdKey(Int32 key, Bool down);                              // for those who poll it; Escape breaks long work
+void holdKey(Int32 key, Bool down);                              // for those who poll it
 
 // Drags something over an area and drops it when it is accepted.
 Bool dropNodes(GeUserArea& area, Point at, const std::vector<BaseList2D*>& nodes);

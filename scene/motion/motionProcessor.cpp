@@ -1,6 +1,7 @@
 #include "scene/motion/motionProcessor.h"
 
 #include "catalogues/pluginIds.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
@@ -96,12 +97,15 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneSca
     String times;
     for (const Float64 at : frames) {
         times += String::FloatToString(at) + " ";
-        logStatus("Calculating motion blur on frame:" + String::FloatToString(at));
+        const String progress = "Calculating motion blur on frame:" + String::FloatToString(at);
+        logStatus(progress);
         if (std::ranges::find(sampledFrames, at) != sampledFrames.end()) continue;
-        logPrint("*** Calculating motion blur on frame:" + String::FloatToString(at));
-        sampledFrames.push_back(at);
+        logPrint("*** " + progress);
+        liveController->showExportText(progress); // and sees whether the user wants to go on
+        if (isCancelled()) return false;
         evalDocument->SetTime(BaseTime(at, fps));
-        evalDocument->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+        evalDocument->ExecutePasses(GetCurrentThread(), true, true, true, buildFlag::copyPasses);
+        sampledFrames.push_back(at);
         sampleDocument(at, sceneScale);
     }
     const String used = numberText(usedCount());

@@ -23,7 +23,29 @@ protected:
     }
 };
 
+// Breaks a send off as soon as the scene is seen at another time.
+struct Breaker : ObjectData {
+    static inline Int32 framesSeen = 0;
+    static NodeData* Alloc() { return new Breaker; }
+    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override {
+        if (object->GetDocument()->GetTime().GetFrame(30) != 10) ++framesSeen, sendAborted = true;
+        return nullptr;
+    }
+};
+
 } // namespace
+
+TEST_F(BrokenSends, ALongShutterNeedNotBeWaitedFor) {
+    constexpr Int32 kBreaker = 990010;
+    ASSERT_TRUE(RegisterObjectPlugin(kBreaker, "Breaker", 0, Breaker::Alloc, "", nullptr, 0));
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera), nullptr, "camera");
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    add(BaseObject::Alloc(kBreaker), nullptr, "breaker");
+    openShutter(*camera);
+    camera->GetTag(pluginId::LumoraCameraTag)->SetParameter(1449, 1.0); // 30 frames
+    send();
+    EXPECT_EQ(Breaker::framesSeen, 1);
+}
 
 TEST_F(BrokenSends, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
     fill();
