@@ -73,10 +73,10 @@ void addWithNeeded(std::vector<BaseMaterial*>& list, BaseMaterial* material) {
     collectNeededMaterials(material, list);
 }
 
-// The object and what hangs below it.
+// The object and what hangs below it. Hair has its material on a tag of its own.
 void addMaterialsOf(std::vector<BaseMaterial*>& list, BaseObject* object) {
-    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
-        if (tag->GetType() == tagType::texture) addWithNeeded(list, static_cast<TextureTag*>(tag)->GetMaterial());
+    collectNeededMaterials(object, list);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) collectNeededMaterials(tag, list);
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMaterialsOf(list, child);
 }
 
@@ -148,8 +148,7 @@ void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument
     Pasted objects;
     for (BaseList2D* node : *info.elements)
         if (node && node->IsInstanceOf(baseType::object)) addMarked(objects, static_cast<BaseObject*>(node));
-    for (std::size_t i = 0; i < placed.size(); ++i)
-        linkToPasted(placed[i], (*copied)->materials[i].objects, objects);
+    for (std::size_t i = 0; i < placed.size(); ++i) linkToPasted(placed[i], (*copied)->materials[i].objects, objects);
     EventAdd();
 }
 

@@ -62,12 +62,16 @@ TEST_F(MaterialCopyTest, AnObjectBringsItsMixWithAllPartsAndNothingOfItsNeighbou
     EXPECT_EQ(namesIn(target), (std::multiset<std::string>{"mix", "red", "blue"})); // of the first paste
 }
 
-TEST_F(MaterialCopyTest, ColorsOfAnObjectComeFromItsCopy) {
+TEST_F(MaterialCopyTest, ColorsAndHairComeFromTheCopies) {
     openText(R"(scene 1
         material "Lumora material" "striped" @striped {
             2517 = @color  shader "Instance color" @color { 1115 = 1  1116 = @inner }
         }
-        object null "set" @set { object cube "inner" @inner { tag texture { 1010 = @striped } } }
+        material "Hair material" "brown" @brown {}
+        object null "set" @set {
+            object cube "inner" @inner { tag texture { 1010 = @striped } }
+            object 1017305 "hair" { tag 1017729 { 1000 = @brown } }
+        }
         select object @set
     )");
     BaseDocument* source = GetActiveDocument();
@@ -85,5 +89,7 @@ TEST_F(MaterialCopyTest, ColorsOfAnObjectComeFromItsCopy) {
         const BaseMaterial* material = static_cast<TextureTag*>(copy->GetTag(tagType::texture))->GetMaterial();
         ASSERT_TRUE(material && material->GetDocument() == target) << paste;
         EXPECT_EQ(getPrmLink(material->GetFirstShader(), nodes::instanceColor::sourceLink), copy) << paste;
+        const BaseList2D* hair = getPrmLink(copy->GetNext()->GetFirstTag(), hairMaterialParam::material);
+        EXPECT_TRUE(hair && hair->GetDocument() == target) << paste;
     }
 }

@@ -68,9 +68,11 @@ void copyNodes(BaseDocument* document, const AtomArray& nodes) {
     for (BaseList2D* node : copied) {
         clipboard.nodes.push_back(node->GetClone(copyFlag::copyForPaste, &alias));
         forEachNode(node, [&](BaseList2D* below) {
-            if (below->GetType() != tagType::texture) return;
-            BaseMaterial* material = static_cast<TextureTag*>(below)->GetMaterial();
-            if (material && !used.Contains(material) && !copied.Contains(material)) used.Append(material);
+            if (!below->IsInstanceOf(baseType::tag)) return;
+            NodeAccess::forEachLink(*below, [&](const BaseLink& link) {
+                BaseList2D* material = link.GetLink(document, baseType::material);
+                if (material && !used.Contains(material) && !copied.Contains(material)) used.Append(material);
+            });
         });
     }
     for (BaseList2D* material : used)
