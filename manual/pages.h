@@ -7,10 +7,6 @@
 #include <string>
 #include <string_view>
 
-namespace nodes {
-struct Node;
-}
-
 namespace manual {
 
 // What the user does, and what follows.
@@ -26,7 +22,7 @@ struct Page {
     std::string_view file, title, text;
     Int32 type = 0;                             // the class that it describes
     Int32 parameter = 0, value = 0;             // set before: the page is about one kind of the class
-    const nodes::Node* table = nullptr;         // of a class with several tables: the one that the page is about
+    Int32 lamp = -1;                            // the type of the host's light that bears the tag
     std::initializer_list<Int32> settings = {}; // pages of the settings window
     Bool options = false;                       // of the whole module
     Bool toolbar = false;                       // lists the buttons of the viewer

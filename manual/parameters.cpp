@@ -149,11 +149,10 @@ constexpr const nodes::Node* kTagTables[] = {
 };
 
 std::vector<const nodes::Node*> tablesOf(const Page& page) {
-    if (page.table) return {page.table};
     std::vector<const nodes::Node*> tables;
     for (const nodes::Node* table : kTagTables)
         if (table->host == page.type) tables.push_back(table);
-    const nodes::Node* own = tables.empty() ? nodes::findByHost(page.type) : nullptr;
+    const nodes::Node* own = tables.empty() ? nodes::findForBox(page.type) : nullptr;
     if (own) tables.push_back(own);
     return tables;
 }
@@ -161,14 +160,15 @@ std::vector<const nodes::Node*> tablesOf(const Page& page) {
 // Walks through the description of a node, with all that the attribute view hides until it is needed.
 class Reader {
 public:
-    Reader(BaseList2D& node, const std::vector<const nodes::Node*>& tables)
+    // `whole`: also what does not fit the object that bears a tag.
+    Reader(BaseList2D& node, const std::vector<const nodes::Node*>& tables, Bool whole)
         : view({&node}), description(Description::Alloc()) {
         for (const nodes::Node* table : tables) {
             const Int32 kind = getVariant(*table, &node).value;
             for (const nodes::Row& row : table->rows)
                 if (row.when.described.has(kind)) rows.push_back(&row);
         }
-        if (node.IsInstanceOf(baseType::tag)) // which leave out what does not fit the object that bears them
+        if (whole && node.IsInstanceOf(baseType::tag))
             for (const nodes::Node* table : tables) addElements(*table, &node, description.get(), nullptr);
         describeNode(&node, *description);
         addMembers(0, {});
@@ -242,7 +242,8 @@ private:
         if (row && !written.insert(row).second) return;
         Parameter made{groups, nameOf(element), element.settings.GetString(buttonSetting::toolTip).ToUtf8(), {}, {}};
         if (!fill(made, element, row) || made.name.empty()) return;
-        if (row && row->value >= 0 && row->link >= 0) addTo(made.range, acceptedBy(*row), ", or ");
+        const Bool isLink = element.id[0].dtype == dataType::typeLink; // which says so itself
+        if (row && row->value >= 0 && row->link >= 0 && !isLink) addTo(made.range, acceptedBy(*row), ", or ");
         parameters.push_back(std::move(made));
     }
 
@@ -320,10 +321,13 @@ private:
 
 std::vector<Parameter> read(const Page& page, const std::vector<const nodes::Node*>& tables, Int32 parameter,
                             Int32 value) {
-    const AutoFree<BaseList2D> node(BaseList2D::Alloc(page.type));
+    const AutoFree<BaseObject> light(BaseObject::Alloc(objectType::light));
+    const AutoFree<BaseList2D> single(page.lamp < 0 ? BaseList2D::Alloc(page.type) : nullptr);
+    light->SetParameter(lightParam::type, page.lamp);
+    BaseList2D* node = single ? single.get() : light->MakeTag(page.type);
     if (!node) throw std::runtime_error("no class for " + std::string(page.file));
     if (parameter) node->SetParameter(parameter, value);
-    return Reader(*node.get(), tables).parameters;
+    return Reader(*node, tables, page.lamp < 0).parameters;
 }
 
 // Headings around all of them say nothing.

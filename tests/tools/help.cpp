@@ -97,6 +97,20 @@ TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
     }
 }
 
+TEST_F(HelpTest, PagesOfLampsSayWhatThatLampHas) {
+    const struct {
+        const char *page, *has, *lacks;
+    } cases[] = {{"LumoraLightTag.html", "Distribution", "Barn doors"},
+                 {"SpotLight.html", "Barn doors", "Distribution"},
+                 {"ToonLight.html", "Cast shadows", "Barn doors"}};
+    for (const auto& [name, has, lacks] : cases) {
+        askForHelp(name);
+        const std::string page = readFile(shownPage().ToUtf8());
+        EXPECT_NE(page.find(has), page.npos) << name;
+        EXPECT_EQ(page.find(lacks), page.npos) << name;
+    }
+}
+
 // Links between the pages, to headings in them, and to the icons of the viewer's buttons.
 TEST(Manual, HasNoDeadLinks) {
     const std::filesystem::path folder = kPlugins + "c4dLumora-R27/manual/html";
