@@ -243,7 +243,10 @@ Bool ExportJob::isPictureWanted() const {
 
 void ExportJob::nextStep() {
     const Float next = firstFrame + Float(++stepsDone) / timeSteps;
-    if (next >= lastFrame + 1) return finish();
+    if (next >= lastFrame + 1) {
+        if (!exporter) showProgress("Export completed."); // of packages the end tells
+        return finish();
+    }
     currentFrame = next;
     phase = Phase::frame;
 }

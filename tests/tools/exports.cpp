@@ -83,6 +83,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     for (const char* name : {"shot0002.png", "shot0003.png", "shot0004.png"})
         EXPECT_TRUE(GeFExist(fileNamed(name))) << name;
     EXPECT_FALSE(GeFExist(fileNamed("shot0005.png")));
+    EXPECT_EQ(bench::look(*saver, messageText).text, "Export completed.");
     EXPECT_EQ(document->GetTime(), BaseTime(1, fps())); // where it was
     ASSERT_TRUE(bench::closeWindow(*saver));
     bench::settle();
