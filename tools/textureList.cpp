@@ -96,6 +96,13 @@ Bool TextureList::knowsMaterialsOf(BaseDocument* document) const {
     return !material && known == materials.end();
 }
 
+Bool TextureList::hasEdits() const {
+    return std::ranges::any_of(rows, [](const auto& row) {
+        const BaseList2D* shader = row->shader;
+        return shader && !row->baked && shader->GetDirty(dirty::dirtyAll) != row->shaderChanges;
+    });
+}
+
 void TextureList::scanObjects(BaseDocument* document, BaseObject* first) {
     for (BaseObject* object = first; object; object = object->GetNext()) {
         for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())

@@ -32,6 +32,7 @@ public:
 
     void scan(BaseDocument* document);                   // rows of shaders that are there stay
     Bool knowsMaterialsOf(BaseDocument* document) const; // false: some have come or gone since the last scan
+    Bool hasEdits() const;                               // shaders of the list have changed since then
     Bool readNext();              // one picture's size, or one material's bakes; false: nothing is left
     String getMemoryText() const; // each file once
 

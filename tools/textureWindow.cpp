@@ -126,7 +126,7 @@ Bool TextureWindow::CreateLayout() {
 
     showChecks();
     setPropertiesPart(0);
-    scan();
+    scan(GetActiveDocument());
     SetTimer(kFirstTimer);
     return true;
 }
@@ -149,11 +149,13 @@ Int32 TextureWindow::Message(const BaseContainer& message, BaseContainer& result
     return GeDialog::Message(message, result);
 }
 
-void TextureWindow::scan() {
-    if (liveController->renderState == stateExporting) return; // later
-    updatePending = false;
-    document = GetActiveDocument();
-    textures.scan(document);
+void TextureWindow::scan(BaseDocument* newDocument) {
+    updatePending = liveController->renderState == stateExporting;
+    if (!updatePending) {
+        document = newDocument;
+        textures.scan(newDocument);
+    }
+    previewReplacement();
     showRows();
 }
 
@@ -192,8 +194,8 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == coreMessage::documentRecalculated && liveController->renderState != stateExporting) {
         const Bool anyGone = std::ranges::any_of(textures.rows, [](const auto& row) { return !row->shader; });
         if (!document) textures.rows.clear();
-        if (options.autoUpdate) updatePending = true;
-        if (anyGone || !document || !textures.knowsMaterialsOf(document)) scan();
+        if (options.autoUpdate || textures.hasEdits()) updatePending = true;
+        if (anyGone || !document || !textures.knowsMaterialsOf(document)) scan(GetActiveDocument());
     }
     return GeDialog::CoreMessage(id, message);
 }
@@ -201,22 +203,22 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
 void TextureWindow::Timer(const BaseContainer&) {
     constexpr Int32 kReading = 20, kResting = 200;
     if (std::exchange(tree.selectionChanged, false)) showSelected();
-    const Bool hasRead = liveController->renderState != stateExporting && textures.readNext();
+    const Bool isFree = liveController->renderState != stateExporting, hasRead = isFree && textures.readNext();
     if (hasRead)
         showRows();
-    else if (updatePending)
-        scan();
+    else if (isFree && updatePending)
+        scan(options.autoUpdate ? GetActiveDocument() : static_cast<BaseDocument*>(document));
     SetTimer(hasRead ? kReading : kResting);
 }
 
 Bool TextureWindow::Command(Int32 id, const BaseContainer&) {
     switch (id) {
     case updateButton:
-        scan();
+        scan(GetActiveDocument());
         break;
     case removeUnused:
         removeUnusedMaterials();
-        scan();
+        scan(GetActiveDocument());
         break;
     case inAttributeManager:
         options.inAttributeManager = !options.inAttributeManager;
@@ -313,19 +315,17 @@ void TextureDialog::previewReplacement() {
     String from, to;
     GetString(replaceFrom, from);
     GetString(replaceTo, to);
-    if (liveController->renderState != stateExporting) textures.scan(document); // names may have changed elsewhere
     textures.previewReplacement(from, to);
     for (const auto& row : textures.rows)
         if (!isWanted(*row)) row->newPath = {}; // what nobody sees stays as it is
-    showRows();
 }
 
 Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     switch (id) {
     case replaceButton:
-        previewReplacement();
+        scan(document); // names may have changed elsewhere
         textures.replace(document);
-        previewReplacement();
+        scan(document);
         return true;
     case replaceFrom:
     case replaceTo:
@@ -333,7 +333,7 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     case filterWidth:
     case filterHeight:
     case filterMode:
-        previewReplacement();
+        scan(document);
         return true;
     default:
         return TextureWindow::Command(id, message);

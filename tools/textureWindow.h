@@ -42,13 +42,14 @@ protected:
     };
     virtual void addControls() {} // between the list and the button below it
     virtual Bool isWanted(const TextureRow&) const { return true; }
-    void scan();
-    void showRows();
+    virtual void previewReplacement() {}
+    void scan(BaseDocument* newDocument);
 
     TextureList textures;
-    LinkTo<BaseDocument> document; // the active one at the last scan
+    LinkTo<BaseDocument> document; // which was active when the list was made
 
 private:
+    void showRows();
     void showChecks();
     void showSelected();
     void setPropertiesPart(Int32 percent);
@@ -67,9 +68,7 @@ public:
 protected:
     void addControls() override;
     Bool isWanted(const TextureRow& row) const override;
-
-private:
-    void previewReplacement();
+    void previewReplacement() override;
 };
 
 class LayerDialog : public TextureWindow {

@@ -58,6 +58,10 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     document->DoUndo();
     EXPECT_EQ(getPrmString(first, imagePath), String(wood));
     EXPECT_EQ(getPrmString(second, imagePath), String(wood));
+    EventAdd();
+    bench::settle();
+    bench::runFor(1000);
+    EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:4Mb   Used Texture Count:2"); // and shows them again
     ASSERT_TRUE(bench::press(*manager, replaceButton)); // works on the names as they are now
     EXPECT_EQ(getPrmString(first, imagePath), String(stone));
 
