@@ -39,6 +39,18 @@ Float closedVolume(const PolygonObject* mesh) {
     return volume;
 }
 
+TEST_F(HostEvaluation, TagsTurnWhatLooksAtATarget) {
+    BaseObject* parent = add(objectType::null);
+    parent->SetRelRot(Vector(1, 0.5, 0));
+    BaseObject *light = add(objectType::light, parent), *target = add(objectType::cube);
+    light->MakeTag(tagType::target)->SetParameter(targetParam::target, BaseLink(target));
+    for (const Vector place : {Vector(30, -40, 0), Vector(0, 0, -10)}) {
+        target->SetRelPos(place);
+        evaluate();
+        EXPECT_NEAR((light->GetMg().v3 - place.GetNormalized()).GetLength(), 0, 1e-9);
+    }
+}
+
 // An evaluation passes over what has not changed.
 TEST_F(HostEvaluation, RestingObjectsTakePartAgainWhenTheyHaveTo) {
     BaseObject* group = add(objectType::null);

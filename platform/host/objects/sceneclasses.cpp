@@ -1,6 +1,7 @@
 // The host's own documents, layers, objects and tags, and what new ones start with.
 #include "c4d/nodedata.h"
 #include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/objects/expressions.h"
 #include "platform/host/objects/primitives.h"
 
 #include <span>
@@ -163,5 +164,5 @@ void registerSceneClasses() {
     }
     for (const HostType& type : kObjects)
         add(type, baseType::object, isPrimitive(type.type) ? makePrimitiveData : nullptr);
-    for (const HostType& type : kTags) add(type, baseType::tag);
+    for (const HostType& type : kTags) add(type, baseType::tag, findExpression(type.type));
 }
