@@ -157,6 +157,8 @@ private:
     }
 
     void updateLight(NodeType type) {
+        record.material.flags = 0;
+        record.material.resetUsed();
         switch (type) {
         case NodeType::mesh:
             getShape().setScaledMeshAttributes(&object, *record.engineLight, getMaterialOutput(), scale);
@@ -176,6 +178,7 @@ private:
         default:
             updatePoint();
         }
+        record.material.purgeUnused();
         updateLayer();
     }
 
@@ -230,13 +233,10 @@ private:
         const Int32 kind = tagCounts ? getPrmInt(tag, emissionType, 0) : 1;
         ApiNode* emission = getInnerNode(material, Pin::emission, variantOf(nodes::tags::light, kind).type);
         if (!emission) return;
-        record.material.flags = 0;
-        record.material.resetUsed();
         if (tagCounts)
             writeTag(*emission, kind);
         else
             writeHostLight(*emission);
-        record.material.purgeUnused();
         setNumber(material, Pin::opacity, tagCounts ? getPrmFloat(tag, opacity, 0) : 1);
         setColor(material, Pin::diffuse, Vector());
         setPin(material, Pin::smooth, false);

@@ -1,6 +1,8 @@
 // Lights, skies and suns: their nodes, and what the picture shows of them.
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
+#include "plugins/objects/objectFactory.h"
 #include "scene/lights/lightCollector.h"
 #include "tests/scene/renderedScene.h"
 
@@ -97,6 +99,18 @@ TEST_F(Lights, ShineWhereTheHostsDo) {
         light->Remove();
         BaseList2D::Free(light);
     }
+}
+
+// In an empty and black scene, also after an edit.
+TEST_F(Lights, ABeamInFogIsSeenFromTheSide) {
+    darken();
+    BaseObject* light = createObjectByType("spotlight", 0, document);
+    light->SetMl(MatrixMove({80, 300, 400}) * HPBToMatrix(VectorToHPB(Vector(0, -1, 0))));
+    send();
+    EXPECT_NEAR(center(render()).first, 0.4, 0.3);
+    set(light->GetTag(pluginId::LumoraLightTag), nodes::lightTagParam::power, 200.0);
+    look();
+    EXPECT_NEAR(center(render()).first, 0.4, 0.3);
 }
 
 // A box is lit on the side that looks towards the light.
