@@ -279,6 +279,7 @@ void lumoraLive::VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
     pvAnalysis->vpRecord = nullptr;
+    setExportStatus(exportUpdated, 0, false);
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
     pvAnalyse = pvCollectUnused = false;

@@ -129,7 +129,8 @@ RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
 
 RenderView::Placement RenderView::drawImage() {
     const Float ratio = GetPixelRatio(), zoom = getZoom();
-    if (liveController->renderState == stateClosed) { // it could not be saved either
+    // After a reset, final frames or a package: what is shown could not be saved either.
+    if (const EngineClaim claim(EngineOwner::liveRender); claim.isOutermost() && !liveController->renderTarget) {
         displayBitmap->Flush();
         return placeImage();
     }
@@ -196,6 +197,10 @@ void RenderView::write(const String& text, Int32 x, Int32 y, const Vector& color
     DrawText(text, x, y);
 }
 
+void RenderView::writeCentred(const String& text, const Vector& color) {
+    write(text, std::max(0, GetWidth() - DrawGetTextWidth(text)) / 2, GetHeight() / 2, color);
+}
+
 void RenderView::drawStatus() {
     constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40, kDetails = 2;
     lumoraLive& live = *liveController;
@@ -217,7 +222,11 @@ void RenderView::drawStatus() {
     }
     if (lender) return write(lender, 0, 0, kWaiting);
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails) write(getCheckLine(), 0, 0, kWaiting);
-    if (status >= exportUpdated) return;
+    if (status == 0 || status >= exportUpdated) {
+        if (live.renderState != stateRendering && displayBitmap->GetBw() == 0)
+            writeCentred("\"Send Scene\" renders the scene here.", kFact);
+        return;
+    }
     String text = progress.getLine();
     if (status == exportUpdating && getTriangleCount() != 0)
         text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + numberText(nodes) + "  " + text;
@@ -303,9 +312,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     infoBar.draw(*this, bottom, progress);
     drawStatus();
     drawLabels();
-    const String external = "EXTERNAL RENDERING";
-    if (liveController->imageCallback)
-        write(external, (GetWidth() - DrawGetTextWidth(external)) / 2, bottom / 2, kFailure);
+    if (liveController->imageCallback) writeCentred("EXTERNAL RENDERING", kFailure);
     drawRegions(place);
     drawPan();
     if (readoutShown) drawPixelReadout(place);

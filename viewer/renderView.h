@@ -82,6 +82,7 @@ private:
     void drawLabels();
     static constexpr Vector kFact{0.5, 0.85, 0.65};
     void write(const String& text, Int32 x, Int32 y, const Vector& color = kFact); // on any picture
+    void writeCentred(const String& text, const Vector& color);
     void drawPan();
     void drawRegions(const Placement& place);
     void drawRegion(const RegionRecord& region, const Vector& color, const String& label, Int32 x0, Int32 y0);

@@ -66,15 +66,25 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     EXPECT_TRUE(waitForLevel());
 }
 
-TEST_F(LiveViewerTest, RestartBeginsAnewAfterAReset) {
+TEST_F(LiveViewerTest, RestartBeginsAnewWhenTheSceneHasGone) {
     liveSettings->setByName("DL", "maxsamples", false, 4);
-    for (const Bool reset : {false, true}) { // or nothing was sent before
-        ASSERT_TRUE(!reset || bench::press(*renderDlg, viewerCommand::stopReset));
+    const std::pair<const char*, std::function<Bool()>> cases[] = {
+        {"nothing was sent", [] { return true; }},
+        {"a reset", [] { return bench::press(*renderDlg, viewerCommand::stopReset); }},
+        {"a package", [] {
+             liveController->noGui = true;
+             liveController->ivexExportStart = liveController->ivexExportEnd = 0;
+             return liveController->exportAnimatedIVEX(
+                 (GeGetC4DPath(hostFolder::preferencesFolder) + "scene.ivex").GetString());
+         }}};
+    for (const auto& [name, lose] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(lose());
         bench::settle();
         EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), 0); // what can no longer be saved does not show
         ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::restart));
         bench::settle();
-        EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; })) << reset;
+        EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
     }
 }
 
