@@ -81,7 +81,7 @@ void switchObjectTag(BaseObject& object) {
         }
     }
     EventAdd();
-    SpecialEventAdd(privateMessage::startRender);
+    showObjectsAgain();
 }
 
 void showPicture() {

@@ -11,6 +11,7 @@
 #include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "scene/engineScene.h"
@@ -104,6 +105,13 @@ void showInNodeEditor(BaseList2D* node) {
 }
 
 } // namespace
+
+void showObjectsAgain() {
+    if (liveController->showsActiveDocument())
+        SpecialEventAdd(privateMessage::startRender);
+    else
+        RequestUpdate(updateOfMaterials | updateOfObjects); // a send would show the active document
+}
 
 void tellNothingThere() {
     logStatus("There is no object at this place of the live image.");
@@ -206,11 +214,12 @@ void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float6
         if (seen.empty()) return;
         object = seen.front();
     }
-    const UndoStep step(document);
-    assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
-    if (!inView) return;
-    SpecialEventAdd(privateMessage::startRender);
-    EventAdd(1);
+    {
+        const UndoStep step(document);
+        assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
+    }
+    if (!showsActiveDocument() || inView) showObjectsAgain();
+    if (inView) EventAdd(1);
 }
 
 // ---- Objects

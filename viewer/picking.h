@@ -4,5 +4,6 @@
 #include "c4d.h"
 #include "lumora.h"
 
+void showObjectsAgain();                                   // after an edit that the live render does not look for
 void tellNothingThere();                                   // after a pick that the user made on purpose
 BaseObject* findPickedObject(const Lumora::ApiNode* node); // as the object manager shows it; null: of no object

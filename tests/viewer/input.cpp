@@ -218,9 +218,20 @@ TEST_F(ViewerInput, TheImageIsWorkedInWhileAnotherDocumentIsActive) {
     liveSettings->setByName("Ci", "exposure", false, 3 * exposure);
     ASSERT_TRUE(waitForLevel());
 
+    constexpr Int32 kCreateGlossy = 900016, kCreateObjectTag = 900006;
+    for (const Int32 entry : {kCreateGlossy, kCreateObjectTag}) {
+        answerPopup(entry);
+        EXPECT_TRUE(bench::click(view(), middle, {.button = mouseChannel::mouseRight}));
+        bench::settle();
+        EXPECT_EQ(liveController->getRenderedDocument(), document);
+        EXPECT_TRUE(bench::waitUntil([&] { return materialAt(middle) == materialOf(*cube); }));
+    }
+    EXPECT_NE(materialOf(*cube), red);
+    EXPECT_TRUE(cube->GetTag(pluginId::LumoraObjectTag));
+
     EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 15, middle.y}, {middle.x + 30, middle.y}},
                             {.qualifier = qualifier::qualifierShift}));
-    EXPECT_TRUE(bench::waitUntil([&] { return materialAt(middle) != red; }, 20000));
+    EXPECT_TRUE(bench::waitUntil([&] { return materialAt(middle) != materialOf(*cube); }, 20000));
     EXPECT_TRUE(bench::drag(view(), {middle, {middle.x + 5, middle.y}}, {.qualifier = qualifier::qualifierAlt}));
     EXPECT_EQ(getExposure(), exposure);
 }
