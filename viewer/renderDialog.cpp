@@ -121,7 +121,7 @@ Bool RenderDialog::InitValues() {
     readPluginPrefs(pluginPrefs.get());
     autosaveArmed = pluginPrefs->autoBackup;
     lastAutosaveTime = GeGetMilliSeconds();
-    showStateName(liveController->stateName);
+    liveController->showStateName();
     updateViewerToolbar(this);
     return true;
 }

@@ -48,11 +48,16 @@ void ColorInputDialog::show(BaseList2D* node, Int32 parameterId, const Vector& c
     chooser->endEdit();
     chooser->target.SetLink(node);
     chooser->parameterId = parameterId;
-    chooser->color = usesLinearWorkflow(GetActiveDocument()) ? color : TransformColor(color, colorCode::linearToSrgb);
-    if (chooser->IsOpen())
-        chooser->SetColor(field, chooser->color);
-    else
+    chooser->showValue(color);
+    if (!chooser->IsOpen())
         chooser->Open(dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE, kWindowPlugin, -1, -1, -1, -1, colorChooserWindow);
+}
+
+void ColorInputDialog::showValue(const Vector& newValue) {
+    value = newValue;
+    if (IsOpen())
+        SetColor(field,
+                 usesLinearWorkflow(GetActiveDocument()) ? value : TransformColor(value, colorCode::linearToSrgb));
 }
 
 Bool ColorInputDialog::CreateLayout() {
@@ -60,21 +65,26 @@ Bool ColorInputDialog::CreateLayout() {
     SetTitle("Color chooser");
     GroupBegin(frame, layoutFlag::fillBoth, 1);
     AddColorField(field, layoutFlag::fillBoth, 0, 0, kOfDocument);
-    GroupEnd();
-    return SetColor(field, color);
+    return GroupEnd();
+}
+
+Bool ColorInputDialog::InitValues() {
+    showValue(value);
+    return true;
 }
 
 Bool ColorInputDialog::Command(Int32 id, const BaseContainer&) {
     BaseList2D* node = target.GetLink(nullptr);
+    Vector color;
     Float brightness = 1;
     if (id != field || !node || !GetColor(field, color, brightness)) return true;
     BaseDocument* document = node->GetDocument();
-    const Vector value = usesLinearWorkflow(document) ? color : TransformColor(color, colorCode::srgbToLinear);
+    value = usesLinearWorkflow(document) ? color : TransformColor(color, colorCode::srgbToLinear);
     if (getPrmVector(node, parameterId, value + Vector(1)) == value) return true;
 
-    if (document && !undoOpen) {
+    if (document && !undoOwner) {
         startUndoOnce(document);
-        undoOpen = true;
+        undoOwner = document;
         document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, node);
     }
     node->SetParameter(parameterId, value);
@@ -84,11 +94,21 @@ Bool ColorInputDialog::Command(Int32 id, const BaseContainer&) {
     return true;
 }
 
+// An undo ends the edit, and shows here too.
+Bool ColorInputDialog::CoreMessage(Int32 id, const BaseContainer& message) {
+    const BaseList2D* node = id == coreMessage::EVMSG_CHANGE ? target.GetLink(nullptr) : nullptr;
+    if (const Vector present = getPrmVector(node, parameterId, value); present != value) {
+        endEdit();
+        showValue(present);
+    }
+    return GeDialog::CoreMessage(id, message);
+}
+
 void ColorInputDialog::endEdit() {
-    BaseList2D* node = target.GetLink(nullptr);
-    if (!std::exchange(undoOpen, false) || !node) return;
-    endUndoOnce(node->GetDocument());
-    autoTake(node->GetDocument(), node, undo::UNDOTYPE_CHANGE_SMALL);
+    if (!undoOwner) return;
+    endUndoOnce(undoOwner);
+    undoOwner = nullptr;
+    if (BaseList2D* node = target.GetLink(nullptr)) autoTake(node->GetDocument(), node, undo::UNDOTYPE_CHANGE_SMALL);
 }
 
 Int32 ColorInputDialog::Message(const BaseContainer& message, BaseContainer& result) {

@@ -1,6 +1,7 @@
 // A colour on a canvas, and the one window in which all of them are chosen.
 #pragma once
 
+#include "core/nodes/linkTo.h"
 #include "gui/canvas/canvas.h"
 
 class GuiColorSwatch : public GuiWidget {
@@ -22,15 +23,18 @@ public:
     static void show(BaseList2D* node, Int32 parameterId, const Vector& color);
 
     Bool CreateLayout() override;
+    Bool InitValues() override;
     Bool Command(Int32 id, const BaseContainer& message) override;
+    Bool CoreMessage(Int32 id, const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override;
     void DestroyWindow() override { endEdit(); }
 
 private:
+    void showValue(const Vector& newValue);
     void endEdit();
 
     BaseLink target;
     Int32 parameterId = 0;
-    Vector color; // as shown
-    Bool undoOpen = false;
+    Vector value;                   // of the parameter
+    LinkTo<BaseDocument> undoOwner; // has a step open for the changes
 };

@@ -1,7 +1,11 @@
 // The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
 // them.
 #include "catalogues/pluginIds.h"
+#include "core/lumoraLive.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
+#include "gui/canvas/colorSwatch.h"
 #include "tests/support/host.h"
 
 #include <cstdlib>
@@ -149,4 +153,31 @@ TEST_F(AttributeTest, ElementsBearTheNamesOfTheChosenType) {
     bench::settle();
     EXPECT_EQ(bench::look(*view, diffuseGroup).text, "Albedo");
     EXPECT_EQ(bench::look(*view, mapGroup).text, "Metallic");
+}
+
+TEST_F(AttributeTest, ChosenColorsAreOneUndoStepUntilItIsTakenBack) {
+    constexpr Int32 kAlbedo = 2515, kField = 1001;
+    show({});
+    const auto getColor = [&] { return getPrmVector(material, kAlbedo, Vector(-1)); };
+    const Vector before = getColor();
+    ColorInputDialog::show(material, kAlbedo, before);
+    ColorInputDialog& chooser = *liveController->colorChooserDialog;
+    const auto choose = [&](const Vector& color) {
+        bench::enter(chooser, kField, GeData(color));
+        bench::settle();
+    };
+    const auto undo = [&] {
+        EXPECT_TRUE(document->DoUndo());
+        bench::settle();
+        return getColor();
+    };
+    choose({1, 0, 0});
+    choose({0, 1, 0});
+    EXPECT_EQ(undo(), before);
+    choose({0, 0, 1}); // a new edit
+    EXPECT_EQ(getColor(), Vector(0, 0, 1));
+    EXPECT_EQ(undo(), before);
+    choose({0, 0, 1});
+    EXPECT_TRUE(bench::closeWindow(chooser));
+    EXPECT_FALSE(undoOpen);
 }
