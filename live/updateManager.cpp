@@ -80,9 +80,10 @@ Bool isDue(const Step& step, Int32 served) {
     return pendingUpdateFlags & served & step.flag && step.isOn();
 }
 
-// While the user works in another document all waits, but for what he does to objects in the image.
+// While the user works in another document all waits, but for what he does to the scene in the image.
 Int32 getServed(const lumoraLive& live, Int32 asked) {
-    return live.showsActiveDocument() ? Int32(updateOfAll) : asked & (updateOfObjects | updateOfMaterials);
+    return live.showsActiveDocument() ? Int32(updateOfAll)
+                                      : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
 }
 
 Bool canFollow(lumoraLive& live, Int32 served) {

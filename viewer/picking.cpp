@@ -110,7 +110,7 @@ void showObjectsAgain() {
     if (liveController->showsActiveDocument())
         SpecialEventAdd(privateMessage::startRender);
     else
-        RequestUpdate(updateOfMaterials | updateOfObjects); // a send would show the active document
+        RequestUpdate(updateOfLights | updateOfMaterials | updateOfObjects); // a send would show the active document
 }
 
 void tellNothingThere() {

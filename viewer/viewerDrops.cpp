@@ -12,6 +12,7 @@
 #include "plugins/objects/objectFactory.h"
 #include "res/description/IvexLoader.h"
 #include "res/description/VolumeObject.h"
+#include "viewer/picking.h"
 #include "viewer/renderView.h"
 
 #include <limits>
@@ -101,4 +102,5 @@ void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
         createPackageLoader(file, document);
     else if (type == dragType::dragImage)
         dropImage(file, viewToPicked(x, y), viewToEditor(x, y));
+    if (!liveController->showsActiveDocument()) showObjectsAgain();
 }
