@@ -261,7 +261,7 @@ void RenderView::drawLabels() {
     SetPen(kBehindText);
     FillRect(GetWidth() - widest - 2 * kMargin, 0, GetWidth(), Int32(lines.size()) * GetFontHeight() + 2 * y);
     for (const auto& [text, color] : lines) {
-        write(text, GetWidth() - DrawGetTextWidth(text) - kMargin, y, color);
+        write(text, std::max(kMargin, GetWidth() - DrawGetTextWidth(text) - kMargin), y, color);
         y += GetFontHeight();
     }
 }
