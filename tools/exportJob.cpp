@@ -336,6 +336,7 @@ void ExportJob::finish() {
 void ExportJob::giveBack() {
     if (document && isDocumentOpen(document)) setTime(formerTime);
     engine.giveBack();
+    liveController->followSize(); // the pictures had one of their own
     liveController->showSending(false);
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage, 1);

@@ -113,11 +113,14 @@ RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
     const BaseDraw* view = getSceneView();
     if (!view) return found;
     const Float value = getPrmFloat(view, viewParam::borderTint, kLeastTint);
-    found.hasLines = value >= kLeastTint;
     found.tint = std::max(0.0, (value - kLeastTint) / (1 - kLeastTint));
     const ViewFrame safe = view->GetSafeFrame();
-    if (liveSettings->lockRes || !windowed || top > 0 || safe.right <= safe.left || safe.bottom <= safe.top)
+    const Bool fillsView = liveController->width == liveController->viewerWidth &&
+                           liveController->height == liveController->viewerHeight; // else it is that of an export
+    if (liveSettings->lockRes || !fillsView || !windowed || top > 0 || safe.right <= safe.left ||
+        safe.bottom <= safe.top)
         return found;
+    found.hasLines = value >= kLeastTint;
     const Int32 frameHeight = Int32(GetWidth() * Float(safe.bottom - safe.top) / (safe.right - safe.left));
     const Int32 bars = std::max(0, bottom - (top + frameHeight));
     found.barHeight = bars / 2;
@@ -304,7 +307,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
         return drawStatus();
     }
     if (viewerState.abCompareOn) drawCompare(place);
-    if (!viewerState.abCompareOn && !liveSettings->lockRes && frame.hasLines && displayBitmap->GetBw() > 0)
+    if (!viewerState.abCompareOn && frame.hasLines && displayBitmap->GetBw() > 0)
         drawFrameLines(place);
     getRenderStats(stats, Lumora::renderPass::beauty);
     Float32 progress = 0;

@@ -270,6 +270,7 @@ void updateViewerToolbar(ViewerWindow* window) {
     fillBuffers(*window);
     const std::pair<Int32, Bool> toggles[] = {
         {viewerCommand::lockResolution, liveSettings->lockRes},
+        {viewerCommand::clayModes, clayMode != 0},
         {viewerCommand::pickMaterial, viewerState.pickMode == ViewerState::pickMaterial},
         {viewerCommand::pickFocus, viewerState.pickMode == ViewerState::pickFocus},
         {viewerCommand::checkGeometry, pluginPrefs->updateGeometry && follows},

@@ -108,6 +108,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
         callOff();
         EXPECT_FALSE(isEngineLent());
+        EXPECT_EQ(liveController->width, liveController->viewerWidth); // the live render goes on as it was
     }
 }
 

@@ -183,6 +183,10 @@ TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::copyToClipboard, message));
     EXPECT_TRUE(renderDlg->commandDispatch(viewerCommand::holdUpdates, message));
     EXPECT_TRUE(liveController->holdUpdates);
+    for (const Int32 refused : {viewerCommand::clayModes, viewerCommand::pickFocus, viewerCommand::pause}) {
+        bench::press(*renderDlg, refused);
+        EXPECT_FALSE(isPressed(refused)) << refused;
+    }
     claim = {};
     claim = EngineClaim(EngineOwner::exportJob);
     EXPECT_FALSE(renderDlg->commandDispatch(viewerCommand::stopReset, message));
