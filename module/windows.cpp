@@ -4,6 +4,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "live/documentSwitch.h"
 #include "materials/osl/codeEditor.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
@@ -239,6 +240,7 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (subId != viewerWindow && subId != toolbarWindow) return true;
     if (!engineStarted) InitFromRestoreLayout();
     if (!engineStarted) return false;
+    followActiveDocument(*this); // whose settings the windows show
     if (subId == viewerWindow) {
         makeViewer(*this);
         const Bool isOpen = renderDlg->RestoreLayout(kWindowPlugin, subId, record);

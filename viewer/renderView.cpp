@@ -209,7 +209,7 @@ void RenderView::drawStatus() {
     lumoraLive& live = *liveController;
     if (!live.engineStarted) {
         write("The render engine does not start. See the console.", 0, kFailureLine, kFailure);
-        return write("\"Send Scene\" tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
+        return write("The play button tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
     const char* const lender = describeEngineOwner();
     const Int32 nodes = lender ? 0 : itemArraySize(live.rootItems), status = live.exportStatus;
@@ -227,7 +227,7 @@ void RenderView::drawStatus() {
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails) write(getCheckLine(), 0, 0, kWaiting);
     if (status == 0 || status >= exportUpdated) {
         if (live.renderState != stateRendering && displayBitmap->GetBw() == 0)
-            writeCentred("\"Send Scene\" renders the scene here.", kFact);
+            writeCentred("The play button renders the scene here.", kFact);
         return;
     }
     String text = progress.getLine();
@@ -307,8 +307,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
         return drawStatus();
     }
     if (viewerState.abCompareOn) drawCompare(place);
-    if (!viewerState.abCompareOn && frame.hasLines && displayBitmap->GetBw() > 0)
-        drawFrameLines(place);
+    if (!viewerState.abCompareOn && frame.hasLines && displayBitmap->GetBw() > 0) drawFrameLines(place);
     getRenderStats(stats, Lumora::renderPass::beauty);
     Float32 progress = 0;
     if (liveController->renderState == stateRendering) getPassProgress(Lumora::renderPass::beauty, progress);
