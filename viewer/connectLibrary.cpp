@@ -1,6 +1,7 @@
 #include "viewer/connectLibrary.h"
 
 #include "core/dialogs.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
@@ -49,14 +50,16 @@ void connectViewToImage(Int32& x, Int32& y) {
 
 BaseMaterial* connectPickMaterial(Int32 x, Int32 y) {
     constexpr Int32 kFirstHit = 2;
-    const RenderView* view = getOpenView();
+    const EngineClaim claim(EngineOwner::liveRender); // else the scene in the engine is not the viewer's
+    const RenderView* view = claim ? getOpenView() : nullptr;
     if (!view) return nullptr;
     const BLPoint image = view->viewToImage(x, y);
     return liveController->pickMaterial(kFirstHit, image.x, image.y);
 }
 
 Int32 connectPickIntersection(PickRecord* record, Int32 x, Int32 y) {
-    const RenderView* view = getOpenView();
+    const EngineClaim claim(EngineOwner::liveRender);
+    const RenderView* view = claim ? getOpenView() : nullptr;
     if (!view || !record) return 0;
     const BLPoint image = view->viewToImage(x, y);
     Lumora::ApiRenderEngine::PickIntersection hit;

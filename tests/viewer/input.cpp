@@ -1,5 +1,6 @@
 // Mouse and keys in the live image.
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
 #include "core/objects/camera.h"
 #include "platform/engine/testing.h"
 #include "plugins/materials/materialFactory.h"
@@ -299,6 +300,11 @@ TEST_F(ViewerInput, OtherPluginsPickInTheLiveImage) {
     EXPECT_NEAR(record.distance, 5, 0.1); // metres
     EXPECT_EQ(record.geometricNormal[2], 1);
     EXPECT_EQ(table->pickMaterial(middle.x, middle.y), red);
+    {
+        const EngineClaim frames(EngineOwner::finalFrames); // whose scene it is then
+        EXPECT_EQ(table->pickMaterial(middle.x, middle.y), nullptr);
+        EXPECT_EQ(table->pickIntersection(&record, middle.x, middle.y), 0);
+    }
     EXPECT_EQ(table->pickIntersection(&record, 0, 0), 0);
     Int32 x = middle.x, y = middle.y;
     table->viewToImage(x, y);
