@@ -3,6 +3,7 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
+#include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
@@ -127,6 +128,8 @@ Bool chooseDisplay(const Call& call) {
         liveSettings->colorSpace = kDisplays[index].space;
     }
     liveSettings->writeToDoc(allParts);
+    if (liveSettings->colorSpace == ocio && !call.live.ocioOutputSpace)
+        logStatus("OCIO shows once a view is selected in 'Settings/Camera imager/OCIO'.");
     updateToolbars();
     return post(privateMessage::newImage);
 }
