@@ -2,6 +2,7 @@
 // node-graph window.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
@@ -55,6 +56,8 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
     setRenderState(wasLive ? stateRendering : stateIdle); // the live render goes on, and follows edits again
+    setExportStatus(exportUpdated, 0, false);
+    if (wasLive) requestApiUpdate("EXPORTED");
 }
 
 // The materials of a scene file become those of the active document. The running render does not notice.

@@ -174,11 +174,13 @@ TEST_F(LiveControlTest, AFullLogMaskTracesTheRender) {
             << trace;
 }
 
-TEST_F(LiveControlTest, AfterAnExportEditsShowAgain) {
+TEST_F(LiveControlTest, AfterAnExportTheRenderGoesOn) {
     start();
     answerFile(GeGetC4DPath(hostFolder::preferencesFolder) + "room.ivex");
     live().exportStandaloneScene("ivex");
     EXPECT_EQ(live().renderState, stateRendering);
+    EXPECT_TRUE(
+        bench::waitUntil([] { return !Lumora::ApiRenderEngine::getRenderResultStatistics().passes.empty(); }, 20000));
     document->InsertObject(BaseObject::Alloc(objectType::sphere));
     EventAdd();
     EXPECT_TRUE(bench::waitUntil([] {
