@@ -43,7 +43,7 @@ static const Page kWindows[] = {
                  {"Ctrl and left button", "Selects the material and remembers it."},
                  {"Ctrl and right button", "Gives the remembered material to the object."},
                  {"Ctrl and middle button", "Makes this place sharp."},
-                 {"Left button, with a region on", "Draws the region, moves it, or pulls its edges."},
+                 {"Left button, with a region on", "Draws the region anew."},
                  {"Left button, while comparing", "Moves the line between the two pictures; a double click turns it."},
                  {"Drop", "A material, an image, a volume or a package lands on the object or in the scene."}}},
                {"Keys, with the pointer over the picture",

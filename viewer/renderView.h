@@ -110,8 +110,7 @@ private:
     void showPassMenu();
 
     Bool dragRegions(const BaseContainer& press);
-    Bool applyMouseToRegions(const MouseState& mouse);
-    Bool updateRegionDrag(RegionRecord& region, const MouseState& mouse) const;
+    void updateRegions(const MouseState& mouse);
 
     Bool isOnSplit(const BLPoint& imagePoint) const;
     void dragSplit(const BaseContainer& press);

@@ -8,8 +8,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-enum DragMode : Int32 { dragNothing = 0, dragMove = 2, dragDraw = 4 };
-
 static Bool isShown(const RegionRecord& region) {
     return region.filmRegion ? liveController->filmRegionOn : liveController->renderRegionOn;
 }
@@ -41,7 +39,7 @@ void RenderView::drawRegion(const RegionRecord& region, const Vector& color, con
     const auto [left, right] = std::minmax({Int32(region.x * zoom + x0), Int32((region.x + region.width) * zoom + x0)});
     const auto [top, bottom] =
         std::minmax({Int32(region.y * zoom + y0), Int32((region.y + region.height) * zoom + y0)});
-    SetPen(region.highlighted ? Vector(0.8, 0.8, 0) : color);
+    SetPen(color);
     DrawLine(left, top, right, top);
     DrawLine(right, top, right, bottom);
     DrawLine(right, bottom, left, bottom);
@@ -55,44 +53,26 @@ void RenderView::drawRegion(const RegionRecord& region, const Vector& color, con
 
 // ---- Dragging
 
-Bool RenderView::updateRegionDrag(RegionRecord& region, const MouseState& mouse) const {
-    const BLPoint point{mouse.position.x / region.pixelRatio, mouse.position.y / region.pixelRatio};
-    const MouseState::Button& button = mouse.left;
-    if (button.pressed) {
-        region.dragMode = dragDraw;
-        region.startPointX = point.x, region.startPointY = point.y;
-        region.startX = Int32(point.x), region.startY = Int32(point.y);
+static void updateRegion(RegionRecord& region, const MouseState& mouse) {
+    const Float x = mouse.position.x / region.pixelRatio, y = mouse.position.y / region.pixelRatio;
+    if (mouse.left.pressed) {
+        region.startX = x, region.startY = y;
         region.imageWidth = liveController->width, region.imageHeight = liveController->height;
-        return true;
-    }
-    const Int32 byX = Int32((point.x - region.startPointX) / region.dragScale),
-                byY = Int32((point.y - region.startPointY) / region.dragScale);
-    if (button.dragging && region.dragMode == dragDraw && point.x != region.startPointX &&
-        point.y != region.startPointY) {
-        region.x = Int32(region.startPointX), region.y = Int32(region.startPointY);
-        region.width = byX, region.height = byY;
+    } else if (mouse.left.dragging && x != region.startX && y != region.startY) {
+        region.x = Int32(region.startX), region.y = Int32(region.startY);
+        region.width = Int32(x - region.startX), region.height = Int32(y - region.startY);
         region.drawing = true;
-    }
-    if (button.dragging && region.dragMode == dragMove) {
-        region.x = region.startX + byX;
-        region.y = region.startY + byY;
-    }
-    if (button.released) {
-        region.dragMode = dragNothing;
+    } else if (mouse.left.released) {
         region.drawing = false;
     }
-    return false;
 }
 
 // The film region only while no render region is shown.
-Bool RenderView::applyMouseToRegions(const MouseState& mouse) {
-    Bool started = false;
+void RenderView::updateRegions(const MouseState& mouse) {
     for (RegionRecord& region : liveController->regionList) {
         region.pixelRatio = GetPixelRatio();
-        if (isShown(region) && region.filmRegion != liveController->renderRegionOn)
-            started |= updateRegionDrag(region, mouse);
+        if (isShown(region) && region.filmRegion != liveController->renderRegionOn) updateRegion(region, mouse);
     }
-    return started;
 }
 
 Bool RenderView::dragRegions(const BaseContainer& press) {
@@ -101,20 +81,19 @@ Bool RenderView::dragRegions(const BaseContainer& press) {
     if (!live.renderRegionOn && !live.filmRegionOn) return false;
     if (live.regionList.size() != kRegions) {
         live.regionList.assign(kRegions, {});
-        for (RegionRecord& region : live.regionList) region.active = true;
         live.regionList.back().filmRegion = true;
     }
     MouseState mouse;
     const auto follow = [&](const BaseContainer& event, const BLPoint& at) {
         const BLPoint point = viewToImage(at.x, at.y); // the region ends with the image
         mouse.update(event, std::clamp(point.x, 0.0, Float(live.width)), std::clamp(point.y, 0.0, Float(live.height)));
-        applyMouseToRegions(mouse);
+        updateRegions(mouse);
     };
     follow(press, toLocal(press));
     const BLPoint start = mouse.position;
     followDrag(press, [&](const BLPoint& at) { follow(press, at); });
     mouse.left = {.released = true};
-    applyMouseToRegions(mouse);
+    updateRegions(mouse);
     Redraw();
     if (live.processRegions(GetPixelRatio())) {
         requestApiUpdate({});
