@@ -102,6 +102,8 @@ Int32 DropDownArea::Message(const BaseContainer& message, BaseContainer& result)
         hasFocus = id == windowMessage::gotFocus;
         Redraw();
     }
+    if (id == windowMessage::BFM_GETCURSORINFO && !toolTip.IsEmpty())
+        result.SetString(cursorAnswer::RESULT_BUBBLEHELP, toolTip);
     return GeUserArea::Message(message, result);
 }
 

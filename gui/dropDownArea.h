@@ -12,6 +12,7 @@ class DropDownArea : public GeUserArea {
 public:
     std::map<Int32, String> entries; // by index, from 0
     Int32 selected = 0;              // none of the entries: nothing is shown
+    String toolTip;
 
     Bool Init() override;
     Bool GetMinSize(Int32& width, Int32& height) override;

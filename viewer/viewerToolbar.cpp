@@ -208,6 +208,9 @@ void buildViewerToolbar(ViewerWindow& window) {
     fillDisplays(window);
     window.kernelArea.entries.clear();
     for (Int32 i = 0; i < kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
+    window.displayArea.toolTip = "Color space of the image";
+    window.kernelArea.toolTip = "Kernel that renders, or a fact\nto show instead, such as depth";
+    window.bufferArea.toolTip = "Stored image to compare with";
     window.GroupBegin(viewerCommand::controls, layoutFlag::alignLeft, 1, 0, "Controls");
     window.GroupSpace(0, 2);
     fillToolbar(window);
