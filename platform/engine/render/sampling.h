@@ -34,9 +34,8 @@ public:
                     for (int d = 0; d < 4; ++d) sums[bit / 4][some][d] ^= v[31 - bit][d];
     }
     Four operator[](std::uint32_t index) const {
-        Four point{};
-        for (int i = 0; i < 8; ++i) point ^= std::bit_cast<Four>(sums[i][index >> (4 * i) & 15]);
-        return point;
+        const auto part = [&](int i) { return std::bit_cast<Four>(sums[i][index >> (4 * i) & 15]); };
+        return part(0) ^ part(1) ^ part(2) ^ part(3) ^ part(4) ^ part(5) ^ part(6) ^ part(7); // faster than a loop
     }
 
 private:

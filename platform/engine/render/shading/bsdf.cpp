@@ -158,7 +158,7 @@ Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNorma
         rest *= 1 - reflected * maximum(s.specular);
     }
     add({.lobe = Lobe::diffuse, .weight = rest * s.diffuse, .albedo = rest * s.diffuse, .roughness = s.matteRoughness});
-    add({Lobe::transmission, rest * s.transmitted, {}, {}, rest * s.transmitted});
+    if (maximum(s.transmitted) > 0) add({Lobe::transmission, rest * s.transmitted, {}, {}, rest * s.transmitted});
     shareOut();
     flat = otherCount == 0 && dot(view.frame.z, normal) > 0.999999F &&
            std::all_of(layers.data(), layers.data() + count, [](const Layer& layer) { return layer.facets == 0; });
@@ -269,32 +269,35 @@ static float flattened(float roughness, float cosine, float eye, float between) 
 
 Vec3 Bsdf::matte(const Layer& layer, Vec3 direction, float cosine) const {
     if (cosine <= 0) return {};
-    Vec3 value = layer.weight * cosine;
-    if (layer.lobe == Lobe::diffuse) {
-        if (steps) value = layer.weight * (*steps)(cosine) * (cosine / std::max(cosine, kMinCosine));
-        if (layer.roughness > 0)
-            value *= std::max(0.F, flattened(layer.roughness, cosine, seenBy(layer.view).eye.z, dot(direction, toEye)));
-    }
-    return value / kPi;
+    const Vec3 value = layer.weight * (cosine / kPi);
+    const bool even = layer.lobe != Lobe::diffuse || (!steps && layer.roughness <= 0);
+    return even ? value : value * shaded(layer, direction, cosine);
+}
+
+Vec3 Bsdf::shaded(const Layer& layer, Vec3 direction, float cosine) const {
+    const float flat =
+        layer.roughness <= 0 ? 1 : flattened(layer.roughness, cosine, seenBy(layer.view).eye.z, dot(direction, toEye));
+    return (steps ? (*steps)(cosine) / std::max(cosine, kMinCosine) : Vec3{1}) * std::max(0.F, flat);
 }
 
 // Towards a direction, before the real surface sorts it: reflected or let through.
 void Bsdf::density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const {
-    const Vec3 common = view.frame.toLocal(direction);
     for (int i = 0; i < count; ++i) {
         const Layer& l = layers[i];
-        const Vec3 to = l.view ? seenBy(l.view).frame.toLocal(direction) : common, &eye = seenBy(l.view).eye;
+        const auto& [frame, eye] = seenBy(l.view);
+        if (l.kind != Layer::hair && (l.lobe == Lobe::diffuse || l.lobe == Lobe::transmission)) {
+            if (reflected != (l.lobe == Lobe::diffuse) || (only != Lobe::none && only != l.lobe)) continue;
+            const float up = dot(direction, frame.z), cosine = reflected ? up : -up;
+            if (withMatte) value += matte(l, direction, cosine);
+            pdf += l.probability * std::max(0.F, cosine) / kPi;
+            continue;
+        }
+        const Vec3 to = frame.toLocal(direction);
         float p = 0, cosine = 0;
         Vec3 weight = l.weight;
         Lobe lobe = l.lobe;
         if (l.kind == Layer::hair) {
             p = HairLobe{l.order, l.alpha, l.facets}.density(eye, to);
-        } else if (l.lobe == Lobe::diffuse || l.lobe == Lobe::transmission) {
-            if (reflected != (l.lobe == Lobe::diffuse) || (only != Lobe::none && only != lobe)) continue;
-            cosine = reflected ? to.z : -to.z;
-            if (withMatte) value += matte(l, direction, cosine);
-            pdf += l.probability * std::max(0.F, cosine) / kPi;
-            continue;
         } else if (l.lobe == Lobe::reflection) {
             if (!reflected) continue;
             p = reflectionDensity(eye, to, l.alpha, l.facets, cosine);

@@ -104,8 +104,9 @@ private:
 
     const View& seenBy(std::uint8_t own) const { return own ? others[own - 1] : view; }
     bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
-    float mirrored(const Layer& glass, float cosine) const;             // share of what meets its facets
-    Vec3 matte(const Layer& layer, Vec3 direction, float cosine) const; // what it sends back into a direction
+    float mirrored(const Layer& glass, float cosine) const;              // share of what meets its facets
+    Vec3 matte(const Layer& layer, Vec3 direction, float cosine) const;  // what it sends back into a direction
+    Vec3 shaded(const Layer& layer, Vec3 direction, float cosine) const; // that of rough ones and cartoons, over others
     Vec3 stepped(float density, float brightest) const;
     void density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
     Vec3 evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const;

@@ -598,7 +598,7 @@ Vec3 Material::mainColor(const Point& p) const {
 }
 
 // A height field or a normal map changes the normal by which a point is shaded.
-Vec3 Relief::normal(const Point& p) const {
+Vec3 Relief::bent(const Point& p) const {
     Vec3 result = p.smoothNormal;
     if (hasNormalMap)
         if (const Vec3 map = normalMap(p); map != Vec3{})

@@ -28,7 +28,10 @@ struct Relief {
     bool hasBump = false, hasNormalMap = false;
 
     bool flat() const { return !hasBump && !hasNormalMap; }
-    Vec3 normal(const Point& point) const;
+    Vec3 normal(const Point& point) const { return flat() ? point.smoothNormal : bent(point); }
+
+private:
+    Vec3 bent(const Point& point) const;
 };
 
 // What a glossy layer is like besides its colours.

@@ -243,15 +243,18 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.world = this;
     p.instance = i.instance;
     p.random = random;
-    i.slot = i.look->shape->complete(hit.hit, mapped || !i.look->even, p);
+    mapped |= !i.look->even;
+    i.slot = i.look->shape->complete(hit.hit, mapped, p);
     if (p.cloneUv.x > 0) p.instanceId = int(std::lround(p.cloneUv.z)); // of many clones in one mesh
     i.hair = i.look->shape->isHair(hit.hit);
     const Affine toWorld = this->toWorld(instance, ray.time);
     p.instancePosition = toWorld.offset;
     p.geometricNormal = normalize(p.toObject.transposed(p.geometricNormal));
     p.smoothNormal = normalize(p.toObject.transposed(p.smoothNormal));
-    p.tangentU = toWorld.vector(p.tangentU);
-    p.tangentV = toWorld.vector(p.tangentV);
+    if (mapped || i.hair) {
+        p.tangentU = toWorld.vector(p.tangentU);
+        p.tangentV = toWorld.vector(p.tangentV);
+    }
     p.backSide = !i.hair && dot(p.geometricNormal, ray.direction) > 0;
     const auto& materials = i.look->materials;
     i.material = &materials[std::clamp(i.slot, 0, int(materials.size()) - 1)]->at(p, random);
