@@ -306,14 +306,15 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
         drawRegions(place);
         return drawStatus();
     }
-    if (viewerState.abCompareOn) drawCompare(place);
-    if (!viewerState.abCompareOn && frame.hasLines && displayBitmap->GetBw() > 0) drawFrameLines(place);
+    const Bool hasPicture = displayBitmap->GetBw() > 0;
+    if (hasPicture && viewerState.abCompareOn) drawCompare(place);
+    if (hasPicture && !viewerState.abCompareOn && frame.hasLines) drawFrameLines(place);
     getRenderStats(stats, Lumora::renderPass::beauty);
     Float32 progress = 0;
     if (liveController->renderState == stateRendering) getPassProgress(Lumora::renderPass::beauty, progress);
     infoBar.draw(*this, bottom, progress);
     drawStatus();
-    drawLabels();
+    if (hasPicture) drawLabels();
     if (liveController->imageCallback) writeCentred("EXTERNAL RENDERING", kFailure);
     drawRegions(place);
     drawPan();
