@@ -152,7 +152,7 @@ Vector LumoraSliderArea::trackColor(Float part) const {
 }
 
 // Ten steps, or five where the numbers would stand too close; then those at the ends, or none.
-void LumoraSliderArea::paintTicks(GeClipMap& map) const {
+void LumoraSliderArea::paintTicks(GeClipMap& map, Int32 left, Int32 strip) const {
     constexpr Int32 kMany = 10, kFew = 5;
     const auto [first, last] = getEnds();
     const auto labelAt = [&](Float part) {
@@ -166,38 +166,38 @@ void LumoraSliderArea::paintTicks(GeClipMap& map) const {
         for (Int32 i = 0; i <= steps; ++i) width += map.GetTextWidth(labelAt(Float(i) / steps));
         return width;
     };
-    Int32 steps = widthOf(kMany) * 3 / 2 > map.GetBw() ? kFew : kMany;
-    if (widthOf(steps) > map.GetBw()) steps = 1;
+    const auto standApart = [&](Int32 steps) { return widthOf(steps) * 3 / 2 <= map.GetBw(); };
+    const Int32 steps = standApart(kMany) ? kMany : standApart(kFew) ? kFew : 1;
     if (widthOf(steps) > map.GetBw()) return;
     map.SetColor(150, 150, 150);
     for (Int32 i = 0; i <= steps; ++i) {
         const String label = labelAt(Float(i) / steps);
-        const Int32 x = kLeft + (map.GetBw() - kLeft - kRight) * i / steps;
-        const Int32 width = map.GetTextWidth(label);
+        const Int32 x = left + strip * i / steps, width = map.GetTextWidth(label);
         map.TextAt(std::clamp(x - width / 2, 0, std::max(0, map.GetBw() - width)),
                    (map.GetBh() - map.GetTextHeight()) / 2, label);
     }
 }
 
-void LumoraSliderArea::paint(GeClipMap& map) const {
+void LumoraSliderArea::paint(GeClipMap& map, Float ratio) const {
     constexpr Int32 kMarkerWidth = 2;
-    const Int32 width = map.GetBw(), height = map.GetBh(), x = toPixel(value), strip = width - kLeft - kRight;
+    const Int32 width = map.GetBw(), height = map.GetBh(), left = Int32(kLeft * ratio),
+                x = Int32(toPixel(value) * ratio), strip = width - left - Int32(kRight * ratio);
     map.SetColor(71, 71, 71);
     map.FillRect(0, 0, width - 1, height - 1);
     if (track == grey) {
         map.SetColor(100, 100, 100);
-        map.FillRect(kLeft, 1, x, height - 2);
+        map.FillRect(left, 1, x, height - 2);
     } else {
         for (Int32 i = 0; i <= strip; ++i) {
             const Vector color = trackColor(Float(i) / std::max(1, strip)) * 255;
             map.SetColor(Int32(color.x), Int32(color.y), Int32(color.z));
-            map.Line(kLeft + i, 1, kLeft + i, height - 2);
+            map.Line(left + i, 1, left + i, height - 2);
         }
     }
-    if (ticks) paintTicks(map);
+    if (ticks) paintTicks(map, left, strip);
     const Bool atEnd = value >= getRange().second;
     map.SetColor(255, atEnd && track == grey ? 0 : 170, 0);
-    map.FillRect(x, 0, x + kMarkerWidth, height - 1);
+    map.FillRect(x, 0, x + Int32(kMarkerWidth * ratio), height - 1);
 }
 
 void LumoraSliderArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&) {
@@ -216,16 +216,17 @@ void LumoraSliderArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&)
         FillRect(x - 1, 1, x + 2, height - 2);
         return;
     }
+    const Float ratio = GetPixelRatio();
     const AutoFree<GeClipMap> map(GeClipMap::Alloc());
-    if (map->Init(width, height) != imageResult::IMAGERESULT_OK) return;
+    if (map->Init(Int32(width * ratio), Int32(height * ratio)) != imageResult::IMAGERESULT_OK) return;
     constexpr Float kTextPart = 0.7;
     map->BeginDraw();
     BaseContainer font;
     GeClipMap::GetDefaultFont(font);
-    map->SetFont(&font, height * kTextPart);
-    paint(*map);
+    map->SetFont(&font, map->GetBh() * kTextPart);
+    paint(*map, ratio);
     map->EndDraw();
-    DrawBitmap(map->GetBitmap(), 0, 0, width, height, 0, 0, width, height, blit::blitPlain);
+    DrawBitmap(map->GetBitmap(), 0, 0, width, height, 0, 0, map->GetBw(), map->GetBh(), blit::blitPlain);
 }
 
 // ---- The GUI

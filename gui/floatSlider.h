@@ -33,9 +33,9 @@ private:
     void setAndTell(Float newValue, Bool inDrag);
     void drag(const BaseContainer& press);
     void turnWheel(const BaseContainer& message);
-    Vector trackColor(Float part) const; // 0 to 1 along the strip
-    void paint(GeClipMap& map) const;
-    void paintTicks(GeClipMap& map) const;
+    Vector trackColor(Float part) const;           // 0 to 1 along the strip
+    void paint(GeClipMap& map, Float ratio) const; // pixels a point
+    void paintTicks(GeClipMap& map, Int32 left, Int32 strip) const;
     std::pair<Float, Float> getRange() const; // of the strip
     std::pair<Float, Float> getEnds() const;  // as it is divided; equal: there is no range to drag in
 };
