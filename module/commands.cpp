@@ -57,6 +57,7 @@ Bool openQuillDb() {
         MessageDialog("You can't use the QuillDb while Lumora is rendering in Picture Viewer!");
         return false;
     }
+    MessageDialog("The QuillDB editor is not part of this edition.");
     return true;
 }
 

@@ -78,7 +78,6 @@ private:
 
 // These rightly find nothing to do here.
 constexpr Int32 kIdleCommands[] = {
-    1033870,                   // the editor of another program
     1033954, 1033955,          // the render may have ended by then
     1050444, 1050448, 1050462, // nothing has changed since the last update
     1031194,                   // for whoever wants to try something out
