@@ -42,10 +42,6 @@ void unlockEngine(EngineLock& lock) {
     lock.busy = false;
 }
 
-void engineStop(EngineLock& lock) {
-    if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::stopRendering();
-}
-
 void enginePause(EngineLock& lock) {
     if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::pauseRendering();
 }

@@ -59,7 +59,6 @@ private:
     Bool held;
 };
 
-void engineStop(EngineLock& lock);
 void enginePause(EngineLock& lock);
 void engineContinue(EngineLock& lock);
 Bool engineIsPaused(EngineLock& lock); // false when the lock cannot be had

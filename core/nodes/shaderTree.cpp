@@ -111,18 +111,6 @@ void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* first, Int32
     }
 }
 
-void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object) {
-    const auto addTargets = [&](BaseObject* from) {
-        forEachTarget(from, [&](BaseList2D* target) {
-            if (target->IsInstanceOf(baseType::object) && target != from && !contains(list, target))
-                list.push_back(static_cast<BaseObject*>(target));
-        });
-    };
-    std::size_t next = list.size();
-    if (object) addTargets(object);
-    while (next < list.size()) addTargets(list[next++]);
-}
-
 Bool ownsShader(BaseList2D* owner, const BaseList2D* shader) {
     return contains(getOwnedShaders(owner), shader);
 }

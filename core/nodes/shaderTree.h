@@ -16,7 +16,6 @@ void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool st
 // The node and all that its links reach, each once, however many ways lead to it. Type 0 takes any node; another one
 // lists only nodes of that type.
 void collectLinkedNodes(std::vector<BaseList2D*>& list, BaseList2D* node, Int32 type);
-void collectLinkedObjects(std::vector<BaseObject*>& list, BaseObject* object); // each once
 
 Bool ownsShader(BaseList2D* owner, const BaseList2D* shader);
 Bool ownsShaderOfType(BaseList2D* owner, Int32 type);

@@ -80,9 +80,6 @@ TEST_F(ShadersTest, LinksAreFollowedWithoutEnd) {
     nodes.clear();
     collectLinkedNodes(nodes, a, objectType::cube);
     EXPECT_TRUE(nodes.empty());
-    std::vector<BaseObject*> objects;
-    collectLinkedObjects(objects, a);
-    EXPECT_EQ(objects, (std::vector<BaseObject*>{b, a}));
 
     constexpr std::size_t kRow = 40; // two ways from each to the next one
     for (std::size_t i = 0; i < kRow; ++i) {
