@@ -126,7 +126,7 @@ Bool TextureWindow::CreateLayout() {
 
     showChecks();
     setPropertiesPart(0);
-    scan(GetActiveDocument());
+    scan();
     SetTimer(kFirstTimer);
     return true;
 }
@@ -149,11 +149,11 @@ Int32 TextureWindow::Message(const BaseContainer& message, BaseContainer& result
     return GeDialog::Message(message, result);
 }
 
-void TextureWindow::scan(BaseDocument* newDocument) {
+void TextureWindow::scan() {
     updatePending = liveController->renderState == stateExporting;
     if (!updatePending) {
-        document = newDocument;
-        textures.scan(newDocument);
+        document = GetActiveDocument();
+        textures.scan(document);
     }
     previewReplacement();
     showRows();
@@ -193,9 +193,8 @@ void TextureWindow::showSelected() {
 Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == coreMessage::documentRecalculated && liveController->renderState != stateExporting) {
         const Bool anyGone = std::ranges::any_of(textures.rows, [](const auto& row) { return !row->shader; });
-        if (!document) textures.rows.clear();
         if (options.autoUpdate || textures.hasEdits()) updatePending = true;
-        if (anyGone || !document || !textures.knowsMaterialsOf(document)) scan(GetActiveDocument());
+        if (anyGone || document != GetActiveDocument() || !textures.knowsMaterialsOf(document)) scan();
     }
     return GeDialog::CoreMessage(id, message);
 }
@@ -207,18 +206,18 @@ void TextureWindow::Timer(const BaseContainer&) {
     if (hasRead)
         showRows();
     else if (isFree && updatePending)
-        scan(options.autoUpdate ? GetActiveDocument() : static_cast<BaseDocument*>(document));
+        scan();
     SetTimer(hasRead ? kReading : kResting);
 }
 
 Bool TextureWindow::Command(Int32 id, const BaseContainer&) {
     switch (id) {
     case updateButton:
-        scan(GetActiveDocument());
+        scan();
         break;
     case removeUnused:
         removeUnusedMaterials();
-        scan(GetActiveDocument());
+        scan();
         break;
     case inAttributeManager:
         options.inAttributeManager = !options.inAttributeManager;
@@ -323,9 +322,9 @@ void TextureDialog::previewReplacement() {
 Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     switch (id) {
     case replaceButton:
-        scan(document); // names may have changed elsewhere
+        scan(); // names may have changed elsewhere
         textures.replace(document);
-        scan(document);
+        scan();
         return true;
     case replaceFrom:
     case replaceTo:
@@ -333,7 +332,7 @@ Bool TextureDialog::Command(Int32 id, const BaseContainer& message) {
     case filterWidth:
     case filterHeight:
     case filterMode:
-        scan(document);
+        scan();
         return true;
     default:
         return TextureWindow::Command(id, message);

@@ -43,10 +43,10 @@ protected:
     virtual void addControls() {} // between the list and the button below it
     virtual Bool isWanted(const TextureRow&) const { return true; }
     virtual void previewReplacement() {}
-    void scan(BaseDocument* newDocument);
+    void scan();
 
     TextureList textures;
-    LinkTo<BaseDocument> document; // which was active when the list was made
+    LinkTo<BaseDocument> document; // the active one at the last scan
 
 private:
     void showRows();

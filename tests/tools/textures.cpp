@@ -1,4 +1,5 @@
 // The texture manager: what it lists, and replacing parts of file names.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/messages.h"
@@ -108,19 +109,28 @@ TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
     EXPECT_TRUE(getPrmString(texture, imagePath).Contains("wood.jpg"));
 }
 
-TEST_F(TextureWindowTest, FollowsTheActiveDocumentWhenAskedTo) {
+TEST_F(TextureWindowTest, FollowsTheActiveDocumentAndEachEditWhenAskedTo) {
     constexpr Int32 kAutoUpdate = 13258;
     useImage(makeImage("wood.png", 1024));
     GeDialog* manager = open();
-    ASSERT_TRUE(manager && bench::chooseMenu(*manager, kAutoUpdate));
+    ASSERT_TRUE(manager);
+    const auto textAfterAWhile = [&] {
+        EventAdd();
+        bench::settle();
+        bench::runFor(3000);
+        return bench::look(*manager, memoryText).text;
+    };
     document = BaseDocument::Alloc();
     InsertDocument(document);
     SetActiveDocument(document);
     useImage(makeImage("stone.png", 512));
-    EventAdd();
-    bench::settle();
-    bench::runFor(3000);
-    EXPECT_EQ(bench::look(*manager, memoryText).text.ToUtf8(), "VRam Usage:1Mb   Used Texture Count:1");
+    EXPECT_EQ(textAfterAWhile(), "VRam Usage:1Mb   Used Texture Count:1");
+
+    addImageTextureToLink(document->GetFirstMaterial(), nodes::universalMaterial::bumpLink,
+                          makeImage("relief.png", 1024));
+    EXPECT_EQ(textAfterAWhile(), "VRam Usage:1Mb   Used Texture Count:1");
+    ASSERT_TRUE(bench::chooseMenu(*manager, kAutoUpdate));
+    EXPECT_EQ(textAfterAWhile(), "VRam Usage:5Mb   Used Texture Count:2");
 }
 
 TEST_F(TextureWindowTest, ListsBakedShadersAlsoWithoutALiveRender) {
