@@ -27,7 +27,7 @@ static const Page kWindows[] = {
      .text = "The engine's picture of the document that was sent. Its menus save images and passes, store pictures for comparison, make lamps and objects, and export packages.",
      .toolbar = true,
      .notes = {{"Fields beside the buttons",
-                {{"LDR/sRGB", "How the picture comes from the engine: with 8 bits, with all its brightness, or in a colour space for other programs."},
+                {{"HDR/sRGB", "How the picture comes from the engine: with 8 bits, with all its brightness, or in a colour space for other programs."},
                  {"PT", "The kernel that renders: direct lighting, path tracing, PMC and photons, or a fact such as depth and normals."},
                  {"Resolution", "While the resolution is locked: the part of the final size that is rendered."},
                  {"Zoom", "How large the picture shows."},

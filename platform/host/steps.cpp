@@ -334,7 +334,9 @@ void dropOn(Words& words, Menus&) {
     const auto at = words.place();
     need(at.has_value(), "It lacks a place.");
     const std::string name = words.take("an object, material or file");
-    if (BaseList2D* node = findNamed(GetActiveDocument(), name))
+    BaseList2D* node = findNamed(GetActiveDocument(), name);
+    need(node || GeFExist(Filename(name)), "There is no object, material or file of this name.");
+    if (node)
         dropNodes(target.area(), *at, {node});
     else
         dropFile(target.area(), *at, Filename(name));
