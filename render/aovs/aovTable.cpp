@@ -3,6 +3,7 @@
 #include "settings/renderPass.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 
 using Lumora::NodeType;
@@ -11,20 +12,39 @@ Kept<AovTables> aovTables;
 
 namespace {
 
-// Each type of AOV once, as the render passes name it.
+// As menus and lists show them: what belongs together stands side by side.
+// clang-format off
+constexpr auto kOrder = [] {
+    using enum NodeType;
+    return std::array{
+        cryptomatteAov, irradianceAov, lightDirectionAov, noiseAov, postProcessingAov, shadowAov,
+        diffuseAov, diffuseDirectAov, diffuseIndirectAov, diffuseFilterAov, emittersAov, environmentAov, reflectionAov,
+        reflectionFilterAov, reflectionDirectAov, reflectionIndirectAov, refractionAov, refractionFilterAov,
+        subsurfaceScatteringAov, transmissionAov, transmissionFilterAov,
+        volumeAov, volumeEmissionAov, volumeMaskAov, volumeZDepthFrontAov, volumeZDepthBackAov,
+        customAov, globalTextureAov,
+        denoiserRemainderAov, denoiserDiffuseDirectAov, denoiserDiffuseIndirectAov, denoiserReflectionDirectAov,
+        denoiserReflectionIndirectAov, denoiserEmissionAov, denoiserVolumeAov, denoiserVolumeEmissionAov,
+        aoAov, bakingGroupIdAov, diffuseFilterInfoAov, indexOfRefractionAov, lightPassIdAov, materialIdAov,
+        motionVectorAov, normalGeometricAov, normalShadingAov, normalSmoothAov, normalTangentAov, objectIdAov,
+        objectLayerColorAov, opacityAov, positionAov, reflectionFilterInfoAov, refractionFilterInfoAov,
+        renderLayerIdAov, renderLayerMaskAov, roughnessAov, textureTangentAov, transmissionFilterInfoAov,
+        uvCoordinatesAov, wireframeAov, zDepthAov,
+        lightAov, lightDirectAov, lightIndirectAov,
+        layerShadowsAov, layerReflectionsAov, layerBlackShadowsAov,
+    };
+}();
+// clang-format on
+
+// Each type of AOV once, as the render passes name it; what has no place in the order comes last.
 std::vector<AovInfo> makeAovTable() {
-    constexpr AovCategory kOrder[] = {aovAuxiliary, aovBeautySurfaces, aovBeautyVolumes, aovCustom,
-                                      aovDenoised,  aovInfo,           aovLight,         aovRenderLayer};
     std::vector<AovInfo> table;
     for (const RenderPassEntry& pass : makeRenderPassTable()) {
         const Int32 category = pass.category == aovCryptomatte ? Int32(aovAuxiliary) : pass.category;
         if (pass.aovNodeType != NodeType::anyType && !std::ranges::count(table, pass.aovNodeType, &AovInfo::aovType))
             table.push_back({category, pass.aovNodeType, 0, pass.aovName});
     }
-    const auto place = [&](const AovInfo& aov) {
-        return std::pair(std::ranges::find(kOrder, aov.category) - kOrder, aov.name.ToUtf8());
-    };
-    std::ranges::sort(table, {}, place);
+    std::ranges::stable_sort(table, {}, [](const AovInfo& aov) { return std::ranges::find(kOrder, aov.aovType); });
     return table;
 }
 

@@ -85,11 +85,15 @@ Bool SettingsDialog::run(Int32 id, const BaseContainer& message) {
 
 // ---- Render settings
 
+void SettingsDialog::recordEdit(const Edit& edit) {
+    if (!std::exchange(isDragging, edit.inDrag())) recordDocument(liveSettings->getDoc());
+}
+
 Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& row, const Edit& edit) {
     const String name(getEditedSection(section, row)), key(row.key);
     const Bool apply = reachesEngine();
     const setting::Field field = row.field(*liveSettings);
-    if (!std::exchange(isDragging, edit.inDrag())) recordDocument(liveSettings->getDoc());
+    recordEdit(edit);
     if (std::holds_alternative<Vector*>(field)) {
         liveSettings->setVectorByName(name, key, apply, edit.color());
     } else if (Float value = edit.number(); !std::isnan(value)) {
@@ -129,6 +133,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
                                                                          {photonTracing, kernelPhotons}};
              for (const auto& [page, kernel] : kKernels) {
                  if (page != edit.choice()) continue;
+                 recordDocument(liveSettings->getDoc());
                  liveSettings->setByName("Krn", {}, reachesEngine(), kernel);
                  SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernel), UInt64(-1));
              }

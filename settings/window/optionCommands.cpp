@@ -5,6 +5,7 @@
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
 #include "core/options.h"
 #include "core/updates.h"
 #include "settings/lutFile.h"
@@ -101,7 +102,8 @@ Bool SettingsDialog::editOption(const setting::Row<PluginPrefs>& row, const Edit
         **color = edit.color();
     else if (const Float value = edit.number(); !std::isnan(value))
         setting::assign(field, value);
-    if (row.gadget == environmentColor) {
+    if (row.gadget == environmentColor) { // the scene has one of its own
+        recordEdit(edit);
         liveSettings->setVectorByName("Other", "envClr", false, edit.color());
         if (liveController->engineStarted) RequestUpdate(updateOfLights);
     }
@@ -275,6 +277,7 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
     static constexpr Path kRows[] = {
         {lutFile, chooseLut, Path::texture, "Select *.CUBE",
          [](SettingsDialog&, const String& path) {
+             recordDocument(liveSettings->getDoc());
              liveSettings->lutFile = path;
              liveSettings->writeToDoc(imagerPart);
              liveSettings->ApplyCImager();

@@ -65,6 +65,7 @@ private:
     static std::span<const Action> optionActions();
     static std::span<const Path> pathRows();
     Bool run(Int32 id, const BaseContainer& message);
+    void recordEdit(const Edit& edit); // one undo step
     Bool editSetting(const setting::Section& section, const setting::Row<Settings>& row, const Edit& edit);
     Bool editOption(const setting::Row<PluginPrefs>& row, const Edit& edit);
     void editPath(const Path& row, Bool choose);

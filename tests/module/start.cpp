@@ -21,7 +21,8 @@ using LiveStartTest = ModuleTest;
 TEST_F(LiveStartTest, AovsAndFirstPresets) {
     ASSERT_EQ(aovTables->infos.size(), 67u);
     EXPECT_EQ(Int32(aovTables->infos.front().aovType), 185);
-    EXPECT_EQ(Int32(aovTables->infos.back().aovType), 204);
+    EXPECT_EQ(Int32(aovTables->infos[9].aovType), 191); // the filter, behind what it filters
+    EXPECT_EQ(Int32(aovTables->infos.back().aovType), 202);
 
     std::string presets;
     for (const AovPreset& preset : aovTables->presets) {

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <set>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
@@ -497,6 +498,29 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     bench::settle();
     EXPECT_EQ(liveSettings->Ci.exposure, before);
     EXPECT_EQ(slider(kExposure)->GetData().GetFloat(), before);
+
+    const std::string lut = home.path + "/a.cube";
+    std::ofstream(lut) << "LUT_1D_SIZE 2\n0 0 0\n1 1 0.5\n";
+    const struct {
+        Int32 main, tabs, page;
+        std::function<Bool()> edit;
+    } edits[] = {
+        {13023, kernelTabs, 13025, [&] { return bench::choose(*window, kernelTabs, 13032); }}, // another kernel
+        {kImager, imagerTabs, 13034, [&] { return bench::type(*window, 13283, lut); }},
+        {13022, optionTabs, 13010, [&] { return bench::enter(*window, 13130, Vector(0, 0, 1)); }}, // of an empty sky
+    };
+    for (const auto& [main, tabs, page, edit] : edits) {
+        SCOPED_TRACE(page);
+        show(mainTabs, main);
+        show(tabs, page);
+        const BaseContainer stored = *liveSettings->getContainer();
+        ASSERT_TRUE(edit());
+        bench::settle();
+        EXPECT_FALSE(*liveSettings->getContainer() == stored);
+        ASSERT_TRUE(document->DoUndo());
+        bench::settle();
+        EXPECT_TRUE(*liveSettings->getContainer() == stored);
+    }
 }
 
 TEST_F(SettingsWindow, SlidersSayWhatTheyDo) {
