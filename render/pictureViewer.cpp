@@ -50,6 +50,16 @@ struct FrameTimes {
 };
 Kept<FrameTimes> times;
 
+Bool masksObjects(const Settings& settings) {
+    using namespace Lumora::renderPass;
+    constexpr Int32 kMasks[] = {objectId,       cryptoObjectNode,      cryptoObjectNodeName, cryptoObjectPinName,
+                                cryptoInstance, cryptoGeometryNodeName};
+    return std::ranges::any_of(settings.passes, [&](const RenderPassEntry& pass) {
+        return ((settings.pass.enabled && pass.enabled) || pass.forced) &&
+               std::ranges::find(kMasks, pass.renderPassId) != std::end(kMasks);
+    });
+}
+
 // ---- One frame on its way into the engine
 
 class FrameSend {
@@ -241,6 +251,7 @@ Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* vide
     netStealSlaves = videoPost->GetBool(videoPostParam::netStealSlaves);
     motionProcessor->samplesPerFrame = Float32(motionFactor);
     pvAnalysis->vpRecord = call;
+    pvAnalysis->allApart = masksObjects(settings);
 
     FrameSend send(*this, *videoPost, call, settings);
     if (send.hasOwnDocument() && itemArraySize(rootItems) > kMostItems && call->seqFlag == 0) fullSend = true;
@@ -280,6 +291,7 @@ void lumoraLive::VpRenderFinished() {
     vpCallRecord = nullptr;
     pvAnalysis->vpRecord = nullptr;
     setExportStatus(exportUpdated, 0, false);
+    pvAnalysis->allApart = false;
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
     pvAnalyse = pvCollectUnused = false;

@@ -7,6 +7,7 @@
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/objectLayer.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/pvAnalysis.h"
 
 #include <algorithm>
 #include <map>
@@ -77,8 +78,9 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
                           Int32& triangles) {
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     std::vector<ObjectSettings> singles;
+    const Bool all = liveController->pvAnalysis->allApart;
     for (ObjectSettings& record : records)
-        (standsAlone(record, shutter) ? singles : layers[layerOf(record)]).push_back(std::move(record));
+        (all || standsAlone(record, shutter) ? singles : layers[layerOf(record)]).push_back(std::move(record));
     std::vector<ApiNode*> nodes;
     for (const auto& [layer, members] : layers) {
         ApiNode* node = mergeObjects(collector, members);

@@ -6,6 +6,7 @@
 
 struct PvAnalysis {
     std::atomic<Bool> allMoving = false; // every object counts as moving
+    std::atomic<Bool> allApart = false;  // a render pass has a mask for each object: none is merged with others
     // One record for each object seen so far; `group` is not 0 when it changes. Their host objects may be gone.
     ObjectSettingsList tracked;
     VideoPostStruct* vpRecord = nullptr; // where progress texts go

@@ -223,12 +223,13 @@ TEST_F(PassFilesThreadsTest, MasksDoNotOverlapAndTheNextFrameIsWhole) {
     EXPECT_LT(black, whole.size() / 10); // the second frame shows everything again
 }
 
-// Whatever the files are like, compositing programs can pick from them.
+// Whatever the files are like, and however the objects are sent, compositing programs can pick from them.
 TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     constexpr Int32 kObjectNames = 4, kType = 995, kCryptoType = 1821;
     enum : Int32 { bytes, halves, floats };
     enum : Int32 { zip = 3, pxr24 = 5, dwaa = 8 };
     enum : Int32 { hostExr = 3, png = 6, engineExr = 8 };
+    enum : Int32 { whole = 0, none = 0, all, found };
     useFrames(0, 0);
     BaseList2D* aov = options().GetLink(videoPostParam::firstAov, document);
     aov->SetParameter(kType, Int32(Lumora::NodeType::cryptomatteAov));
@@ -238,16 +239,20 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     const struct {
         Int32 format, depth, compression;
         Bool multiLayer;
-    } kFiles[] = {{engineExr, floats, zip, false}, {engineExr, halves, dwaa, false}, {engineExr, halves, pxr24, true},
-                  {hostExr, halves, dwaa, true},   {hostExr, halves, zip, false},    {png, bytes, zip, false}};
+        Int32 send = videoPostParam::updateFrames, moving = all;
+    } kFiles[] = {{engineExr, floats, zip, false},  {engineExr, halves, dwaa, false, whole},
+                  {engineExr, halves, pxr24, true}, {hostExr, halves, dwaa, true, videoPostParam::updateFrames, none},
+                  {hostExr, halves, zip, false},    {png, bytes, zip, false, videoPostParam::updateFrames, found}};
     std::vector<Colors> ids;
-    for (const auto& [format, depth, compression, multiLayer] : kFiles) {
+    for (const auto& [format, depth, compression, multiLayer, send, moving] : kFiles) {
         SCOPED_TRACE(format * 100 + compression);
         std::filesystem::remove_all(home.path + "/passes");
         options().SetInt32(videoPostParam::passFormat, format);
         options().SetInt32(videoPostParam::passDepth, depth);
         options().SetInt32(videoPostParam::exrCompression, compression);
         options().SetBool(videoPostParam::multiLayerFile, multiLayer);
+        options().SetInt32(videoPostParam::sendMode, send);
+        options().SetInt32(videoPostParam::analysisMode, moving);
         ASSERT_EQ(render(), renderResult::ok);
         ASSERT_EQ(files().size(), 1u);
         const std::string name = *files().begin();
