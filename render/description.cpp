@@ -14,6 +14,7 @@
 #include "settings/tables/tables.h"
 
 #include <algorithm>
+#include <cctype>
 
 using namespace videoPostParam;
 using choices::toContainer, table::Choice;
@@ -49,16 +50,27 @@ table::Choices getDepths(Int32 format) {
     }
 }
 
-void addKernel(DynamicGui& gui, Int32 type) {
+// A switch for each of ten lights; the settings window's number for them is free here.
+void addLights(DynamicGui& gui, const setting::Row<Settings>& row, const String& label) {
+    gui.addGroup(row.gadget, ownKernelGroup, label, Int32(setting::kMaskLetters.size()), true);
+    for (std::size_t i = 0; i < setting::kMaskLetters.size(); ++i)
+        gui.addBool(row.id + Int32(i), row.gadget, std::string(1, char(std::tolower(setting::kMaskLetters[i]))), 1);
+}
+
+void addKernel(DynamicGui& gui, BaseContainer& options) {
+    const Int32 type = options.GetInt32(kernelType);
     const setting::Rows<Settings> kernels[] = {setting::infoChannels, setting::directLight, setting::pathTracing,
                                                setting::pmc, setting::photonTracing};
-    if (type < 0 || type >= Int32(std::size(kernels)) || !liveSettings) return;
+    if (type < 0 || type >= Int32(std::size(kernels))) return;
+    Settings own;
+    own.readPrmsBC(options, kernelPart);
     gui.addGroup(ownKernelGroup, kernelGroup, String(std::ranges::find(kKernels, type, &Choice::id)->text), 1, true);
     for (const setting::Row<Settings>& row : kernels[type]) {
         if (!row.id || row.look.label.empty()) continue;
         const String label(row.look.label);
         const table::Range& range = row.look.range;
-        const setting::Field field = row.field(*liveSettings);
+        const setting::Field field = row.field(own);
+        if (!options.Has(row.id)) setting::store(options, row.id, field, row.stored); // it renders so, and shows it
         if (!row.look.choices.empty())
             gui.addCycle(row.id, ownKernelGroup, label, toContainer(row.look.choices), true);
         else if (std::holds_alternative<Bool*>(field))
@@ -68,6 +80,10 @@ void addKernel(DynamicGui& gui, Int32 type) {
                        std::max(Int32(range.step), 1));
         else if (std::holds_alternative<Float32*>(field))
             gui.addReal(row.id, ownKernelGroup, label, range.min, range.max, range.step);
+        else if (std::holds_alternative<Vector*>(field))
+            gui.addColor(row.id, ownKernelGroup, label);
+        else if (std::holds_alternative<Mask*>(field))
+            addLights(gui, row, label);
     }
 }
 
@@ -154,7 +170,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
              pluginId::AOVNode);
     if (options.GetBool(useOwnKernel)) {
         addCycle(kernelType, kernelGroup, "Kernel type", kKernels);
-        addKernel(gui, options.GetInt32(kernelType));
+        addKernel(gui, options);
     }
     flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
     return true;

@@ -361,6 +361,44 @@ TEST(Passes, CustomOnesShowWhatTheArtistPutsThere) {
     }
 }
 
+TEST(Passes, CustomOnesShowInMirrorsAndThroughGlassWhenAsked) {
+    const NodeRef masked = wall(99, 99, Node(NodeType::diffuseMaterial).set(Pin::customAov, 0.F)),
+                  behindCamera = placed(masked, Render::at({0, 0, 8})),
+                  behindWall = placed(masked, Render::at({0, 0, -2}));
+    const struct {
+        NodeRef finish, mask;
+        int bit;
+    } cases[] = {
+        {Node(NodeType::metallicMaterial), behindCamera, 1},
+        {Node(NodeType::specularMaterial).set(Pin::transmission, Node::color(Vec3{1})), behindWall, 2},
+    };
+    for (const auto& [finish, mask, bit] : cases)
+        for (int after = 0; after < 4; ++after) {
+            SCOPED_TRACE(10 * bit + after);
+            Scene scene;
+            scene.samples = 8;
+            scene.fieldOfView = 5;
+            scene.passes.add(Node(NodeType::customAov).set(Pin::visibleAfter, float(after)));
+            scene.objects = {wall(9, 9, finish), mask};
+            const float seen = mean(*scene.picture(renderPass::customAov1)).x;
+            EXPECT_NEAR(seen, after & bit ? 1 : 0, 0.15);
+        }
+}
+
+TEST(Passes, EffectsAreThoseOfTheHiddenSkyTooWhenAsked) {
+    for (const bool sky : {false, true}) {
+        Scene scene;
+        scene.surroundings = Vec3{50};
+        scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+        scene.passes.add(Node(NodeType::postProcessingAov).set(Pin::postProcessingIncludeEnvironment, float(sky)));
+        scene.more = {{Pin::postProcessing,
+                       Node(NodeType::postProcessing).set(Pin::postProcessingEnabled, 1.F).set(Pin::bloomPower, 1.F)}};
+        const auto rendering = scene.render();
+        EXPECT_EQ(mean(*rendering->picture(renderPass::beauty, Encoding::linear)).x, 0);
+        EXPECT_EQ(mean(*rendering->picture(renderPass::postProcessing, Encoding::linear)).x > 0, sky);
+    }
+}
+
 // Two clouds behind each other, each with a light pass of its own.
 TEST(Passes, VolumesGlowInTheirLightPass) {
     const auto cloud = [](Vec3 color, float pass, float z) {

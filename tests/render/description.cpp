@@ -41,6 +41,9 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     view.edit(DescID(kernelType), 2);
     EXPECT_TRUE(isShown(kPathTracingSamples));
     EXPECT_FALSE(isShown(kDirectSamples));
+    constexpr Int32 kScatterDepth = 3184, kSunSwitch = 3174;
+    EXPECT_EQ(view.read(DescID(kScatterDepth)).GetInt32(), 8); // what nobody has set yet shows as it renders
+    EXPECT_TRUE(isShown(kSunSwitch));
 
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
     view.edit(DescID(bufferType), 0);

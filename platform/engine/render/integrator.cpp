@@ -116,6 +116,7 @@ struct Integrator::Path {
     const Medium* inside = nullptr;
     Bodies bodies; // only with priorities
     int diffuse = 0, glossy = 0, scattered = 0;
+    int ways = 0;         // bits: it was reflected, refracted, or sent elsewhere
     float wavelength = 0; // micrometres; 0: it carries all
     float clear = 1;      // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
@@ -136,12 +137,13 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
       shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
       lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
       volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)),
-      distance(indexOf(kDeepPass)) {
+      distance(indexOf(kDeepPass)), sky(indexOf(kSky)) {
     for (int i = 0; i < int(passes.size()); ++i) {
         if (passes[i].kind == Pass::Kind::light) lightPasses.push_back(i);
         if (passes[i].kind == Pass::Kind::fact || passes[i].kind == Pass::Kind::info ||
             passes[i].kind == Pass::Kind::matte)
             factPasses.push_back(i);
+        if (passes[i].options.after) mirroredPasses.push_back(i);
     }
     splitLobes = !lightPasses.empty();
     showsMeanLight = shadow >= 0 || shadowOpacity >= 0 || lightDirection >= 0 || irradiance >= 0;
@@ -318,7 +320,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
         if (path.first()) put(path.values, distance, Vec3{i.point.distance});
-        if (!path.factsDone) addFacts(path, &i, &bsdf, opacity);
+        path.factsDone ? addMirroredFacts(path, i, bsdf) : addFacts(path, &i, &bsdf, opacity);
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
         // What the camera sees has most of its noise from the choice of a lamp.
         const int lamps = path.first() && !showsMeanLight && world.lampChoice.count() > 1 ? 2 : 1;
@@ -355,7 +357,11 @@ void Integrator::addSurroundings(Path& path) const {
     if (path.clearSoFar) path.clear = 1;
     Route route = path.route;
     route.source = Route::surroundings;
-    if (path.clearSoFar && kernel.alphaChannel && !kernel.keepEnvironment) return;
+    const bool hidden = path.clearSoFar && kernel.alphaChannel && !kernel.keepEnvironment;
+    if (hidden && sky < 0) return;
+    const auto give = [&](Vec3 light) {
+        hidden ? put(path.values, sky, path.throughput * light) : add(path, light, route);
+    };
     const auto weight = [&](int light, float lightPdf) {
         return path.pdf > 0 && !kernel.ambient ? misWeight(path.pdf, path.lights->probability(light) * lightPdf) : 1;
     };
@@ -368,17 +374,15 @@ void Integrator::addSurroundings(Path& path) const {
         environment && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
         route.group = kAmbientGroup;
         const bool open = kernel.ambient && (path.last == Lobe::diffuse || path.last == Lobe::transmission);
-        add(path,
-            (open ? *kernel.ambient : *environment).radiance(direction) *
-                (other ? 1 : weight(world.environmentLight, world.environment->pdf(direction))),
-            route);
+        give((open ? *kernel.ambient : *environment).radiance(direction) *
+             (other ? 1 : weight(world.environmentLight, world.environment->pdf(direction))));
     }
     for (const int index : world.suns) {
         const Light& sun = world.lights[index];
         if (dot(direction, sun.direction) < sun.cosOuter || !shines(kSunGroup) || !path.takes(kSunGroup)) continue;
         if (path.last == Lobe::diffuse && path.ray.far < kFar) continue; // left to the lamps' own samples
         route.group = kSunGroup;
-        add(path, sun.radiance * weight(index, conePdf(sun.cosOuter)), route);
+        give(sun.radiance * weight(index, conePdf(sun.cosOuter)));
     }
 }
 
@@ -411,6 +415,15 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
         } else {
             put(path.values, p, fact(passes[p], hit, path.sampler));
         }
+    }
+}
+
+// Of what mirrors and panes show. A pixel has each mask once, though its thing may mirror itself.
+void Integrator::addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const {
+    for (const int p : mirroredPasses) {
+        const float* value = path.values + 4 * p;
+        if ((path.ways & ~passes[p].options.after) == 0 && path.scattered == 0 && value[0] + value[1] + value[2] == 0)
+            put(path.values, p, fact(passes[p], {world, path.ray, &i, camera, &bsdf, 0, 1}, path.sampler));
     }
 }
 
@@ -611,6 +624,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     ++path.route.bounces;
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces));
     ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
+    path.ways |= next.lobe == Lobe::reflection ? 1 : next.lobe == Lobe::refraction ? 2 : 4;
     if (dot(next.direction, i.facing()) < 0) goThrough(path, i);
     path.sharpCaustics = i.material->sharpCaustics;
     path.clearSoFar = path.clearSoFar && i.material->affectsAlpha && next.lobe == Lobe::refraction;

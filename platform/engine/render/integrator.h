@@ -50,6 +50,7 @@ private:
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
+    void addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
@@ -69,9 +70,9 @@ private:
     const Camera& camera;
     const Kernel& kernel;
     const std::vector<Pass>& passes;
-    std::vector<int> lightPasses, factPasses; // their indices
+    std::vector<int> lightPasses, factPasses, mirroredPasses; // their indices
     int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
-        volumeBack, distance;
+        volumeBack, distance, sky;
     bool splitLobes;
     bool showsMeanLight; // a pass shows the mean of all lights, by their power
 };

@@ -235,7 +235,10 @@ std::vector<float> Rendering::pixels(int index) const {
     case Pass::Kind::output:
         return composeOutput(*pass.node, film.width(), film.height(), [this](int id) { return pixelsOf(id); });
     case Pass::Kind::effects: {
-        std::vector<float> glow = imager->glow(film.read(0), film.width(), film.height());
+        std::vector<float> light = film.read(0);
+        const std::vector<float> sky = pixelsOf(kSky); // black when the pass shall not have it
+        for (std::size_t i = 0; i < light.size(); ++i) light[i] += i % 4 == 3 ? 0 : sky[i];
+        std::vector<float> glow = imager->glow(light, film.width(), film.height());
         return glow.empty() ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : glow;
     }
     default:

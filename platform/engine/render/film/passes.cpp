@@ -256,7 +256,8 @@ static void readOptions(SharedNode n, Pass& pass) {
                     flag(n, Pin::highlightBackfaces),
                     flag(n, Pin::enableShading),
                     n.type == NodeType::globalTextureAov && flag(n, Pin::includeEnvironment),
-                    integer(n, Pin::uvSet)};
+                    integer(n, Pin::uvSet),
+                    n.type == NodeType::customAov ? integer(n, Pin::visibleAfter) : 0};
 }
 
 Pass deepPass(const NodeState& kernel) {
@@ -427,6 +428,8 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
             readOptions(*aov, pass);
             if (aov->type == NodeType::zDepthAov) pass.empty = depthOfSky(*aov);
             if (aov->type == NodeType::globalTextureAov) pass.texture = globalTexture(textures, *aov);
+            if (aov->type == NodeType::postProcessingAov && flag(*aov, Pin::postProcessingIncludeEnvironment))
+                request(kSky, true);
         }
     }
     if (const NodeState* group = target->input(Pin::aovOutputGroup))

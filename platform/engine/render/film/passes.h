@@ -19,6 +19,7 @@ struct Route {
 // the first surface returns, or its own light. White where nothing is hit.
 constexpr int kSurfaceColor = -2;
 constexpr int kDeepPass = -3; // the distance of what a sample met first
+constexpr int kSky = -4;      // that the alpha channel leaves out of the picture
 
 // How some facts are to be told.
 struct FactOptions {
@@ -28,6 +29,7 @@ struct FactOptions {
     bool shaded = false;       // wireframe: on a surface
     bool environment = false;  // global texture: also where nothing is hit
     int uvSet = 1;
+    int after = 0; // custom passes: 1 also in reflections, 2 through refractions, 3 both
 };
 
 struct Pass {
