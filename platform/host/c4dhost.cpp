@@ -282,6 +282,13 @@ void savePictures(const std::vector<ViewerPicture>& pictures, const std::string&
     }
 }
 
+// What plug-ins said has failed; empty: nothing.
+std::string findFailure() {
+    for (const String& line : consoleLines())
+        if (line.Contains("(failed)")) return line.ToUtf8();
+    return {};
+}
+
 void renderFrames(BaseDocument& document, const Options& options) {
     BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
     if (options.samples) { // the renderer has settings of its own, or follows those of the document
@@ -304,7 +311,8 @@ void renderFrames(BaseDocument& document, const Options& options) {
     const Bool failed = status.result != renderResult::ok;
     savePictures(pictures, options.render, pictures.size() > 1 || failed); // a failure ends a sequence early
     if (!failed && !pictures.empty()) return;
-    const std::string reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
+    std::string reason = findFailure();
+    if (reason.empty()) reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
     throw Failure{(pictures.empty() ? "No picture came: " : "The render ended early: ") + reason};
 }
 
@@ -554,8 +562,7 @@ void run(const Options& options) {
     if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
     if (!options.live.empty()) renderLive(document, options);
     if (!options.render.empty()) renderFrames(document, options);
-    for (const String& line : consoleLines())
-        if (line.Contains("(failed)")) throw Failure{line.ToUtf8()};
+    if (const std::string failure = findFailure(); !failure.empty()) throw Failure{failure};
 }
 
 } // namespace
