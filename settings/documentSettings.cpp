@@ -238,7 +238,7 @@ void Settings::convertVersion(BaseContainer* container) {
     readPrmsBC(*container, allParts);
     if (isOld) {
         for (const Int32 id : kCoherentRatios)
-            container->SetFloat(id, std::pow(Float32(container->GetFloat(id, 1)), 0.33333334F));
+            if (container->Has(id)) container->SetFloat(id, std::pow(Float32(container->GetFloat(id)), 0.33333334F));
         if (hasOldExposure(version)) {
             Ci.exposure = convertOldExposure(Ci.exposure, Ci.fStop, Ci.iso);
             container->SetFloat(entryExposure, Ci.exposure);

@@ -219,14 +219,14 @@ TEST_F(DocumentSettings, OlderVersionsAreConvertedOnce) {
         SCOPED_TRACE(test.version);
         BaseContainer container;
         if (test.version) container.SetInt32(kVersion, test.version);
-        for (const Int32 id : {3017, 3074, 3916}) container.SetFloat(id, 0.125);
+        for (const Int32 id : {3017, 3074}) container.SetFloat(id, 0.125);
         store(container);
         settings.readPrmsFrScn(false);
         settings.readPrmsFrScn(false);
         EXPECT_EQ(stored()->GetInt32(kVersion), kNewest);
         EXPECT_NEAR(settings.DL.coherentRatio, test.coherent, 1e-6);
         EXPECT_NEAR(settings.Pt.coherentRatio, test.coherent, 1e-6);
-        EXPECT_NEAR(settings.Ph.coherentRatio, test.coherent, 1e-6);
+        EXPECT_EQ(settings.Ph.coherentRatio, 0); // of a kernel that they did not know
         EXPECT_NEAR(settings.Ci.exposure, test.exposure, 1e-6);
     }
 }
