@@ -148,7 +148,10 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
     gui.addCycle(ocioLook, outputGroup, "OCIO look", looks, true);
     addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", kAlphaTypes);
-    hideDescElement(description, singleId, tonemapFlag, !hasFloats);
+    const Bool isForScreens = options.GetInt32(colorChoice) == 0; // other spaces have no tone mapping but a forced one
+    hideDescElement(description, singleId, linearOutput, !isForScreens);
+    hideDescElement(description, singleId, forceToneMapping, isForScreens);
+    hideDescElement(description, singleId, tonemapFlag, !hasFloats || !isForScreens || options.GetBool(linearOutput));
     hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
 
     const Int32 format = options.GetInt32(passFormat);

@@ -52,7 +52,9 @@ void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {
     const Bool toneMapping = options.GetBool(forceToneMapping);
     outputSpace.reset();
     if (choice == 0) {
-        colorSpace = options.GetBool(linearOutput) ? linearSRgb : sRgb;
+        const Bool asMeasured =
+            options.GetInt32(bufferType) != Lumora::bufferType::bytes && !options.GetBool(tonemapFlag);
+        colorSpace = options.GetBool(linearOutput) || asMeasured ? linearSRgb : sRgb;
     } else if (choice == colorOcio) {
         colorSpace = ocio;
         outputSpace.reset(

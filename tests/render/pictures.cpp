@@ -79,6 +79,15 @@ TEST_F(FinalPictureTest, MeetsItsBackgroundWithoutRims) {
     for (const auto& [red, green, blue] : render()) ASSERT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
 }
 
+TEST_F(FinalPictureTest, HasTheLightAsMeasuredWithoutToneMapping) {
+    constexpr Int32 kExposure = 3041;
+    document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetFloat(kExposure, 0.25);
+    for (const Bool mapped : {true, false}) {
+        options().SetBool(tonemapFlag, mapped);
+        EXPECT_EQ(brightnessAt(render(), kWidth / 2, kHeight / 2) > 0.9F, !mapped);
+    }
+}
+
 TEST_F(FinalPictureTest, BearsLinesOfInformation) {
     constexpr Int32 kLine = 20;
     Lumora::Testing::setSlaves({{0x0A000001, "one"}});
