@@ -299,6 +299,8 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     if (!videoPost || !settings) return true;
     BaseContainer others = *settings; // documents of older versions have switches of passes too
     for (const auto& row : setting::passOptions) others.RemoveData(row.id);
+    const UndoStep step(videoPost->GetDocument());
+    recordChange(videoPost);
     copyContainerRange(&others, videoPost->GetDataInstance(), kFirst, kLast);
     videoPost->SetDirty(dirty::dirtyData);
     EventAdd();

@@ -179,14 +179,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
          }},
 
         // Menus
-        {reset, reset,
-         [](SettingsDialog&, const Edit&) {
-             liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
-             recordDocument(liveSettings->getDoc());
-             liveSettings->reset();
-             liveSettings->followContainer();
-             return true;
-         }},
+        {reset, reset, [](SettingsDialog&, const Edit&) { return post(privateMessage::resetSettings); }},
         {copy, copy, [](SettingsDialog&, const Edit&) { return post(privateMessage::copySettings); }},
         {paste, paste, [](SettingsDialog&, const Edit&) { return post(privateMessage::pasteSettings); }},
         {copyToVideoPost, copyToVideoPost,

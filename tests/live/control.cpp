@@ -219,6 +219,8 @@ TEST_F(LiveControlTest, CopiedAndResetSettingsLeaveThePassesAsTheyAre) {
     liveSettings->setByName("DL", "maxsamples", false, 77);
     send(privateMessage::settingsToVideoPost);
     EXPECT_EQ(videoPost->GetDataInstance()->GetInt32(kSamples), 77);
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(videoPost->GetDataInstance()->GetInt32(kSamples), 128);
     for (const Int32 message :
          {privateMessage::settingsToVideoPost, privateMessage::pasteSettings, privateMessage::resetSettings}) {
         send(message);
