@@ -173,6 +173,7 @@ Bool RenderAovManager::InitValues() {
 void RenderAovManager::showSearch(Bool on) {
     searchShown = on;
     for (const Int32 id : {searchLabel, searchField, clearSearch}) HideElement(id, !on);
+    if (!on) SetString(searchField, {}); // nothing unseen leaves AOVs out
     RelayoutGroup(filterGroup);
 }
 
@@ -288,6 +289,7 @@ Bool RenderAovManager::Command(Int32 id, const BaseContainer& message) {
         break;
     case toggleSearch:
         showSearch(!searchShown);
+        showAddable();
         break;
     case showGraph:
         if (BaseVideoPost* videoPost = getVideoPost())

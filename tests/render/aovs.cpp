@@ -342,6 +342,8 @@ TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     EXPECT_EQ(names(), "Normal (shading),Normal (smooth)");
     EXPECT_FALSE(bench::activateRow(*manager, list, Int32(NodeType::normalSmoothAov))); // once is enough
     EXPECT_FALSE(bench::activateRow(*manager, list, Int32(NodeType::diffuseAov)));      // does not match
+    ASSERT_TRUE(bench::press(*manager, toggleSearch));
+    EXPECT_TRUE(bench::selectRow(*manager, list, Int32(NodeType::diffuseAov))); // what cannot be seen leaves none out
 
     ASSERT_TRUE(bench::choose(*manager, presets, 0) && bench::press(*manager, load));
     bench::settle();
