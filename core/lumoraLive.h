@@ -311,6 +311,7 @@ public:
     void sendSceneToLumoraRender(Bool mergeAll, Settings& settings);
     void exportObjectToSingleMesh(Bool mergeAll);
     void createMaterials();
+    void sampleMotion(); // of the whole scene, while the shutter is open
 
     // ======== What follows edits: scene/liveUpdates.cpp, camera.cpp
     Bool checkMaterialUpdates();

@@ -8,10 +8,12 @@ SceneOptions getSceneOptions() {
     if (getEngineOwner() == EngineOwner::finalFrames)
         return {.cameraBlur = liveController->pvMotionBlurMode != 0,
                 .objectBlur = liveController->pvMotionBlurMode == 2,
+                .vertexBlur = true,
                 .showsHidden = true,
                 .finerVolumes = true};
     return {.cameraBlur = pluginPrefs->cameraMotionBlur,
             .objectBlur = pluginPrefs->objectMotionBlur && getEngineOwner() != EngineOwner::exportJob,
+            .vertexBlur = pluginPrefs->vertexMotionBlur,
             .keepsSamples = true,
             .showsHidden = !pluginPrefs->viewportSolo,
             .splitsObjects = pluginPrefs->allGeometryMovable};

@@ -9,7 +9,8 @@ enum UpdateFlag : Int32 {
     updateOfMaterials = 2,
     updateOfLights = 8, // lights, environments, background and foreground images
     updateOfObjects = 16,
-    updateOfScene = 32, // something, somewhere: the check finds out what
+    updateOfScene = 32,  // something, somewhere: the check finds out what
+    updateOfMotion = 64, // the shutter is open at other moments: where everything is then, for motion blur
     updateOfAll = updateOfCamera | updateOfMaterials | updateOfLights | updateOfObjects | updateOfScene,
 };
 String updateFlagsText(Int32 flags); // a letter for each

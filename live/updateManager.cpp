@@ -24,9 +24,10 @@ namespace {
 
 constexpr Float64 kLongestRest = 1000; // ms
 
-struct {
-    Float64 restUntil = 0; // host clock; a check may take half of the time, but edits wait for no long rest
+struct {                   // host clock
+    Float64 restUntil = 0; // a check may take half of the time, but edits wait for no long rest
     Float64 quickUntil = 0;
+    Float64 motionFrom = 0; // the time line or the shutter has come to rest
 } pipeline;
 
 // ---- The steps of a check. Each answers what it changed in the engine, in bits of EngineChange.
@@ -43,9 +44,10 @@ Int32 followLights(lumoraLive& live, BaseDocument* sent) {
     return live.checkOtherUpdates(sent);
 }
 
-Int32 followCamera(lumoraLive& live, BaseDocument*) {
+Int32 followCamera(lumoraLive& live, BaseDocument* sent) {
     if (!live.checkCameraUpdates()) return 0;
     live.updateCamera(liveSettings.get(), false);
+    if (engineScene->needsOtherMoments(sent, live.objectMotionBlur)) pendingUpdateFlags |= updateOfObjects;
     return cameraMoved;
 }
 
@@ -56,11 +58,25 @@ Int32 followMaterials(lumoraLive& live, BaseDocument*) {
 }
 
 Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
-    const Bool motion = pluginPrefs->objectMotionBlur && live.objectMotionBlur;
-    const Bool otherTime = motion && !(sent->GetTime() == engineScene->generatedTime);
+    const Bool motion = live.objectMotionBlur, otherMoments = engineScene->needsOtherMoments(sent, motion);
+    if (motion && otherMoments) {
+        constexpr Float64 kCalm = 300; // ms
+        pipeline.motionFrom = GeGetMilliSeconds() + kCalm;
+        pendingUpdateFlags |= updateOfMotion;
+    }
     const Int32 found = engineScene->checkObjects(sent, false, motion);
-    if (found == 0 && !otherTime) return 0;
-    return engineScene->GenerateObjectsNEW(sent, true, motion, true) ? found | (otherTime ? objectsChanged : 0) : 0;
+    if (found == 0 && !otherMoments) return 0;
+    return engineScene->GenerateObjectsNEW(sent, true, motion, true) ? found | (otherMoments ? objectsChanged : 0) : 0;
+}
+
+// Until then moving objects have the samples that are known from other frames.
+Int32 followMotion(lumoraLive& live, BaseDocument* sent) {
+    if (!live.objectMotionBlur) return 0;
+    live.sampleMotion();
+    engineScene->forgetMoments();
+    const Int32 changes = followObjects(live, sent);
+    pendingUpdateFlags &= ~updateOfMotion;
+    return changes;
 }
 
 struct Step {
@@ -74,6 +90,8 @@ constexpr Step kSteps[] = {
     {updateOfCamera, [] { return viewerState.updateCheckCamera; }, followCamera},
     {updateOfMaterials, [] { return viewerState.updateCheckMaterials && !matMngr->busy; }, followMaterials},
     {updateOfObjects, [] { return pluginPrefs->updateGeometry; }, followObjects},
+    {updateOfMotion, [] { return pluginPrefs->updateGeometry && GeGetMilliSeconds() >= pipeline.motionFrom; },
+     followMotion},
 };
 
 Bool isDue(const Step& step, Int32 served) {
@@ -82,7 +100,7 @@ Bool isDue(const Step& step, Int32 served) {
 
 // While the user works in another document all waits, but for what he does to the scene in the image.
 Int32 getServed(const lumoraLive& live, Int32 asked) {
-    return live.showsActiveDocument() ? Int32(updateOfAll)
+    return live.showsActiveDocument() ? updateOfAll | updateOfMotion
                                       : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
 }
 

@@ -11,7 +11,6 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
-#include "core/sceneOptions.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/motion/motionProcessor.h"
@@ -38,7 +37,7 @@ CameraSource readSource(const BaseDocument& document, const BaseObject& camera) 
     if (const BaseObject* target = getFocusObject(camera)) source.focus = target->GetMg().off;
     if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag))
         source.tagChanges = tag->GetHDirty(dirty::dirtyAll) + 1; // a new tag counts too
-    source.withBlur = pluginPrefs->cameraMotionBlur;
+    source.options = getSceneOptions();
     return source;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/nodes/linkTo.h"
+#include "core/sceneOptions.h"
 #include "materials/matRecord.h"
 
 // Position and target in the engine's unit, in the axes of the host.
@@ -17,7 +18,7 @@ struct CameraSource {
     Matrix matrix;
     Vector focus; // where the focus object stands
     BaseTime time;
-    Bool withBlur = false; // as the preferences say
+    SceneOptions options; // what is blurred
     friend Bool operator==(const CameraSource&, const CameraSource&) = default;
 };
 

@@ -1,19 +1,24 @@
 #include "scene/engineScene.h"
 
 #include "core/objects/particleNode.h"
+#include "scene/motion/shutterSamples.h"
 #include "scene/particles/hairManager.h"
 
 std::unique_ptr<EngineScene> engineScene;
 
 void EngineScene::resetGroups() {
     pendingChanges = objectsChanged | instancesReplaced;
-    mergedTriangles = 0;
+    mergedObjects.reset();
 }
 
 void EngineScene::unlinkObjects() {
     for (ObjectLinker& linker : linkers) linker.clear();
     hairManager->clear();
     records.forget();
+}
+
+Bool EngineScene::needsOtherMoments(const BaseDocument* document, Bool motionBlur) const {
+    return ShutterSamples(document, motionBlur).frames != generatedFrames;
 }
 
 BaseObject* EngineScene::findObjectByNode(const Lumora::ApiItem* node) {

@@ -11,6 +11,7 @@
 #include <array>
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class EngineScene {
@@ -25,7 +26,6 @@ public:
     SceneRecords records;
     std::array<ObjectLinker, kGroups> linkers; // one for each group
     ParticleManager particleManager;
-    BaseTime generatedTime; // of the objects in the engine
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
     Int32 mergedTriangles = 0; // since the last send
@@ -35,6 +35,9 @@ public:
     // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
     // engine's scene changed.
     Bool GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
+    // The engine has the moving objects at other moments than the shutter sees now.
+    Bool needsOtherMoments(const BaseDocument* document, Bool motionBlur) const;
+    void forgetMoments() { generatedFrames.clear(); }
     void resetGroups();   // everything is built anew
     void unlinkObjects(); // their nodes are not known any more
     BaseObject* findObjectByNode(const Lumora::ApiItem* node);
@@ -56,6 +59,7 @@ private:
     Int32 pendingChanges = 0;             // found and not generated yet
     Bool groupsMerged = false;            // at the last generation
     std::vector<Float64> generatedFrames; // at which moving objects were sampled then
+    std::optional<UInt64> mergedObjects;  // that the engine has in one mesh; none before the first
 };
 
 extern std::unique_ptr<EngineScene> engineScene;

@@ -21,7 +21,7 @@ public:
     ObjectGeneration(EngineScene& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
         : thread(thread), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
           shutter(document, motionBlur) {
-        shutter.isNew = std::exchange(thread.generatedFrames, shutter.frames) != shutter.frames;
+        shutter.isNew = thread.generatedFrames != shutter.frames;
     }
 
     void destroyRemoved() {
@@ -30,6 +30,18 @@ public:
             return;
         NodeSet nodes = collectRootItems();
         for (ObjectLinker& linker : thread.linkers) ObjectGroup::destroyRemoved(linker, nodes);
+    }
+
+    // One mesh for all that stands still. Edits of it wait for the next send; whoever comes or goes shows at once.
+    Bool buildStaticGroup() {
+        const std::vector<ObjectSettings>& members = thread.records.groups[0];
+        const UInt64 wanted = identify(members);
+        if (thread.mergedObjects == wanted || (thread.exportMode && thread.mergedObjects)) return false;
+        thread.mergedTriangles = 0;
+        replaceInput(mainGroupInput::firstGroup,
+                     buildMergedGroup(*liveController->meshCollector, members, shutter, thread.mergedTriangles));
+        if (!isCancelled()) thread.mergedObjects = wanted;
+        return true;
     }
 
     // Each object becomes a node of its own, which edits find again.
@@ -93,6 +105,8 @@ public:
             liveController->motionProcessor->dropOld(shutter.frames.front(), shutter.frames.back());
     }
 
+    const std::vector<Float64>& getFrames() const { return shutter.frames; }
+
 private:
     void replaceInput(Int32 input, ApiNode* node) {
         ApiNode* const before = mainGroup.connectedNodeIx(input);
@@ -117,7 +131,9 @@ Bool EngineScene::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Boo
 
     ObjectGeneration generation(*this, *mainGroup, document, motionBlur, live);
     generation.destroyRemoved();
-    Bool changed = perObject ? generation.buildGroups() : generation.mergeGroups();
+    Bool changed = generation.buildStaticGroup();
+    if (isCancelled()) return false;
+    changed |= perObject ? generation.buildGroups() : generation.mergeGroups();
     if (isCancelled()) return false;
     changed |= generation.buildInstances();
     if (isCancelled()) return false;
@@ -125,7 +141,7 @@ Bool EngineScene::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Boo
     changed |= generation.buildHair();
     generation.forgetOldMotion();
     pendingChanges = 0;
-    generatedTime = document->GetTime();
+    generatedFrames = generation.getFrames();
     meshTimer.stop();
     return changed || moGraphCache->hasActiveCloners();
 }

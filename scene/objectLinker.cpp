@@ -12,6 +12,7 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
              .subdivisionLevels = record.subdivisionLevels,
              .subdivisionBoundary = record.subdivisionBoundary,
              .subdivisionSharpness = record.subdivisionSharpness,
+             .motionBlurMode = record.motionBlurMode,
              .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
         if (selection.layered) looks.layerDirty = record.materialDirty;

@@ -18,6 +18,7 @@ struct LinkSource {
         Int32 layerDirty = 0; // of materials that lie over each other, which are copies
         Int32 subdivisionLevels = 0, subdivisionBoundary = 0;
         Float64 subdivisionSharpness = 0;
+        Int32 motionBlurMode = 0;
         const BaseMaterial* material = nullptr;
         std::vector<const BaseMaterial*> selected; // those of polygon selections: one may be deleted
         std::vector<Matrix> projections;           // from where texture tags project, seen from the object
@@ -53,6 +54,7 @@ struct ObjectLink {
     Lumora::ApiNode* layerMap = nullptr;
     Bool loadedGraph = false; // the geometry came from a package
     Bool sharesMesh = false;  // the geometry belongs to another link
+    Bool isSampled = false;   // the place has samples of its motion
     Int32 group = 0, input = -1;
     Int32 triangles = 0;
 

@@ -96,6 +96,8 @@ Int32 getSceneChangeFlags(SceneChangeState& state, BaseDocument* document) {
     Int32 flags = materialsChanged ? updateOfMaterials : 0;
     if (walk.finish()) flags |= updateOfObjects | updateOfLights; // it may have been either
     if (state.changed[SceneChangeState::meshes] > 0) flags |= updateOfObjects;
+    const SceneOptions options = getSceneOptions();
+    if (std::exchange(state.options, options) != options) flags |= updateOfObjects | updateOfLights;
     const Vector color = liveSettings->envClr;
     if (std::exchange(state.environmentColor, color) != color || state.changed[SceneChangeState::lights] > 0)
         flags |= updateOfLights;

@@ -1,7 +1,7 @@
 // Tells cheaply whether a document changed since the last look.
 #pragma once
 
-#include "c4d.h"
+#include "core/sceneOptions.h"
 
 #include <array>
 #include <vector>
@@ -20,6 +20,7 @@ struct SceneChangeState {
     std::array<Int32, kinds> changed{};
     UInt64 materialSum = 0;
     Vector environmentColor;
+    SceneOptions options;
 };
 
 // Bits of UpdateFlag: objects, lights and settings, materials. The first look finds everything changed.

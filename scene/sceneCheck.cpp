@@ -6,6 +6,7 @@
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/geometry/mergedGroup.h"
 #include "scene/particles/hairManager.h"
 
 #include <algorithm>
@@ -30,6 +31,7 @@ Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool mot
     if (all) { // the clones are counted now, copied ones too
         moGraphCache->updateCloneTextures(getDocLinearWorkflow(document));
         pendingChanges |= compareObjects();
+        if (!exportMode && identify(records.groups[0]) != mergedObjects) pendingChanges |= objectsChanged;
     }
     if (particleManager.hasChanged()) pendingChanges |= particlesChanged;
     if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;

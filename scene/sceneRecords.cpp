@@ -46,7 +46,7 @@ UInt64 commonStateOf(const BaseDocument* document) {
     ChangeSum state;
     state.add(document);
     const SceneOptions options = getSceneOptions();
-    for (const Bool option : {options.showsHidden, options.splitsObjects}) state.add(option);
+    for (const Bool option : {options.showsHidden, options.splitsObjects, options.vertexBlur}) state.add(option);
     for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
         state.add(material);
         state.add(countChanges(material));

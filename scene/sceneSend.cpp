@@ -6,7 +6,6 @@
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/geometry/mergedGroup.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
@@ -14,7 +13,6 @@
 #include "scene/lights/surroundings.h"
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/motion/shutterSamples.h"
 #include "settings/settings.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -46,16 +44,6 @@ void applySettings(lumoraLive& live, Settings& settings) {
     live.envLinker2->setSettings(&settings);
 }
 
-void sampleMotion(lumoraLive& live) {
-    live.readMotionBlurSettings(nullptr);
-    if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
-    BaseDocument* document = live.activeDoc;
-    live.motionProcessor->clear();
-    live.motionProcessor->prepareDocument(document);
-    live.motionProcessor->calculate(live.shutterAlignment, document->GetTime().GetFrame(document->GetFps()),
-                                    sceneScale);
-}
-
 } // namespace
 
 ApiNode* getMainGroup() {
@@ -65,6 +53,13 @@ ApiNode* getMainGroup() {
 Int32 getTriangleCount() {
     return (engineScene ? engineScene->countTriangles() : 0) +
            (instanceCollector ? instanceCollector->triangleCount : 0);
+}
+
+void lumoraLive::sampleMotion() {
+    if (!cameraMotionBlur && !objectMotionBlur) return;
+    motionProcessor->clear();
+    motionProcessor->prepareDocument(activeDoc);
+    motionProcessor->calculate(shutterAlignment, activeDoc->GetTime().GetFrame(activeDoc->GetFps()), sceneScale);
 }
 
 void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
@@ -93,7 +88,8 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
 
     const Bool threaded = !IsMainThread();
     setExportStatus(exportCollecting, 0, threaded);
-    sampleMotion(*this);
+    readMotionBlurSettings(nullptr);
+    sampleMotion();
     logStatus("Collecting objects.....");
     for (BaseObject* object = activeDoc->GetFirstObject(); object; object = object->GetNext())
         object->SetBit(bitField::sent);
@@ -127,9 +123,6 @@ void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
     engineScene->unlinkObjects();
     if (!engineScene->checkObjects(activeDoc, true, objectMotionBlur)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    group->connectToIx(mainGroupInput::firstGroup,
-                       buildMergedGroup(*meshCollector, engineScene->records.groups[0],
-                                        ShutterSamples(activeDoc, objectMotionBlur), engineScene->mergedTriangles));
     engineScene->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
     getRootGraphItems(rootItems);
 }

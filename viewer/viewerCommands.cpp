@@ -269,6 +269,7 @@ Bool emptyTextureCache(const Call&) {
 template <Bool PluginPrefs::*option>
 Bool switchOption(const Call& call) {
     (*pluginPrefs).*option = !((*pluginPrefs).*option);
+    post(privateMessage::sceneChanged); // for the picture it may have
     return refreshAll(call, true);
 }
 template <Int32 PluginPrefs::*option>
@@ -286,6 +287,7 @@ Bool switchState(const Call& call) {
 }
 Bool switchCameraBlur(const Call&) { // until the end of the session
     pluginPrefs->cameraMotionBlur = !pluginPrefs->cameraMotionBlur;
+    post(privateMessage::sceneChanged);
     return refreshMenus();
 }
 Bool holdUpdates(const Call& call) {

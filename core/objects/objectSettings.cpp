@@ -103,7 +103,8 @@ Int32 readLightPasses(const BaseTag* tag) {
 
 void readObjectTag(BaseTag* tag, ObjectSettings& r) {
     using namespace objectTagParam;
-    r.motionBlurMode = getPrmInt(tag, motionBlurMode, 1);
+    r.motionBlurMode = getPrmInt(tag, motionBlurMode, blurByPlace);
+    if (!getSceneOptions().vertexBlur) r.motionBlurMode = std::min<Int32>(r.motionBlurMode, blurByPlace);
     r.group = std::clamp(getPrmInt(tag, objectTagParam::group, 0), 0, kLastGroup);
     r.rebuildMode = getPrmInt(tag, rebuildMode, 0);
     r.visibility = getPrmFloat(tag, objectTagParam::visibility, 1.0);

@@ -62,7 +62,7 @@ enum : int {
     addStandardVolume = 1359,
     nodeEditor = 1360,
 };
-enum : int { blurByVertices = 2, blurByVelocity = 3 };
+enum : int { blurByPlace = 1, blurByVertices = 2, blurByVelocity = 3 };
 enum : int { particlesAsCopies = 1, particlesAsFog = 2, particlesAsField = 3 }; // particleMode
 constexpr int kNoCustomAov = 4096;
 } // namespace objectTagParam

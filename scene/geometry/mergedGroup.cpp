@@ -2,6 +2,7 @@
 
 #include "core/flags.h"
 #include "core/lumoraLive.h"
+#include "core/nodes/changes.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
@@ -73,6 +74,16 @@ ApiNode* buildSingles(std::vector<ObjectSettings>& records, const ShutterSamples
 }
 
 } // namespace
+
+UInt64 identify(const std::vector<ObjectSettings>& records) {
+    ChangeSum sum;
+    for (const ObjectSettings& record : records) {
+        const BaseObject* maker = record.object;
+        while (const BaseObject* generator = maker->GetCacheParent()) maker = generator;
+        sum.add(maker->GetGUID());
+    }
+    return sum;
+}
 
 ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> records, const ShutterSamples& shutter,
                           Int32& triangles) {

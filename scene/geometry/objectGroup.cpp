@@ -3,8 +3,10 @@
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/sharedWork.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/stackedMaterial.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectLayer.h"
@@ -144,6 +146,11 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
         link.geometryNode = nullptr;
         link.meshDue = true;
     }
+    const Int32 blurMode = link.settings->motionBlurMode;
+    const Bool isOtherBlur = link.geometryNode && link.builtLooks.motionBlurMode != blurMode;
+    if (live && isOtherBlur && shutter.isOn()) pendingUpdateFlags |= updateOfMotion; // its points were not sampled
+    // They are sampled at other moments, or not any more.
+    if (shutter.isNew && blurMode == objectTagParam::blurByVertices) return link.meshDue = true;
     if (!link.meshDue || !link.moving || !link.geometryNode || !live) return link.meshDue;
     if (link.builtLooks != link.source.shape.looks) return true;
     constexpr Float64 kSameSignature = 1e-7;
@@ -211,16 +218,16 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     link.moving = shutter.isOn() && isMoving(record);
     if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
     if (live) collector.editedFrame = shutter.present;
-    link.geometryNode = collector.createMeshNode(record, false, link.moving, sceneScale);
+    const Bool withPoints = link.moving && record.motionBlurMode == objectTagParam::blurByVertices;
+    link.geometryNode = collector.createMeshNode(record, false, withPoints, sceneScale);
     if (!link.geometryNode) return;
     link.geometryNode->set(Attribute::meshInt161, record.subdivisionLevels, false);
     link.geometryNode->set(Attribute::meshValue163, record.subdivisionSharpness, false);
     link.geometryNode->set(Attribute::meshInt162, record.subdivisionBoundary, false);
     collector.setNodeAttributes(record);
     link.triangles = collector.triangleCount;
-    if (!link.moving) return;
-    link.signature = MeshCollector::meshSignature(record);
     link.builtLooks = link.source.shape.looks;
+    if (link.moving) link.signature = MeshCollector::meshSignature(record);
 }
 
 void ObjectGroup::finishGeometry(ObjectLink& link) {
@@ -272,14 +279,15 @@ Bool ObjectGroup::place(ObjectLink& link) {
     std::vector<EngineMatrix> matrices;
     std::vector<Float64> frames;
     if (shutter.isOn() && isMoving(*link.settings)) sampleMotion(link, matrices, frames);
-    if (matrices.size() > 1) {
+    const Bool wasSampled = std::exchange(link.isSampled, matrices.size() > 1);
+    if (link.isSampled) {
         link.placement->setAnim(Attribute::transforms, matrices, shutter.getSampling(frames));
         link.placement->evaluate();
         return true;
     }
     const EngineMatrix place = toEnginePlace(link.settings->globalMatrix);
     const std::vector<EngineMatrix> present = link.placement->getMatrixArray(Attribute::transforms);
-    if (!isRenumbered && present.size() == 1 && present[0] == place) return false;
+    if (!isRenumbered && !wasSampled && present.size() == 1 && present[0] == place) return false;
     link.placement->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
     return true;
 }

@@ -21,6 +21,7 @@ using Lumora::ApiRenderEngine, Lumora::Attribute;
 namespace {
 
 Bool keepOptions() {
+    SpecialEventAdd(privateMessage::sceneChanged); // some say what is rendered
     return writePluginPrefs(pluginPrefs.get());
 }
 

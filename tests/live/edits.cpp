@@ -1,16 +1,21 @@
 // What a person edits while the scene renders, and what the picture shows of it.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
+#include "res/description/LumoraObjectTag.h"
 #include "res/description/VPrenderer.h"
+#include "scene/mainGroup.h"
 #include "settings/settings.h"
+#include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/film.h"
 #include "viewer/renderDialog.h"
@@ -120,6 +125,85 @@ TEST_F(EditsTest, EditsWaitForTheirSwitch) {
         press(command);
         EXPECT_TRUE(shows(after));
         before = after;
+    }
+}
+
+// Static objects are one mesh of the last send: edits wait for the next one, but nothing is lost or shown twice.
+TEST_F(EditsTest, StaticObjectsComeAndGo) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    press(viewerCommand::allMovable);
+    bench::runFor(500);
+    EXPECT_TRUE(shows('r'));
+    move({5000, 0, 0});
+    bench::runFor(500);
+    EXPECT_TRUE(shows('r'));
+    press(viewerCommand::allMovable);
+    EXPECT_TRUE(shows('-'));
+    press(viewerCommand::allMovable);
+    BaseObject* added = BaseObject::Alloc(objectType::cube);
+    static_cast<TextureTag*>(added->MakeTag(tagType::texture))->SetMaterial(addMaterial("green", kGreen));
+    document->InsertObject(added);
+    edited();
+    EXPECT_TRUE(shows('g'));
+    BaseObject::Free(added);
+    edited();
+    EXPECT_TRUE(shows('-'));
+}
+
+// Blur shows as after a new send, once the time line has come to rest.
+TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
+    using namespace nodes::cameraTagParam;
+    BaseTag* tag = camera->MakeTag(pluginId::LumoraCameraTag);
+    tag->SetParameter(shutter, 0.04);
+    for (const auto& [id, from, to] : {std::tuple(Int32(animatedMember::position), Vector(), Vector(600, 60, 0)),
+                                       std::tuple(Int32(primitiveParam::cubeSize), Vector(10), Vector(50, 10, 10))}) {
+        animationTrack(cube, id).SetKey(BaseTime(0, 30), from);
+        animationTrack(cube, id).SetKey(BaseTime(60, 30), to);
+    }
+    BaseTag* objectTag = cube->MakeTag(pluginId::LumoraObjectTag);
+    objectTag->SetParameter(objectTagParam::motionBlurMode, Int32(objectTagParam::blurByVertices));
+    const auto goTo = [&](Int32 frame) { document->SetTime(BaseTime(frame, 30)); };
+    goTo(10);
+    startInViewer();
+
+    const auto describe = [] { // while the shutter opens and closes
+        Lumora::ApiRootNodeGraph& root = *Lumora::ApiProjectManager::rootNodeGraph();
+        const Float32 present = root.time();
+        std::string text;
+        for (const Float32 seconds : {-0.09F, -0.03F}) {
+            root.updateTime(present + seconds);
+            text += EngineDescription().of(getMainGroup());
+        }
+        root.updateTime(present);
+        return text;
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"blur", [&] { tag->SetParameter(blurOn, true); }},
+        {"longer", [&] { tag->SetParameter(shutter, 0.08); }},
+        {"jump", [&] { goTo(15); }},
+        {"play",
+         [&] {
+             for (Int32 frame = 16; frame < 20; ++frame) goTo(frame), edited();
+         }},
+        {"no points", [&] { press(viewerCommand::vertexMotionBlur); }},
+        {"points", [&] { press(viewerCommand::vertexMotionBlur); }},
+        {"place alone", [&] { objectTag->SetParameter(objectTagParam::motionBlurMode, 1); }},
+        {"no objects", [&] { press(viewerCommand::objectMotionBlur); }},
+        {"objects", [&] { press(viewerCommand::objectMotionBlur); }},
+        {"still", [&] { tag->SetParameter(blurOn, false); }},
+    };
+    std::string before = describe();
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        edit();
+        edited();
+        ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }));
+        const std::string followed = describe();
+        EXPECT_TRUE(followed != before);
+        send(privateMessage::startRender, 0, 1);
+        before = describe();
+        EXPECT_EQ(followed, before);
     }
 }
 
