@@ -428,7 +428,7 @@ constexpr Handler kHandlers[] = {
     {coreMessage::timeChanged, note<updateOfAll>},
     {coreMessage::editorMove, note<updateOfCamera>},
     {coreMessage::imagesChanged, note<updateOfLights>},
-    {privateMessage::sceneChanged, note<updateOfScene>},
+    {privateMessage::sceneChanged, note<updateOfScene | updateOfMaterials>},
 
     {privateMessage::materialAdded, addMaterial, true},
     {privateMessage::convertMaterials, convertSelected, true},

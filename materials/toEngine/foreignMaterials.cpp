@@ -7,6 +7,7 @@
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -92,6 +93,7 @@ private:
         if (!image) return nullptr;
         setAttribute(*image, Attribute::fileName, path);
         setPin(*image, Pin::power, pluginPrefs->texturePower);
+        record.hostShaderWay = getHostShaderWay();
         return image;
     }
 

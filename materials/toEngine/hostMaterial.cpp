@@ -95,6 +95,7 @@ private:
         setPin(*emission, Pin::power, read(luminanceBrightness, 1));
         setPin(*emission, Pin::surfaceBrightness, true); // as bright on large objects as on small ones
         setInnerValue(*emission, Pin::distribution, NodeType::floatTexture, pluginPrefs->luminanceMultiplier);
+        record.hostShaderWay = getHostShaderWay();
         if (is(NodeType::diffuseMaterial)) connect(Pin::emission, emission);
     }
 

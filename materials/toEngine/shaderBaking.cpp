@@ -285,9 +285,14 @@ Bool isHostShader(Int32 type) {
 }
 
 UInt64 getHostShaderWay() {
-    const Bool usesScripts = pluginPrefs && pluginPrefs->oslHostShaders;
-    return 1 | UInt64(rndTexEnable) << 1 | UInt64(rndTexHdr) << 2 | UInt64(rndTexHdrDisp) << 3 |
-           UInt64(usesScripts) << 4 | UInt64(shdTextSize) << 5;
+    ChangeSum way;
+    for (const Int32 setting : {Int32(rndTexEnable), Int32(rndTexHdr), Int32(rndTexHdrDisp), Int32(shdTextSize)})
+        way.add(setting);
+    if (!pluginPrefs) return way;
+    way.add(pluginPrefs->oslHostShaders);
+    way.add(pluginPrefs->texturePower);
+    way.add(pluginPrefs->luminanceMultiplier);
+    return way;
 }
 
 ApiNode* bakeUnknownShader(const ShaderCall& call) {

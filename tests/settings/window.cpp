@@ -6,6 +6,7 @@
 #include "settings/presets.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
+#include "tests/support/engine.h"
 
 #include <ctime>
 #include <filesystem>
@@ -238,6 +239,21 @@ TEST_F(SettingsWindow, TheDefaultEnvironmentLightsThePictureAtOnce) {
     ASSERT_TRUE(bench::choose(*window, mainTabs, 13022) && bench::choose(*window, optionTabs, 13010));
     ASSERT_TRUE(bench::enter(*window, 13130, Vector(0, 0, 1)));
     EXPECT_TRUE(bench::waitUntil([] { return colorInTheMiddle().x < 10; }, 15000));
+}
+
+TEST_F(SettingsWindow, GlowingMaterialsOfTheHostFollowTheirMultiplier) {
+    BaseMaterial* glowing = BaseMaterial::Alloc(materialType::standardMaterial);
+    glowing->SetChannelState(materialChannel::luminance, true);
+    document->InsertMaterial(glowing);
+    static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(glowing);
+    startLive();
+    open();
+    show(mainTabs, 13022);
+    show(optionTabs, 13010);
+    const auto look = [&] { return describe(matMngr->findRecord(glowing)->apiMat); };
+    const std::string before = look();
+    ASSERT_TRUE(bench::enter(*slider(13129), kNumber, 3.0));
+    EXPECT_TRUE(bench::waitUntil([&] { return look() != before; }));
 }
 
 TEST_F(SettingsWindow, SwitchesOfShaderBakingChangeThePictureAtOnce) {
