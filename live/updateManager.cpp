@@ -1,4 +1,3 @@
-#include "core/numberText.h"
 #include "core/updates.h"
 
 #include "core/dialogs.h"
@@ -7,6 +6,9 @@
 #include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "core/numberText.h"
+#include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "scene/engineScene.h"
@@ -37,6 +39,8 @@ Int32 findChanges(lumoraLive& live, BaseDocument* sent) {
     if (changes & updateOfMaterials) changes |= updateOfLights; // skies and pictures show materials
     pendingUpdateFlags |= changes;
     liveSettings->followVideoPost();
+    if (Float32(getDocUnitScale(sent)) != sceneScale) // every length in the engine is another one
+        SpecialEventAdd(privateMessage::startRender, live.viewportRendering, true);
     return 0;
 }
 

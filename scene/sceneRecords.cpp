@@ -72,8 +72,10 @@ public:
         } else {
             inherit(above, record);
             if (numbersItsPolygons(object)) nextNumber = 0, found.met[place].isNumbered = true;
-            if (!record.usedUp && (showsHidden || !object->GetNBit(nodeBit::hidden))) sort(record, place);
-            const UsedUp used(record);
+            const Bool isHidden = !showsHidden && object->GetNBit(nodeBit::hidden);
+            if (!record.usedUp && !isHidden) sort(record, place);
+            UsedUp used(record);
+            used.caches |= isHidden; // children have a bit of their own
             visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 number) {
                 record.usedUp = from ? used.caches : used.children;
                 visit(below, from, number, record);

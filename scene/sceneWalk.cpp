@@ -77,6 +77,7 @@ Shown shownAs(const ObjectSettings& record, Bool inCopy) {
 UInt64 sumObjectChanges(const BaseObject* object) {
     ChangeSum sum;
     sum.add(countChanges(object));
+    sum.add(object->GetNBit(nodeBit::hidden) * 2 + object->GetNBit(nodeBit::renderHidden)); // which count as no change
     if (const LayerObject* layer = object->GetLayerObject()) sum.add(layer->GetDirty(dirty::dirtyAll));
     return sum;
 }

@@ -596,3 +596,21 @@ TEST_F(EditsTest, TheLinearWorkflowOfTheDocumentCountsAtOnce) {
         EXPECT_TRUE(bench::waitUntil([&] { return std::abs(sent() - expected) < 0.01F; }, 5000)) << sent();
     }
 }
+
+// The host counts none of these as a change of an object.
+TEST_F(EditsTest, UnitAndHiddenObjectsAreFollowed) {
+    startInViewer();
+    ASSERT_TRUE(shows('r'));
+    for (const Int32 bit : {nodeBit::hidden, nodeBit::renderHidden})
+        for (const Bool isHidden : {true, false}) {
+            cube->ChangeNBit(bit, isHidden);
+            edited();
+            EXPECT_TRUE(shows(isHidden ? '-' : 'r')) << bit;
+        }
+    UnitScaleData metres;
+    metres.metres = 1;
+    document->GetDataInstance()->SetCustomData(documentParam::unitScale, metres);
+    edited();
+    EXPECT_TRUE(bench::waitUntil([] { return sceneScale == 1 && live().renderState == stateRendering; }));
+    EXPECT_TRUE(shows('r'));
+}
