@@ -200,7 +200,7 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
 }
 
 void TextureWindow::Timer(const BaseContainer&) {
-    constexpr Int32 kReading = 20, kResting = 200;
+    constexpr Int32 kReading = 20, kResting = 100;
     if (std::exchange(tree.selectionChanged, false)) showSelected();
     const Bool isFree = liveController->renderState != stateExporting, hasRead = isFree && textures.readNext();
     if (hasRead)

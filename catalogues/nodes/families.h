@@ -27,6 +27,9 @@ constexpr Choice kRepetitionModes[] = {
     {0, "Wrap around"}, {4, "Mirror"}, {1, "Black color"}, {2, "White color"}, {3, "Clamp value"},
 };
 
+// How light gets through a material.
+constexpr Choice kTransmissionTypes[] = {{0, "Default"}, {1, "Solid"}, {2, "Thin wall"}, {3, "Diffuse"}};
+
 // Numbers that mean a share: opacities, roughnesses, amounts of a mix.
 constexpr Range kShare{0, 1, 0.001};
 

@@ -157,7 +157,7 @@ namespace subMaterial { enum : Int32 {
 namespace materialLayer { enum : Int32 {
     kind = 1191, count, diffuseLink = 1406, specularLink, roughnessLink, opacityLink = 1413, bumpLink,
     normalLink = 1418, ior = 1426, diffuse = 1437,
-    specular, roughness, opacity = 1443, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
+    specular, roughness, opacity = 1443, iorMapLink = 1466, brdf = 2002, firstLayer = 2050, layersGroup = 2059, addButton = 2061, removeButton,
 }; }
 
 // The types of the universal material, of a material inside another, and of its layers.

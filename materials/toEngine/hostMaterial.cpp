@@ -46,7 +46,8 @@ private:
         slotsOfLayer = 20,
         roughnessSlot = 8021,
         opacitySlot,
-        clearSlot
+        clearSlot,
+        roughnessMapSlot
     };
 
     Bool isOn(Int32 channel) const { return material.GetChannelState(channel); }
@@ -223,7 +224,9 @@ private:
                                                translate(layer + reflectionLayer::link), read(layer + mix, 1), shine)
                              : getRgbNode(manager, record, reflectionSlot, shine);
         connect(is(NodeType::glossyMaterial) ? Pin::specular : Pin::reflection, input);
-        connect(Pin::roughness, manager.getFloatValueNode(record, roughnessSlot, Float32(read(layer + roughness, 0))));
+        ApiNode* rough = manager.getFloatValueNode(record, roughnessSlot, Float32(read(layer + roughness, 0)));
+        ApiNode* texture = translate(layer + roughnessLink);
+        connect(Pin::roughness, texture ? multiply(rough, texture, roughnessMapSlot) : rough);
     }
 
     ApiNode* convertLayer(Int32 data, Int32 slot) const {
@@ -267,14 +270,13 @@ private:
     }
 
     void convertFresnel(ApiNode& layer, Int32 data, Int32 slot) const {
-        constexpr Float kLargestIndex = 8;
         const Float index = read(data + reflectionLayer::fresnelIndex, 0);
         if (layer.hasPin(Pin::indexOfRefraction)) setPin(layer, Pin::indexOfRefraction, index);
         ApiNode* texture = translate(data + reflectionLayer::fresnelIndexLink);
         ApiNode* map = texture ? make(slot, NodeType::multiplyTexture) : nullptr;
         if (!map) return;
         connectNode(*map, Pin::texture1, texture);
-        setInnerValue(*map, Pin::texture2, NodeType::floatTexture, kLargestIndex - index);
+        setInnerValue(*map, Pin::texture2, NodeType::floatTexture, kLargestFresnelIndex - index);
         connectNode(layer, Pin::iorMap, map);
     }
 

@@ -7,6 +7,7 @@ void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRec
 void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);  // of other renderers
 
 constexpr Float kGlassRoughness = 0.2;     // in the engine, of what is wholly frosted in the host
+constexpr Float kLargestFresnelIndex = 8;  // of a reflection, where its texture is white
 Bool isDiffuseLayer(Int32 reflectionType); // of the host's standard material; the others shine
 
 // The host's filter shader, as the engine's colour correction counts.

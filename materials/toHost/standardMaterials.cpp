@@ -178,7 +178,11 @@ private:
                                                       read(layer + brightness) * read(layer + multiplier)));
         data.SetFloat(toNumber, 0);
         data.SetFloat(toMix, layer < 0 ? 0 : read(layer + mix));
-        if (layer >= 0) link(toLink, layer + reflectionLayer::link);
+        if (layer < 0) return;
+        link(toLink, layer + reflectionLayer::link);
+        if (BaseShader* texture = shaders.convert(getShader(&source, layer + reflectionLayer::roughnessLink)))
+            connectShader(&target, to::roughnessLink,
+                          shaders.weaken(texture, read(layer + reflectionLayer::roughness, 0)));
     }
 
     void convertLayers(const std::vector<ReflectionLayer>& layers) {
@@ -222,6 +226,10 @@ private:
             {to::normalLink, getShader(&target, nodes::universalMaterial::normalLink)}};
         for (const auto& [link, texture] : textures)
             if (texture) connectShader(&layer, link, texture);
+        if (getPrmInt(&source, from + fresnelMode, 0) != fresnelByIndex) return;
+        if (BaseShader* index = translate(fresnelIndexLink))
+            connectShader(&layer, to::iorMapLink,
+                          within.weaken(index, kLargestFresnelIndex - read(from + fresnelIndex, 0)));
     }
 
     void copyLayerValues(Int32 from, Int32 toColor, BaseContainer& layer) const {

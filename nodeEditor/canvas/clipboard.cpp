@@ -3,13 +3,11 @@
 #include "core/log.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
-#include "core/numberText.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "plugins/materials/materialFactory.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 using namespace boxLayoutEntry;
 
@@ -20,18 +18,6 @@ constexpr BLBox kNothing{1e30, 1e30, -1e30, -1e30};
 void enclose(BLBox& all, const BLRect& rect) {
     all = {std::min(all.x0, rect.x), std::min(all.y0, rect.y), std::max(all.x1, rect.x + rect.w),
            std::max(all.y1, rect.y + rect.h)};
-}
-
-// Its own where no other material has it, else the next one: "Oak" gives "Oak1", and that "Oak2".
-String nameCopy(const String& title, const BaseDocument* document) {
-    if (!findMaterialByName(title, document)) return title;
-    const std::string text = title.ToUtf8();
-    const std::size_t end = text.find_last_not_of("0123456789") + 1;
-    UInt64 number = std::strtoull(text.c_str() + end, nullptr, 10);
-    String name;
-    do name = text.substr(0, end) + numberText(++number);
-    while (findMaterialByName(name, document));
-    return name;
 }
 
 } // namespace
@@ -107,7 +93,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         data.SetBool(nodeEntry::previewThreaded, false);
         copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
         node->SetName({}); // else it would be in its own way
-        node->SetName(box->getMaterial() ? nameCopy(copy.title, document) : copy.title);
+        node->SetName(box->getMaterial() ? freeMaterialName(copy.title, document) : copy.title);
         node->SetDirty(dirty::dirtyData);
         node->Message(nodeMessage::changed);
         readNode(*box);

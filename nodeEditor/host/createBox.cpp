@@ -18,7 +18,7 @@ namespace {
 BaseList2D* makeMaterial(BaseDocument& document, Int32 type) {
     auto* material = static_cast<BaseMaterial*>(BaseList2D::Alloc(type));
     if (!material) return nullptr;
-    material->SetName(uniqueMaterialName(material->GetName()));
+    material->SetName(uniqueMaterialName(material->GetName(), &document));
     material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
     document.InsertMaterial(material);
     document.AddUndo(undo::UNDOTYPE_NEW, material);

@@ -428,6 +428,7 @@ void saveThumbnails(BaseDocument& document, const std::filesystem::path& folder)
         bench::waitUntil([&] { return (thumbnail = materialThumbnail(material)) != nullptr; }, 10000);
         std::string name = material->GetName().Left(kLongestName).ToUtf8();
         std::replace(name.begin(), name.end(), '/', '-');
+        if (name.empty()) name = "unnamed";
         if (const int before = taken[name]++) name += " (" + std::to_string(before + 1) + ")";
         if (!thumbnail) throw Failure{"The material " + name + " has no thumbnail."};
         save(*thumbnail, (folder / (name + ".png")).string());

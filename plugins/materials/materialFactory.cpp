@@ -81,3 +81,10 @@ String uniqueMaterialName(const String& base, const BaseDocument* document) {
     while (findMaterialByName(base + numberText(number), document)) ++number;
     return base + numberText(number);
 }
+
+String freeMaterialName(const String& name, const BaseDocument* document) {
+    if (!findMaterialByName(name, document)) return name;
+    Int32 end = name.GetLength();
+    while (end > 0 && name[end - 1] >= U'0' && name[end - 1] <= U'9') --end;
+    return uniqueMaterialName(name.Left(end), document);
+}

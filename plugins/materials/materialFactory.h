@@ -9,5 +9,7 @@ BaseMaterial* createMaterialByType(const String& keyword, BaseDocument* document
 BaseMaterial* findMaterialByName(const String& name, const BaseDocument* document = GetActiveDocument());
 // The base with the first free number from 1.
 String uniqueMaterialName(const String& base, const BaseDocument* document = GetActiveDocument());
+// For a copy: the name itself where it is free, else with another number.
+String freeMaterialName(const String& name, const BaseDocument* document = GetActiveDocument());
 
 const char* getMaterialHelpPage(Int32 kind); // of the main material

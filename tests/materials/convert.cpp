@@ -446,6 +446,9 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
         set(shiny, layer + opacityLink, makeColor(Vector(0.4)));
         set(shiny, layer + opacityMix, 1.0);
         set(shiny, layer + opacityMixMode, Int32(mixMode::multiply));
+        set(shiny, layer + fresnelMode, Int32(fresnelByIndex));
+        set(shiny, layer + fresnelIndex, 3.0);
+        set(shiny, layer + fresnelIndexLink, makeColor(Vector(0.1)));
     }
     const auto look = [&](BaseMaterial* of) {
         MatRecord& made = *manager.addMaterial(of);
@@ -453,7 +456,7 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
         manager.convertMat(of, made);
         const ApiNode* layer = made.apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(1);
         std::vector<Float> seen;
-        for (const Pin pin : {Pin::specular, Pin::opacity, Pin::roughness, Pin::bump}) {
+        for (const Pin pin : {Pin::specular, Pin::opacity, Pin::roughness, Pin::bump, Pin::iorMap}) {
             const Lumora::Float3 shown = draw(layer->connectedNode(pin)).at(0);
             seen.insert(seen.end(), {shown.x, shown.y, shown.z});
         }
@@ -461,6 +464,22 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
     };
     const std::vector<Float> before = look(shiny), after = look(convert(shiny));
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 0.01) << i;
+}
+
+TEST_F(Convert, TheOnlyReflectionKeepsItsRoughnessMap) {
+    using namespace reflectionLayer;
+    BaseMaterial* shiny = addMaterial(materialType::standardMaterial);
+    const Int32 layer = shiny->AddReflectionLayer("layer").GetDataID();
+    set(shiny, layer + type, 3);
+    set(shiny, layer + roughness, 0.8);
+    linkNumber(shiny, layer + roughnessLink, 0.5);
+    for (BaseMaterial* each : {shiny, convert(shiny)}) {
+        MatRecord& made = *manager.addMaterial(each);
+        made.resetUsed();
+        manager.convertMat(each, made);
+        EXPECT_EQ(made.apiMat->type(), Lumora::NodeType::glossyMaterial);
+        EXPECT_NEAR(draw(made.apiMat->connectedNode(Lumora::Pin::roughness)).at(0).x, 0.4, 0.01);
+    }
 }
 
 TEST_F(Convert, DiffuseLayersStayDiffuse) {

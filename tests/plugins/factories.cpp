@@ -69,6 +69,8 @@ TEST_F(FactoryTest, MaterialsByKeyword) {
     }
     EXPECT_EQ(getPrmFloat(getPrmLink(findMaterialByName("LmrMix1"), 1270), 1080, 0), 0.5);
     EXPECT_EQ(createMaterialByType("wood"), nullptr);
+    EXPECT_EQ(freeMaterialName("Oak 7"), "Oak 7"); // of copies
+    EXPECT_EQ(freeMaterialName("LmrMix1"), "LmrMix3");
 }
 
 TEST_F(FactoryTest, ObjectsByKeyword) {
