@@ -156,7 +156,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .when = boxedFor({subGlossy, subSpecular, subMetallic, subUniversal}),
      .pin = inner(Pin::anisotropy), .flags = makeValue, .needs = Pin::rotation, .off = Off::clears,
      .box = 6},
-    {.kind = colorPair, .label = "Edge tint", .value = 1510, .link = 1511,
+    {.kind = colorPair, .label = "Edge tint", .value = 1510, .link = 1511, .init = kWhite, .missing = kBlack,
      .pin = Pin::edgeTint, .flags = ifPin,
      .element = 2321, .add = {1539, Fill::What::shaderMenu, "tex"}, .group = subMaterial::metallicGroup},
     {.kind = link, .label = "1/IOR map", .link = subMaterial::iorMapLink,

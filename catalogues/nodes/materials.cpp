@@ -190,6 +190,7 @@ constexpr auto kClippingMaterial = rows({
     {.kind = value, .label = "Priority", .value = 1201, .init = 100, .pin = Pin::priority,
      .help = "Where clipping objects overlap, the higher number decides on the face of the cut."},
     {.kind = value, .label = "Ray epsilon", .value = 1203, .init = 0.0001, .missing = 0.001, .pin = Pin::rayEpsilon,
+     .range = {1e-6, 1000, 1e-5, 0, 0, true},
      .help = "How close to the cut surfaces count as cut: raise it when slivers remain."},
     {.kind = value, .label = "Close cuts", .value = 1204, .init = true, .missing = false, .pin = Pin::clippingFlag744,
      .help = "Off, what is cut is hollow: one looks at its inner side."},
@@ -226,6 +227,7 @@ constexpr Choice kPigmentModes[] = {{0, "Albedo/specular"}, {1, "Melanin/pheomel
 constexpr Int32 kHairMaterialOrder[] = {
     2614, 2615, 2616, 2633, 2636, 2652, 2641, 2653, 2650, 2660, 2661, 2665, 2630, 2631,
 };
+constexpr Text kOnlyStored = "Kept with the scene, without an effect: the pigment mode and the values below count.";
 constexpr auto kHairMaterial = rows({
     {.kind = selector, .label = "Pigment mode", .value = 2606, .missing = 0, .choices = kPigmentModes,
      .help = "Dye hair by a colour, or by the pigments that it has in nature."},
@@ -324,9 +326,12 @@ constexpr auto kHairMaterial = rows({
      .pin = Pin::materialLayer,
      .accepts = Accepts::materialLayer, .element = 2662, .add = {2662, Fill::What::layerMenu, "Add material layer"},
      .box = 13},
-    {.kind = stored, .label = "Use Albedo/specular", .value = 2614, .missing = false, .group = kNoGroup},
-    {.kind = stored, .label = "Use Melanin/Pheomelanin", .value = 2615, .missing = false, .group = kNoGroup},
-    {.kind = stored, .label = "Use Roughness", .value = 2616, .missing = false, .group = kNoGroup},
+    {.kind = stored, .label = "Use Albedo/specular", .value = 2614, .missing = false, .group = kNoGroup,
+     .help = kOnlyStored},
+    {.kind = stored, .label = "Use Melanin/Pheomelanin", .value = 2615, .missing = false, .group = kNoGroup,
+     .help = kOnlyStored},
+    {.kind = stored, .label = "Use Roughness", .value = 2616, .missing = false, .group = kNoGroup,
+     .help = kOnlyStored},
     {.kind = button, .label = "Node editor", .add = {2664}, .group = kNoGroup},
 });
 
