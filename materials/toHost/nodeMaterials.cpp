@@ -1,4 +1,5 @@
 // Materials and shaders from engine nodes.
+#include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
@@ -54,6 +55,8 @@ Int32 getMaterialClass(NodeType type) {
         return pluginId::LumoraMaterial;
     case NodeType::mixMaterial:
         return pluginId::LumoraMixMaterial;
+    case NodeType::compositeMaterial:
+        return pluginId::LumoraBlendMaterial;
     case NodeType::layeredMaterial:
         return pluginId::LumoraLayeredMaterial;
     case NodeType::hairMaterial:
@@ -126,7 +129,8 @@ BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source)
 }
 
 void MatConverter::nodeToMaterial(BaseMaterial* material, const ApiNode& node) {
-    const nodes::Node* table = nodes::findByHost(material->GetType());
+    const Int32 type = material->GetType();
+    const nodes::Node* table = type == materialType::standardMaterial ? nullptr : nodes::findForBox(type);
     if (!table) return;
     std::vector<BaseShader*> former;
     for (BaseShader* shader = material->GetFirstShader(); shader; shader = shader->GetNext()) former.push_back(shader);
@@ -156,7 +160,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
         document->InsertMaterial(material);
         matMngr->addRecentMaterial(material);
     }
-    if (type != pluginId::LumoraLayeredMaterial) nodeToMaterial(material, *node);
+    nodeToMaterial(material, *node);
     readBoxLayout(*node, *material);
     material->Message(nodeMessage::changed);
     return material;
@@ -166,7 +170,9 @@ void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     if (document) origin = document->GetDocumentPath().GetString();
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
-    for (ApiNode* node : all) // the one of objects without material has no name
-        if (getMaterialClass(node->type()) && !node->name().empty()) createMaterialFromNode(node);
+    // The one of objects without material has no name, and parts of other materials are called by their place.
+    for (ApiNode* node : all)
+        if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:"))
+            createMaterialFromNode(node);
     EventAdd();
 }

@@ -4,6 +4,8 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/log.h"
+#include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
 #include "materials/toHost/nodeReading.h"
@@ -268,6 +270,36 @@ Bool readMaterialLayer(const NodeReading& r, const Row& row) {
     return true;
 }
 
+// Composite and layered materials: all at once.
+Bool readMaterialStack(const NodeReading& r, const Row& row) {
+    using namespace nodes::blendMaterial;
+    if (row.value != count) return true;
+    const Bool isLayered = r.node.type() == NodeType::layeredMaterial;
+    const Int32 parts = r.node.getInt(isLayered ? Attribute::inputCount : Attribute::materialSlotCount);
+    r.data().SetInt32(count, std::min<Int32>(parts, most));
+    r.data().SetInt32(customAov, r.node.getPinInt(Pin::customAov));
+    r.data().SetInt32(customAovChannel, r.node.getPinInt(Pin::customAovChannel));
+    const auto getOwned = [](const ApiNode* input) { return input && input->graphOwned() ? input : nullptr; };
+    const Int32 first = r.node.staticPinCount();
+    for (Int32 i = 0; i < std::min<Int32>(parts, most); ++i) {
+        const ApiNode* part = !isLayered ? r.node.connectedNodeIx(first + 2 * i)
+                              : i == 0   ? r.node.connectedNode(Pin::material)
+                                         : r.node.connectedNodeIx(first + i - 1);
+        if (!getOwned(part) && !r.data().GetBool(firstOn + i, true)) continue; // it was not sent
+        r.setLink(firstPart + i, getOwned(part));
+        if (BaseShader* made = getShader(&r.target, firstPart + i))
+            made->SetName((isLayered && i > 0 ? "Material layer" : "Material") + numberText(i + 1));
+        if (isLayered) continue;
+        const ApiNode* mask = r.node.connectedNodeIx(first + 2 * i + 1);
+        r.setLink(firstMask + 2 * i, getOwned(mask));
+        if (mask && !mask->graphOwned()) r.data().SetFloat(firstMask + 2 * i + 1, mask->getFloat(Attribute::value));
+    }
+    if (isLayered) return true;
+    r.setLink(displacement, r.node.connectedNode(Pin::displacement));
+    r.data().SetBool(displacementOn, true);
+    return true;
+}
+
 Bool readOutput(const NodeReading& r, const Row& row) {
     using namespace nodes::aovNode;
     constexpr Int32 kSwitches = 2;
@@ -354,6 +386,10 @@ constexpr struct {
     {pluginId::CustomValue, readNumbers},
     {pluginId::LumoraMaterial, readMaterial},
     {pluginId::StandardSurface, readMaterial},
+    {pluginId::HairMaterial, readMaterial},
+    {pluginId::LumoraSubMaterial, readMaterial},
+    {pluginId::LumoraBlendMaterial, readMaterialStack},
+    {pluginId::LumoraLayeredMaterial, readMaterialStack},
 };
 
 } // namespace

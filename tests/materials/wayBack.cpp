@@ -227,6 +227,42 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     EXPECT_EQ(before, after);
 }
 
+TEST_F(WayBack, MaterialsBringTheirPartsBack) {
+    enum : Int32 { count = 1200, firstPart = 1300, firstMask = 1342 };
+    enum : Int32 { layerKind = 1191, kind = 1400, bump = 1414, color = 1437, layerOn = 1489, layer = 1504 };
+    for (const Int32 type : {pluginId::LumoraBlendMaterial, pluginId::LumoraLayeredMaterial}) {
+        SCOPED_TRACE(type);
+        const Bool isLayered = type == pluginId::LumoraLayeredMaterial;
+        BaseMaterial* made = addMaterial(type);
+        set(made, count, 3);
+        for (Int32 i = 0; i < 3; ++i) {
+            BaseShader* part =
+                addShader(isLayered && i > 0 ? pluginId::MaterialLayer : pluginId::LumoraSubMaterial, made);
+            set(made, firstPart + i, part);
+            set(part, isLayered && i > 0 ? layerKind : kind, 4 * i);
+            set(part, color, Vector(0.25 * i, 0.5, 0.75));
+            linkNumber(part, bump, 0.125);
+            if (isLayered) continue;
+            BaseShader* varnish = addShader(pluginId::MaterialLayer, made);
+            set(varnish, layerKind, 16);
+            set(part, layer, varnish);
+            set(part, layerOn, true);
+        }
+        if (!isLayered) {
+            set(made, firstMask + 1, 0.25);
+            linkNumber(made, firstMask + 2, 0.5);
+        }
+        const ApiNode* sent = convert(made);
+        BaseMaterial* back = MatConverter().createMaterialFromNode(const_cast<ApiNode*>(sent));
+        ASSERT_TRUE(back && back != made && back->GetType() == type);
+        std::map<std::string, std::string> before, after;
+        describe(sent, "", before);
+        describe(convert(back), "", after);
+        EXPECT_GT(before.size(), 40U);
+        for (const auto& [path, line] : before) EXPECT_EQ(after[path], line) << path;
+    }
+}
+
 // What has no engine node was sent as pixels.
 TEST_F(WayBack, BakedTexturesComeBackAsFiles) {
     BaseShader* noise = BaseShader::Alloc(shaderType::noiseShader);
