@@ -221,8 +221,8 @@ TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
 
 TEST_F(Materials, WhatIsSwitchedOffIsNotSeen) {
     constexpr Int32 kUniversal = 2516, kIorOfColors = 2;
-    const auto numberOn = [&](Pin pin) {
-        const ApiNode* number = update(material)->apiMat->connectedNode(pin);
+    const auto numberOn = [&](Pin pin, BaseMaterial* other = nullptr) {
+        const ApiNode* number = update(other ? other : material)->apiMat->connectedNode(pin);
         return number ? number->getFloat(Attribute::value) : -1;
     };
     set(material, 2509, kUniversal);
@@ -238,6 +238,13 @@ TEST_F(Materials, WhatIsSwitchedOffIsNotSeen) {
     EXPECT_EQ(numberOn(Pin::anisotropy), 0);
     EXPECT_EQ(numberOn(Pin::dielectricIor), 1);
     EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), 0);
+
+    constexpr Int32 kCoating = 2557, kCoatingOn = 2617;
+    BaseMaterial* surface = addMaterial(pluginId::StandardSurface);
+    set(surface, kCoating, 0.75);
+    EXPECT_EQ(numberOn(Pin::coating, surface), 0.75F);
+    set(surface, kCoatingOn, false);
+    EXPECT_EQ(numberOn(Pin::coating, surface), 0);
 }
 
 TEST_F(Materials, OfEndlessRowsOfShadersTheFirstThousandAreSent) {
