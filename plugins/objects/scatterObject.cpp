@@ -164,6 +164,7 @@ void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clon
         place.v3 = {-m[2], -m[6], m[10]};
         clones.add({place, clones.count % kinds, {}});
     }
+    if (clones.count == 0) warn(&object, "No line holds the twelve numbers of a clone: " + name);
 }
 
 void fillSurface(BaseObject& object, BaseObject& ground, PolygonObject& mesh, Int32 kinds, ScatteredClones& clones,
