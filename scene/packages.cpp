@@ -13,6 +13,14 @@ using Lumora::ApiNode, Lumora::ApiRootNodeGraph, Lumora::NodeType, Lumora::Pin;
 
 static std::mutex packageLock; // objects are evaluated side by side
 
+// Other loaders share the package, and so do copies of the document at other times.
+static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* package) {
+    const Float32 time = document ? Float32(document->GetTime().Get()) : 0;
+    if (package->time() != time) package->updateTime(time);
+    return package;
+}
+
+// At the time of the object's document.
 ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& name) {
     if (name.IsEmpty() || !engineStarted) return nullptr;
     const BaseDocument* document = object ? object->GetDocument() : nullptr;
@@ -22,7 +30,7 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
 
     const std::lock_guard lock(packageLock);
     const auto known = std::ranges::find(ivexRootGraphs, path, &ApiRootNodeGraph::pluginDataStr);
-    if (known != ivexRootGraphs.end()) return *known;
+    if (known != ivexRootGraphs.end()) return moveTo(document, *known);
     ApiRootNodeGraph* graph = ApiRootNodeGraph::create(Lumora::kVersion);
     if (!graph) return nullptr;
     if (!graph->importFromFile(path.c_str(), Lumora::kVersion)) {
@@ -32,7 +40,7 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     }
     graph->setPluginDataStr(path);
     graph->convertAndEvaluate();
-    return ivexRootGraphs.emplace_back(graph);
+    return moveTo(document, ivexRootGraphs.emplace_back(graph));
 }
 
 // Lights have outputs of their own: what the package renders comes first.

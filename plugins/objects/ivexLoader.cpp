@@ -98,16 +98,13 @@ public:
         if (!wanted.IsEmpty() && !liveController->engineStarted) liveController->initLumoraLive();
         if (!liveController->engineStarted) return nullptr; // tried again the next time
         Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
+        const Bool hasMoved = std::exchange(shownTime, time) != time;
         shownFile = wanted;
-        shownTime = time;
         shownDirty = object->GetDirty(dirty::dirtyData);
         if (!package) return nullptr;
         Float32 start = 0, end = 0;
         package->animationTimeSpan(start, end);
-        if (start < end && package->time() != time) {
-            package->updateTime(time);
-            object->SetDirty(dirty::dirtyData); // the engine's copy follows
-        }
+        if (start < end && hasMoved) object->SetDirty(dirty::dirtyData); // the engine's copy follows
         shownDirty = object->GetDirty(dirty::dirtyData);
         if (const ApiNode* output = findOutput(*package)) show(*output);
         return nullptr;

@@ -37,7 +37,7 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(0, fps), Vector());
     animationTrack(mover, animatedMember::position).SetKey(BaseTime(10, fps), Vector(1000, 0, 0));
     std::map<Int32, Points> expected;
-    for (const Int32 frame : {0, 2}) {
+    for (const Int32 frame : {0, 1, 2}) {
         document->SetTime(BaseTime(frame, fps));
         evaluate();
         expected[frame] = pointsOf({still, mover});
@@ -63,6 +63,25 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     loader->SetParameter(ivexParam::file, Filename("gone.ivex"));
     update();
     EXPECT_TRUE(shownPoints().empty());
+
+    // Also where another one shows the same package, and while the scene is seen at other times for motion blur.
+    loader->SetParameter(ivexParam::file, file);
+    add(static_cast<BaseObject*>(loader->GetClone()), nullptr, "other");
+    BaseObject* camera = add(BaseObject::Alloc(objectType::camera), nullptr, "camera");
+    document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
+    openShutter(*camera);
+    const auto twice = [](const Points& once) {
+        Points points = once;
+        points.insert(points.end(), once.begin(), once.end());
+        std::ranges::sort(points);
+        return points;
+    };
+    document->SetTime(BaseTime(1, fps));
+    send();
+    EXPECT_EQ(shownPoints(), twice(expected[1]));
+    document->SetTime(BaseTime(0, fps));
+    update();
+    EXPECT_EQ(shownPoints(), twice(expected[0]));
 }
 
 TEST_F(PackageScene, MoreMeshesThanCanBeDrawnShowAsOneBox) {
