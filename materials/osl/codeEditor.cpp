@@ -185,7 +185,10 @@ void OslCodeDialog::readCode() {
     const BaseList2D* node = getNode();
     lastDataChange = node ? node->GetDirty(dirty::dirtyData) : 0;
     const String code = getPrmString(node, oslSlot::code);
-    if (textOf(*this, codeText) != code) SetString(codeText, code); // else the cursor would jump while typing
+    if (textOf(*this, codeText) != code) { // else the cursor would jump while typing
+        SetString(codeText, code);
+        lastTyped = kNever;
+    }
     setMessage(getPrmString(node, oslSlot::messages));
 }
 

@@ -18,10 +18,11 @@ public:
     Bool AskClose() override;
 
 private:
+    static constexpr Float64 kNever = -1e9;
     Bool searchHidden = false;
-    Int32 lastDataChange = 0; // of the node, when its code was read or written
-    Float64 lastTyped = -1e9; // when, in milliseconds
-    Filename script;          // last read or written, relative to the folder of scripts
+    Int32 lastDataChange = 0;   // of the node, when its code was read or written
+    Float64 lastTyped = kNever; // into this text: when, in milliseconds
+    Filename script;            // last read or written, relative to the folder of scripts
 
     void showSearch(Bool on);
     void readCode();

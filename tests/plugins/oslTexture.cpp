@@ -113,6 +113,11 @@ TEST_F(OslTexture, TypingIsUndoneInSteps) {
     bench::settle();
     EXPECT_EQ(code(), first);
     EXPECT_EQ(bench::look(*editor, 1001).value.GetString(), first);
+    bench::type(*editor, 1001, second); // at once, and a step of its own all the same
+    bench::settle();
+    document->DoUndo();
+    bench::settle();
+    EXPECT_EQ(code(), first);
     document->DoUndo();
     EXPECT_EQ(code(), String());
 }
