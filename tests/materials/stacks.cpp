@@ -59,6 +59,7 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
         {textureProjection::spherical, textureProjection::uvw},
         {textureProjection::cylindrical, textureProjection::uvw},
         {textureProjection::cubic, textureProjection::uvw},
+        {textureProjection::camera, textureProjection::uvw},
     };
     for (const auto& [projection, base] : kProjections) {
         SCOPED_TRACE(std::to_string(projection) + " over " + std::to_string(base));
@@ -67,6 +68,7 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
             tag->SetParameter(textureTagParam::tilesX, 2.0);
             tag->SetParameter(textureTagParam::tilesY, 3.0);
             tag->SetParameter(textureTagParam::offsetX, 0.1);
+            tag->SetParameter(textureTagParam::camera, BaseLink(camera));
             return tag;
         };
         TextureTag* tag = addTiled();

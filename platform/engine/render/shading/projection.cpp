@@ -114,7 +114,7 @@ Projection compileProjection(TextureCompiler& compiler, const NodeState& node) {
     case NodeType::perspectiveProjection:
         return spatial(node, [](Vec3 p, Vec3) {
             const float depth = std::abs(p.z) > 1e-6F ? std::abs(p.z) : 1e-6F;
-            return Vec3{p.x / depth, p.y / depth, 0};
+            return Vec3{p.x / depth + 0.5F, p.y / depth + 0.5F, 0};
         });
     case NodeType::xyzToUvwProjection:
         return spatial(node, [](Vec3 p, Vec3) { return unitUv(p.x, p.y, p.z); });
