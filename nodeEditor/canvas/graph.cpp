@@ -139,6 +139,11 @@ void NodeGraphArea::showNewGraph() {
         const BLPoint centre = wanted.toCanvas({areaSize.x / 2, areaSize.y / 2});
         wanted = {1, {areaSize.x / 2 - centre.x, areaSize.y / 2 - centre.y}};
     }
+    if (const GuiBox* root = findBox(shownNode)) { // of a huge one, only the end
+        const BLPoint corner = wanted.toScreen({root->x, root->y});
+        if (corner.x < 0 || corner.y < 0 || corner.x > areaSize.x || corner.y > areaSize.y)
+            wanted = {1, {areaSize.x * 3 / 4 - root->x, areaSize.y / 4 - root->y}};
+    }
     view = wanted;
     writeBoxValuesToC4D(); // undo of the first edit comes back to this
 }
