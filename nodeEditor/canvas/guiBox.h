@@ -138,6 +138,7 @@ public:
     Bool hovered = false;
     Bool headerButtons = false;           // the toggles in its title are there: it was clicked last
     Bool noStoredLayout = true;           // the canvas finds a place for it
+    Bool isOldLayout = false;             // of a time when boxes did not make room for their names
     Int64 passStamp = 0;                  // the walk over the graph that reached it last
     Int32 lastDirty = -1;                 // of the node, as read last
     Int32 shaderKind = -1, bakeSize = -1; // how a host shader is translated, for the title
@@ -212,7 +213,9 @@ public:
     void draw(GeUserArea& area, const CanvasView& view, Bool solo);   // in the host's style; drawing/hostBoxDrawing.cpp
     String getShownTitle() const; // with the way in which a selected host shader is translated
     void forgetPicture() { picture = {}; }
-    void fitNames(const BLFontFace& face); // widens it until no control cuts a name, whatever the node's kind
+    Float
+    measureNames(const BLFontFace& face) const; // the width at which no control cuts one, whatever the node's kind
+    void fitNames(const BLFontFace& face);      // widens it as far
 
 private:
     void applyMode();

@@ -259,7 +259,7 @@ String GuiBox::getShownTitle() const {
     return shown;
 }
 
-void GuiBox::fitNames(const BLFontFace& face) {
+Float GuiBox::measureNames(const BLFontFace& face) const {
     constexpr Float kWidest = 170; // a title may have any length
     blHelper ruler;
     ruler.face = face;
@@ -270,7 +270,11 @@ void GuiBox::fitNames(const BLFontFace& face) {
         const Float value = row.widget ? 3 * kNameGap + getValueWidth(*row.widget, ruler, 1) : 0;
         needed = std::max(needed, 2 * kMargin + inset + ruler.textWidth(row.label) + value);
     }
-    w = std::max(w, std::ceil(needed / kGrid) * kGrid); // else the grid would cut it
+    return std::ceil(needed / kGrid) * kGrid; // else the grid would cut it
+}
+
+void GuiBox::fitNames(const BLFontFace& face) {
+    w = std::max(w, measureNames(face));
     updateLayout(Height::keep);
 }
 

@@ -9,7 +9,7 @@ using namespace boxLayoutEntry;
 
 namespace {
 
-constexpr Int32 kRowCount = 713; // entry of the layout: how many rows were seen
+constexpr Int32 kRowCount = 713; // entry of the layout: how many rows were seen; older files lack it
 
 enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files tell the first two apart
 
@@ -76,7 +76,8 @@ Bool GuiBox::readLayout() {
     if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);
-    if (layout->Has(kRowCount)) { // the stored height fits the rows that were seen then
+    isOldLayout = !layout->Has(kRowCount);
+    if (!isOldLayout) { // the stored height fits the rows that were seen then
         laidOutRows = layout->GetInt32(kRowCount);
         updateLayout(Height::followRows);
     } else {

@@ -87,7 +87,7 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     box->readCommentData();
     box->updateLayout(GuiBox::Height::fromRows);
     const Int32 ownId = box->boxId;
-    if (!box->readLayout() || box->w == box->startWidth) box->fitNames(getFontFace());
+    if (!box->readLayout() || (box->isOldLayout && box->w == box->startWidth)) box->fitNames(getFontFace());
     if (findBoxById(box->boxId)) box->boxId = ownId; // a copy of a node brings the id of the first one
     box->visible = box->groupId == currentGroup;
     GuiBox* made = insertBox(std::move(box));

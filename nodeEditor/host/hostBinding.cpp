@@ -258,11 +258,12 @@ Bool NodeGraphArea::syncBoxesWithHost() {
             continue;
         changed = true;
         if (!node) continue;
+        const Float needed = box->measureNames(getFontFace());
         readNode(*box);
         if (gestureMode == noGesture) {
             if (animManagerRef) animManagerRef->removeOwner(box.get());
             box->readLayout(); // undo may have moved it
-            if (box->w == box->startWidth) widenForNames(*box);
+            if (box->w == box->startWidth && box->measureNames(getFontFace()) > needed) widenForNames(*box);
         }
         fed.push_back(box.get());
         collectWireTargets(*box, fed, true);

@@ -202,10 +202,10 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         canvas->applyPrefs();
         break;
     case showMaterial:
-        if (document) showObjectGraph(document->GetActiveMaterial(), true);
+        if (BaseMaterial* active = document ? document->GetActiveMaterial() : nullptr) showObjectGraph(active, true);
         break;
     case showObject:
-        if (document) showObjectGraph(document->GetActiveObject(), true);
+        if (BaseObject* active = document ? document->GetActiveObject() : nullptr) showObjectGraph(active, true);
         break;
     case showRenderAovs:
         if (BaseVideoPost* render = needRenderVideoPost(document)) showObjectGraph(render, true);

@@ -604,8 +604,10 @@ TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
 
 TEST_F(NodeEditorTest, StoredBoxesGetRoomForTheirNamesUnlessTheUserSizedThem) {
     const auto reopenWithWidth = [&](Float width) {
+        constexpr Int32 kLayout = 99000, kRowCount = 713; // that older files lack
         box(material).w = width;
         canvas->writeBoxValuesToC4D();
+        material->GetDataInstance()->GetContainerInstance(kLayout)->RemoveData(kRowCount);
         canvas->resetNodes();
         canvas->showGraph(material, true);
         return box(material).w;

@@ -217,6 +217,21 @@ protected:
         canvas->enterGroup(group);
     }
 
+    void expectSameAfterOtherDocument() const {
+        const std::string before = describeCanvas();
+        const Int32 group = canvas->currentGroup;
+        BaseDocument* other = BaseDocument::Alloc();
+        InsertDocument(other);
+        for (BaseDocument* next : {other, document}) {
+            SetActiveDocument(next);
+            EventAdd();
+            bench::settle();
+        }
+        CloseDocument(other);
+        EXPECT_EQ(describeCanvas(), before);
+        canvas->enterGroup(group);
+    }
+
     // Boxes keep pictures of themselves; these are of today.
     void expectSameWhenDrawnAnew() const {
         const auto draw = [&] {
@@ -265,6 +280,7 @@ TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
         if (i % kBetweenRenders != 0) continue;
         expectSameInEngine();
         expectSameWhenDrawnAnew();
+        expectSameAfterOtherDocument();
     }
 }
 
