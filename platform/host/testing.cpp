@@ -16,23 +16,27 @@ namespace bench {
 
 // ---- The GUI thread
 
-Bool settle() {
+// On a busy machine a running render posts its next picture, and timers are due again, before the last is drawn: it has
+// `patience` to come to an end.
+static Bool settleWithin(std::chrono::milliseconds patience) {
     constexpr Int32 kTooMany = 1000;
-    // On a busy machine a running render posts its next picture, and timers are due again, before the last is drawn.
-    constexpr std::chrono::milliseconds kLong(500);
     const auto start = std::chrono::steady_clock::now();
     for (Int32 turn = 0; turn < kTooMany; ++turn) {
         if (!runTurn()) return true;
-        if (!hasOwnWork() && std::chrono::steady_clock::now() - start > kLong) return true;
+        if (!hasOwnWork() && std::chrono::steady_clock::now() - start > patience) return true;
     }
     return false;
+}
+
+Bool settle() {
+    return settleWithin(std::chrono::milliseconds(500));
 }
 
 void runFor(Float64 milliseconds) {
     const ClockHold hold; // a busy machine changes nothing
     const Float64 end = GeGetMilliSeconds() + milliseconds;
     for (;;) {
-        settle();
+        settleWithin(std::chrono::milliseconds(10)); // there are many such steps
         const Float64 left = end - GeGetMilliSeconds();
         if (left <= 0) return;
         advanceClock(std::min(left, timeToNextTurn()));
