@@ -115,7 +115,7 @@ Int32 LumoraVpRenderer::runStage(BaseVideoPost* videoPost, VideoPostStruct& call
 
 Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStruct& call) {
     if (colorSpace == Lumora::namedColorSpace::ocio && !outputSpace) {
-        logPrint("Select some OCIO color space!!!");
+        reportFailure("Select some OCIO color space!!!");
         MessageDialog("Render stopped because you need to select some OCIO color space to continue with the current "
                       "OCIO option!!!");
         return renderResult::assetMissing;
