@@ -50,6 +50,11 @@ table::Choices getDepths(Int32 format) {
     }
 }
 
+void setHelp(Description& description, Int32 id, const String& help) {
+    if (BaseContainer* element = description.GetParameterI(DescID(id)))
+        element->SetString(buttonSetting::toolTip, help);
+}
+
 // A switch for each of ten lights; the settings window's number for them is free here.
 void addLights(DynamicGui& gui, const setting::Row<Settings>& row, const String& label) {
     gui.addGroup(row.gadget, ownKernelGroup, label, Int32(setting::kMaskLetters.size()), true);
@@ -57,7 +62,7 @@ void addLights(DynamicGui& gui, const setting::Row<Settings>& row, const String&
         gui.addBool(row.id + Int32(i), row.gadget, std::string(1, char(std::tolower(setting::kMaskLetters[i]))), 1);
 }
 
-void addKernel(DynamicGui& gui, BaseContainer& options) {
+void addKernel(DynamicGui& gui, Description& description, BaseContainer& options) {
     const Int32 type = options.GetInt32(kernelType);
     const setting::Rows<Settings> kernels[] = {setting::infoChannels, setting::directLight, setting::pathTracing,
                                                setting::pmc, setting::photonTracing};
@@ -84,6 +89,7 @@ void addKernel(DynamicGui& gui, BaseContainer& options) {
             gui.addColor(row.id, ownKernelGroup, label);
         else if (std::holds_alternative<Mask*>(field))
             addLights(gui, row, label);
+        setHelp(description, row.id, String(row.look.help));
     }
 }
 
@@ -126,28 +132,36 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     const DescID* singleId = description->GetSingleDescID();
     DynamicGui gui(description, singleId);
     addDescBitmapButton(helpButton, description, ButtonPictures::kLarge);
-    const auto addCycle = [&](Int32 id, Int32 group, const char* label, table::Choices choices) {
-        gui.addCycle(id, group, label, toContainer(choices), true);
+    const auto addCycle = [&](Int32 id, Int32 group, const char* label, const BaseContainer& choices,
+                              const char* help) {
+        gui.addCycle(id, group, label, choices, true);
+        setHelp(*description, id, help);
     };
     const Bool updates = options.GetInt32(sendMode) == updateFrames;
     hideDescElement(description, singleId, analysisMode, !updates);
-    addCycle(motionBlurMode, renderGroup, "Motion blur", table::Choices(kMotionBlur).first(updates ? 3 : 2));
+    addCycle(motionBlurMode, renderGroup, "Motion blur",
+             toContainer(table::Choices(kMotionBlur).first(updates ? 3 : 2)),
+             "Blurs what the camera passes while the shutter is open, or also what moves itself.");
 
     const Bool hasFloats = options.GetInt32(videoPostParam::bufferType) != 0;
-    addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", kBufferTypes);
+    addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", toContainer(kBufferTypes),
+             "HDR keeps what is brighter than white, for compositing.");
     BaseContainer spaces = toContainer(table::Choices(kColorSpaces).first(hasFloats ? 4 : 1));
     const String space = options.GetString(ocioSpace);
     spaces.SetString(colorOcio,
                      space.IsEmpty() ? getOcioLabel({}) : "OCIO:" + options.GetString(ocioLabel) + "(" + space + ")");
     hideDescElement(description, singleId, ocioSpaceButton, options.GetInt32(colorChoice) != colorOcio);
-    gui.addCycle(colorChoice, outputGroup, "Color space", spaces, true);
+    addCycle(colorChoice, outputGroup, "Color space", spaces,
+             "Of the picture and its passes: sRGB is for screens, the others are for compositing.");
     BaseContainer looks;
     looks.SetString(1, "None");
     for (std::size_t i = 0; liveController && i < liveController->ocioLooks.size(); ++i)
         looks.SetString(Int32(i) + 2, liveController->ocioLooks[i]);
     options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
-    gui.addCycle(ocioLook, outputGroup, "OCIO look", looks, true);
-    addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", kAlphaTypes);
+    addCycle(ocioLook, outputGroup, "OCIO look", looks,
+             "A look of the colour configuration, for an OCIO colour space.");
+    addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", toContainer(kAlphaTypes),
+             "Whether colours are multiplied by the alpha, before or after they are encoded for screens.");
     const Bool isForScreens = options.GetInt32(colorChoice) == 0; // other spaces have no tone mapping but a forced one
     hideDescElement(description, singleId, linearOutput, !isForScreens);
     hideDescElement(description, singleId, forceToneMapping, isForScreens);
@@ -158,9 +172,12 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;
     const table::Choices depths = getDepths(format);
     options.SetInt32(passDepth, std::clamp(options.GetInt32(passDepth), depths.front().id, depths.back().id));
-    addCycle(passFormat, fileGroup, "Format", kFormats);
-    addCycle(passDepth, fileGroup, "Depth", depths);
-    if (isExr) addCycle(videoPostParam::exrCompression, fileGroup, "Compression", kCompressions);
+    addCycle(passFormat, fileGroup, "Format", toContainer(kFormats),
+             "TIF, PSD, PSB and EXR can hold all passes in one file.");
+    addCycle(passDepth, fileGroup, "Depth", toContainer(depths), "Depths and positions need 32 bits.");
+    if (isExr)
+        addCycle(videoPostParam::exrCompression, fileGroup, "Compression", toContainer(kCompressions),
+                 "PXR24, B44, B44A, DWAA and DWAB lose a little of the picture; the others lose nothing.");
     hideDescElement(description, singleId, multiLayerFile, !hasLayers);
     hideDescElement(description, singleId, passSubfolders, hasLayers && options.GetBool(multiLayerFile));
 
@@ -172,8 +189,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     addLinks(gui, firstAovInput, std::min(options.GetInt32(aovInputCount), Int32(mostAovInputs)), aovOutputGroup,
              pluginId::AOVNode);
     if (options.GetBool(useOwnKernel)) {
-        addCycle(kernelType, kernelGroup, "Kernel type", kKernels);
-        addKernel(gui, options);
+        addCycle(kernelType, kernelGroup, "Kernel type", toContainer(kKernels), "How light is computed.");
+        addKernel(gui, *description, options);
     }
     flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
     return true;
