@@ -223,6 +223,7 @@ Bool lumoraLive::InitFromRestoreLayout() {
     if (isEngineLent()) return false;
     takeDocumentSize(*this);
     initLumoraLive();
+    followActiveDocument(*this); // whose settings the windows show
     return true;
 }
 

@@ -72,10 +72,8 @@ public:
         } else {
             inherit(above, record);
             if (numbersItsPolygons(object)) nextNumber = 0, found.met[place].isNumbered = true;
-            const Bool isHidden = !showsHidden && object->GetNBit(nodeBit::hidden);
-            if (!record.usedUp && !isHidden) sort(record, place);
-            UsedUp used(record);
-            used.caches |= isHidden; // children have a bit of their own
+            if (!record.usedUp && (showsHidden || !object->GetNBit(nodeBit::hidden))) sort(record, place);
+            const UsedUp used(record);
             visitBelow(object, [&](BaseObject* below, BaseObject* from, Int32 number) {
                 record.usedUp = from ? used.caches : used.children;
                 visit(below, from, number, record);

@@ -146,11 +146,11 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
         link.geometryNode = nullptr;
         link.meshDue = true;
     }
-    const Int32 blurMode = link.settings->motionBlurMode;
-    const Bool isOtherBlur = link.geometryNode && link.builtLooks.motionBlurMode != blurMode;
-    if (live && isOtherBlur && shutter.isOn()) pendingUpdateFlags |= updateOfMotion; // its points were not sampled
-    // They are sampled at other moments, or not any more.
-    if (shutter.isNew && blurMode == objectTagParam::blurByVertices) return link.meshDue = true;
+    if (const Int32 mode = link.settings->motionBlurMode; mode == objectTagParam::blurByVertices) {
+        const Bool wereSampled = !link.geometryNode || link.builtLooks.motionBlurMode == mode;
+        if (live && shutter.isOn() && !wereSampled) pendingUpdateFlags |= updateOfMotion;
+        if (shutter.isNew) return link.meshDue = true; // its points stand elsewhere at other moments
+    }
     if (!link.meshDue || !link.moving || !link.geometryNode || !live) return link.meshDue;
     if (link.builtLooks != link.source.shape.looks) return true;
     constexpr Float64 kSameSignature = 1e-7;
@@ -192,6 +192,7 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
     if (isCancelled()) return true; // what is left stays due
     for (ObjectLink* link : links) {
         link->meshDue = false;
+        link->builtLooks = link->source.shape.looks;
         if (link->geometryNode) finishGeometry(*link);
     }
     meshCount += Int32(links.size());
@@ -226,7 +227,6 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     link.geometryNode->set(Attribute::meshInt162, record.subdivisionBoundary, false);
     collector.setNodeAttributes(record);
     link.triangles = collector.triangleCount;
-    link.builtLooks = link.source.shape.looks;
     if (link.moving) link.signature = MeshCollector::meshSignature(record);
 }
 

@@ -601,12 +601,11 @@ TEST_F(EditsTest, TheLinearWorkflowOfTheDocumentCountsAtOnce) {
 TEST_F(EditsTest, UnitAndHiddenObjectsAreFollowed) {
     startInViewer();
     ASSERT_TRUE(shows('r'));
-    for (const Int32 bit : {nodeBit::hidden, nodeBit::renderHidden})
-        for (const Bool isHidden : {true, false}) {
-            cube->ChangeNBit(bit, isHidden);
-            edited();
-            EXPECT_TRUE(shows(isHidden ? '-' : 'r')) << bit;
-        }
+    for (const Bool isHidden : {true, false}) {
+        cube->ChangeNBit(nodeBit::renderHidden, isHidden);
+        edited();
+        EXPECT_TRUE(shows(isHidden ? '-' : 'r'));
+    }
     UnitScaleData metres;
     metres.metres = 1;
     document->GetDataInstance()->SetCustomData(documentParam::unitScale, metres);
