@@ -66,7 +66,9 @@ NodeType getReflectanceType(const BaseMaterial* material) {
         if (!layer || !(layer->flags & layerActive)) continue;
         const Int32 data = layer->GetDataID();
         if (getPrmLink(material, data + opacityLink) || getPrmFloat(material, data + opacityBrightness, 1) != 1 ||
-            getPrmVector(material, data + opacityColor, Vector(1)) != Vector(1))
+            getPrmVector(material, data + opacityColor, Vector(1)) != Vector(1) ||
+            (getPrmInt(material, data + fresnelMode, 0) == fresnelByIndex &&
+             getPrmLink(material, data + fresnelIndexLink)))
             return kDiffuse;
         ++plain;
     }

@@ -224,6 +224,8 @@ private:
                                                translate(layer + reflectionLayer::link), read(layer + mix, 1), shine)
                              : getRgbNode(manager, record, reflectionSlot, shine);
         connect(is(NodeType::glossyMaterial) ? Pin::specular : Pin::reflection, input);
+        if (is(NodeType::glossyMaterial)) // that of glass is its refraction's
+            setPin(node, Pin::indexOfRefraction, getReflectionIndex(material, layer));
         ApiNode* rough = manager.getFloatValueNode(record, roughnessSlot, Float32(read(layer + roughness, 0)));
         ApiNode* texture = translate(layer + roughnessLink);
         connect(Pin::roughness, texture ? multiply(rough, texture, roughnessMapSlot) : rough);
@@ -288,6 +290,13 @@ private:
 Bool isDiffuseLayer(Int32 reflectionType) {
     constexpr Int32 kLambert = 7, kOrenNayar = 8;
     return reflectionType == kLambert || reflectionType == kOrenNayar;
+}
+
+Float getReflectionIndex(const BaseMaterial& material, Int32 layer) {
+    using namespace reflectionLayer;
+    constexpr Float kUsual = 1.5;
+    const Bool isOwn = layer >= 0 && getPrmInt(&material, layer + fresnelMode, 0) == fresnelByIndex;
+    return isOwn ? getPrmFloat(&material, layer + fresnelIndex, kUsual) : kUsual;
 }
 
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record) {

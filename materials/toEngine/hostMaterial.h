@@ -9,6 +9,7 @@ void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatReco
 constexpr Float kGlassRoughness = 0.2;     // in the engine, of what is wholly frosted in the host
 constexpr Float kLargestFresnelIndex = 8;  // of a reflection, where its texture is white
 Bool isDiffuseLayer(Int32 reflectionType); // of the host's standard material; the others shine
+Float getReflectionIndex(const BaseMaterial& material, Int32 layer); // of one that stands alone; below 0: of none
 
 // The host's filter shader, as the engine's colour correction counts.
 struct HostFilter {

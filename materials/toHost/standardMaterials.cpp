@@ -171,8 +171,7 @@ private:
 
     void convertShine(Int32 layer, Int32 toLink, Int32 toColor, Int32 toNumber, Int32 toMix) {
         using namespace reflectionLayer;
-        constexpr Float kUsualIndex = 1.5; // of the host's materials in the engine
-        data.SetFloat(to::dielectricIor, kUsualIndex);
+        data.SetFloat(to::dielectricIor, getReflectionIndex(source, layer));
         data.SetVector(toColor, layer < 0 ? Vector(1)
                                           : readColor(layer + reflectionLayer::color,
                                                       read(layer + brightness) * read(layer + multiplier)));

@@ -466,19 +466,25 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 0.01) << i;
 }
 
-TEST_F(Convert, TheOnlyReflectionKeepsItsRoughnessMap) {
+TEST_F(Convert, TheOnlyReflectionKeepsItsIndexAndRoughnessMap) {
     using namespace reflectionLayer;
     BaseMaterial* shiny = addMaterial(materialType::standardMaterial);
     const Int32 layer = shiny->AddReflectionLayer("layer").GetDataID();
     set(shiny, layer + type, 3);
     set(shiny, layer + roughness, 0.8);
     linkNumber(shiny, layer + roughnessLink, 0.5);
+    set(shiny, layer + fresnelMode, Int32(fresnelByIndex));
+    set(shiny, layer + fresnelIndex, 2.5);
     for (BaseMaterial* each : {shiny, convert(shiny)}) {
         MatRecord& made = *manager.addMaterial(each);
         made.resetUsed();
         manager.convertMat(each, made);
         EXPECT_EQ(made.apiMat->type(), Lumora::NodeType::glossyMaterial);
         EXPECT_NEAR(draw(made.apiMat->connectedNode(Lumora::Pin::roughness)).at(0).x, 0.4, 0.01);
+        const ApiNode* index = made.apiMat->connectedNode(Lumora::Pin::indexOfRefraction);
+        EXPECT_EQ(index ? index->getFloat(Lumora::Attribute::value)
+                        : made.apiMat->getPinFloat(Lumora::Pin::indexOfRefraction),
+                  2.5F);
     }
 }
 

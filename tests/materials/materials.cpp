@@ -43,6 +43,12 @@ TEST_F(Materials, TheTypeFollowsTheParameters) {
     plain->SetChannelState(materialChannel::reflectance, true);
     while (plain->GetReflectionLayerCount() < 1) plain->AddReflectionLayer("one");
     EXPECT_EQ(manager.getApiMatType(plain), NodeType::glossyMaterial);
+    const Int32 layer = plain->GetReflectionLayerIndex(0)->GetDataID();
+    set(plain, layer + reflectionLayer::fresnelMode, Int32(reflectionLayer::fresnelByIndex));
+    linkNumber(plain, layer + reflectionLayer::fresnelIndexLink); // which only a layer can show
+    EXPECT_EQ(manager.getApiMatType(plain), NodeType::diffuseMaterial);
+    set(plain, layer + reflectionLayer::fresnelMode, 0);
+    EXPECT_EQ(manager.getApiMatType(plain), NodeType::glossyMaterial);
     plain->AddReflectionLayer("two");
     EXPECT_EQ(manager.getApiMatType(plain), NodeType::diffuseMaterial);
 }
