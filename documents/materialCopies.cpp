@@ -15,7 +15,7 @@
 namespace {
 
 // A link to an object, from a material or one of its shaders: by their order.
-struct ObjectLink {
+struct LinkedObject {
     std::size_t node;
     Int32 id;
     void* mark; // of the object
@@ -25,7 +25,7 @@ struct ObjectLink {
 struct Copied {
     struct Material {
         BaseMaterial* clone;
-        std::vector<ObjectLink> objects;
+        std::vector<LinkedObject> objects;
     };
     std::vector<Material> materials;
     LinkTo<BaseDocument> source;
@@ -54,8 +54,8 @@ std::vector<BaseList2D*> withShaders(BaseMaterial* material) {
     return nodes;
 }
 
-std::vector<ObjectLink> markLinkedObjects(BaseMaterial* material) {
-    std::vector<ObjectLink> links;
+std::vector<LinkedObject> markLinkedObjects(BaseMaterial* material) {
+    std::vector<LinkedObject> links;
     const std::vector<BaseList2D*> nodes = withShaders(material);
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         BaseContainer& values = *nodes[i]->GetDataInstance();
@@ -75,6 +75,7 @@ void addWithNeeded(std::vector<BaseMaterial*>& list, BaseMaterial* material) {
 
 // The object and what hangs below it. Hair has its material on a tag of its own.
 void addMaterialsOf(std::vector<BaseMaterial*>& list, BaseObject* object) {
+    if (getMark(object, nodeEntry::sourceStamp)) markSource(object); // a duplicate still has that of another one
     collectNeededMaterials(object, list);
     for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) collectNeededMaterials(tag, list);
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMaterialsOf(list, child);
@@ -94,10 +95,10 @@ void addMarked(Pasted& list, BaseObject* object) {
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMarked(list, child);
 }
 
-void linkToPasted(BaseMaterial* material, const std::vector<ObjectLink>& links, const Pasted& objects) {
+void linkToPasted(BaseMaterial* material, const std::vector<LinkedObject>& links, const Pasted& objects) {
     if (links.empty()) return;
     const std::vector<BaseList2D*> nodes = withShaders(material);
-    for (const ObjectLink& link : links) {
+    for (const LinkedObject& link : links) {
         const auto found = objects.find(link.mark);
         nodes[link.node]->GetDataInstance()->SetLink(link.id, found == objects.end() ? nullptr : found->second);
     }

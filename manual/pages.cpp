@@ -253,7 +253,7 @@ static const Page kObjects[] = {
     {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = pluginId::LumoraEnvironmentTag},
     {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = pluginId::LumoraEnvironmentTag},
     {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = pluginId::LumoraObjectTag},
-    {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little.", .type = pluginId::ScatterObject},
+    {.file = "Scatter.html", .title = "Scatter object", .text = "Copies of its children on a surface, on points or from a file: millions of them cost little. Escape stops a scattering that takes too long.", .type = pluginId::ScatterObject},
     {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = pluginId::VolumeObject},
     {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = pluginId::GeodexObject},
     {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = pluginId::GeodexOp},

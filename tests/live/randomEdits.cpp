@@ -4,6 +4,9 @@
 #include "core/engine/engineOwner.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
+#include "plugins/objects/geodex.h"
+#include "res/description/Geodex.h"
+#include "res/description/GeodexOp.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VolumeObject.h"
@@ -290,9 +293,21 @@ protected:
             {"clones", [&] { set(pickObject(objectType::cloner), clonerParam::count, Int32(number)); }},
             {"effector", [&] { set(pickObject(objectType::Obaseeffector), effectorParam::color, Vector(number)); }},
             {"scattered", [&] { set(pickObject(pluginId::ScatterObject), scatterParam::count, Int32(number)); }},
+            {"where they are scattered",
+             [&] { set(pickObject(pluginId::ScatterObject), scatterParam::surface, BaseLink(&any)); }},
+            {"how they are scattered",
+             [&] { set(pickObject(pluginId::ScatterObject), scatterParam::type, Int32(pick(3))); }},
+            {"distance of the scattered",
+             [&] { set(pickObject(pluginId::ScatterObject), scatterParam::leastDistance, number); }},
             {"shown in the view",
              [&] { set(pickObject(pluginId::ScatterObject), scatterParam::display, Int32(pick(5))); }},
             {"solid", [&] { set(pickObject(pluginId::GeodexObject), 4106, number * 5); }},
+            {"kind of solid",
+             [&] { set(pickObject(pluginId::GeodexObject), geodexParam::shape, Int32(geodexShape::box + pick(7))); }},
+            {"how solids are joined",
+             [&] { set(pickObject(pluginId::GeodexOp), geodexOpParam::operation, Int32(154 + pick(2))); }},
+            {"size of particles",
+             [&] { set(tagOf(any, pluginId::LumoraObjectTag), objectTagParam::particleSize, number); }},
             {"kind of volume",
              [&] { set(pickObject(pluginId::VolumeObject), volumeObjectParam::kind, Int32(1 + pick(3))); }},
             {"time", [&] { document->SetTime(BaseTime(number, 30)); }},
