@@ -142,7 +142,8 @@ constexpr auto kCompositeTextureLayer = rows({
     {.kind = value, .value = 2054, .init = 1, .missing = 0, .pin = Pin::layerInt637},
     {.kind = choice, .label = "Alpha operation", .value = 2055, .init = 1, .missing = 0,
      .pin = Pin::alphaOperation,
-     .choices = choices::kLayerModes},
+     .choices = choices::kLayerModes,
+     .help = "What becomes of the transparency of both layers. It leaves their colours as they are."},
 });
 
 constexpr Node kNodes[] = {

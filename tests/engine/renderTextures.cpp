@@ -138,6 +138,27 @@ TEST(Textures, HaveTheirColorAtAPoint) {
     }
 }
 
+// As a paint program lays a sticker on a photograph.
+TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
+    const NodeRef sticker = Node(NodeType::imageTexture)
+                                .set(Attribute::pixelData, attributeData<std::uint8_t>({255, 0, 0, 255, 255, 0, 0, 0}))
+                                .set(Attribute::pixelSize, attributeData<std::int32_t>({2, 1}));
+    const NodeRef brighter = Node(NodeType::colorCorrectionTexture).set(Pin::texture, sticker);
+    for (const NodeRef& top : {sticker, brighter}) {
+        auto layers = std::make_shared<NodeState>(*NodeRef(Node(NodeType::compositeTexture)));
+        layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, top));
+        layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, Node::color({0, 0, 1})));
+        ImageCache images;
+        TextureCompiler compiler(images);
+        const Texture texture = compiler.compile(*layers);
+        Point point;
+        point.uvw = {0.25F, 0.5F, 0};
+        EXPECT_EQ(texture(point), (Vec3{1, 0, 0}));
+        point.uvw.x = 0.75F;
+        EXPECT_EQ(texture(point), (Vec3{0, 0, 1}));
+    }
+}
+
 // What the button "Spherical ramp" of a gradient makes.
 TEST(Textures, AroundAPlaceShowTheirDistance) {
     const Node turned = Node(NodeType::transformValue)

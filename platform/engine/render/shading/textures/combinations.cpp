@@ -76,6 +76,23 @@ Texture mapRange(Compiler& c, Node node) {
     });
 }
 
+// How much a layer covers: images may have holes.
+Texture alphaOf(Compiler& c, const NodeState* node) {
+    if (!node) return 1.F;
+    switch (node->type) {
+    case NodeType::imageTexture:
+        return imageAlpha(c, *node);
+    case NodeType::colorCorrectionTexture:
+    case NodeType::jitteredColorCorrection:
+    case NodeType::colorSpaceConversion:
+        return alphaOf(c, node->input(Pin::texture));
+    case NodeType::imageAdjustment:
+        return alphaOf(c, node->input(Pin::input));
+    default:
+        return 1.F;
+    }
+}
+
 // Layers from the first, the highest, to the last.
 Texture composite(Compiler& c, Node node) {
     Texture result = Vec3{0};
@@ -83,11 +100,12 @@ Texture composite(Compiler& c, Node node) {
     for (std::size_t i = node.inputs.size(); i-- > node.staticInputs();) {
         const NodeState* layer = node.inputAt(i);
         if (!layer) continue;
-        const Texture below = result, color = c.on(*layer, Pin::input), opacity = c.on(*layer, Pin::opacity);
+        const Texture below = result, color = c.on(*layer, Pin::input), opacity = c.on(*layer, Pin::opacity),
+                      alpha = alphaOf(c, layer->input(Pin::input));
         const int mode = integer(*layer, Pin::blendMode);
         result = Texture::Function([=](const Point& p) {
             const Vec3 b = below(p);
-            return lerp(b, limited(blend(mode, b, limited(color(p)))), opacity(p));
+            return lerp(b, limited(blend(mode, b, limited(color(p)))), opacity(p) * alpha(p));
         });
     }
     return result;

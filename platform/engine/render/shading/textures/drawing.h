@@ -19,6 +19,9 @@ extern const std::span<const Drawing> combinations, colors, gradients, images, n
 // The first input as it is: of types that only change what kind of value something is.
 Texture passedOn(TextureCompiler& textures, const NodeState& node);
 
+// How much an image covers.
+Texture imageAlpha(TextureCompiler& textures, const NodeState& node);
+
 // A texture whose numbers stand for colours of the space that the node names.
 Texture inSpace(const NodeState& node, Texture texture);
 

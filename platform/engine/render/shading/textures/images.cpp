@@ -54,6 +54,19 @@ Texture image(Compiler& c, Node node) {
     });
 }
 
+} // namespace
+
+Texture imageAlpha(TextureCompiler& c, const NodeState& node) {
+    const auto pixels = pixelsOf(c, node);
+    if (!pixels || pixels->isPhotometric()) return 1.F;
+    return Texture::Function([=, borders = bordersOf(node), uvw = c.projectionOf(node)](const Point& p) {
+        const Vec3 at = uvw(p);
+        return Vec3{pixels->at(at.x, at.y, borders).alpha};
+    });
+}
+
+namespace {
+
 // Each tile fills one unit of the texture coordinates, row after row.
 Texture imageTiles(Compiler& c, Node node) {
     const auto size = array<std::int32_t>(node, Attribute::tileGridSize);
