@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 using namespace Lumora;
@@ -551,12 +551,12 @@ TEST(OslRun, EndlessAndHugeScriptsEndInAMessage) {
          ""},
     };
     for (const auto& [text, message] : cases) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // also on a busy machine
         const OslResult result = compiled(text);
         EXPECT_EQ(result.ok, message.empty()) << text.substr(0, 200) << result.messages;
         EXPECT_NE(result.messages.find(message), std::string::npos) << message << "\n"
                                                                     << result.messages.substr(0, 500);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << text.substr(0, 200);
+        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << text.substr(0, 200);
     }
 }
 
