@@ -126,6 +126,15 @@ TEST(Textures, HaveTheirColorAtAPoint) {
                 {0.25F, 0.75F, 0},
                 {0, 0, 1}},
         Pattern{"BordersOfTheirOwn", image().set(Pin::borderV, 2.F), {1.25F, 1.25F, 0}, Vec3{1}},
+        Pattern{"DigitsStandUpright",
+                Node(NodeType::digits)
+                    .set(Pin::number, 7.F)
+                    .set(Pin::digits, 1.F)
+                    .set(Pin::texture, Node::color(kB))
+                    .set(Pin::onColor, Node::color(kA))
+                    .set(Pin::useOffColor, 0.F),
+                {0.5F, 0.9F, 0},
+                kA},
         Pattern{"PassedOn", Node(NodeType::captureAov).set(Pin::texture, Node::color(kA)), {}, kA}};
     for (const Pattern& pattern : kCases) {
         SCOPED_TRACE(pattern.name);

@@ -268,7 +268,7 @@ Texture digits(Compiler& c, Node node) {
     if (value < 0) lit.insert(lit.begin(), kMinus);
     const Texture back = c.on(node, Pin::texture), on = c.on(node, Pin::onColor), off = c.on(node, Pin::offColor);
     return over(c, node, [=, showsOff = flag(node, Pin::useOffColor)](Vec3 at, const Point& p) {
-        const float x = fraction(at.x) * float(lit.size()), in = fraction(x), up = 1 - fraction(at.y);
+        const float x = fraction(at.x) * float(lit.size()), in = fraction(x), up = fraction(at.y);
         const std::size_t place = std::min(std::size_t(x), lit.size() - 1);
         if (decimals > 0 && place + 1 + std::size_t(decimals) == lit.size() &&
             std::hypot(in - 0.95F, 2 * up - 0.2F) < 0.08F)
