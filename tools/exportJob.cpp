@@ -11,6 +11,7 @@
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
+#include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
@@ -36,6 +37,7 @@ struct Upload {
 Upload upload;
 
 Bool uploadProgressCallback(const char* asset, float progress, void*) {
+    logStatus("Uploading the asset: %" + String::FloatToString(progress) + " " + String(asset ? asset : ""));
     const std::lock_guard guard(upload.lock);
     upload.asset = asset ? asset : "";
     upload.progress = progress;
@@ -141,6 +143,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
 Bool ExportJob::sendScene() {
     lumoraLive& live = *liveController;
     live.setResFromRndSettings(document);
+    disablePerfectSpheres(document);
     setTime(BaseTime(currentFrame, frameRate));
     live.deviceManager->restoreDeviceStates(live.renderState);
     live.SendAndStartRender(document, false, nullptr);

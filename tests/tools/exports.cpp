@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
 #include "core/messages.h"
+#include "core/nodes/parameter.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
 #include "tools/exportDialog.h"
@@ -139,6 +140,8 @@ TEST_F(Exports, PackagesAreSentToTheCloud) {
         Bool succeeds;
         const char* message;
     } cases[] = {{true, "Uploading completed."}, {false, "Uploading failed: The account is full."}};
+    BaseObject* ball = add(BaseObject::Alloc(objectType::sphere), nullptr, "ball");
+    ball->SetParameter(primitiveParam::spherePerfect, 1);
     document->SetMaxTime(BaseTime(1, fps()));
     liveSettings->exportOpenStandalone = false;
     for (const auto& [succeeds, message] : cases) {
@@ -152,4 +155,5 @@ TEST_F(Exports, PackagesAreSentToTheCloud) {
         ASSERT_TRUE(bench::closeWindow(*exporter));
         bench::settle();
     }
+    EXPECT_EQ(getPrmInt(ball, primitiveParam::spherePerfect, 1), 0); // packages hold meshes
 }
