@@ -296,7 +296,7 @@ void GuiBox::dragTo(const BLPoint& point, Int32 grid) {
         if (edgeFlags & top) y = start.y + dy, h = start.h - dy;
         setSize(w, h);
     }
-    snapToGrid(grid);
+    if (dx != 0 || dy != 0) snapToGrid(grid); // a click moves nothing
     if (dragMode == resizing) updateLayout(Height::keep);
 }
 

@@ -274,6 +274,14 @@ TEST_F(NodeEditorTest, DraggedBoxesSnapToTheirNeighbours) {
     bench::settle();
     EXPECT_EQ(box(noise).x, box(mix).x);
     EXPECT_EQ(canvas->snapGuideX.intensity, 0);
+
+    canvas->snapToNodesOn = false;
+    canvas->snapToGridOn = true;
+    box(noise).setPosition(103, 104);
+    bench::click(*canvas, title(noise)); // only a drag moves it
+    EXPECT_EQ(box(noise).x, 103);
+    drag(title(noise), {title(noise).x + 10, title(noise).y});
+    EXPECT_EQ(box(noise).x, 110);
 }
 
 TEST_F(NodeEditorTest, ANodeIsSwitchedOffInItsTitle) {
