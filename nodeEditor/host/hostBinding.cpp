@@ -87,15 +87,21 @@ Bool NodeGraphArea::returnToDocument(BaseDocument& left) {
 void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
     if (GuiBox* present = findBox(material)) return selectOnly(present);
     const UndoStep step(document);
-    std::unordered_set<const GuiBox*> before;
+    std::unordered_set<const GuiBox*> before, own;
     for (const auto& box : boxes) before.insert(box.get());
-    const GuiBox* root = createGuiBox(material, material->GetType(), place);
+    GuiBox* root = createGuiBox(material, material->GetType(), place);
     if (!root) return;
     buildGraph();
-    const Float dx = place.x - root->x, dy = place.y - root->y;
     for (const auto& box : boxes)
-        if (!before.contains(box.get())) box->setPosition(box->x + dx, box->y + dy);
-    selectOnly(findBox(material));
+        if (!before.contains(box.get())) own.insert(box.get());
+    if (root->noStoredLayout) autoArrange(root);
+    const BLPoint from{root->x, root->y};
+    root->setPosition(place.x, place.y);
+    moveClear(*root, own);
+    for (const auto& box : boxes)
+        if (own.contains(box.get()) && box.get() != root)
+            box->setPosition(box->x + root->x - from.x, box->y + root->y - from.y);
+    selectOnly(root);
     writeBoxValuesToC4D();
     Redraw();
 }

@@ -64,6 +64,19 @@ GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) 
     return box;
 }
 
+// Beside a box that it would hide in part, else below.
+void makeRoom(const NodeGraphArea& canvas, GuiBox& box, const std::unordered_set<const GuiBox*>& others = {}) {
+    constexpr Float kStep = 10, kFurthest = 50;
+    const Float x = box.x, y = box.y;
+    for (Float aside = 0; aside <= kFurthest; aside += kStep) {
+        box.setPosition(x - aside, y);
+        canvas.moveClear(box, others);
+        if (box.y == y) return;
+    }
+    box.setPosition(x, y);
+    canvas.moveClear(box, others);
+}
+
 // Moves the view no further than it must: the box's top left part counts most.
 void reveal(NodeGraphArea& canvas, const GuiBox& box) {
     constexpr Float kMargin = 20, kCategories = 20; // pixels
@@ -131,7 +144,7 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
     canvas.updateRows(*box);
     box->readRowValues();
     box->fitNames(canvas.getFontFace());
-    canvas.moveClear(*box);
+    makeRoom(canvas, *box);
     box->writeLayout(canvas.view);
     canvas.selectOnly(box);
     canvas.Redraw();
@@ -180,6 +193,7 @@ void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, con
     constexpr BLPoint kBeside{12, 24};
     const UndoStep step(canvas.getOpenDocument());
     BLPoint next = place;
+    std::unordered_set<const GuiBox*> made; // these overlap
     for (const Filename& file : files) {
         GuiBox* box = files.size() == 1 ? canvas.boxAtPoint(place.x, place.y) : nullptr;
         const Bool hasImage =
@@ -192,7 +206,8 @@ void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, con
         if (!hasImage) {
             node.SetName(file.GetFileString());
             box->title = node.GetName();
-            canvas.dropBoxOnTarget(*box, next.x, next.y);
+            made.insert(box);
+            if (!canvas.dropBoxOnTarget(*box, next.x, next.y)) makeRoom(canvas, *box, made);
             box->writeLayout(canvas.view);
         }
         canvas.selectOnly(box);

@@ -396,6 +396,12 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     undo();
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
+    const GuiBox& root = box(material);
+    EXPECT_TRUE(bench::dropFile(*canvas, pixel({root.x - 100, root.y - 30}), first)); // so near, it would hide pins
+    bench::settle();
+    const GuiBox& near = *canvas->firstSelectedBox();
+    EXPECT_TRUE(near.x + near.w <= root.x || near.y >= root.y + root.h);
+    undo();
 
     auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
     other->SetName("Other");
