@@ -206,12 +206,14 @@ void GuiBox::readCommentData() {
 // ---- Which control
 
 GuiWidget* GuiBox::widgetAt(Float px, Float py, const CanvasView& view) {
-    if (!showControls || !view.showsDetails() || mode != full || hitTest(px, py, 0) == miss) return nullptr;
+    if (!showControls || !view.showsDetails() || mode != full) return nullptr;
     const BLPoint local{(px - x) * view.zoom, (py - y) * view.zoom};
+    const Bool isInside = hitTest(px, py, 0) != miss; // an open list may reach out of the box
     for (BoxPin& row : rows) {
         if (!row.widget || !isVisible(row) || row.isConnected()) continue;
         auto* list = as<GuiComboBox>(row, GuiWidget::dropDown);
-        if (list ? list->hitTest(local, 0) : row.widget->hitTest(local, 0)) return row.widget.get();
+        if (list && list->hitTestList(local, 0)) return list;
+        if (isInside && (list ? list->hitTest(local, 0) : row.widget->hitTest(local, 0))) return row.widget.get();
     }
     return nullptr;
 }

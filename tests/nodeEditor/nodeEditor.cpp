@@ -92,6 +92,21 @@ TEST_F(Controls, KeepToTheLimitsOfTheirParameter) {
     EXPECT_EQ(press({'1', '2', key::keyEnter}), 1);
 }
 
+TEST_F(Controls, ListsReachOutOfTheirBox) {
+    constexpr Int32 kType = 1900;
+    canvas->view.zoom = 1;
+    const GuiBox& aov = *canvas->createGuiBox(nullptr, pluginId::AOVNode, {200, 400});
+    const auto click = [&](Float height) {
+        canvas->Redraw();
+        bench::settle();
+        bench::click(*canvas, pixel({aov.x + aov.w - 20, height}));
+        bench::settle();
+        return getPrmInt(aov.getObject(), kType, 0);
+    };
+    const Int32 before = click(aov.pinPosition(aov.rows[0]).y);
+    EXPECT_NE(click(aov.y + aov.h + 20), before);
+}
+
 TEST_F(Controls, GetEveryKeyOnceClicked) {
     const bench::Point at = showRoughness();
     const auto press = [&](std::initializer_list<Int32> keys) {
