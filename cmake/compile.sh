@@ -5,7 +5,10 @@ header=
 for argument; do
     case $argument in *.gch) header=$argument ;; esac
 done
-[ -z "$header" ] || rm -f "$header" # an old one would count as a source of the new one
+if [ -n "$header" ]; then
+    rm -f "$header" # an old one would count as a source of the new one
+    export CCACHE_DEPEND=1 # one from before a change of comments would not know its sources again
+fi
 "$@" || exit
 if [ -n "$header" ]; then
     { cat $(tr -d '\\' <"$header.d" | sed '1s/^[^:]*://') || cat "$header"; } 2>/dev/null | sha1sum >"$header.sum"
