@@ -397,9 +397,10 @@ Bool hasOslScript(const BaseList2D& node) {
 void learnOslInputs(BaseList2D* node) {
     BaseContainer& values = *node->GetDataInstance();
     const String code = values.GetString(oslSlot::code);
-    if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || !hasScript(values, code) ||
-        !liveController || !liveController->engineStarted)
+    if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || !hasScript(values, code) || !liveController)
         return;
+    if (!liveController->engineStarted) liveController->initLumoraLive();
+    if (!liveController->engineStarted) return;
     auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
     if (!graph) return;
     if (ApiNode* scratch = ApiNode::create(getScriptType(*node), graph, true)) {
