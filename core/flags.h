@@ -7,6 +7,12 @@
 
 using SharedFlag = std::atomic<Bool>;
 using SharedInt = std::atomic<Int32>;
+template <class T>
+struct SharedPointer : std::atomic<T*> {
+    using std::atomic<T*>::atomic;
+    using std::atomic<T*>::operator=;
+    T* operator->() const { return *this; }
+};
 
 // ---- Sends and renders
 extern SharedFlag renderErrorFlag;      // the last send or render failed, and the user was told

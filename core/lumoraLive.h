@@ -105,7 +105,7 @@ public:
     SharedLinkTo<BaseDocument> activeDoc; // that is rendered; final frames set it on their thread
 
     // ======== Engine nodes
-    Lumora::ApiNode* renderTarget = nullptr;
+    SharedPointer<Lumora::ApiNode> renderTarget = nullptr; // final frames make their own on their thread
     Lumora::ApiItemArray rootItems;                        // what the project's root graph owned at the last look
     Lumora::ApiRootNodeGraph* graphCache = nullptr;        // copies of nodes, named after their files
     std::vector<Lumora::ApiRootNodeGraph*> ivexRootGraphs; // one for each imported package
