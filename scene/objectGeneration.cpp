@@ -18,39 +18,39 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 class ObjectGeneration {
 public:
-    ObjectGeneration(EngineScene& thread, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
-        : thread(thread), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
+    ObjectGeneration(EngineScene& scene, ApiNode& mainGroup, BaseDocument* document, Bool motionBlur, Bool live)
+        : scene(scene), mainGroup(mainGroup), document(document), motionBlur(motionBlur), live(live),
           shutter(document, motionBlur) {
-        shutter.isNew = thread.generatedFrames != shutter.frames;
+        shutter.isNew = scene.generatedFrames != shutter.frames;
     }
 
     void destroyRemoved() {
-        if (thread.exportMode) return; // earlier frames of a package still show them
-        if (std::ranges::all_of(thread.linkers, [](const ObjectLinker& linker) { return linker.removed.empty(); }))
+        if (scene.exportMode) return; // earlier frames of a package still show them
+        if (std::ranges::all_of(scene.linkers, [](const ObjectLinker& linker) { return linker.removed.empty(); }))
             return;
         NodeSet nodes = collectRootItems();
-        for (ObjectLinker& linker : thread.linkers) ObjectGroup::destroyRemoved(linker, nodes);
+        for (ObjectLinker& linker : scene.linkers) ObjectGroup::destroyRemoved(linker, nodes);
     }
 
     // One mesh for all that stands still. Edits of it wait for the next send; whoever comes or goes shows at once.
     Bool buildStaticGroup() {
-        const std::vector<ObjectSettings>& members = thread.records.groups[0];
+        const std::vector<ObjectSettings>& members = scene.records.groups[0];
         const UInt64 wanted = identify(members);
-        if (thread.mergedObjects == wanted || (thread.exportMode && thread.mergedObjects)) return false;
-        thread.mergedTriangles = 0;
+        if (scene.mergedObjects == wanted || (scene.exportMode && scene.mergedObjects)) return false;
+        scene.mergedTriangles = 0;
         replaceInput(mainGroupInput::firstGroup,
-                     buildMergedGroup(*liveController->meshCollector, members, shutter, thread.mergedTriangles));
-        if (!isCancelled()) thread.mergedObjects = wanted;
+                     buildMergedGroup(*liveController->meshCollector, members, shutter, scene.mergedTriangles));
+        if (!isCancelled()) scene.mergedObjects = wanted;
         return true;
     }
 
     // Each object becomes a node of its own, which edits find again.
     Bool buildGroups() {
         Bool changed = false;
-        const Bool wereMerged = std::exchange(thread.groupsMerged, false);
+        const Bool wereMerged = std::exchange(scene.groupsMerged, false);
         ObjectGroup builder(shutter, live);
         for (Int32 group = 1; group < EngineScene::kGroups; ++group) {
-            ObjectLinker& linker = thread.linkers[std::size_t(group)];
+            ObjectLinker& linker = scene.linkers[std::size_t(group)];
             const Int32 input = mainGroupInput::firstGroup + group;
             if (wereMerged) replaceInput(input, nullptr);
             ApiNode* node = mainGroup.connectedNodeIx(input);
@@ -62,29 +62,29 @@ public:
             }
             changed |= builder.build(*node, linker);
         }
-        thread.meshCount = builder.meshCount;
+        scene.meshCount = builder.meshCount;
         return changed;
     }
 
     // For images that are sent once.
     Bool mergeGroups() {
-        thread.groupsMerged = true;
-        thread.records.forget(); // the next check links the objects again
+        scene.groupsMerged = true;
+        scene.records.forget(); // the next check links the objects again
         MeshCollector& collector = *liveController->meshCollector;
         for (Int32 group = 1; group < EngineScene::kGroups && !isCancelled(); ++group) {
-            thread.linkers[std::size_t(group)].clear();
-            replaceInput(mainGroupInput::firstGroup + group,
-                         buildMergedGroup(collector, thread.records.groups[std::size_t(group)], shutter,
-                                          thread.mergedTriangles));
+            scene.linkers[std::size_t(group)].clear();
+            replaceInput(
+                mainGroupInput::firstGroup + group,
+                buildMergedGroup(collector, scene.records.groups[std::size_t(group)], shutter, scene.mergedTriangles));
         }
         return true;
     }
 
     Bool buildInstances() {
         if (hasEmptyGeometryInput(mainGroup.connectedNodeIx(mainGroupInput::instances)))
-            thread.pendingChanges |= instancesReplaced;
-        if (!(thread.pendingChanges & (instancesReplaced | instancesMoved)) && !shutter.isNew) return false;
-        const std::vector<ObjectSettings>& instances = thread.records.instances;
+            scene.pendingChanges |= instancesReplaced;
+        if (!(scene.pendingChanges & (instancesReplaced | instancesMoved)) && !shutter.isNew) return false;
+        const std::vector<ObjectSettings>& instances = scene.records.instances;
         instanceCollector->generateBaseMeshes(document, mainGroupInput::instances, motionBlur, live);
         if (isCancelled()) return false;
         instanceCollector->generateInstances(document, instances, motionBlur);
@@ -93,8 +93,8 @@ public:
     }
 
     Bool buildParticles() {
-        if (!(thread.pendingChanges & (particlesChanged | instancesReplaced)) && !shutter.isNew) return false;
-        thread.particleManager.generate(&mainGroup, mainGroupInput::particles, shutter);
+        if (!(scene.pendingChanges & (particlesChanged | instancesReplaced)) && !shutter.isNew) return false;
+        scene.particleManager.generate(&mainGroup, mainGroupInput::particles, shutter);
         return true;
     }
 
@@ -114,7 +114,7 @@ private:
         destroyGeometryTree(before, false);
     }
 
-    EngineScene& thread;
+    EngineScene& scene;
     ApiNode& mainGroup;
     BaseDocument* document;
     const Bool motionBlur, live;
