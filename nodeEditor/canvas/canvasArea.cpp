@@ -15,10 +15,10 @@ Bool NodeGraphArea::applyPrefs() {
     toolStrip.build();
     toolStrip.fit();
     toolStrip.slide(toolStrip.getRoom() > 0);
-    if (std::exchange(previewsOn, pluginPrefs->nodePreviews) == previewsOn) return true;
+    const Bool now = pluginPrefs->nodePreviews, isOther = std::exchange(previewsOn, now) != now;
     for (const auto& box : boxes) {
-        if (box->previewShown) box->updateLayout(GuiBox::Height::fromRows);
-        assignToPreview(box.get());
+        box->updateLayout(isOther && box->previewShown ? GuiBox::Height::fromRows : GuiBox::Height::keep);
+        if (isOther) assignToPreview(box.get());
     }
     return true;
 }
