@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* kScene = R"(scene 1
 1100 = @camera
-1029499 = container 1029499 { 3001 = 2 3063 = 8 }
+1029499 = container 1029499 { 3001 = 2 3003 = 8 3063 = 8 3086 = 8 }
 renderdata {
     5008 = 32.0 5009 = 24.0 5016 = 0 5017 = time 0 25 5018 = time 2 25
     videopost 1029525 { 3280 = 1 3700 = 1 3740 = @normals shader RenderPassAOV "Normals" @normals { 995 = 236 } }
