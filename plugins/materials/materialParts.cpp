@@ -61,9 +61,16 @@ Bool pressInSubMaterial(BaseList2D* node, Int32 button) {
 // ---- Material layer
 
 constexpr Int32 kMostLayers = 7;
+// Where there is little room. A layer numbers them as a sub-material does.
+constexpr ElementName kLayerNames[] = {
+    {layerKind::metallicLayer, subMaterial::redIor, "IOR"},
+    {layerKind::metallicLayer, subMaterial::greenIor, "IOR (green)"},
+    {layerKind::metallicLayer, subMaterial::blueIor, "IOR (blue)"},
+};
 
 void describeLayer(BaseList2D* node, Description* description, const DescID* singleId) {
     const Int32 kind = getPrmInt(node, materialLayer::kind, 0);
+    nameElements(description, kLayerNames, kind, descKey::shortName);
     if (kind == layerKind::layerGroup) {
         DynamicGui gui(description, singleId);
         for (Int32 i = 0; i < getPrmInt(node, materialLayer::count, 0); ++i)
