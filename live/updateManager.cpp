@@ -30,6 +30,7 @@ struct {                   // host clock
     Float64 restUntil = 0; // a check may take half of the time, but edits wait for no long rest
     Float64 quickUntil = 0;
     Float64 motionFrom = 0; // the time line or the shutter has come to rest
+    Int32 asked = 0;        // of updates that do not wait for the active document, and are not served yet
 } pipeline;
 
 // ---- The steps of a check. Each answers what it changed in the engine, in bits of EngineChange.
@@ -62,15 +63,14 @@ Int32 followMaterials(lumoraLive& live, BaseDocument*) {
 }
 
 Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
+    constexpr Float64 kCalm = 300; // ms
     const Bool motion = live.objectMotionBlur, otherMoments = engineScene->needsOtherMoments(sent, motion);
-    if (motion && otherMoments) {
-        constexpr Float64 kCalm = 300; // ms
-        pipeline.motionFrom = GeGetMilliSeconds() + kCalm;
-        pendingUpdateFlags |= updateOfMotion;
-    }
+    if (motion && otherMoments) pendingUpdateFlags |= updateOfMotion;
     const Int32 found = engineScene->checkObjects(sent, false, motion);
     if (found == 0 && !otherMoments) return 0;
-    return engineScene->GenerateObjectsNEW(sent, true, motion, true) ? found | (otherMoments ? objectsChanged : 0) : 0;
+    const Bool changed = engineScene->GenerateObjectsNEW(sent, true, motion, true);
+    if (pendingUpdateFlags & updateOfMotion) pipeline.motionFrom = GeGetMilliSeconds() + kCalm;
+    return changed ? found | (otherMoments ? objectsChanged : 0) : 0;
 }
 
 // Until then moving objects have the samples that are known from other frames.
@@ -166,11 +166,9 @@ void endQuickMode() {
 
 String updateFlagsText(Int32 flags) {
     constexpr Int32 kTracedLights = 4;
-    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},
-                                                          {updateOfMaterials, "M"},
-                                                          {kTracedLights, "L"},
-                                                          {updateOfLights, "O"},
-                                                          {updateOfObjects, "G"}};
+    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},  {updateOfMaterials, "M"},
+                                                          {kTracedLights, "L"},   {updateOfLights, "O"},
+                                                          {updateOfObjects, "G"}, {updateOfMotion, "B"}};
     String text;
     for (const auto& [flag, letter] : kLetters)
         if (flags & flag) text += letter;
@@ -181,7 +179,8 @@ String updateFlagsText(Int32 flags) {
 static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
     if (!liveController) return false;
-    const Int32 served = getServed(*liveController, flags);
+    pipeline.asked |= flags;
+    const Int32 served = getServed(*liveController, pipeline.asked);
     if (!canFollow(*liveController, served)) return false;
     EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return false;
@@ -193,6 +192,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
         dropScene(*liveController, reason);
         liveController->setRenderState(stateFinished);
     }
+    pipeline.asked &= pendingUpdateFlags; // what a switch holds back stays
     claim.giveBack();
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
     pipeline.restUntil = end + std::min(elapsed, kLongestRest);

@@ -149,7 +149,7 @@ void assignMaterialToObject(BaseDocument* document, BaseObject* object, const Ba
                             BaseMaterial* material) {
     if (!document || !object) return;
     document->SetActiveObject(object);
-    const UndoStep step(document, true);
+    const UndoStep step(document);
     recordChange(object);
 
     TextureTag* chosen = nullptr;

@@ -75,7 +75,7 @@ Bool NodeEditorDialog::CreateLayout() {
     if (animManagerRef) animManagerRef->owner = this;
     updateMenuChecks();
     SetTimer(kRestingTimer);
-    if (!canvas->getShownNode()) followActiveDocument();
+    if (!followActiveDocument()) updateControls();
     return true;
 }
 

@@ -89,7 +89,8 @@ void addKernel(DynamicGui& gui, Description& description, BaseContainer& options
             gui.addColor(row.id, ownKernelGroup, label);
         else if (std::holds_alternative<Mask*>(field))
             addLights(gui, row, label);
-        setHelp(description, row.id, String(row.look.help));
+        const Int32 switches = std::holds_alternative<Mask*>(field) ? Int32(setting::kMaskLetters.size()) : 1;
+        for (Int32 i = 0; i < switches; ++i) setHelp(description, row.id + i, String(row.look.help));
     }
 }
 

@@ -28,7 +28,7 @@ public:
     ParticleManager particleManager;
     ElapsedTimer meshTimer, collectTimer, checkTimer;
     std::atomic<Int32> meshCount = 0;
-    Int32 mergedTriangles = 0; // since the last send
+    Int32 mergedTriangles = 0; // of the merged meshes
 
     // Bits of EngineChange; 0 also when it was broken off.
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);

@@ -11,7 +11,7 @@
 
 using Lumora::ApiNode, Lumora::ApiRootNodeGraph, Lumora::NodeType, Lumora::Pin;
 
-static std::mutex packageLock; // objects are evaluated side by side
+static std::recursive_mutex packageLock; // objects are evaluated side by side
 
 // Other loaders share the package, and so do copies of the document at other times.
 static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* package) {
@@ -58,6 +58,7 @@ ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples&) {
     BaseObject* object = link.settings->object;
     dropGeometry(link);
+    const std::lock_guard lock(packageLock); // nobody moves it on before it is copied
     ApiRootNodeGraph* package = liveController->loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));
     ApiNode* output = package ? getPackageOutput(*package) : nullptr;
     if (!output) return;

@@ -1,7 +1,6 @@
 // What the user sees of a send and of live updates.
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
-#include "core/kept.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/updates.h"
@@ -29,7 +28,6 @@ String lettersOf(Int32 flags) {
 }
 
 Int32 dots = 0;
-Kept<String> exportText; // the material that is being converted
 
 String textOf(lumoraLive& live) {
     constexpr Int32 kMostDots = 5;
@@ -66,7 +64,6 @@ String exportFlagsText(Int32 flags) {
 }
 
 void lumoraLive::showExportText(const String& text) {
-    *exportText = text;
     if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg)) viewer->setStatusText(text);
 }
 
@@ -78,7 +75,6 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         static std::mutex texts; // the thread that paces engine updates tells of them too
         const std::lock_guard lock(texts);
         isNew = status != exportStatus;
-        if (isNew) *exportText = {};
         if (status != 0) exportStatus = status;
         if (flags != 0) exportFlags = flags;
         letters = lettersOf(flags);

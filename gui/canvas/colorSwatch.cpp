@@ -105,8 +105,11 @@ Bool ColorInputDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 }
 
 void ColorInputDialog::endEdit() {
-    if (!undoOwner) return;
-    endUndoOnce(undoOwner);
+    if (undoOwner == LinkTo<BaseDocument>()) return;
+    if (BaseDocument* owner = undoOwner)
+        endUndoOnce(owner);
+    else
+        undoOpen = false; // closed along with its step
     undoOwner = nullptr;
     if (BaseList2D* node = target.GetLink(nullptr)) autoTake(node->GetDocument(), node, undo::UNDOTYPE_CHANGE_SMALL);
 }

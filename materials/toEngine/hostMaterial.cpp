@@ -167,7 +167,7 @@ private:
 
     void convertDisplacement() {
         constexpr Float kFromMiddle = 0.5;
-        BaseShader* shader = getShader(&material, displacementLink);
+        BaseShader* shader = asTexture(getShader(&material, displacementLink), record);
         ApiNode* displacement = shader ? make(displacementLink, NodeType::textureDisplacement) : nullptr;
         if (!displacement) return;
         record.running.displaces = true;

@@ -57,7 +57,7 @@ ApiNode* ShaderCall::makeNode(const nodes::Node& table, Int32 kind) const {
 ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
     if (call.isDisabled()) {
         if (table.passLink < 0) return nullptr;
-        return call.passOn(getShader(call.shader, table.passLink), table.passPin);
+        return call.passOn(asTexture(getShader(call.shader, table.passLink), call.record), table.passPin);
     }
     return translateEnabled(call, table, hook);
 }

@@ -66,7 +66,7 @@ static Bool sendNoiseScale(const NodeTranslation& t, const Row& row) {
 static ApiNode* translateSlow(const ShaderCall& call) {
     const nodes::Node& table = *nodes::findByHost(call.shader->GetType());
     if (!call.manager.isPreviewManager) return translateByTable(call, table, nullptr);
-    return call.passOn(getShader(call.shader, table.passLink), table.passPin);
+    return call.passOn(asTexture(getShader(call.shader, table.passLink), call.record), table.passPin);
 }
 
 // ---- Custom textures and patterns

@@ -13,7 +13,7 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 // The topmost layer is the engine's first.
 static ApiNode* translateComposite(const ShaderCall& call) {
     using namespace nodes::compositeTexture;
-    if (call.isDisabled()) return call.passOn(getShader(call.shader, firstLayer), Pin::none);
+    if (call.isDisabled()) return call.takeTexture(firstLayer);
     ApiNode* node = call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::compositeTexture);
     if (!node) return nullptr;
     const Int32 layers = getPrmInt(call.shader, count, 0);
@@ -21,7 +21,7 @@ static ApiNode* translateComposite(const ShaderCall& call) {
     const Bool clamped = getPrmBool(call.shader, clamp, false);
     if (node->getBoolIx(0) != clamped) node->setPinValueIx(0, clamped);
     for (Int32 i = 1; i <= layers && i < node->pinCount(); ++i)
-        connectNode(*node, i, call.passOn(getShader(call.shader, firstLayer + layers - i), Pin::none));
+        connectNode(*node, i, call.takeTexture(firstLayer + layers - i));
     return node;
 }
 
@@ -40,7 +40,7 @@ static ApiNode* translateDisplacementMixer(const ShaderCall& call) {
     for (Int32 i = 0; i < layers && 2 * i + 1 < node->pinCount(); ++i) {
         connectNode(*node, 2 * i, call.passOn(getShader(call.shader, firstLink + i), Pin::none));
         const Int32 weight = 2 * i + 1;
-        if (BaseShader* shader = getShader(call.shader, firstWeightLink + i)) {
+        if (BaseShader* shader = asTexture(getShader(call.shader, firstWeightLink + i), call.record)) {
             connectNode(*node, weight, call.passOn(shader, Pin::none));
             continue;
         }
@@ -131,7 +131,7 @@ void setCustomAov(ApiNode& node, const BaseMaterial* material) {
 
 void setMask(const ShaderCall& call, ApiNode& node, Int32 index, const BaseMaterial* material, Int32 link,
              Bool hasPart) {
-    if (BaseShader* shader = getShader(material, link)) {
+    if (BaseShader* shader = asTexture(getShader(material, link), call.record)) {
         if (ApiNode* mask = call.passOn(shader, Pin::none)) connectNode(node, index, mask);
         return;
     }

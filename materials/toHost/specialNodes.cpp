@@ -295,7 +295,9 @@ Bool readMaterialStack(const NodeReading& r, const Row& row) {
         if (mask && !mask->graphOwned()) r.data().SetFloat(firstMask + 2 * i + 1, mask->getFloat(Attribute::value));
     }
     if (isLayered) return true;
-    r.setLink(displacement, r.node.connectedNode(Pin::displacement));
+    const ApiNode* displaces = r.node.connectedNode(Pin::displacement);
+    if (!displaces && !r.data().GetBool(displacementOn, false)) return true; // it was not sent
+    r.setLink(displacement, displaces);
     r.data().SetBool(displacementOn, true);
     return true;
 }

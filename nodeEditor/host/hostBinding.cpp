@@ -36,7 +36,11 @@ NodeGraphArea::~NodeGraphArea() {
 
 void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others) {
     BaseDocument* next = node ? node->GetDocument() : GetActiveDocument();
-    if (next != document.get()) leaveDocument();
+    if (next != document.get()) {
+        leaveDocument();
+        for (const LeftGraph& left : leftGraphs) // its loose nodes wait there
+            if (left.document.get() == next) tempMaterial = left.tempMaterial;
+    }
     if (node) logMsg(LOG_NODES, "DisplayGraph:" + node->GetName() + (reset ? " reset" : ""));
     if (node != shownNode.get()) reset = true;
     if (reset) {

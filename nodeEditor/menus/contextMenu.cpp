@@ -57,6 +57,8 @@ void applyToObjects(const Target& target, Int32) {
     document->GetActiveObjects(objects);
     for (BaseList2D* object : objects)
         assignMaterialToObject(document, static_cast<BaseObject*>(object), nullptr, target.box->getMaterial());
+    for (BaseList2D* object : objects)
+        document->SetActiveObject(static_cast<BaseObject*>(object), BaseDocument::selectionAdd);
 }
 
 void selectMaterial(const Target& target, Int32) {

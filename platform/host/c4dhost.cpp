@@ -282,10 +282,11 @@ void savePictures(const std::vector<ViewerPicture>& pictures, const std::string&
     }
 }
 
-// What plug-ins said has failed; empty: nothing.
-std::string findFailure() {
-    for (const String& line : consoleLines())
-        if (line.Contains("(failed)")) return line.ToUtf8();
+// What plug-ins said has failed, from this line of the console on; empty: nothing.
+std::string findFailure(std::size_t first = 0) {
+    const std::vector<String> lines = consoleLines();
+    for (std::size_t i = first; i < lines.size(); ++i)
+        if (lines[i].Contains("(failed)")) return lines[i].ToUtf8();
     return {};
 }
 
@@ -295,6 +296,7 @@ void renderFrames(BaseDocument& document, const Options& options) {
         setSamples(*videoPost.GetDataInstance(), *options.samples);
         setSamples(document, *options.samples);
     }
+    const std::size_t said = consoleLines().size();
     String error;
     if (!startPictureViewerRender(&document, &error)) throw Failure{"The render did not start: " + error.ToUtf8()};
     Progress progress;
@@ -311,7 +313,7 @@ void renderFrames(BaseDocument& document, const Options& options) {
     const Bool failed = status.result != renderResult::ok;
     savePictures(pictures, options.render, pictures.size() > 1 || failed); // a failure ends a sequence early
     if (!failed && !pictures.empty()) return;
-    std::string reason = findFailure();
+    std::string reason = findFailure(said);
     if (reason.empty()) reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
     throw Failure{(pictures.empty() ? "No picture came: " : "The render ended early: ") + reason};
 }

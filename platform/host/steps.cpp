@@ -391,6 +391,7 @@ void callHost(BaseDocument& document, Int32 code, Int32 qualifiers) {
         document.GetActiveObjects(selected);
         document.GetActiveMaterials(materials);
         for (BaseList2D* material : materials) selected.Append(material);
+        need(selected.GetCount() > 0, "Nothing is selected.");
         copyNodes(&document, selected);
     } else if (code == 'V') {
         need(pasteNodes(&document), "Nothing to paste.");

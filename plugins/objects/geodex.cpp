@@ -8,7 +8,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/registrations.h"
-#include "materials/materialPreview.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
 #include "plugins/objects/sceneObject.h"
@@ -88,7 +87,7 @@ public:
         if (kind == geodexShape::script) {
             gui.addFloat3(bounds, shapeGroup, "Bounds", unit::unitLength, 0.01);
             scripts.describe(node, listGroup, description, singleId);
-            if (isEngineReady()) learnOslInputs(node);
+            learnOslInputs(node);
             Int32 line = firstMessageLine;
             for (const String& text : splitString(getPrmString(node, oslSlot::messages), "\n"))
                 if (!text.IsEmpty()) gui.addText(line++, messageGroup, text);

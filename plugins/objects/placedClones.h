@@ -39,8 +39,9 @@ public:
 
 private:
     Vector cellOf(const Vector& position) const {
-        return {std::floor(position.x / cellSize), std::floor(position.y / cellSize),
-                std::floor(position.z / cellSize)};
+        constexpr Float kFarthest = 1e15; // beyond, numbers no longer count by one
+        const auto cell = [&](Float at) { return std::clamp(std::floor(at / cellSize), -kFarthest, kFarthest); };
+        return {cell(position.x), cell(position.y), cell(position.z)};
     }
     // Two cells far apart may share a key, which only costs time.
     static std::uint64_t keyOf(const Vector& cell) {

@@ -115,6 +115,7 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
         if (!link->placement) {
             link->placement = createNode(NodeType::placement);
             regroup = true;
+            if (live && shutter.isOn()) pendingUpdateFlags |= updateOfMotion; // its other moments are not known yet
         }
         if (!link->placement) continue;
         changed |= connect(*link);

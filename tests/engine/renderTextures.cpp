@@ -153,7 +153,8 @@ TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
                                 .set(Attribute::pixelData, attributeData<std::uint8_t>({255, 0, 0, 255, 255, 0, 0, 0}))
                                 .set(Attribute::pixelSize, attributeData<std::int32_t>({2, 1}));
     const NodeRef brighter = Node(NodeType::colorCorrectionTexture).set(Pin::texture, sticker);
-    for (const NodeRef& top : {sticker, brighter}) {
+    const NodeRef captured = Node(NodeType::captureAov).set(Pin::texture, sticker);
+    for (const NodeRef& top : {sticker, brighter, captured}) {
         auto layers = std::make_shared<NodeState>(*NodeRef(Node(NodeType::compositeTexture)));
         layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, top));
         layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, Node::color({0, 0, 1})));

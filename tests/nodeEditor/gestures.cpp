@@ -112,6 +112,8 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     }
     choose(material, kApply);
     for (BaseObject* cube : cubes) EXPECT_TRUE(cube->GetTag(tagType::texture));
+    undo();
+    for (BaseObject* cube : cubes) EXPECT_FALSE(cube->GetTag(tagType::texture));
 
     constexpr Int32 kCopy = 10365, kPaste = 10366, kSolo = 10359;
     const std::size_t before = canvas->boxes.size();

@@ -116,7 +116,7 @@ struct Integrator::Path {
     const Medium* inside = nullptr;
     Bodies bodies; // only with priorities
     int diffuse = 0, glossy = 0, scattered = 0;
-    int ways = 0;         // bits: it was reflected, refracted, or sent elsewhere
+    int ways = 0;         // bits of FactOptions::after: it was reflected, refracted; 4: sent elsewhere
     float wavelength = 0; // micrometres; 0: it carries all
     float clear = 1;      // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
@@ -278,8 +278,9 @@ void Integrator::follow(Path& path, int x, int y) const {
             addSurroundings(path);
             break;
         }
-        Interaction i = world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
-                                          world.mixes ? path.sampler.next() : 0, !path.factsDone);
+        Interaction i =
+            world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
+                              world.mixes ? path.sampler.next() : 0, !path.factsDone || !mirroredPasses.empty());
         i.point.screen = camera.onScreen(x, y);
         i.point.film = camera.size();
         i.point.seenWidth = camera.widthAt(i.point.distance);
@@ -360,7 +361,10 @@ void Integrator::addSurroundings(Path& path) const {
     const bool hidden = path.clearSoFar && kernel.alphaChannel && !kernel.keepEnvironment;
     if (hidden && sky < 0) return;
     const auto give = [&](Vec3 light) {
-        hidden ? put(path.values, sky, path.throughput * light) : add(path, light, route);
+        if (!hidden)
+            add(path, light, route);
+        else if (const Vec3 arriving = path.throughput * light; finite(arriving))
+            put(path.values, sky, arriving);
     };
     const auto weight = [&](int light, float lightPdf) {
         return path.pdf > 0 && !kernel.ambient ? misWeight(path.pdf, path.lights->probability(light) * lightPdf) : 1;

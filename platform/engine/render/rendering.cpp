@@ -238,7 +238,7 @@ std::vector<float> Rendering::pixels(int index) const {
         std::vector<float> light = film.read(0);
         const std::vector<float> sky = pixelsOf(kSky); // black when the pass shall not have it
         for (std::size_t i = 0; i < light.size(); ++i) light[i] += i % 4 == 3 ? 0 : sky[i];
-        std::vector<float> glow = imager->glow(light, film.width(), film.height());
+        std::vector<float> glow = currentImager()->glow(light, film.width(), film.height());
         return glow.empty() ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : glow;
     }
     default:
@@ -251,15 +251,16 @@ std::vector<float> Rendering::pixelsOf(int pass) const {
     return index < 0 ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : pixels(index);
 }
 
+std::shared_ptr<const Imager> Rendering::currentImager() const {
+    const std::lock_guard lock(mutex);
+    return imager;
+}
+
 PictureRef Rendering::picture(int pass, Encoding encoding) const {
     const int index = film.indexOf(pass);
     if (index < 0 || film.passes()[index].hidden || empty()) return nullptr;
     auto picture = std::make_shared<Picture>(Picture{film.width(), film.height(), pass, pixels(index)});
-    std::shared_ptr<const Imager> mapping;
-    {
-        const std::lock_guard lock(mutex);
-        mapping = imager;
-    }
+    const std::shared_ptr<const Imager> mapping = currentImager();
     const Pass& shown = film.passes()[index];
     const Pass::Kind kind = shown.kind;
     const auto asks = [&](Pin pin) { return !shown.node || flag(*shown.node, pin); }; // outputs say so themselves

@@ -46,6 +46,7 @@ private:
     void denoisePasses(Workers& workers);
     std::vector<float> pixels(int index) const;
     std::vector<float> pixelsOf(int pass) const;
+    std::shared_ptr<const Imager> currentImager() const;
 
     Camera camera;
     LightGuide guide;

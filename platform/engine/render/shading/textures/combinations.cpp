@@ -81,7 +81,9 @@ Texture alphaOf(Compiler& c, const NodeState* node) {
     if (!node) return 1.F;
     switch (node->type) {
     case NodeType::imageTexture:
+    case NodeType::greyscaleImageTexture:
         return imageAlpha(c, *node);
+    case NodeType::captureAov:
     case NodeType::colorCorrectionTexture:
     case NodeType::jitteredColorCorrection:
     case NodeType::colorSpaceConversion:

@@ -56,8 +56,9 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
             const Vec3 aside = space == worldSpace    ? bias
                                : space == objectSpace ? p.toObject.inverse().vector(bias)
                                                       : frame.toWorld(bias);
-            // Places that are seen from afar lie a little beside their surface.
-            const Vec3 above = p.position + normal * std::max(reach * 1e-3F, std::min(reach * 0.1F, 2e-5F));
+            // The longer the way to a place, the further it may lie beside its surface.
+            const float beside = 2e-5F * std::max(1.F, p.distance);
+            const Vec3 above = p.position + normal * std::max(reach * 1e-3F, std::min(reach * 0.1F, beside));
             float open = 0;
             for (int i = 0; i < kRays; ++i) {
                 const Vec2 u = randomPair(p, i);
