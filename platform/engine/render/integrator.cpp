@@ -174,13 +174,13 @@ Surface whiteSurface() {
 }
 
 // Bumps that turn away from a lamp would end its light at a hard line: it fades out before.
-float fadeOut(Vec3 bumped, Vec3 real, Vec3 direction) {
+float fadeOut(const Vec3& bumped, const Vec3& real, const Vec3& direction) {
     const auto steepness = [](float cosine) { return 1 / std::max(1e-4F, cosine * cosine) - 1; };
     const float spread = std::min(1.F, steepness(dot(bumped, real)) / 8);
     return 2 / (1 + std::sqrt(1 + spread * steepness(dot(direction, real))));
 }
 
-void put(float* values, int pass, Vec3 v) {
+void put(float* values, int pass, const Vec3& v) {
     if (pass < 0) return;
     float* out = values + 4 * pass;
     out[0] += v.x;
@@ -190,9 +190,9 @@ void put(float* values, int pass, Vec3 v) {
 
 } // namespace
 
-void Integrator::add(Path& path, Vec3 radiance, const Route& route) const {
+void Integrator::add(Path& path, const Vec3& light, const Route& route) const {
     if (!path.beauty) return;
-    radiance = path.throughput * radiance;
+    Vec3 radiance = path.throughput * light;
     const bool caustic = path.diffuse + path.scattered > 0 && isSharp(path.last) &&
                          route.bounces == path.route.bounces && !path.sharpCaustics;
     const float most = maximum(radiance), limit = std::min(caustic ? kCausticClamp : kSampleClamp,
@@ -432,7 +432,7 @@ void Integrator::addMirroredFacts(Path& path, const Interaction& i, const Bsdf& 
 }
 
 // What reaches a point from a light that was chosen for it.
-Vec3 Integrator::visible(Path& path, Vec3 from, const LightSample& light, const Medium* inside) const {
+Vec3 Integrator::visible(Path& path, const Vec3& from, const LightSample& light, const Medium* inside) const {
     Vec3 passed{1};
     const float far = light.distance * (1 - 1e-4F);
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};

@@ -46,7 +46,7 @@ private:
     struct Path; // what one sample knows on its way
     void follow(Path& path, int x, int y) const;
     void addToOtherLayers(Path& path) const;
-    void add(Path& path, Vec3 radiance, const Route& route) const;
+    void add(Path& path, const Vec3& light, const Route& route) const;
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
@@ -55,7 +55,7 @@ private:
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
     void addGlow(Path& path, const Media::Glow& glow) const;
-    Vec3 visible(Path& path, Vec3 from, const LightSample& light, const Medium* inside) const;
+    Vec3 visible(Path& path, const Vec3& from, const LightSample& light, const Medium* inside) const;
     bool catchShadow(Path& path, const Interaction& i) const;
     bool isWithinAnother(Path& path, const Interaction& i, Surface& surface) const;
     void disperse(Path& path, const Material& glass, Surface& surface) const;
@@ -78,7 +78,7 @@ private:
 };
 
 // The point moved off its surface, towards where a ray goes. The longer the way to it, the less exact is its place.
-inline Vec3 lifted(const Point& point, Vec3 normal, Vec3 direction) {
+inline Vec3 lifted(const Point& point, const Vec3& normal, const Vec3& direction) {
     const auto [x, y, z] = point.position;
     const float size = std::max(maximum({std::abs(x), std::abs(y), std::abs(z)}), std::max(point.distance, 0.1F));
     const float side = dot(normal, direction);

@@ -4,7 +4,7 @@
 
 namespace Lumora::Render {
 
-const LightChoice& LightGuide::at(Vec3 position, Vec3 normal) const {
+const LightChoice& LightGuide::at(const Vec3& position, const Vec3& normal) const {
     return choices.empty() ? world.lampChoice : choices[choiceOf[cellOf(position, normal)]];
 }
 
@@ -51,7 +51,7 @@ void LightGuide::measure(const std::vector<Notes>& notes) {
     heard.resize(choiceOf.size() * lights);
 }
 
-std::size_t LightGuide::cellOf(Vec3 position, Vec3 normal) const {
+std::size_t LightGuide::cellOf(const Vec3& position, const Vec3& normal) const {
     const Vec3 p = (position - low) * scale;
     const auto step = [&](float v) { return v > 0 ? std::size_t(std::min(v, float(edge) - 0.5F)) : 0; };
     const float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);

@@ -18,7 +18,7 @@ public:
 
     explicit LightGuide(const World& world) : world(world) {}
 
-    const LightChoice& at(Vec3 position, Vec3 normal) const;
+    const LightChoice& at(const Vec3& position, const Vec3& normal) const;
     bool learns() const {
         return lessons < kLessons && world.lampChoice.count() > 1 && world.lights.size() <= kMostLights;
     }
@@ -33,7 +33,7 @@ private:
         float mean() const { return count > 0 ? squares / count : 0; }
     };
     void measure(const std::vector<Notes>& notes);
-    std::size_t cellOf(Vec3 position, Vec3 normal) const;
+    std::size_t cellOf(const Vec3& position, const Vec3& normal) const;
     LightChoice choiceFor(const Heard* heard) const;
 
     const World& world;

@@ -117,12 +117,12 @@ constexpr Affine lerp(const Affine& a, const Affine& b, float t) {
 struct Frame {
     Vec3 x, y, z;
 
-    explicit Frame(Vec3 normal) : z(normal) {
+    explicit Frame(const Vec3& normal) : z(normal) {
         const float sign = std::copysign(1.F, z.z), a = -1 / (sign + z.z), b = z.x * z.y * a;
         x = {1 + sign * z.x * z.x * a, sign * b, -sign * z.x};
         y = {b, sign + z.y * z.y * a, -z.y};
     }
-    Frame(Vec3 normal, Vec3 tangent) : z(normal) {
+    Frame(const Vec3& normal, const Vec3& tangent) : z(normal) {
         const Vec3 t = tangent - normal * dot(normal, tangent);
         if (dot(t, t) < 1e-12F) {
             *this = Frame(normal);

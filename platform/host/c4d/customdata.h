@@ -55,7 +55,7 @@ public:
     void RemoveKnot(Int32 index);
     void FlushKnots() { knots_.clear(); }
 
-    GeData GetData(Int32 id) const; // gradientInterpolation
+    GeData GetData(Int32 id) const; // of gradientEntry
     void SetData(Int32 id, const GeData& value);
 
     // For rendering: colours may be asked from several threads between the two calls.

@@ -26,7 +26,7 @@ Vec3 flipped(Vec3 v, Vec3 normal) {
 }
 
 // Facets that the eye sees, by the area that they show: half of a disk, the other half squeezed by the horizon.
-Vec3 sampleFacet(Vec3 eye, Vec2 alpha, Vec2 u) {
+Vec3 sampleFacet(const Vec3& eye, Vec2 alpha, Vec2 u) {
     const Frame frame(normalize({alpha.x * eye.x, alpha.y * eye.y, eye.z}), {0, 0, 1});
     const Vec2 disk = sampleDisk(u);
     const float up = lerp(std::sqrt(std::max(0.F, 1 - disk.y * disk.y)), disk.x, (1 + frame.z.z) / 2);
@@ -35,34 +35,34 @@ Vec3 sampleFacet(Vec3 eye, Vec2 alpha, Vec2 u) {
 }
 
 // The part of their density that does not depend on the facet.
-float facetShare(Vec3 eye, Vec2 alpha) {
+float facetShare(const Vec3& eye, Vec2 alpha) {
     const float x = alpha.x * eye.x, y = alpha.y * eye.y;
     const float shadowed = 2 / (eye.z + std::sqrt(eye.z * eye.z + x * x + y * y)); // G1 / o.z
     return shadowed / (kPi * alpha.x * alpha.y);
 }
 
-// The square of how far a facet leans, measured in the width of the highlight.
-float lean(Vec3 h, Vec2 alpha) {
-    const float x = h.x / alpha.x, y = h.y / alpha.y;
+// The square of how far a facet leans, measured in the width of the highlight. `steep`: 1 / alpha.
+float lean(Vec3 h, Vec2 steep) {
+    const float x = h.x * steep.x, y = h.y * steep.y;
     return x * x + y * y;
 }
 
 // Density with which sampleFacet finds a facet.
-float facetDensity(Vec3 eye, Vec3 h, Vec2 alpha, float share) {
+float facetDensity(const Vec3& eye, const Vec3& h, Vec2 steep, float share) {
     const float cosine = dot(eye, h);
     if (h.z <= 0 || cosine <= 0) return 0;
-    const float s = lean(h, alpha) + h.z * h.z;
+    const float s = lean(h, steep) + h.z * h.z;
     return share * cosine / (s * s);
 }
 
 // Density of directions mirrored by those facets, and the cosine at the facet that does it. The facet's normal lies
 // halfway between the two directions, so their sum tells both.
-float reflectionDensity(Vec3 eye, Vec3 to, Vec2 alpha, float share, float& cosine) {
+float reflectionDensity(const Vec3& eye, const Vec3& to, Vec2 steep, float share, float& cosine) {
     const Vec3 sum = eye + to;
     const float square = dot(sum, sum);
     cosine = std::sqrt(square) / 2;
     if (sum.z <= 0 || cosine <= 1e-6F) return 0;
-    const float s = (lean(sum, alpha) + sum.z * sum.z) / square;
+    const float s = (lean(sum, steep) + sum.z * sum.z) / square;
     return share / (4 * s * s);
 }
 
@@ -105,9 +105,9 @@ float fresnel(float cosine, float eta) {
 namespace {
 
 // A shading normal that looks away from the eye is bent back to its horizon.
-Frame frameOf(Vec3 normal, Vec3 tangent, Vec3 toEye) {
-    const float cosine = dot(normal, toEye);
-    if (cosine <= 0.01F) normal = normalize(normal + toEye * (0.01F - cosine));
+Frame frameOf(const Vec3& shading, const Vec3& tangent, const Vec3& toEye) {
+    const float cosine = dot(shading, toEye);
+    const Vec3 normal = cosine > 0.01F ? shading : normalize(shading + toEye * (0.01F - cosine));
     return tangent == Vec3{} ? Frame(normal) : Frame(normal, tangent);
 }
 Vec3 seenIn(const Frame& frame, Vec3 toEye) {
@@ -117,7 +117,7 @@ Vec3 seenIn(const Frame& frame, Vec3 toEye) {
 
 } // namespace
 
-Bsdf::Bsdf(const Surface& s, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNormal, bool fromInside)
+Bsdf::Bsdf(const Surface& s, const Vec3& toEye, const Vec3& geometricNormal, const Vec3& shadingNormal, bool fromInside)
     : normal(geometricNormal), toEye(toEye), view{frameOf(shadingNormal, s.facets.tangent, toEye), {}},
       eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin), steps(s.steps), highlightSteps(s.highlightSteps) {
     view.eye = seenIn(view.frame, toEye);
@@ -228,31 +228,24 @@ void Bsdf::addHair(const Surface& s) {
     flat = true;
 }
 
-void Bsdf::addGlossy(Layer layer, const Facets& f, float alpha) {
+void Bsdf::addGlossy(const Layer& layer, const Facets& f, float alpha) {
+    Layer* main = add(layer);
+    if (!main) return;
     const float narrow = std::sqrt(1 - 0.9F * std::abs(f.stretch)), along = f.stretch < 0 ? narrow : 1 / narrow;
-    const auto widened = [&](float by) {
-        return Vec2{std::clamp(alpha * along * by, kMinAlpha, 1.F), std::clamp(alpha / along * by, kMinAlpha, 1.F)};
+    const auto widen = [&](Layer& l, float by) {
+        l.alpha = {std::clamp(alpha * along * by, kMinAlpha, 1.F), std::clamp(alpha / along * by, kMinAlpha, 1.F)};
+        l.steep = {1 / l.alpha.x, 1 / l.alpha.y};
+        l.facets = facetShare(seenBy(l.view).eye, l.alpha);
     };
-    layer.alpha = widened(1);
-    if (f.tail > 0) {
-        constexpr float kFar = 4;
-        Layer tail = layer;
-        tail.alpha = widened(kFar);
-        tail.weight *= f.tail;
-        tail.albedo *= f.tail;
-        layer.weight *= 1 - f.tail;
-        layer.albedo *= 1 - f.tail;
-        add(tail);
+    widen(*main, 1);
+    if (f.tail <= 0) return;
+    constexpr float kFar = 4;
+    Layer* tail = add(layer);
+    widen(*tail, kFar);
+    for (const auto& [part, share] : {std::pair(main, 1 - f.tail), std::pair(tail, f.tail)}) {
+        part->weight *= share;
+        part->albedo *= share;
     }
-    add(layer);
-}
-
-void Bsdf::add(const Layer& layer) {
-    if (maximum(layer.albedo) <= 0) return;
-    layers[count] = layer;
-    if ((layer.lobe == Lobe::reflection || layer.lobe == Lobe::refraction) && layer.kind != Layer::hair)
-        layers[count].facets = facetShare(seenBy(layer.view).eye, layer.alpha);
-    ++count;
 }
 
 float Bsdf::mirrored(const Layer& glass, float cosine) const {
@@ -267,21 +260,21 @@ static float flattened(float roughness, float cosine, float eye, float between) 
     return (1 + roughness * (s > 0 ? s / std::max(cosine, eye) : s)) / (1 + roughness * all);
 }
 
-Vec3 Bsdf::matte(const Layer& layer, Vec3 direction, float cosine) const {
+Vec3 Bsdf::matte(const Layer& layer, const Vec3& direction, float cosine) const {
     if (cosine <= 0) return {};
     const Vec3 value = layer.weight * (cosine / kPi);
     const bool even = layer.lobe != Lobe::diffuse || (!steps && layer.roughness <= 0);
     return even ? value : value * shaded(layer, direction, cosine);
 }
 
-Vec3 Bsdf::shaded(const Layer& layer, Vec3 direction, float cosine) const {
+Vec3 Bsdf::shaded(const Layer& layer, const Vec3& direction, float cosine) const {
     const float flat =
         layer.roughness <= 0 ? 1 : flattened(layer.roughness, cosine, seenBy(layer.view).eye.z, dot(direction, toEye));
     return (steps ? (*steps)(cosine) / std::max(cosine, kMinCosine) : Vec3{1}) * std::max(0.F, flat);
 }
 
 // Towards a direction, before the real surface sorts it: reflected or let through.
-void Bsdf::density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const {
+void Bsdf::density(const Vec3& direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const {
     for (int i = 0; i < count; ++i) {
         const Layer& l = layers[i];
         const auto& [frame, eye] = seenBy(l.view);
@@ -300,22 +293,22 @@ void Bsdf::density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, 
             p = HairLobe{l.order, l.alpha, l.facets}.density(eye, to);
         } else if (l.lobe == Lobe::reflection) {
             if (!reflected) continue;
-            p = reflectionDensity(eye, to, l.alpha, l.facets, cosine);
+            p = reflectionDensity(eye, to, l.steep, l.facets, cosine);
             weight *= lerp(l.f0, l.f90, fifth(1 - saturate(cosine)));
             if (highlightSteps) weight *= stepped(p, l.facets / 4);
         } else if (l.lobe == Lobe::refraction) {
             weight *= reflected ? l.f0 : l.f90;
             if (reflected) {
                 lobe = Lobe::reflection;
-                p = reflectionDensity(eye, to, l.alpha, l.facets, cosine) * mirrored(l, cosine);
+                p = reflectionDensity(eye, to, l.steep, l.facets, cosine) * mirrored(l, cosine);
             } else if (bends()) {
                 Vec3 h = normalize(eye + to * eta);
                 if (h.z < 0) h = -h;
                 const float in = dot(eye, h), out = -dot(to, h), d = in - eta * out;
                 if (in > 0 && out > 0)
-                    p = facetDensity(eye, h, l.alpha, l.facets) * (1 - mirrored(l, in)) * eta * eta * out / (d * d);
+                    p = facetDensity(eye, h, l.steep, l.facets) * (1 - mirrored(l, in)) * eta * eta * out / (d * d);
             } else {
-                p = reflectionDensity(eye, {to.x, to.y, -to.z}, l.alpha, l.facets, cosine) * (1 - mirrored(l, cosine));
+                p = reflectionDensity(eye, {to.x, to.y, -to.z}, l.steep, l.facets, cosine) * (1 - mirrored(l, cosine));
             }
         }
         if (only != Lobe::none && only != lobe) continue;
@@ -332,7 +325,7 @@ Vec3 Bsdf::stepped(float density, float brightest) const {
 
 // Smooth normals and rough facets may send light through the real surface. Such light is mirrored at its plane, so each
 // direction also stands for its mirror image, and none is lost.
-Vec3 Bsdf::evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const {
+Vec3 Bsdf::evaluate(const Vec3& direction, bool withMatte, float& pdf, Lobe only) const {
     const bool reflected = dot(direction, normal) > 0;
     Vec3 value;
     pdf = 0;
@@ -341,12 +334,12 @@ Vec3 Bsdf::evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const
     return value;
 }
 
-Vec3 Bsdf::evaluate(Vec3 direction, float& pdf, Lobe only) const {
+Vec3 Bsdf::evaluate(const Vec3& direction, float& pdf, Lobe only) const {
     return evaluate(direction, true, pdf, only);
 }
 
 // Highlights stay with the real surface: where its own rays cannot go, they would be sparks.
-Vec3 Bsdf::lit(Vec3 direction, float& pdf, Lobe only) const {
+Vec3 Bsdf::lit(const Vec3& direction, float& pdf, Lobe only) const {
     Vec3 value = evaluate(direction, false, pdf, only);
     for (int i = 0; i < count; ++i)
         if (const Lobe lobe = layers[i].lobe; only == Lobe::none || only == lobe) {

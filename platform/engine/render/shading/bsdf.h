@@ -61,7 +61,8 @@ struct Surface {
 class Bsdf {
 public:
     // `toEye` points away from the surface; normals are on its side.
-    Bsdf(const Surface& surface, Vec3 toEye, Vec3 geometricNormal, Vec3 shadingNormal, bool fromInside);
+    Bsdf(const Surface& surface, const Vec3& toEye, const Vec3& geometricNormal, const Vec3& shadingNormal,
+         bool fromInside);
 
     struct Sample {
         Vec3 direction;
@@ -71,9 +72,9 @@ public:
     };
     Sample sample(float pick, Vec2 u) const; // no lobe: the light is absorbed
     // With the cosine, and the density of sample(); of one lobe, or of all for none.
-    Vec3 evaluate(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
+    Vec3 evaluate(const Vec3& direction, float& pdf, Lobe only = Lobe::none) const;
     // The same, but matte lobes are lit as if the surface were as smooth as its normals say.
-    Vec3 lit(Vec3 direction, float& pdf, Lobe only = Lobe::none) const;
+    Vec3 lit(const Vec3& direction, float& pdf, Lobe only = Lobe::none) const;
     Vec3 albedo(Lobe lobe) const; // share of the light that a lobe gives back, about
 
 private:
@@ -91,12 +92,16 @@ private:
         enum Kind : std::uint8_t { usual, clear, hair } kind = usual; // clear: glass that reflects nothing
         std::uint8_t order = 0;                                       // of hair: see HairLobe
         float roughness = 0;                                          // of matte ones
-        Vec2 alpha{1, 1};                                             // width of the highlight along the view's axes
-        float probability = 0, facets = 0;                            // facets: see facetShare()
+        Vec2 alpha{1, 1}, steep;           // width of the highlight along the view's axes, and 1 / it
+        float probability = 0, facets = 0; // facets: see facetShare()
     };
     std::uint8_t addView(const Facets& facets); // 0 when it is that of the surface
-    void add(const Layer& layer);
-    void addGlossy(Layer layer, const Facets& facets, float alpha);
+    Layer* add(const Layer& layer) {            // its place; none when it is black
+        if (maximum(layer.albedo) <= 0) return nullptr;
+        layers[count] = layer;
+        return &layers[count++];
+    }
+    void addGlossy(const Layer& layer, const Facets& facets, float alpha);
     void addGlass(const Surface& surface, Vec3 share, float alpha);
     void addHair(const Surface& surface);
     void cover(const Cover& cover, Vec3& rest);
@@ -104,12 +109,13 @@ private:
 
     const View& seenBy(std::uint8_t own) const { return own ? others[own - 1] : view; }
     bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
-    float mirrored(const Layer& glass, float cosine) const;              // share of what meets its facets
-    Vec3 matte(const Layer& layer, Vec3 direction, float cosine) const;  // what it sends back into a direction
-    Vec3 shaded(const Layer& layer, Vec3 direction, float cosine) const; // that of rough ones and cartoons, over others
+    float mirrored(const Layer& glass, float cosine) const;                    // share of what meets its facets
+    Vec3 matte(const Layer& layer, const Vec3& direction, float cosine) const; // what it sends back into a direction
+    Vec3 shaded(const Layer& layer, const Vec3& direction,
+                float cosine) const; // that of rough ones and cartoons, over others
     Vec3 stepped(float density, float brightest) const;
-    void density(Vec3 direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
-    Vec3 evaluate(Vec3 direction, bool withMatte, float& pdf, Lobe only) const;
+    void density(const Vec3& direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
+    Vec3 evaluate(const Vec3& direction, bool withMatte, float& pdf, Lobe only) const;
 
     Vec3 normal, toEye; // the first that of the real surface
     View view;

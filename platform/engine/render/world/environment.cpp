@@ -340,7 +340,8 @@ float passed(const Light& light, Vec3 way) {
 
 } // namespace
 
-LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from, float time, float pick, Vec2 u) {
+LightSample sampleLight(const World& world, const LightChoice& choice, const Vec3& from, float time, float pick,
+                        Vec2 u) {
     LightSample s;
     const int index = choice.pick(pick);
     if (index < 0) return s;

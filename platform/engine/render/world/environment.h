@@ -94,7 +94,8 @@ struct Sky {
 Sky compileEnvironment(TextureCompiler& textures, const NodeState& node);
 
 // One lamp or glowing surface, chosen at random, as seen from a point.
-LightSample sampleLight(const World& world, const LightChoice& choice, Vec3 from, float time, float pick, Vec2 u);
+LightSample sampleLight(const World& world, const LightChoice& choice, const Vec3& from, float time, float pick,
+                        Vec2 u);
 // How likely sampleLight() finds a point that a ray hit.
 float lightPdf(const World& world, const LightChoice& choice, int light, Vec3 from, const Point& hit);
 
