@@ -25,6 +25,7 @@ constexpr Choice kSpaces[] = {{0, "World"}, {1, "Object"}, {2, "Normal"}};
 constexpr Choice kTransforms[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
 
 constexpr Values kPlaced{box, cylindrical, perspective, spherical, xyzToUvw};
+constexpr Values kReferenced{box, cylindrical, meshUv, perspective, spherical, xyzToUvw, instancePosition};
 constexpr Values kPlacedOrInstance{box, cylindrical, perspective, spherical, xyzToUvw, instancePosition};
 
 constexpr auto kTextureProjection = rows({
@@ -44,9 +45,9 @@ constexpr auto kTextureProjection = rows({
      .pin = Attribute::compatibilityVersion,
      .choices = kCompatibilityModes},
 
-    {.kind = group, .label = "Transform", .when = shownFor(kPlacedOrInstance), .element = kindGroup, .open = true},
+    {.kind = group, .when = shownFor(kPlacedOrInstance), .element = kindGroup, .open = true},
     {.kind = special, .label = "Transform", .link = transformLink, .pin = Pin::transform},
-    {.kind = group, .element = transformGroup, .open = true, .group = kindGroup},
+    {.kind = group, .element = transformGroup, .open = true, .group = kNoGroup},
     {.kind = special, .label = "Transform type", .value = transformType, .init = 4, .choices = kTransforms},
     {.kind = special, .label = "Rotation order", .value = order, .init = 0, .choices = choices::kRotationOrders},
     {.kind = group, .label = "Rotation", .element = rotationGroup, .open = true, .group = transformGroup},
@@ -68,7 +69,7 @@ constexpr auto kTextureProjection = rows({
      .range = {-kAny, kAny, 0.01, -1, 1}},
     {.kind = special, .label = "T.Z", .value = translationZ, .init = 0.0, .missing = 1.0,
      .range = {-kAny, kAny, 0.01, -1, 1}},
-    {.kind = group, .label = "Reference", .when = kPlacedOrInstance, .element = placementGroup, .open = true},
+    {.kind = group, .label = "Reference", .when = kReferenced, .element = placementGroup, .open = true},
     {.kind = special, .link = reference, .when = sentFor(kEver)},
     {.kind = button, .label = "Reset", .add = {resetButton}, .group = kNoGroup},
 
@@ -103,6 +104,10 @@ constexpr auto kTextureProjection = rows({
     {.kind = group, .label = "Script", .when = {oslProjection}, .element = scriptGroup, .open = true},
     {.kind = button, .label = "Edit code", .add = {editCode}},
     {.kind = button, .label = "Compile", .add = {projectionNode::compile}},
+    {.kind = stored, .label = "Use a file", .value = 1899, .missing = false},
+    {.kind = stored, .label = "File", .value = 1907, .missing = Val::emptyFile()},
+    {.kind = stored, .label = "Compile when sent", .value = 1905, .missing = true},
+    {.kind = stored, .label = "Messages", .value = 1903, .missing = ""},
     {.kind = group, .label = "Parameters", .when = {oslProjection}, .element = oslGroup, .open = true},
 
     // The script's state.

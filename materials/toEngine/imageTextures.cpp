@@ -118,6 +118,7 @@ static Bool setFileName(ApiNode& node, const String& path) {
 static ApiNode* translateBitmapShader(const ShaderCall& call) {
     using namespace bitmapShaderParam;
     auto& [manager, record, shader, owner, pin] = call;
+    if (call.isDisabled()) return nullptr;
     const Filename chosen = getPrmFilename(shader, file, {});
     const String path =
         getSequenceFileName(manager, record, shader, resolveTexturePath(manager.document, chosen, {}, true));

@@ -195,13 +195,15 @@ void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& en
 }
 
 void showFile(const ShaderCall& call, NodeCacheEntry& entry, ApiNode& image) {
-    const String path = getSequenceFileName(call.manager, call.record, call.shader,
-                                            getImageTexturePath(call.manager.document, call.shader));
+    const Bool isShown = call.manager.isPreviewManager || getPrmInt(call.shader, param::source, 0) != 1;
+    const String path = isShown ? getSequenceFileName(call.manager, call.record, call.shader,
+                                                      getImageTexturePath(call.manager.document, call.shader))
+                                : String();
     ChangeSum changes;
     changes.add(call.shader->GetDirty(dirty::dirtyAll));
     changes.add(call.manager.frame);
     if (!replace(entry, changes)) return;
-    if (const String name = getPrmString(call.shader, file::fileText); !name.IsEmpty() && !GeFExist(path))
+    if (const String name = getPrmString(call.shader, file::fileText); isShown && !name.IsEmpty() && !GeFExist(path))
         call.record.tellOnce("FILE is not found:" + (path.IsEmpty() ? name : path));
     setAttribute(image, Attribute::fileName, path, false);
     if (path.IsEmpty()) return uploadColors(image, {});

@@ -71,9 +71,15 @@ static ApiNode* translateSlow(const ShaderCall& call) {
 
 // ---- Custom textures and patterns
 
+// A text, or the file name of a volume.
+static String getFileText(const NodeTranslation& t) {
+    const String text = getPrmString(&t.source, nodes::imageTexture::fileText);
+    return text.IsEmpty() ? getPrmFilename(&t.source, nodes::imageTexture::fileText, {}).GetString() : text;
+}
+
 // Of the frame that is sent.
 static String getFile(const NodeTranslation& t) {
-    const Filename name = getPrmFilename(&t.source, nodes::imageTexture::fileText, {});
+    const Filename name = getFileText(t);
     return getSequenceFileName(t.manager, t.record, &t.source, resolveTexturePath(t.manager.document, name, {}, true));
 }
 
@@ -127,8 +133,7 @@ static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
     constexpr Int32 kMostInputs = 255, kSwitches = 2;
     if (row.kind != nodes::Kind::special) return false;
     if (row.pin == nodes::Input(Attribute::fileName)) {
-        if (setImageFile(t.node, getFile(t), getPrmFilename(&t.source, nodes::imageTexture::fileText, {}).GetString()))
-            t.node.evaluate();
+        if (setImageFile(t.node, getFile(t), getFileText(t))) t.node.evaluate();
         return true;
     }
     const Int32 count = std::clamp(getPrmInt(&t.source, nodes::aovNode::inputCount, 0), 0, kMostInputs);

@@ -107,7 +107,7 @@ void collectFrames(BaseList2D* node, AssetData& assets) {
     BaseDocument* document = node->GetDocument();
     Int32 position = 0;
     const Int32 folder = name.GetLength() - Filename(name).GetFileString().GetLength();
-    const String digits = getTrailingDigits(Filename(name).GetFileStringNoSuffix(), position);
+    const String digits = getTrailingDigits(Filename(name).GetFileString(), position);
     if (digits.IsEmpty() || !document) return assets.Add(name, node, file);
     position += folder;
 

@@ -4,6 +4,7 @@
 #include "catalogues/nodes/instanceColor.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/description.h"
+#include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 
 namespace file = nodes::imageTexture;
@@ -34,7 +35,19 @@ Bool InstanceColor::GetDDescription(BaseList2D* node, Description* description, 
     for (const Int32 id : {param::minimum, param::maximum}) hide(id, mode == age);
     hide(param::gradientGroup, mode == ownColor);
     describeRange(node, description);
+    BaseContainer accepted;
+    accepted.SetString(baseType::object, "Object");
+    accepted.SetString(tagType::vertexColor, "Vertex color tag");
+    accepted.SetString(tagType::type1036433, "Tag");
+    if (fromObject)
+        DynamicGui(description, singleId)
+            .addLink(param::sourceLink, param::objectGroup, "Source object", accepted, false);
     return result;
+}
+
+Vector InstanceColor::Output(BaseShader* shader, ChannelData* data) {
+    const Bool hasFile = !getPrmString(shader, file::fileText).IsEmpty();
+    return hasFile ? ImageFileNode::Output(shader, data) : Vector(0.7);
 }
 
 void InstanceColor::press(BaseList2D* node, Int32 button, const String&) {

@@ -7,6 +7,7 @@ class InstanceColor : public ImageFileNode {
 public:
     Bool Init(BaseList2D* node) override;
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
+    Vector Output(BaseShader* shader, ChannelData* data) override;
 
 protected:
     void press(BaseList2D* node, Int32 button, const String& formerFile) override;

@@ -98,6 +98,7 @@ Bool TextureProjection::GetDDescription(BaseList2D* node, Description* descripti
 
 void TextureProjection::addScriptElements(BaseList2D* node, Description* description, const DescID* singleId) {
     showInOslEditor(node);
+    hideDescElement(description, singleId, oslSlot::file, !getPrmBool(node, oslSlot::fileMode, false));
     addScriptInputs(node, oslGroup, description, singleId);
     scripts.describe(node, scriptGroup, description, singleId);
 }
