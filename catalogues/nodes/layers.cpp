@@ -238,7 +238,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .element = subMaterial::filmGroup},
     {.kind = link, .label = "Film width", .link = subMaterial::filmWidthLink,
      .when = boxedFor({subGlossy, subSpecular, subMetallic, subUniversal}),
-     .pin = Pin::filmWidth, .flags = ifPin,
+     .pin = Pin::filmWidth, .flags = ifPin, .off = Off::clears,
      .add = {1525, Fill::What::shaderMenu}, .box = 20},
     {.kind = value, .label = "Film IOR", .value = subMaterial::filmIor, .init = 1.45, .missing = 1.0,
      .pin = inner(Pin::filmIor), .flags = ifPin | makeValue},

@@ -110,6 +110,7 @@ BaseShader* MatConverter::nodeToShader(BaseList2D* owner, const ApiNode* source)
     const ApiNode* node = skipLinks(source);
     const nodes::Node* table = node ? findShaderTable(node->type()) : nullptr;
     if (!table || std::ranges::find(path, node) != path.end()) return nullptr;
+    if (node->type() == NodeType::layerGroup && node->getInt(Lumora::Attribute::inputCount) == 0) return nullptr;
     BaseShader* shader = findMade(owner->GetFirstShader(), *node, table->host);
     if (!shader) {
         shader = BaseShader::Alloc(table->host);

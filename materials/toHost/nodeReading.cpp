@@ -115,7 +115,6 @@ Bool NodeReading::readConstant(const Row& row, const ApiNode& input) const {
         data().SetVector(row.value, toHostColor(toHost(input.getFloat3(Attribute::value))));
     else
         return (row.kind == Kind::projection && input.type() == NodeType::meshUvProjection) ||
-               row.kind == Kind::transform ||
                (row.kind == Kind::link && isNumber &&
                 Float32(fallback(row).toFloat()) == input.getFloat(Attribute::value)); // what an empty link sends
     return true;
@@ -137,6 +136,28 @@ void NodeReading::readInput(const Row& row, Pin pin) const {
     if (input && !isConstant && row.off != Off::ignored) data().SetBool(row.toggle, true);
 }
 
+// A channel's own value under a shader: it was sent as a mix.
+Bool NodeReading::readMix(const Row& row, const ApiNode& input) const {
+    const Row &color = (&row)[1], &mix = (&row)[2];
+    if (mix.kind != Kind::channelMix || input.type() != NodeType::mixTexture) return false;
+    const Bool isNumber = mix.flags & mixesNumber;
+    const auto isOwn = [](const ApiNode* value, NodeType type) {
+        return value && !value->graphOwned() && value->type() == type;
+    };
+    const ApiNode *amount = input.connectedNode(Pin::amount), *under = input.connectedNode(Pin::texture1),
+                  *over = input.connectedNode(Pin::texture2);
+    if (!over || !isOwn(amount, NodeType::floatTexture) ||
+        !isOwn(under, isNumber ? NodeType::floatTexture : NodeType::rgbSpectrum))
+        return false;
+    data().SetFloat(mix.value, amount->getFloat(Attribute::value));
+    if (isNumber)
+        data().SetFloat(row.value, under->getFloat(Attribute::value));
+    else
+        data().SetVector(color.value, toHost(under->getFloat3(Attribute::value)));
+    setLink(row.link, over);
+    return true;
+}
+
 // The colour of a channel wins over its number, and a shader over both.
 void NodeReading::readChannel(const Row& row, Pin pin) const {
     const Row &color = (&row)[1], &mix = (&row)[2];
@@ -153,6 +174,7 @@ void NodeReading::readChannel(const Row& row, Pin pin) const {
     }
     if (isInner && input->type() == NodeType::floatTexture) return set(input->getFloat(Attribute::value), Vector());
     if (isInner && input->type() == NodeType::rgbSpectrum) return set(0, toHost(input->getFloat3(Attribute::value)));
+    if (readMix(row, *input)) return;
     if (mix.kind == Kind::channelMix) data().SetFloat(mix.value, 1); // the shader alone
     setLink(row.link, input);
 }

@@ -31,6 +31,7 @@ private:
     void readOwnValue(const nodes::Row& row, Lumora::Pin pin) const;
     void readInput(const nodes::Row& row, Lumora::Pin pin) const;
     Bool readConstant(const nodes::Row& row, const Lumora::ApiNode& input) const;
+    Bool readMix(const nodes::Row& row, const Lumora::ApiNode& input) const;
     void readChannel(const nodes::Row& row, Lumora::Pin pin) const;
     template <class T>
     T receive(const nodes::Row& row) const;

@@ -328,6 +328,12 @@ Bool readPhase(const NodeReading& r, const Row& row) {
 
 Bool readHostNoise(const NodeReading& r, const Row& row) {
     using namespace nodes::hostNoise;
+    if (row.link == transformLink) { // the scale stands in the node's own numbers
+        const ApiNode* own = r.node.connectedNode(Pin::transform);
+        if (!own || own->graphOwned() || own->type() != NodeType::transformValue) return false;
+        r.setLink(transformLink, nullptr);
+        return true;
+    }
     if (row.value != scale) return row.value == scaleVector;
     const ApiNode* transform = r.node.connectedNode(Pin::transform);
     if (!transform || transform->graphOwned() || transform->type() != NodeType::transformValue) return true;
