@@ -9,6 +9,7 @@
 #include "scene/particles/particleManager.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -53,11 +54,12 @@ void InstanceCollector::generateInstances(BaseDocument* scene, const std::vector
         base->places.reserve(std::size_t(base->instanceCount) * std::max<std::size_t>(shutter->frames.size(), 1));
         base->ids.reserve(std::size_t(base->instanceCount));
     }
+    std::unordered_map<const BaseObject*, Int32> numbers; // by object, whatever its instances look like
     for (std::size_t i = 0; i < std::min(instances.size(), baseOf.size()); ++i)
-        if (baseOf[i]) addInstance(*baseOf[i], instances[i]);
+        if (baseOf[i]) addInstance(*baseOf[i], instances[i], ++numbers[baseOf[i]->settings.object]);
 }
 
-void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& instance) const {
+void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& instance, Int32 number) const {
     const EngineMatrix present = toEnginePlace(instance.globalMatrix);
     if (shutter->isOn()) {
         MotionData& motion = liveController->motionProcessor->get(instance);
@@ -70,7 +72,7 @@ void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& in
     } else {
         base.places.push_back(present);
     }
-    base.ids.push_back(instance.objectId == -1 ? Int32(base.ids.size()) + 1 : instance.objectId);
+    base.ids.push_back(instance.objectId == -1 ? number : instance.objectId);
 }
 
 Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {

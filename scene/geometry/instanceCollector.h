@@ -18,7 +18,7 @@ public:
     void clear(); // when the engine's project was reset
 
 private:
-    void addInstance(CopiedObject& base, const ObjectSettings& instance) const;
+    void addInstance(CopiedObject& base, const ObjectSettings& instance, Int32 number) const;
 
     Int32 groupInput = 0;
     std::vector<CopiedObject*> baseOf; // each instance; null: it refers to nothing

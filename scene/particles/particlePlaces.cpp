@@ -87,8 +87,12 @@ void readClones(BaseObject* clone, const InstanceLibrary& library, ParticleCopie
 
 void readCloner(const ObjectSettings& source, ParticleCopies& copies) {
     const auto* library = static_cast<const InstanceLibrary*>(CheckLib(hostLibrary::instanceLibrary));
-    if (!library || !source.object->GetCache()) return;
-    readClones(source.object->GetCache(), *library, copies);
+    if (!library) return;
+    if (BaseObject* cache = source.object->GetCache())
+        readClones(cache, *library, copies);
+    else if (source.object->GetType() == objectType::type1055907) // its instances are its children
+        for (BaseObject* below = source.object->GetDown(); below; below = below->GetNext())
+            readClones(below, *library, copies);
     // Cloners take their children in turn, so the clones of one are that many numbers apart.
     const auto step = Int32(copies.places.size());
     for (Int32 i = 0; i < step; ++i) {
