@@ -259,3 +259,20 @@ TEST_F(Looks, OfADeletedSkyAndLampGo) {
     BaseObject::Free(sky); // the plain surroundings are grey
     EXPECT_EQ(follow(), "ww");
 }
+
+TEST_F(Looks, OfInstancesDoNotChangeTheirNumbers) {
+    BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen);
+    PolygonObject* fields = addFields(nullptr);
+    for (BaseMaterial* material : {red, green, red, green}) {
+        BaseObject* instance = add(BaseObject::Alloc(objectType::instance), nullptr, "instance");
+        instance->SetParameter(instanceParam::reference, GeData(BaseLink(fields)));
+        cover(instance, material);
+    }
+    send();
+    std::vector<Int32> numbers;
+    for (const Lumora::ApiNode* node : nodesOf(Lumora::NodeType::placement))
+        if (node->name() == std::string("BaseSct"))
+            for (const Int32 number : node->getIntArray(Lumora::Attribute::instanceIds)) numbers.push_back(number);
+    std::ranges::sort(numbers);
+    EXPECT_EQ(numbers, (std::vector<Int32>{1, 2, 3, 4}));
+}
