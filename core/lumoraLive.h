@@ -109,6 +109,7 @@ public:
     Lumora::ApiItemArray rootItems;                        // what the project's root graph owned at the last look
     Lumora::ApiRootNodeGraph* graphCache = nullptr;        // copies of nodes, named after their files
     std::vector<Lumora::ApiRootNodeGraph*> ivexRootGraphs; // one for each imported package
+    std::recursive_mutex packageLock; // held while they are read: others move them in time, or drop them
 
     // ======== What the live render was asked for while the engine was lent; its next start takes it
     struct {
@@ -327,6 +328,7 @@ public:
     void cacheNodeGraph(Lumora::ApiItem* item, const Filename& file, Bool skip);
     Lumora::ApiItem* findCachedNodeGraph(const Filename& file, Bool skip);
     void clearGraphCache();
+    void dropPackages();
 
     // ======== Whole documents, and materials between them: documents/
     // Its settings have been converted before.

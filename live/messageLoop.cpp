@@ -310,7 +310,7 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
 // ---- Scene
 
 Bool reloadPackage(lumoraLive& live, Value, Value) {
-    for (Lumora::ApiRootNodeGraph* graph : std::exchange(live.ivexRootGraphs, {})) graph->destroy();
+    live.dropPackages();
     std::vector<ObjectSettings> objects;
     collectObjectSettings(GetActiveDocument(), objects, pluginId::IvexLoader);
     for (const ObjectSettings& record : objects)

@@ -182,7 +182,7 @@ void lumoraLive::PauseRender(Bool pause) {
 
 void lumoraLive::clearEngine() {
     ApiRenderEngine::stopRendering();
-    for (Lumora::ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
+    dropPackages();
     matMngr->clear();
     ResetAndInit(false, false);
     engineScene->unlinkObjects();

@@ -75,8 +75,7 @@ void clearScene(lumoraLive& live) {
     live.motionProcessor->clear();
     if (engineScene) engineScene->unlinkObjects();
     if (live.graphCache) live.graphCache->clear();
-    for (Lumora::ApiRootNodeGraph* graph : live.ivexRootGraphs) graph->destroy();
-    live.ivexRootGraphs.clear();
+    live.dropPackages();
     if (lightCollector) lightCollector->clear();
     live.envLinker = nullptr;
     live.envLinker2 = nullptr;

@@ -13,8 +13,10 @@ void ScriptLists::describe(const BaseList2D* node, Int32 group, Description* des
     addScriptPresetsParam(group, scriptId, category, description, singleId);
 }
 
-void ScriptLists::noteChoice(const DescID& id) {
+void ScriptLists::noteChoice(BaseList2D* node, const DescID& id) {
     scriptChosen |= id.GetId() == scriptId;
+    if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file) // another script altogether, from now on
+        node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
 }
 
 void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {

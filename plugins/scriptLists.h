@@ -11,7 +11,7 @@ public:
     void describe(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId);
 
     // A choice is served when the host reads it back, as it is stored by then.
-    void noteChoice(const DescID& id);
+    void noteChoice(BaseList2D* node, const DescID& id);
     void serveChoice(BaseList2D* node, const DescID& id);
 
 private:
@@ -28,7 +28,7 @@ public:
         return HostClass::GetDParameter(node, id, value, flags);
     }
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
-        scripts.noteChoice(id);
+        scripts.noteChoice(node, id);
         return HostClass::SetDParameter(node, id, value, flags);
     }
 

@@ -298,7 +298,7 @@ void lumoraLive::VpRenderFinished() {
 
     // The rendered document goes with the render, and so does all that was made from it.
     Sequence done = std::exchange(*sequence, {});
-    for (Lumora::ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
+    dropPackages();
     clearGraphCache();
     BaseDocument* active = GetActiveDocument();
     matMngr->clear();

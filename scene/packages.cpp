@@ -8,10 +8,9 @@
 #include "scene/geometry/ownGeometry.h"
 
 #include <algorithm>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::ApiRootNodeGraph, Lumora::NodeType, Lumora::Pin;
-
-static std::recursive_mutex packageLock; // objects are evaluated side by side
 
 // Other loaders share the package, and so do copies of the document at other times.
 static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* package) {
@@ -28,7 +27,7 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     if (!GeFExist(file) && document) file = document->GetDocumentPath() + name.GetFileString();
     const std::string path = file.GetString().ToUtf8();
 
-    const std::lock_guard lock(packageLock);
+    const std::lock_guard lock(packageLock); // objects are evaluated side by side
     const auto known = std::ranges::find(ivexRootGraphs, path, &ApiRootNodeGraph::pluginDataStr);
     if (known != ivexRootGraphs.end()) return moveTo(document, *known);
     ApiRootNodeGraph* graph = ApiRootNodeGraph::create(Lumora::kVersion);
@@ -41,6 +40,11 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     graph->setPluginDataStr(path);
     graph->convertAndEvaluate();
     return moveTo(document, ivexRootGraphs.emplace_back(graph));
+}
+
+void lumoraLive::dropPackages() {
+    const std::lock_guard lock(packageLock);
+    for (ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
 }
 
 // Lights have outputs of their own: what the package renders comes first.
@@ -58,7 +62,7 @@ ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples&) {
     BaseObject* object = link.settings->object;
     dropGeometry(link);
-    const std::lock_guard lock(packageLock); // nobody moves it on before it is copied
+    const std::lock_guard lock(liveController->packageLock); // nobody moves it on before it is copied
     ApiRootNodeGraph* package = liveController->loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));
     ApiNode* output = package ? getPackageOutput(*package) : nullptr;
     if (!output) return;

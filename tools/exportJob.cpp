@@ -122,6 +122,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     document = GetActiveDocument();
     startTime = GeGetMilliSeconds();
     fault = {};
+    brokeOff = false;
     if (!document) return false;
     formerTime = document->GetTime();
     takeRange(from, to);
@@ -192,6 +193,7 @@ Bool ExportJob::step() {
         } catch (const std::exception& reason) {
             fault = "The export ends, there may be too little memory for it: " + String(reason.what());
             reportFailure(fault);
+            brokeOff = true;
             finish();
         }
         break;
@@ -347,10 +349,10 @@ void ExportJob::giveBack() {
 
 void ExportJob::finishPackage() {
     showProgress("Finishing export...");
-    const Bool written = exporter->finish(Float32(frameRate), true, false) && fault.IsEmpty();
+    const Bool written = exporter->finish(Float32(frameRate), true, false) && !brokeOff;
     endExportMode();
     if (view) view->showState("Start export");
-    showProgress(written ? "Export completed." : "Export error!");
+    showProgress(!written ? String("Export error!") : fault.IsEmpty() ? String("Export completed.") : fault);
     if (!written) reportFailure("The package " + packagePath + " could not be written.");
     if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(packagePath);
     if (written && options.sendsToCloud) startUpload();

@@ -92,5 +92,6 @@ private:
     Float currentFrame = 0;
     UInt64 awaitedLevel = 0; // of the picture
     String packagePath;      // where the package is written
-    String fault;            // of the last picture that could not be saved, or what ended the export
+    String fault;            // of the last picture that could not be saved, or what broke the export off
+    Bool brokeOff = false;
 };

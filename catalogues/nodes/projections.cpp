@@ -109,8 +109,6 @@ constexpr auto kTextureProjection = rows({
     {.kind = stored, .label = "Compile when sent", .value = 1905, .missing = true},
     {.kind = stored, .label = "Messages", .value = 1903, .missing = ""},
     {.kind = group, .label = "Parameters", .when = {oslProjection}, .element = oslGroup, .open = true},
-
-    // The script's state.
 });
 constexpr Start kTextureProjectionStarts[] = {
     {1898, Val::emptyFile()}, {1899, false}, {1900, true}, {1901, ""}, {1905, true}, {1906, false},

@@ -35,7 +35,8 @@ NodeGraphArea::~NodeGraphArea() {
 // ---- The graph
 
 void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others) {
-    BaseDocument* next = node ? node->GetDocument() : GetActiveDocument();
+    BaseDocument* next = node ? node->GetDocument() : nullptr;
+    if (!next) next = GetActiveDocument(); // undo may have taken the node away
     if (next != document.get()) {
         leaveDocument();
         for (const LeftGraph& left : leftGraphs) // its loose nodes wait there

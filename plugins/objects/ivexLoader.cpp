@@ -96,7 +96,8 @@ public:
         proxyOf.clear();
         contents.clear();
         if (!wanted.IsEmpty() && !liveController->engineStarted) liveController->initLumoraLive();
-        if (!liveController->engineStarted) return nullptr; // tried again the next time
+        if (!liveController->engineStarted) return nullptr;      // tried again the next time
+        const std::lock_guard lock(liveController->packageLock); // until the proxies are made
         Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
         const Bool hasMoved = std::exchange(shownTime, time) != time;
         shownFile = wanted;

@@ -103,9 +103,7 @@ Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int
 }
 
 Bool OslTexture::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    // Another script altogether, from now on.
-    if (id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file ||
-        (id.GetId() == oslSlot::code && getPrmBool(node, oslSlot::autoCompile, true)))
+    if (id.GetId() == oslSlot::code && getPrmBool(node, oslSlot::autoCompile, true))
         node->GetDataInstance()->SetBool(oslSlot::compileRequest, true);
     return WithScriptLists::SetDParameter(node, id, value, flags);
 }

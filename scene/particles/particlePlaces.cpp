@@ -92,7 +92,7 @@ void readCloner(const ObjectSettings& source, ParticleCopies& copies) {
         readClones(cache, *library, copies);
     else if (source.object->GetType() == objectType::type1055907) // its instances are its children
         for (BaseObject* below = source.object->GetDown(); below; below = below->GetNext())
-            readClones(below, *library, copies);
+            if (isShown(readBelow(source, below, nullptr, 0, false))) readClones(below, *library, copies);
     // Cloners take their children in turn, so the clones of one are that many numbers apart.
     const auto step = Int32(copies.places.size());
     for (Int32 i = 0; i < step; ++i) {

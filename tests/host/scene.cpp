@@ -213,6 +213,9 @@ TEST_F(HostCopies, PastingIntoAnotherDocumentBringsTheMaterials) {
     AtomArray selection;
     selection.Append(first);
     selection.Append(second);
+    BaseObject* child = BaseObject::Alloc(objectType::cube);
+    document->InsertObject(child, second);
+    selection.Append(child); // comes along anyway
     copyNodes(document.get(), selection);
 
     ASSERT_TRUE(pasteNodes(document.get()));

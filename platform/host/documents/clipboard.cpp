@@ -57,7 +57,8 @@ void copyNodes(BaseDocument* document, const AtomArray& nodes) {
     clearClipboard();
     AtomArray copied;
     for (BaseList2D* node : nodes)
-        if (node && (node->IsInstanceOf(baseType::object) || node->IsInstanceOf(baseType::material)))
+        if (node && (node->IsInstanceOf(baseType::object) || node->IsInstanceOf(baseType::material)) &&
+            !isBelowAny(node, nodes))
             copied.Append(node);
     if (copied.GetCount() == 0) return;
     tellHooks(document, documentInfo::infoCopy, copied);

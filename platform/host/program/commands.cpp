@@ -39,10 +39,7 @@ void deleteSelected(BaseDocument* document) {
     document->GetActiveObjects(selection);
     document->StartUndo();
     for (BaseList2D* node : selection) {
-        // A selected parent takes its children along.
-        Bool below = false;
-        for (BaseList2D* up = node->GetUp(); up; up = up->GetUp()) below |= selection.Contains(up);
-        if (below) continue;
+        if (isBelowAny(node, selection)) continue;
         document->AddUndo(undo::UNDOTYPE_DELETE, node);
         node->Remove();
     }

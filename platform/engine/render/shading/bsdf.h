@@ -111,8 +111,8 @@ private:
     bool bends() const { return !thin && std::abs(eta - 1) > 1e-3F; }
     float mirrored(const Layer& glass, float cosine) const;                    // share of what meets its facets
     Vec3 matte(const Layer& layer, const Vec3& direction, float cosine) const; // what it sends back into a direction
-    Vec3 shaded(const Layer& layer, const Vec3& direction,
-                float cosine) const; // that of rough ones and cartoons, over others
+    // How rough surfaces and cartoons differ there from an even one.
+    Vec3 shaded(const Layer& layer, const Vec3& direction, float cosine) const;
     Vec3 stepped(float density, float brightest) const;
     void density(const Vec3& direction, bool reflected, bool withMatte, Vec3& value, float& pdf, Lobe only) const;
     Vec3 evaluate(const Vec3& direction, bool withMatte, float& pdf, Lobe only) const;
