@@ -1,4 +1,5 @@
 // Somebody who tries everything, anywhere, in any order, while the scene renders: the program goes on.
+#include "platform/host/nodes/nodetree.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/steps.h"
 #include "platform/host/windows/gadget.h"
@@ -15,13 +16,27 @@ protected:
     void SetUp() override {
         ModuleTest::SetUp();
         std::filesystem::copy(LUMORA_EXAMPLES, home.path + "/examples", std::filesystem::copy_options::recursive);
-        openFile(home.path + "/examples/materials.c4d");
+        openExample();
         std::filesystem::current_path(home.path); // for files without a folder
         for (const Registration& each : registrations())
             if (findCommand(each.id)) commands.push_back(each.id);
         answerModal([this](GeDialog&) {
             for (int i = pick(6); i > 0; --i) useWindow();
         });
+    }
+
+    void openExample() { openFile(home.path + "/examples/materials.c4d"); }
+
+    // Pasting can double a scene each time: who has too much begins anew.
+    void tidyUp() {
+        int objects = 0, documents = 0;
+        for (BaseDocument* document = GetFirstDocument(); document; document = document->GetNext(), ++documents)
+            for (BaseObject* top = document->GetFirstObject(); top; top = top->GetNext())
+                forEachNode(top, [&](BaseList2D*) { ++objects; });
+        if (objects < 300 && documents < 10) return;
+        std::cout << "tidy up " << objects << " objects in " << documents << " documents" << std::endl;
+        while (BaseDocument* document = GetFirstDocument()) CloseDocument(document);
+        openExample();
     }
 
     int pick(std::size_t count) { return int(random() % std::max<std::size_t>(count, 1)); } // also of none
@@ -144,6 +159,9 @@ TEST_P(RandomUser, EndsNothing) {
     CallCommand(kViewer);
     act("click \"Send Scene\"");
     const Float64 end = GeGetMilliSeconds() + kLong * enduranceFactor();
-    for (int i = 0; i < kSteps * enduranceFactor() && GeGetMilliSeconds() < end; ++i) doSomething();
+    for (int i = 0; i < kSteps * enduranceFactor() && GeGetMilliSeconds() < end; ++i) {
+        doSomething();
+        tidyUp();
+    }
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomUser, testing::Range(0, 8));
