@@ -300,7 +300,8 @@ constexpr auto kLensRows = rows({
     {.kind = value, .label = "Edge noise tolerance", .value = 1465, .init = 0.5, .missing = 0.0,
      .pin = Pin::tolerance,
      .range = {0, 1, 0.001},
-     .help = "Cleans pixels at the borders that got little light."},
+     .help = "Cleans pixels at the borders that are much darker or brighter than those beside them. 0 leaves "
+             "them, 1 changes the most."},
     {.kind = value, .label = "Revert baking", .value = 1463, .init = false, .when = {baking}, .pin = Pin::revertBaking,
      .help = "Looks at the surface from inside."},
     {.kind = value, .label = "Revert baking", .value = 1491, .init = false, .when = {oslBaking},

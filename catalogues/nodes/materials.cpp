@@ -192,7 +192,7 @@ constexpr auto kClippingMaterial = rows({
     {.kind = value, .label = "Ray epsilon", .value = 1203, .init = 0.0001, .missing = 0.001, .pin = Pin::rayEpsilon,
      .range = {1e-6, 1000, 1e-5, 0, 0, true},
      .help = "How close to the cut surfaces count as cut: raise it when slivers remain."},
-    {.kind = value, .label = "Close cuts", .value = 1204, .init = true, .missing = false, .pin = Pin::clippingFlag744,
+    {.kind = value, .label = "Close cuts", .value = 1204, .init = true, .missing = false, .pin = Pin::closeCuts,
      .help = "Off, what is cut is hollow: one looks at its inner side."},
     {.kind = material, .label = "Clipping material", .link = clippingMaterial::material, .pin = Pin::clippingMaterial,
      .help = "What the cut face looks like."},

@@ -137,7 +137,7 @@ TEST(Lamps, GlowAsTheirSwitchesSay) {
     using enum NodeType;
     const auto share = [&](NodeType type, Pin pin) { return seen(type, pin, true) / seen(type, pin, false); };
     EXPECT_NEAR(share(textureEmission, Pin::keepInstancePower), 0.25, 0.01);
-    EXPECT_GT(share(blackBodyEmission, Pin::normalize), 5); // one of 3000 K is dark beside daylight
+    EXPECT_GT(share(blackBodyEmission, Pin::normalize), 5); // one of 3000 K is dark beside the sun
     EXPECT_EQ(seen(textureEmission, Pin::transparentEmission, false, 0), 0);
     EXPECT_GT(seen(textureEmission, Pin::transparentEmission, true, 0), 0);
 }
@@ -350,6 +350,11 @@ TEST(Lamps, SpotsHaveDoorsAndARoundOpening) {
     EXPECT_NEAR(center(*seen({{Pin::leftDoor, 0.F}, {Pin::barnDoors, 0.F}})).x, 16, 0.3);
     EXPECT_GT(std::abs(center(*seen({{Pin::upperDoor, 0.F}})).y - 16), 2);
     EXPECT_GT(lit(*seen({{Pin::spotRadius, 0.3F}})), lit(*open) + 50);
+    // A soft edge lies on both sides of its door.
+    const auto light = [&](float hardness) {
+        return mean(*seen({{Pin::leftDoor, 0.375F}, {Pin::doorHardness, hardness}})).x;
+    };
+    EXPECT_NEAR(light(0.6F) / light(0), 1, 0.06);
 }
 
 // Nothing stands in the way of the light, and its fog is seen from the side.

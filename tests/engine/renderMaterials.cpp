@@ -134,7 +134,7 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
     const auto look = [](bool on, int pass, bool closed = true) {
         const NodeRef clip = Node(NodeType::clippingMaterial)
                                  .set(Pin::enabled, on)
-                                 .set(Pin::clippingFlag744, closed)
+                                 .set(Pin::closeCuts, closed)
                                  .set(Pin::clippingMaterial, matte(kBlue));
         Scene scene;
         scene.fieldOfView = 1;

@@ -126,6 +126,27 @@ TEST(Cameras, BakeTheLightOnASurface) {
     EXPECT_EQ(maximum(mean(*bake(3))), 0); // nothing is in this group
 }
 
+// A ball sits on the left edge of a wall, another one in its middle: only the first one's dark spot is an accident.
+TEST(Cameras, CleanTheEdgesOfWhatTheyBake) {
+    const auto bake = [](float tolerance) {
+        Scene scene;
+        scene.width = scene.height = 17;
+        scene.samples = 16;
+        scene.surroundings = Vec3{1};
+        scene.camera = Node(NodeType::bakingCamera).set(Pin::bakingGroupId, 2.F).set(Pin::tolerance, tolerance);
+        const NodeRef dark = ball(0.15F, material(NodeType::diffuseMaterial, Vec3{}));
+        scene.objects = {Node(NodeType::objectLayerMap)
+                             .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
+                             .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
+                         placed(dark, at({-1.9F, 0, 0})), placed(dark, at({}))};
+        return scene.picture();
+    };
+    const PictureRef noisy = bake(0), clean = bake(0.5F);
+    EXPECT_LT(pixel(*noisy, 0, 8).x, 0.2);
+    EXPECT_GT(pixel(*clean, 0, 8).x, 0.5);
+    EXPECT_LT(pixel(*clean, 8, 8).x, 0.2);
+}
+
 TEST(Cameras, BlurWhatIsOutOfFocus) {
     const auto spread = [](float focus) {
         Scene scene;

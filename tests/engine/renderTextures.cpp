@@ -147,6 +147,33 @@ TEST(Textures, HaveTheirColorAtAPoint) {
     }
 }
 
+// Each pixel holds the mean of what lies in it.
+TEST(Textures, AreBakedFromManyPoints) {
+    const auto seen = [](float rate) {
+        ImageCache images;
+        TextureCompiler compiler(images);
+        const auto bright = Node(NodeType::clampTexture)
+                                .set(Pin::input, Node(NodeType::uvCoordinate))
+                                .set(Pin::minimum, 0.5F)
+                                .set(Pin::maximum, 1.F);
+        const Texture baked = compiler.compile(*NodeRef(Node(NodeType::bakingTexture)
+                                                            .set(Pin::texture, bright)
+                                                            .set(Pin::resolution, Vec3{1, 1, 0})
+                                                            .set(Pin::samplingRate, rate)));
+        float sum = 0;
+        constexpr int kLooks = 4096;
+        for (int i = 0; i < kLooks; ++i) {
+            Point point;
+            point.uvw = {0.5F, 0.5F, 0};
+            point.random = float(i) / kLooks;
+            sum += baked(point).x / kLooks;
+        }
+        return sum;
+    };
+    EXPECT_NEAR(seen(1), 0.5, 0.001); // its middle
+    EXPECT_NEAR(seen(64), 0.625, 0.01);
+}
+
 // As a paint program lays a sticker on a photograph.
 TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
     const NodeRef sticker = Node(NodeType::imageTexture)

@@ -242,7 +242,9 @@ std::vector<float> Rendering::pixels(int index) const {
         return glow.empty() ? std::vector<float>(std::size_t(film.width()) * film.height() * 4) : glow;
     }
     default:
-        return film.read(index);
+        std::vector<float> read = film.read(index);
+        if (const BakingMap* map = camera.bakingMap(); map && pass.kind == Pass::Kind::beauty) map->cleanEdges(read);
+        return read;
     }
 }
 

@@ -391,7 +391,7 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
         cuts->clips = flag(n, Pin::enabled);
-        cuts->closesCuts = flag(n, Pin::clippingFlag744);
+        cuts->closesCuts = flag(n, Pin::closeCuts);
         cuts->unlit = !flag(n, Pin::enableShading);
         return cuts;
     }
@@ -859,7 +859,8 @@ Vec3 blackBody(float kelvin) {
 }
 
 float heatBrightness(float kelvin) {
-    return luminance(heatLight(kelvin));
+    constexpr float kSun = 5772;
+    return luminance(heatLight(kelvin)) / luminance(heatLight(kSun));
 }
 
 } // namespace Lumora::Render

@@ -147,6 +147,6 @@ float dispersedIndex(float ior, float dispersion, float wavelength);
 bool isMaterial(NodeType type);
 std::uint32_t hashName(std::string_view name); // as id mattes expect it
 Vec3 blackBody(float kelvin);                  // colour of glowing matter, luminance 1
-float heatBrightness(float kelvin);            // of such matter, beside that of daylight
+float heatBrightness(float kelvin);            // of such matter, beside the sun's surface
 
 } // namespace Lumora::Render

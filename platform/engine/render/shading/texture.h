@@ -4,6 +4,7 @@
 #include "render/sampling.h"
 #include "render/shading/image.h"
 
+#include <bit>
 #include <functional>
 #include <unordered_map>
 
@@ -44,6 +45,12 @@ struct Point {
 
     bool operator==(const Point&) const = default;
 };
+
+// Another one for each use of a point.
+inline Vec2 randomPair(const Point& p, int use) {
+    const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(use));
+    return {toUnit(bits), toUnit(mixBits(bits))};
+}
 
 class Texture {
 public:

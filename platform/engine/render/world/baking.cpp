@@ -9,7 +9,15 @@ BakingMap::BakingMap(const World& world, const BakingOptions& options, int width
         if (look.layer.bakingGroup != options.group) continue;
         for (std::uint32_t t = 0; t < look.shape->triangleCount(); ++t) addTriangle({std::int32_t(i), t}, *look.shape);
     }
+    markEdges();
     for (int i = 0; i < options.padding; ++i) pad();
+}
+
+template <class F>
+void BakingMap::besides(int x, int y, const std::vector<Cell>& cells, F f) const {
+    for (const auto& [u, v] : {std::pair{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}})
+        if (u >= 0 && v >= 0 && u < width && v < height)
+            if (const std::size_t i = std::size_t(v) * width + u; cells[i].instance >= 0) f(i);
 }
 
 Vec2 BakingMap::Piece::barycentric(Vec2 pixel) const {
@@ -47,14 +55,41 @@ void BakingMap::addTriangle(Cell cell, const Shape& shape) {
         }
 }
 
-void BakingMap::pad() {
-    const std::vector<Cell> before = cells;
+void BakingMap::markEdges() {
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             Cell& cell = cells[std::size_t(y) * width + x];
-            for (const auto& [u, v] : {std::pair{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}})
-                if (cell.instance < 0 && u >= 0 && v >= 0 && u < width && v < height)
-                    cell = before[std::size_t(v) * width + u];
+            int same = 0;
+            besides(x, y, cells, [&](std::size_t i) { same += cells[i].instance == cell.instance; });
+            cell.edge = same < 4;
+        }
+}
+
+void BakingMap::pad() {
+    const std::vector<Cell> before = cells;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            if (Cell& cell = cells[std::size_t(y) * width + x]; cell.instance < 0)
+                besides(x, y, before, [&](std::size_t i) { cell = before[i]; });
+}
+
+void BakingMap::cleanEdges(std::vector<float>& picture) const {
+    if (options.edgeNoise <= 0) return;
+    const std::vector<float> before = picture;
+    const auto light = [&](std::size_t i) { return Vec3{before[4 * i], before[4 * i + 1], before[4 * i + 2]}; };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const std::size_t i = std::size_t(y) * width + x;
+            if (cells[i].instance < 0 || !cells[i].edge) continue;
+            Vec3 sum;
+            int count = 0;
+            besides(x, y, cells, [&](std::size_t beside) {
+                sum += light(beside);
+                ++count;
+            });
+            const float here = luminance(light(i)) * float(count), there = luminance(sum);
+            if (count && (here < there * options.edgeNoise || here * options.edgeNoise > there))
+                for (int c = 0; c < 3; ++c) picture[4 * i + c] = sum[c] / float(count);
         }
 }
 

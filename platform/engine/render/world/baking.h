@@ -6,10 +6,11 @@
 namespace Lumora::Render {
 
 struct BakingOptions {
-    int group = -1;  // whose objects are shown; -1: nothing is baked
-    int padding = 0; // pixels around each piece that show its edge
-    int uvSet = 1;   // texture coordinates by which surfaces are spread out
-    Vec2 corner;     // the part of them that fills the picture
+    int group = -1;      // whose objects are shown; -1: nothing is baked
+    int padding = 0;     // pixels around each piece that show its edge
+    float edgeNoise = 0; // how much edges are cleaned, up to 1
+    int uvSet = 1;       // texture coordinates by which surfaces are spread out
+    Vec2 corner;         // the part of them that fills the picture
     Vec2 size{1, 1};
 };
 
@@ -18,11 +19,14 @@ public:
     BakingMap(const World& world, const BakingOptions& options, int width, int height); // the world lives longer
     // False where no surface lies.
     bool find(Vec2 pixel, float time, Vec3& position, Vec3& normal) const;
+    // Pixels at the edges of pieces that are far darker or brighter than those beside them become like these.
+    void cleanEdges(std::vector<float>& picture) const;
 
 private:
     struct Cell {
         std::int32_t instance = -1; // none
         std::uint32_t triangle = 0;
+        bool edge = false; // beside another object, or none
     };
     // On the picture: a corner, and the ways to the two others.
     struct Piece {
@@ -31,7 +35,11 @@ private:
     };
     Piece pieceOf(const Shape& shape, std::uint32_t triangle) const;
     void addTriangle(Cell cell, const Shape& shape);
+    void markEdges();
     void pad();
+    // Calls f(i) for each of the four pixels beside one that shows a surface.
+    template <class F>
+    void besides(int x, int y, const std::vector<Cell>& cells, F f) const;
 
     const World& world;
     BakingOptions options;

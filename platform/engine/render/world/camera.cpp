@@ -105,6 +105,7 @@ Camera::Camera(const NodeState* node, TextureCompiler& textures, int width, int 
         const Vec3 corner = triple(n, Pin::lowestCorner), size = triple(n, Pin::regionSize);
         baking = {integer(n, Pin::bakingGroupId),
                   std::clamp(integer(n, Pin::paddingSize), 0, 16),
+                  saturate(number(n, Pin::tolerance)),
                   integer(n, Pin::uvSet),
                   {corner.x, corner.y},
                   {size.x, size.y}};

@@ -25,6 +25,7 @@ public:
     bool project(Vec3 point, float time, Vec2& pixel) const;
     void focusOn(const World& world); // what is in the middle, when the camera says so
     void bake(const World& world);    // shows its surfaces spread out, when the camera says so
+    const BakingMap* bakingMap() const { return baked.get(); }
     Vec3 forward() const { return poses.front().forward; }
     const Affine& space() const { return axes; } // as the shutter opens
     Vec2 size() const { return {width, height}; }

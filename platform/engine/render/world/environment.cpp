@@ -332,9 +332,10 @@ float passed(const Light& light, Vec3 way) {
     const float half =
                     std::sqrt(std::max(1e-6F, 1 - light.cosOuter * light.cosOuter)) / std::max(1e-3F, light.cosOuter),
                 x = dot(way, light.across) / along / half, y = dot(way, light.up) / along / half;
-    const float sides[] = {x, -x, y, -y}, soft = std::max(1e-3F, light.doors->hardness);
+    const float sides[] = {x, -x, y, -y}, soft = std::max(1e-3F, light.doors->hardness) / 2;
     float share = cone;
-    for (int i = 0; i < 4; ++i) share *= 1 - smoothStep(light.doors->open[i], light.doors->open[i] + soft, sides[i]);
+    for (int i = 0; i < 4; ++i)
+        share *= 1 - smoothStep(light.doors->open[i] - soft, light.doors->open[i] + soft, sides[i]);
     return share;
 }
 

@@ -205,8 +205,7 @@ Vec3 World::rounded(const Ray& ray, const Interaction& i) const {
     Vec3 sum = p.smoothNormal * 1e-3F; // in case that none is found
     const int samples = e.mode == Material::Edges::fast ? (e.samples + 1) / 2 : e.samples;
     for (int k = 0; k < samples; ++k) {
-        const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(k));
-        const Vec2 d = sampleDisk({toUnit(bits), toUnit(mixBits(bits))});
+        const Vec2 d = sampleDisk(randomPair(p, k));
         const Vec3 way = axes[k % 3], from = (axes[(k + 1) % 3] * d.x + axes[(k + 2) % 3] * d.y - way) * e.radius;
         Ray probe{p.position + from, way, 0, 2 * e.radius, ray.time};
         for (RTCRayHit hit; intersect(probe, kToOthers, hit); probe.near = hit.ray.tfar * (1 + 1e-5F) + 1e-6F) {

@@ -83,11 +83,12 @@ float hueOf(Vec3 v) {
 // How much a colour is changed, by how near its hue is to the chosen one.
 Texture affected(Compiler& c, Node node, const Texture& input) {
     if (!flag(node, Pin::hueRangeOn)) return 1.F;
-    const float width = number(node, Pin::hueRangeWidth) / 360, soft = number(node, Pin::hueRangeSoftness) / 360;
+    const float width = number(node, Pin::hueRangeWidth) / 360,
+                soft = std::max(1e-4F, number(node, Pin::hueRangeSoftness) / 360);
     return binary(input, c.on(node, Pin::affectedHue), [=](Vec3 v, Vec3 chosen) {
         if (v.x == v.y && v.y == v.z) return Vec3{0};
         const float away = std::abs(std::remainder(hueOf(v) - hueOf(chosen), 1.F));
-        return Vec3{1 - smoothStep(width / 2, width / 2 + std::max(1e-4F, soft), away)};
+        return Vec3{1 - smoothStep(std::max(0.F, width - soft) / 2, (width + soft) / 2, away)};
     });
 }
 

@@ -112,17 +112,22 @@ struct Grid {
     int columns, rows;
 };
 
-// Another texture as an image that was made of it. Only the pixels that are looked at are worked out, each time anew.
+// Another texture as an image that was made of it. Only the pixels that are looked at are worked out, each time anew,
+// at one of the points whose mean they hold.
 Texture baked(Compiler& c, Node node) {
     const Texture source = c.on(node, Pin::texture);
     if (!flag(node, Pin::enabled)) return source;
-    const float power = number(node, Pin::power), gamma = number(node, Pin::gamma) / kScreenGamma;
+    const float power = number(node, Pin::power), gamma = number(node, Pin::gamma) / kScreenGamma,
+                points = float(std::max(1, integer(node, Pin::samplingRate)));
     return Texture::Function(
         [=, size = Grid(node), borders = bordersOf(node), uvw = c.projectionOf(node)](const Point& p) {
             const Vec3 at = uvw(p);
             Point place = p;
+            const float i = std::floor(randomPair(p, 0).x * points); // the first one is the middle
+            const Vec2 within{fraction(0.5F + i * 0.7548777F), fraction(0.5F + i * 0.5698403F)};
             const Texel found = between(at.x, at.y, size.columns, size.rows, borders, [&](int column, int row) {
-                place.uvw = {(float(column) + 0.5F) / float(size.columns), (float(row) + 0.5F) / float(size.rows), 0};
+                place.uvw = {(float(column) + within.x) / float(size.columns),
+                             (float(row) + within.y) / float(size.rows), 0};
                 return Texel{source(place)};
             });
             return power * each(found.color, [&](float v) { return v > 0 ? std::pow(v, gamma) : v; });

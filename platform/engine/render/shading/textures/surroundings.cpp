@@ -2,8 +2,6 @@
 #include "render/shading/textures/drawing.h"
 #include "render/world/world.h"
 
-#include <bit>
-
 namespace Lumora::Render {
 
 namespace {
@@ -11,11 +9,6 @@ namespace {
 enum Objects { all, self, others };
 enum Space { worldSpace = 1, objectSpace = 3 }; // else that of the normal
 constexpr int kRays = 4;                        // for each look at the texture
-
-Vec2 randomPair(const Point& p, int i) {
-    const std::uint32_t bits = mixBits(std::bit_cast<std::uint32_t>(p.random), std::uint32_t(i));
-    return {toUnit(bits), toUnit(mixBits(bits))};
-}
 
 // The nearest of the chosen objects on a ray's way.
 bool meets(const Point& p, Ray ray, std::uint8_t visibility, int objects, RTCRayHit& hit) {
