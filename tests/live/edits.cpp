@@ -178,6 +178,14 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
         root.updateTime(present);
         return text;
     };
+    const auto addMovingInstance = [&](Float height) {
+        BaseObject* instance = BaseObject::Alloc(objectType::instance);
+        instance->SetParameter(instanceParam::reference, GeData(BaseLink(cube)));
+        AnimationTrack& track = animationTrack(instance, animatedMember::position);
+        track.SetKey(BaseTime(0, 30), Vector(0, height, 0));
+        track.SetKey(BaseTime(60, 30), Vector(600, height, 0));
+        document->InsertObject(instance);
+    };
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"blur", [&] { tag->SetParameter(blurOn, true); }},
         {"longer", [&] { tag->SetParameter(shutter, 0.08); }},
@@ -191,6 +199,8 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
         {"place alone", [&] { objectTag->SetParameter(objectTagParam::motionBlurMode, 1); }},
         {"no objects", [&] { press(viewerCommand::objectMotionBlur); }},
         {"objects", [&] { press(viewerCommand::objectMotionBlur); }},
+        {"moving instance", [&] { addMovingInstance(100); }},
+        {"another one", [&] { addMovingInstance(200); }},
         {"still", [&] { tag->SetParameter(blurOn, false); }},
     };
     std::string before = describe();
