@@ -32,6 +32,12 @@ Bool saveScene(const Filename& file) {
     return false;
 }
 
+void sendForFile(lumoraLive& live) {
+    live.setRenderState(stateExporting);
+    live.deviceManager->restoreDeviceStates(live.renderState);
+    live.SendAndStartRender(GetActiveDocument(), false, nullptr);
+}
+
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
     ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
     if (!root || !material || !matMngr) return root;
@@ -47,11 +53,7 @@ void lumoraLive::exportStandaloneScene(const String& suffix) {
     const EngineClaim claim = claimForUser();
     if (!claim || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix)) return;
     const Bool wasLive = renderState == stateRendering || renderState == stateFinished;
-    if (engineStarted) {
-        setRenderState(stateExporting);
-        deviceManager->restoreDeviceStates(renderState);
-        SendAndStartRender(GetActiveDocument(), false, nullptr);
-    }
+    if (engineStarted) sendForFile(*this);
     if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
@@ -81,6 +83,13 @@ void lumoraLive::editInStandalone(const String& name) {
     const BaseDocument* document = GetActiveDocument();
     if (!document) return;
     const Filename file = name.IsEmpty() ? getFolder(document) + "temp.lms" : Filename(name);
+    if (name.IsEmpty() && engineStarted && !activeDoc) { // nothing was sent yet
+        const EngineClaim claim = claimForUser();
+        if (!claim) return;
+        sendForFile(*this);
+        setRenderState(stateIdle);
+        setExportStatus(exportUpdated, 0, false);
+    }
     if (name.IsEmpty() && !saveScene(file)) return;
     const Filename program = pluginPrefs->standalonePath;
     if (!program.GetDirectory().IsEmpty() && GeFExist(program)) { // a bare name may lie beside a stranger's scene

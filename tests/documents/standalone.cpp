@@ -22,6 +22,13 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     const fs::path folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8();
     const std::string scene = (folder / "room.lms").string(), program = (folder / "lumora").string();
 
+    bench::settle();
+    liveController->editInStandalone({}); // before the first send
+    ASSERT_TRUE(Lumora::ApiProjectManager::loadProject((home.path + "/temp.lms").c_str()));
+    Lumora::ApiNodeArray meshes;
+    Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+    EXPECT_EQ(meshes.size(), 1u);
+
     answerFile(Filename(scene));
     answerYesNo(true);
     liveController->exportStandaloneScene("lms"); // nobody has said where the program is
