@@ -6,6 +6,9 @@
 
 #include <array>
 #include <bit>
+#ifdef __SSSE3__
+#include <tmmintrin.h>
+#endif
 
 namespace Lumora::Render {
 
@@ -76,6 +79,18 @@ private:
         v = ((v & 0x00ff00ffU) << 8) | ((v >> 8) & 0x00ff00ffU);
         return (v << 16) | (v >> 16);
     }
+#ifdef __SSSE3__ // has tables for half a byte
+    static Four reverse(Four v) {
+        const __m128i order = _mm_setr_epi8(3, 2, 1, 0, 7, 6, 5, 4, 11, 10, 9, 8, 15, 14, 13, 12),
+                      halves = _mm_setr_epi8(0, 8, 4, 12, 2, 10, 6, 14, 1, 9, 5, 13, 3, 11, 7, 15),
+                      low = _mm_set1_epi8(15), bytes = _mm_shuffle_epi8(__m128i(v), order);
+        const auto reversed = [&](__m128i half) { return Four(_mm_shuffle_epi8(halves, _mm_and_si128(half, low))); };
+        return reversed(bytes) << 4 | reversed(_mm_srli_epi32(bytes, 4));
+    }
+    static std::uint32_t reverse(std::uint32_t v) {
+        return reverse(Four{v})[0];
+    }
+#endif
     // Of a number with its bits reversed: swaps the halves of every binary interval at random, which keeps the even
     // spread and removes the pattern.
     template <class T>
