@@ -146,6 +146,7 @@ Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
 }
 
 Bool lumoraLive::openRenderDialog() {
+    if (viewerWidth == 0 && !isEngineLent()) takeDocumentSize(*this); // no viewer has had a size yet
     makeEngineReady(*this);
     const auto [viewWidth, viewHeight] = makeViewer(*this);
     liveSettings->setDoc(GetActiveDocument(), engineStarted);

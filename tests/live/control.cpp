@@ -95,6 +95,19 @@ TEST_F(LiveControlTest, TheCommandStartsTheEngineToo) {
     EXPECT_FALSE(hasWarning());
 }
 
+TEST_F(LiveControlTest, TheFirstViewerIsAsWideAsThePictureOfTheDocument) {
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    BaseContainer& settings = *data->GetDataInstance();
+    settings.SetFloat(renderDataParam::width, 700);
+    settings.SetFloat(renderDataParam::height, 350);
+    CallCommand(commandId::startRender);
+    bench::settle();
+    ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
+    waitForImage(700, 350);
+}
+
 TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     send(privateMessage::startEngine);
     for (const Bool pause : {true, false}) live().PauseRender(pause);
