@@ -287,7 +287,8 @@ void updateViewerToolbar(ViewerWindow* window) {
     if (getEngineOwner() != EngineOwner::liveRender) // else it may be sending
         setBitmapButtonToggle(window, viewerCommand::sendScene, false);
     if (live.engineStarted) {
-        setBitmapButtonToggle(window, viewerCommand::pause, Lumora::ApiRenderEngine::isRenderingPaused());
+        setBitmapButtonToggle(window, viewerCommand::pause,
+                              live.renderTarget && Lumora::ApiRenderEngine::isRenderingPaused());
         setBitmapButtonToggle(window, viewerCommand::renderRegion, live.renderRegionOn);
         setBitmapButtonToggle(window, viewerCommand::filmRegion, live.filmRegionOn);
     }
