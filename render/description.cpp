@@ -169,6 +169,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     hideDescElement(description, singleId, tonemapFlag, !hasFloats || !isForScreens || options.GetBool(linearOutput));
     hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
 
+    hideDescElement(description, singleId, exportButton, !options.GetBool(packageOn));
+
     const Int32 format = options.GetInt32(passFormat);
     const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;
     const table::Choices depths = getDepths(format);

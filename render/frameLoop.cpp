@@ -62,7 +62,8 @@ void warnOfMissingNames(const BaseContainer& options) {
         const char* what;
     } files[] = {{options.GetBool(passesOn) && !onlyLayers, passFile, "render passes"},
                  {options.GetInt32(outputType) == outputAces, acesFile, "ACES image"},
-                 {options.GetBool(saveDeepImage), deepFile, "deep image"}};
+                 {options.GetBool(saveDeepImage), deepFile, "deep image"},
+                 {options.GetBool(packageOn), packageFile, "package of all frames"}};
     for (const auto& [isOn, file, what] : files)
         if (isOn && options.GetFilename(file).GetFileString().IsEmpty())
             warn(nullptr, "The " + String(what) + " will not be saved: the file has no name");

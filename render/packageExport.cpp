@@ -15,11 +15,12 @@ PackageExport::~PackageExport() {
 Bool PackageExport::addFrame(Int32 frameRate) {
     constexpr Int32 kGeometryFormat = 1;
     if (!exporter) {
+        GeFCreateDirRec(file.GetDirectory());
         Lumora::ApiNode* target = Lumora::ApiRenderEngine::getRenderTargetNode();
         exporter.reset(Lumora::ApiSceneExporter::create(file.GetString().ToUtf8().c_str(), &target, 1,
                                                         1.0F / Float32(frameRate), nullptr, 0, kGeometryFormat));
-        logPrint(exporter ? "Created Ivex:" + file.GetString() + " to write."
-                          : "Can't write Ivex:" + file.GetString() + " file...");
+        exporter ? logPrint("Created Ivex:" + file.GetString() + " to write.")
+                 : reportFailure("Can't write Ivex:" + file.GetString() + " file...");
     }
     if (exporter) exporter->exportSample(0, 0);
     return exporter != nullptr;
@@ -27,6 +28,6 @@ Bool PackageExport::addFrame(Int32 frameRate) {
 
 Bool PackageExport::finish(Int32 frameRate) {
     const Bool written = exporter && exporter->finish(Float32(frameRate), true, false);
-    logPrint(written ? "Export completed." : "Export error!");
+    written ? logPrint("Export completed.") : reportFailure("Export error!");
     return written;
 }

@@ -312,13 +312,13 @@ TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
 }
 
 TEST_F(PassFilesThreadsTest, FramesBecomeOnePackage) {
-    const std::string file = home.path + "/film.ivex";
+    const std::string file = home.path + "/new folder/film.ivex";
     options().SetBool(videoPostParam::packageOn, true);
     options().SetFilename(videoPostParam::packageFile, Filename(file));
     EXPECT_EQ(render(), renderResult::ok);
     EXPECT_TRUE(std::filesystem::exists(file));
-    options().SetFilename(videoPostParam::packageFile, Filename(home.path + "/missing/film"));
-    EXPECT_EQ(render(), renderResult::ok); // the pictures come all the same
+    options().SetFilename(videoPostParam::packageFile, Filename(file + "/film")); // no folder
+    EXPECT_EQ(render(), renderResult::ok);                                        // the pictures come all the same
     EXPECT_EQ(viewerStatus().frames, 2);
 }
 
