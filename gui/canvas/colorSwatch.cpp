@@ -48,16 +48,11 @@ void ColorInputDialog::show(BaseList2D* node, Int32 parameterId, const Vector& c
     chooser->endEdit();
     chooser->target.SetLink(node);
     chooser->parameterId = parameterId;
-    chooser->showValue(color);
-    if (!chooser->IsOpen())
+    chooser->value = color;
+    if (chooser->IsOpen())
+        chooser->InitValues();
+    else
         chooser->Open(dialogType::DLG_TYPE_ASYNC_POPUP_RESIZEABLE, kWindowPlugin, -1, -1, -1, -1, colorChooserWindow);
-}
-
-void ColorInputDialog::showValue(const Vector& newValue) {
-    value = newValue;
-    if (IsOpen())
-        SetColor(field,
-                 usesLinearWorkflow(GetActiveDocument()) ? value : TransformColor(value, colorCode::linearToSrgb));
 }
 
 Bool ColorInputDialog::CreateLayout() {
@@ -69,8 +64,8 @@ Bool ColorInputDialog::CreateLayout() {
 }
 
 Bool ColorInputDialog::InitValues() {
-    showValue(value);
-    return true;
+    return SetColor(field,
+                    usesLinearWorkflow(GetActiveDocument()) ? value : TransformColor(value, colorCode::linearToSrgb));
 }
 
 Bool ColorInputDialog::Command(Int32 id, const BaseContainer&) {
@@ -99,7 +94,8 @@ Bool ColorInputDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     const BaseList2D* node = id == coreMessage::EVMSG_CHANGE ? target.GetLink(nullptr) : nullptr;
     if (const Vector present = getPrmVector(node, parameterId, value); present != value) {
         endEdit();
-        showValue(present);
+        value = present;
+        InitValues();
     }
     return GeDialog::CoreMessage(id, message);
 }

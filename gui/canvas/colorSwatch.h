@@ -30,7 +30,6 @@ public:
     void DestroyWindow() override { endEdit(); }
 
 private:
-    void showValue(const Vector& newValue);
     void endEdit();
 
     BaseLink target;

@@ -162,6 +162,10 @@ TEST_F(AttributeTest, ChosenColorsAreOneUndoStepUntilItIsTakenBack) {
     const Vector before = getColor();
     ColorInputDialog::show(material, kAlbedo, before);
     ColorInputDialog& chooser = *liveController->colorChooserDialog;
+    Vector shown;
+    Float brightness = 0;
+    ASSERT_TRUE(chooser.GetColor(kField, shown, brightness));
+    EXPECT_EQ(shown, before);
     const auto choose = [&](const Vector& color) {
         bench::enter(chooser, kField, GeData(color));
         bench::settle();
