@@ -69,10 +69,10 @@ std::unordered_set<const GuiBox*> NodeGraphArea::autoArrange(GuiBox* box) {
 
 void NodeGraphArea::moveClear(GuiBox& box, const std::unordered_set<const GuiBox*>& others) const {
     constexpr Float kGap = 20;
-    const auto isInTheWay = [&](const auto& other) {
+    const auto isInTheWay = [&](const auto& other) { // pins stand out at the sides
         return other.get() != &box && other->visible && !other->noStoredLayout && other->boxKind == GuiBox::node &&
-               box.x < other->x + other->w && other->x < box.x + box.w && box.y < other->y + other->h &&
-               other->y < box.y + box.h && !others.contains(other.get());
+               box.x < other->x + other->w + reach::kPin && other->x < box.x + box.w + reach::kPin &&
+               box.y < other->y + other->h && other->y < box.y + box.h && !others.contains(other.get());
     };
     if (box.boxKind != GuiBox::node) return;
     const auto find = [&] { return std::ranges::find_if(boxes, isInTheWay); };

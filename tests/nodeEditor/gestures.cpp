@@ -402,7 +402,7 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(bench::dropFile(*canvas, pixel({root.x - 100, root.y - 30}), first)); // so near, it would hide pins
     bench::settle();
     const GuiBox& near = *canvas->firstSelectedBox();
-    EXPECT_TRUE(near.x + near.w <= root.x || near.y >= root.y + root.h);
+    EXPECT_TRUE(near.x + near.w + reach::kPin <= root.x || near.y >= root.y + root.h);
     undo();
 
     auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
