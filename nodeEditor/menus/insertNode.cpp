@@ -7,7 +7,6 @@
 #include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
-#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/osl.h"
@@ -287,11 +286,6 @@ void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
     GuiBox* layer = composite ? makeBox(canvas, pluginId::LumoraSubMaterial, {}) : nullptr;
     if (!layer) return;
     MatConverter().matToSubMaterial(box.getMaterial(), static_cast<BaseShader*>(layer->getObject()));
-    std::vector<BaseList2D*> copies;
-    collectShaderTree(copies, layer->getObject()->GetDown(), false);
-    for (BaseList2D* copy : copies) // else they would lie on the originals
-        if (BaseContainer* layout = copy->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
-            layout->RemoveData(boxLayoutEntry::boxPosition);
     layer->getObject()->SetName(box.title);
     layer->title = box.title;
     canvas.updateRows(*layer);

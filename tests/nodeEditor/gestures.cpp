@@ -149,6 +149,10 @@ TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
     for (const auto& each : canvas->boxes) // their textures are copies, each in a place of its own
         for (const auto& other : canvas->boxes)
             EXPECT_TRUE(each == other || each->x != other->x || each->y != other->y) << each->title.ToUtf8();
+    for (const BoxConnection& line : canvas->lines) {
+        const GuiBox &from = *canvas->findBoxById(line.fromBoxId), &to = *canvas->findBoxById(line.toBoxId);
+        EXPECT_LT(from.x + from.w, to.x) << from.title.ToUtf8();
+    }
     undo();
     EXPECT_EQ(countLayers(), 2);
 }
