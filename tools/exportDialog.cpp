@@ -323,6 +323,12 @@ void ExportDialog::showState(const String& caption) {
 
 namespace {
 
+// The window shows the settings of the active document, and keeps them there.
+void readDocumentSettings() {
+    liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
+    liveSettings->readPrmsFrScn(false);
+}
+
 // In place of the one that may be open. False: somebody else has the engine.
 Bool openExporter(const ExportOptions& options) {
     if (!liveController->claimForUser()) return false;
@@ -345,13 +351,14 @@ Bool lumoraLive::openIvexExportDialog() {
 
 Bool lumoraLive::openImageSaverDialog() {
     if (!claimForUser()) return false;
-    liveSettings->setDoc(GetActiveDocument(), engineStarted);
-    liveSettings->readPrmsFrScn(false);
+    readDocumentSettings();
     if (liveSettings->exportImageFile.IsEmpty()) liveSettings->exportImageFile = "output.png";
     return openExporter({.makesPackage = false, .asksForImages = true, .showsResult = true});
 }
 
 Bool lumoraLive::openAnimatedIvexExport(const String& path) {
+    if (!claimForUser()) return false;
+    readDocumentSettings();
     liveSettings->exportPackageFile = path;
     if (openExporter({.packageFile = path})) exportDlg->startExport(ivexExportStart, ivexExportEnd);
     return true;

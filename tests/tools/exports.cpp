@@ -135,6 +135,23 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
     }
 }
 
+TEST_F(Exports, TheFirstWindowKeepsWhatIsSet) {
+    constexpr Int32 kOpenInStandalone = 1008;
+    liveSettings->setDoc(nullptr, false); // the engine has just started, and no document was looked at
+    ASSERT_TRUE(liveController->openAnimatedIvexExport({}));
+    GeDialog* exporter = bench::findWindow(window);
+    ASSERT_TRUE(exporter);
+    ASSERT_TRUE(bench::type(*exporter, packageFile, "moving"));
+    ASSERT_TRUE(bench::press(*exporter, kOpenInStandalone));
+    EventAdd();
+    bench::settle();
+    String file;
+    Bool opens = true;
+    EXPECT_TRUE(exporter->GetString(packageFile, file) && exporter->GetBool(kOpenInStandalone, opens));
+    EXPECT_EQ(file, "moving");
+    EXPECT_FALSE(opens);
+}
+
 TEST_F(Exports, PackagesAreSentToTheCloud) {
     const struct {
         Bool succeeds;
