@@ -281,24 +281,28 @@ TEST(Volume, IsSeenAsItsLayerSays) {
     EXPECT_LT(glow(Pin::generalVisibility, 0.3F), 0.6F * whole);
 }
 
+// A glowing cube beside the middle of a white wall.
+std::vector<NodeRef> wallWithFire(float size, float radiance) {
+    return {wall(8, 8, material(NodeType::diffuseMaterial, Vec3{0.8F})),
+            placed(Node(NodeType::volume)
+                       .set(Attribute::gridValues, attributeData<float>({1}))
+                       .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+                       .set(Pin::medium, Node(NodeType::scatteringMedium)
+                                             .set(Pin::absorption, Node::color(kWhite))
+                                             .set(Pin::scattering, Node::color(Vec3{0}))
+                                             .set(Pin::emission, Node(NodeType::textureEmission)
+                                                                     .set(Pin::power, radiance)
+                                                                     .set(Pin::emissionTexture, Node::color(kWhite)))
+                                             .set(Pin::scale, 100.F)
+                                             .set(Pin::invertAbsorption, 0.F)),
+                   at({2 - size / 2, -size / 2, 1 - size / 2}, size))};
+}
+
 TEST(Volume, ASmallFireLightsAWallWithoutSparks) {
     constexpr float kSize = 0.2F, kRadiance = 100;
     Scene scene;
     scene.fieldOfView = 5;
-    scene.objects = {
-        wall(8, 8, material(NodeType::diffuseMaterial, Vec3{0.8F})),
-        placed(Node(NodeType::volume)
-                   .set(Attribute::gridValues, attributeData<float>({1}))
-                   .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
-                   .set(Pin::medium, Node(NodeType::scatteringMedium)
-                                         .set(Pin::absorption, Node::color(kWhite))
-                                         .set(Pin::scattering, Node::color(Vec3{0}))
-                                         .set(Pin::emission, Node(NodeType::textureEmission)
-                                                                 .set(Pin::power, kRadiance)
-                                                                 .set(Pin::emissionTexture, Node::color(kWhite)))
-                                         .set(Pin::scale, 100.F)
-                                         .set(Pin::invertAbsorption, 0.F)),
-               at({2 - kSize / 2, -kSize / 2, 1 - kSize / 2}, kSize))};
+    scene.objects = wallWithFire(kSize, kRadiance);
     const PictureRef seen = scene.picture();
     // A cube as seen from the middle of the wall: its outline, over the square of the distance, and the slant.
     const float square = 5, outline = kSize * kSize * 3 / std::sqrt(square),
@@ -308,6 +312,14 @@ TEST(Volume, ASmallFireLightsAWallWithoutSparks) {
     for (int y = 0; y < seen->height; ++y)
         for (int x = 0; x < seen->width; ++x) squares += std::pow(pixel(*seen, x, y).y / expected - 1, 2);
     EXPECT_LT(std::sqrt(squares / (seen->width * seen->height)), 0.6); // 3 when it is found by chance alone
+}
+
+TEST(Volume, AFireAsSmallAsAGrainAddsNothing) {
+    Scene scene;
+    scene.surroundings = kWhite;
+    scene.samples = 256;
+    scene.objects = wallWithFire(0.0005F, 1);
+    EXPECT_NEAR(mean(*scene.picture()).y, 0.8, 0.01);
 }
 
 TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {

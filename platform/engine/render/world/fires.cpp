@@ -8,6 +8,7 @@ namespace {
 
 constexpr float kAiming = 0.3F; // share of the bounces
 constexpr std::size_t kMost = 16;
+constexpr float kLeastSine = 0.02F; // of half the angle; directions within less cannot be told apart surely
 
 } // namespace
 
@@ -37,7 +38,8 @@ void Fires::add(const Volume& v) {
 float Fires::Ball::cosine(Vec3 from) const {
     const Vec3 way = center - from;
     const float square = dot(way, way);
-    return square > radius * radius ? std::sqrt(1 - radius * radius / square) : -1;
+    if (square <= radius * radius) return -1;
+    return std::sqrt(1 - std::max(radius * radius / square, kLeastSine * kLeastSine));
 }
 
 bool Fires::aim(Vec3 from, float& pick, Vec2 u, Vec3& direction) const {
