@@ -206,9 +206,9 @@ private:
     }
 
     Float getFarClip() const {
-        return sceneScale * (getPrmBool(&camera, cameraParam::farClipOn, true)
-                                 ? getPrmFloat(&camera, cameraParam::farClip, 0)
-                                 : getPrmFloat(source(), farClip, kNoFarClip));
+        const Bool hostClips = getPrmBool(&camera, cameraParam::farClipOn, true);
+        const Float ofHost = hostClips ? getPrmFloat(&camera, cameraParam::farClip, 0) : 0;
+        return sceneScale * (ofHost > 0 ? ofHost : getPrmFloat(source(), farClip, kNoFarClip));
     }
 
     void writeLens() {

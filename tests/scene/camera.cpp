@@ -99,14 +99,12 @@ TEST_F(Cameras, ClipAndShiftAsTheTagOrTheHostSays) {
     set(tag, 1473, 5000.0);
     set(camera, cameraParam::nearClipOn, true);
     set(camera, cameraParam::nearClip, 20.0);
-    set(camera, cameraParam::farClipOn, false);
-    update();
+    update(); // the host's far clipping has no distance
     EXPECT_EQ(node().getPinFloat2(Pin::lensShift), (Float2{0.1F, 0.2F}));
     EXPECT_NEAR(node().getPinFloat(Pin::nearClipDepth), 0.2, 1e-5);
     EXPECT_NEAR(node().getPinFloat(Pin::farClipDepth), 50, 1e-3);
 
     set(tag, 1420, 40.0);
-    set(camera, cameraParam::farClipOn, true);
     set(camera, cameraParam::farClip, 700.0);
     set(camera, cameraParam::filmOffsetX, 0.5);
     set(tag, 1445, true);
