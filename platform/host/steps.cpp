@@ -332,11 +332,14 @@ BaseList2D* findNamed(BaseDocument* document, const std::string& name) {
 void dropOn(Words& words, Menus&) {
     const Target target(words);
     const auto at = words.place();
-    need(at.has_value(), "It lacks a place.");
+    need(at || !target.gadget.area, "It lacks a place.");
     const std::string name = words.take("an object, material or file");
     BaseList2D* node = findNamed(GetActiveDocument(), name);
     need(node || GeFExist(Filename(name)), "There is no object, material or file of this name.");
-    if (node)
+    if (!target.gadget.area)
+        need(node && (dropOnLinkBox(target.dialog, target.id, node) || dropOnList(target.dialog, target.id, node)),
+             "It takes no such thing.");
+    else if (node)
         dropNodes(target.area(), *at, {node});
     else
         dropFile(target.area(), *at, Filename(name));

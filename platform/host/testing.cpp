@@ -306,15 +306,25 @@ Bool scroll(SubDialog& dialog, Int32 id, Int32 distance) {
     return true;
 }
 
-Bool setNodes(SubDialog& dialog, Int32 id, const std::vector<BaseList2D*>& nodes) {
+static Bool addNodes(SubDialog& dialog, Int32 id, const std::vector<BaseList2D*>& nodes, Bool keep) {
     Gadget* gadget = reach(dialog, id);
     auto* list = gadget ? dynamic_cast<InExcludeGui*>(gadget->gui.get()) : nullptr;
     if (!list) return false;
-    InExcludeData data;
+    const GeData before = list->GetData();
+    const auto* known = keep ? before.GetCustomData<InExcludeData>() : nullptr;
+    InExcludeData data = known ? *known : InExcludeData();
     for (BaseList2D* node : nodes) data.InsertObject(node, 1);
     list->SetData(GeData(data));
     sendAction(*gadget, list->GetData());
     return true;
+}
+
+Bool setNodes(SubDialog& dialog, Int32 id, const std::vector<BaseList2D*>& nodes) {
+    return addNodes(dialog, id, nodes, false);
+}
+
+Bool dropOnList(SubDialog& dialog, Int32 id, BaseList2D* node) {
+    return addNodes(dialog, id, {node}, true);
 }
 
 Bool moveSplit(GeDialog& dialog, Int32 group, const std::vector<Float>& weights) {

@@ -79,6 +79,7 @@ Bool enter(SubDialog& dialog, Int32 id, const GeData& value, Bool inDrag = false
 Bool fold(SubDialog& dialog, Int32 group, Bool open);                              // in the attribute view
 Bool scroll(SubDialog& dialog, Int32 id, Int32 distance); // points downwards, of a scrolling group or attribute view
 Bool setNodes(SubDialog& dialog, Int32 id, const std::vector<BaseList2D*>& nodes); // of an in/exclusion list
+Bool dropOnList(SubDialog& dialog, Int32 id, BaseList2D* node);                    // adds it to such a list
 Bool moveSplit(GeDialog& dialog, Int32 group, const std::vector<Float>& weights);
 Bool dropOnLinkBox(SubDialog& dialog, Int32 id, BaseList2D* node);
 Bool followLink(SubDialog& dialog, Int32 id, const String& address); // in an HTML view

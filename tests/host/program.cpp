@@ -102,6 +102,9 @@ TEST(Program, ShowsWindowsAndDoesWhatTheUserWould) {
     std::ofstream(home.path + "/red.c4d") << "scene 1\nmaterial mat \"Red\" { 2100 = (1 0 0) }";
     EXPECT_EQ(run(kSample + "--materials " + home.path + "/balls " + home.path + "/red.c4d").status, 0);
     EXPECT_TRUE(std::filesystem::exists(home.path + "/balls/Red.png"));
+    const Outcome dropped = run(kSample + "--window 77 " + picture("drop") + " --step 'drop 103 Red' --step list " +
+                                home.path + "/red.c4d");
+    EXPECT_NE(dropped.text.find("check box \"Red\""), std::string::npos) << dropped.text;
 
     const std::pair<const char*, const char*> faults[] = {
         {"--step 'click 5'", "click 5: No window has a gadget 5."},

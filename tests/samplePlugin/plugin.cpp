@@ -181,9 +181,14 @@ public:
         AddMenuCommand(commandId);
         EndSubMenu();
         AddCheckBox(knob, layoutFlag::fillWidth, 120, 0, "Sample switch");
+        AddCustomGui(place, customGui::guiLinkBox, {}, layoutFlag::fillWidth, 120, 0, {});
         return true;
     }
-    Bool Command(Int32, const BaseContainer&) override {
+    Bool Command(Int32 id, const BaseContainer& message) override {
+        if (id == place) {
+            const BaseList2D* node = message.GetLink(actionEntry::BFM_ACTION_VALUE, GetActiveDocument());
+            return node && SetString(knob, node->GetName());
+        }
         String name;
         return RenameDialog(name) && SetString(knob, name);
     }

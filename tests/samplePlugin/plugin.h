@@ -24,6 +24,7 @@ enum : Int32 {
 constexpr Int32 windowSubId = 77;                           // of the window that its command restores
 enum : Int32 { value = 1000, button = 1001 };               // parameters of every class
 enum : Int32 { sampleGroup = 100, knob = 101, area = 102 }; // gadgets of the custom GUI
+constexpr Int32 place = 103;                                // of a node, in the window
 
 // Since the last call; each entry is "kind.Operation", with what matters about it behind.
 std::vector<std::string> takeCalls();
