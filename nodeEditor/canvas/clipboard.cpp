@@ -62,8 +62,8 @@ void NodeGraphArea::pasteTempBoxes() {
     const auto intoView = [&](Float pointer, Float from, Float to, Float first, Float last) {
         return std::max(first - from * view.zoom, std::min(pointer, last - to * view.zoom));
     };
-    BLPoint place = view.toCanvas({intoView(pointerPos.x, all.x0, all.x1, toolStrip.getRoom(), areaSize.x),
-                                   intoView(pointerPos.y, all.y0, all.y1, 0, areaSize.y)});
+    BLPoint place = view.toCanvas({intoView(pointerPos.x, all.x0, all.x1, toolStrip.getRoom(), view.size.x),
+                                   intoView(pointerPos.y, all.y0, all.y1, 0, view.size.y)});
     const BLRect& first = clipboardBoxes.front().rect;
     const auto isHidden = [&](const auto& box) {
         return box->visible && std::abs(box->x - first.x - place.x) < 1 && std::abs(box->y - first.y - place.y) < 1;

@@ -106,14 +106,15 @@ Bool NodeGraphArea::fitView(Bool onlySelected, CanvasView& fitting) const {
                std::max(all.x1, box->x + box->w + kMargin), std::max(all.y1, box->y + box->h + kMargin)};
     }
     const Float width = all.x1 - all.x0, height = all.y1 - all.y0;
-    if (width <= 0 || height <= 0 || areaSize.x <= 0) return false;
+    if (width <= 0 || height <= 0 || view.size.x <= 0) return false;
     constexpr Float kCategories = 24; // above the list
     const Float side = toolStrip.getRoom(), above = side > 0 ? kCategories : 0;
     const Float zoom =
-        std::clamp(std::min((areaSize.x - side) / width, (areaSize.y - above) / height), kSmallestZoom, kLargestZoom);
+        std::clamp(std::min((view.size.x - side) / width, (view.size.y - above) / height), kSmallestZoom, kLargestZoom);
+    fitting = view;
     fitting.zoom = zoom;
-    fitting.offset = {(side + areaSize.x) / 2 - (all.x0 + width / 2) * zoom,
-                      (above + areaSize.y) / 2 - (all.y0 + height / 2) * zoom};
+    fitting.offset = {(side + view.size.x) / 2 - (all.x0 + width / 2) * zoom,
+                      (above + view.size.y) / 2 - (all.y0 + height / 2) * zoom};
     return true;
 }
 
@@ -136,19 +137,19 @@ void NodeGraphArea::showNewGraph() {
     CanvasView wanted;
     if (!std::exchange(isNewGraph, false) || !fitView(false, wanted)) return;
     if (wanted.zoom > 1) {
-        const BLPoint centre = wanted.toCanvas({areaSize.x / 2, areaSize.y / 2});
-        wanted = {1, {areaSize.x / 2 - centre.x, areaSize.y / 2 - centre.y}};
+        const BLPoint centre = wanted.toCanvas({view.size.x / 2, view.size.y / 2});
+        wanted = {1, {view.size.x / 2 - centre.x, view.size.y / 2 - centre.y}, view.size};
     }
     if (const GuiBox* root = findBox(shownNode)) { // of a huge one, only the end
         const BLPoint corner = wanted.toScreen({root->x, root->y});
-        if (corner.x < 0 || corner.y < 0 || corner.x > areaSize.x || corner.y > areaSize.y)
-            wanted = {1, {areaSize.x * 3 / 4 - root->x, areaSize.y / 4 - root->y}};
+        if (corner.x < 0 || corner.y < 0 || corner.x > view.size.x || corner.y > view.size.y)
+            wanted = {1, {view.size.x * 3 / 4 - root->x, view.size.y / 4 - root->y}, view.size};
     }
     view = wanted;
     writeBoxValuesToC4D(); // undo of the first edit comes back to this
 }
 
 void NodeGraphArea::setZoom(Float zoom) {
-    zoomAround({areaSize.x / 2, areaSize.y / 2}, zoom);
+    zoomAround({view.size.x / 2, view.size.y / 2}, zoom);
     Redraw();
 }

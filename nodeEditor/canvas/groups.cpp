@@ -241,9 +241,9 @@ BLPoint NodeGraphArea::getWireEnd(GuiBox& target, Int32 row) const {
 BLPoint NodeGraphArea::getPortPlace(Int32 port) const {
     constexpr Float kFromRight = 80, kFirst = 200, kStep = 100, kBelow = 40;
     const GuiBox* group = findBoxById(currentGroup);
-    const Float steps = group ? Float(group->outputs.size()) - 1 : 0, room = areaSize.y - kFirst - kBelow;
+    const Float steps = group ? Float(group->outputs.size()) - 1 : 0, room = view.size.y - kFirst - kBelow;
     const Float step = steps * kStep > room && room > 0 ? room / steps : kStep;
-    return {areaSize.x - kFromRight, kFirst + step * port};
+    return {view.size.x - kFromRight, kFirst + step * port};
 }
 
 Int32 NodeGraphArea::portAtPoint(const BLPoint& pixel) const {

@@ -17,6 +17,7 @@ constexpr Float kSmallestZoom = 0.1, kLargestZoom = 6;
 struct CanvasView {
     Float zoom = 1;
     BLPoint offset{};
+    BLPoint size{}; // of the canvas, in pixels; when it changes, the middle stays
 
     BLPoint toScreen(const BLPoint& point) const { return {point.x * zoom + offset.x, point.y * zoom + offset.y}; }
     BLPoint toCanvas(const BLPoint& pixel) const { return {(pixel.x - offset.x) / zoom, (pixel.y - offset.y) / zoom}; }

@@ -65,7 +65,6 @@ public:
     std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
     std::vector<BoxConnection> lines;           // at most one into each row
     CanvasView view;
-    BLPoint areaSize{};     // in pixels
     Int32 currentGroup = 0; // the box whose content is shown; 0: the top level
 
     // ---- Boxes and wires: canvas/graph.cpp

@@ -10,7 +10,7 @@ void NodeGraphArea::drawGroupPorts() {
     const Float room = toolStrip.getRoom(), strip = room > 0 ? room + kAfterStrip : 0;
     drawCaption(group->title, kTitleX + strip, kTitleY, Vector(0.8));
     mainContext.setFillColor(Vector(0.1));
-    mainContext.fillRect(areaSize.x - kWidth, 0, areaSize.x, areaSize.y);
+    mainContext.fillRect(view.size.x - kWidth, 0, view.size.x, view.size.y);
     for (Int32 i = 0; i < Int32(group->outputs.size()); ++i) {
         const BLPoint place = getPortPlace(i);
         if (GuiBox* member = findBoxById(group->outputs[std::size_t(i)].sourceBoxId)) {

@@ -9,7 +9,8 @@ using namespace boxLayoutEntry;
 
 namespace {
 
-constexpr Int32 kRowCount = 713; // entry of the layout: how many rows were seen; older files lack it
+// Entries of the layout that older files lack: how many rows were seen, and the size of the canvas.
+constexpr Int32 kRowCount = 713, kCanvasSize = 714;
 
 enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files tell the first two apart
 
@@ -52,7 +53,10 @@ void GuiBox::writeLayout(const CanvasView& view) {
     layout.SetInt32(kRowCount, laidOutRows);
     const Bool keepsView = canOwnShaders(node), isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
-    if (keepsView) layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
+    if (keepsView) {
+        layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
+        layout.SetVector(kCanvasSize, Vector(view.size.x, view.size.y, 0));
+    }
     if (isChanged || keepsView) node->GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
     noStoredLayout = false;
 }
@@ -93,5 +97,6 @@ Bool GuiBox::readView(CanvasView& view) const {
     const Vector stored = layout->GetVector(canvasView, Vector(250, 200, 1));
     view.offset = {stored.x, stored.y};
     view.zoom = stored.z > 0 ? stored.z : 1;
+    if (const Vector size = layout->GetVector(kCanvasSize); size.x > 0) view.size = {size.x, size.y};
     return true;
 }

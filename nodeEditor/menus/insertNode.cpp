@@ -85,10 +85,10 @@ void reveal(NodeGraphArea& canvas, const GuiBox& box) {
     const auto move = [](Float from, Float to, Float first, Float last) {
         return std::max(first - from, std::min(0.0, last - to));
     };
-    if (from.x < left || to.x > canvas.areaSize.x)
-        canvas.view.offset.x += move(from.x, to.x, left, canvas.areaSize.x - kMargin);
-    if (from.y < top || to.y > canvas.areaSize.y)
-        canvas.view.offset.y += move(from.y, to.y, top, canvas.areaSize.y - kMargin);
+    if (from.x < left || to.x > canvas.view.size.x)
+        canvas.view.offset.x += move(from.x, to.x, left, canvas.view.size.x - kMargin);
+    if (from.y < top || to.y > canvas.view.size.y)
+        canvas.view.offset.y += move(from.y, to.y, top, canvas.view.size.y - kMargin);
 }
 
 // The first free layer of a composite material; a full one gets another, or gives up its last.
@@ -155,7 +155,7 @@ void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     constexpr Float kDistance = 200;
     const GuiBox* fed = canvas.firstSelectedBox();
     if (!fed) fed = canvas.findBox(canvas.getShownNode());
-    const BLPoint middle = canvas.view.toCanvas({canvas.areaSize.x / 2, canvas.areaSize.y / 3});
+    const BLPoint middle = canvas.view.toCanvas({canvas.view.size.x / 2, canvas.view.size.y / 3});
     const BLPoint place = fed ? BLPoint(fed->x - kDistance, fed->y) : middle;
     if (const GuiBox* box = insertNode(canvas, entry, place)) reveal(canvas, *box);
 }

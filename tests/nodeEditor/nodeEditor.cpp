@@ -226,7 +226,7 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     canvas->selectOnly(&box(noise));
     bench::hover(*canvas, {1000, 10});
     press('C');
-    const bench::Point corner{Int32(canvas->areaSize.x) - 5, Int32(canvas->areaSize.y) - 5};
+    const bench::Point corner{Int32(canvas->view.size.x) - 5, Int32(canvas->view.size.y) - 5};
     for (const bench::Point at : {bench::Point{300, 500}, corner}) {
         bench::hover(*canvas, at);
         press('V');
@@ -234,8 +234,8 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
         ASSERT_TRUE(copy && copy->getObject() != noise);
         const BLPoint from = canvas->view.toScreen({copy->x, copy->y}),
                       to = canvas->view.toScreen({copy->x + copy->w, copy->y + copy->h});
-        EXPECT_TRUE(from.x >= 0 && from.x <= at.x + 1 && to.x >= at.x - 1 && to.x <= canvas->areaSize.x + 1);
-        EXPECT_TRUE(from.y >= 0 && from.y <= at.y + 1 && to.y >= at.y - 1 && to.y <= canvas->areaSize.y + 1);
+        EXPECT_TRUE(from.x >= 0 && from.x <= at.x + 1 && to.x >= at.x - 1 && to.x <= canvas->view.size.x + 1);
+        EXPECT_TRUE(from.y >= 0 && from.y <= at.y + 1 && to.y >= at.y - 1 && to.y <= canvas->view.size.y + 1);
         undo();
     }
 
@@ -388,7 +388,7 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     const BLPoint corner = canvas->view.toScreen({field->x, field->y});
     EXPECT_GT(corner.x, pluginPrefs->buttonSize); // not below the list of node types
     EXPECT_GT(corner.y, 0);
-    EXPECT_LT(corner.y + field->h * canvas->view.zoom, canvas->areaSize.y);
+    EXPECT_LT(corner.y + field->h * canvas->view.zoom, canvas->view.size.y);
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
 
@@ -463,6 +463,23 @@ TEST_F(NodeEditorTest, AClosedWindowListensNoLonger) {
     bench::settle();
     canvas = g_nodeEditorDialog->canvas.get();
     EXPECT_EQ(wires(), "Blend>Stone.Diffuse Noise>Blend.Texture1");
+}
+
+TEST_F(NodeEditorTest, ASmallerWindowShowsTheMiddleOfTheGraph) {
+    const auto findMiddle = [&] {
+        const CanvasView& view = canvas->view;
+        return view.toCanvas({view.size.x / 2, view.size.y / 2});
+    };
+    const BLPoint before = findMiddle();
+    const Float width = canvas->view.size.x;
+    EXPECT_TRUE(bench::closeWindow(*g_nodeEditorDialog));
+    bench::settle();
+    openWindow(nodeEditorWindow);
+    bench::settle();
+    canvas = g_nodeEditorDialog->canvas.get();
+    ASSERT_LT(canvas->view.size.x, width);
+    EXPECT_NEAR(findMiddle().x, before.x, 0.01);
+    EXPECT_NEAR(findMiddle().y, before.y, 0.01);
 }
 
 TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
