@@ -166,8 +166,10 @@ Bool ExportJob::sendScene() {
     exporter.reset(ApiSceneExporter::create(packagePath.ToUtf8().c_str(), &target, 1,
                                             Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
     if (exporter) return true;
-    reportFailure("Can't write " + packagePath + " file...");
-    MessageDialog("Can't write " + packagePath + " file...");
+    const String failure = "Can't write " + packagePath + " file...";
+    showProgress(failure);
+    reportFailure(failure);
+    MessageDialog(failure);
     return false;
 }
 
