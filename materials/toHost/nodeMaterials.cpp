@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
+#include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "materials/matManager.h"
 #include "materials/toHost/nodeReading.h"
@@ -151,6 +152,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
     logStatus("create C4Dmat from:" + origin + "  " + String::PointerToString(node) + " mat:" + String(node->name()) +
               " tip:" + Lumora::ApiInfo::getNodeTypeName(node->type()));
     logPrint("MAT:" + String(node->name()) + " type:" + numberText(Int32(node->type())));
+    const UndoStep step(document);
     BaseMaterial* material = findMade(document->GetFirstMaterial(), *node, type);
     if (!material) {
         material = BaseMaterial::Alloc(type);
@@ -159,6 +161,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
         material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
         markAsSame(*node, *material);
         document->InsertMaterial(material);
+        document->AddUndo(undo::UNDOTYPE_NEW, material);
         matMngr->addRecentMaterial(material);
     }
     nodeToMaterial(material, *node);
@@ -171,6 +174,7 @@ void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     if (document) origin = document->GetDocumentPath().GetString();
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
+    const UndoStep step(document);
     // The one of objects without material has no name, and parts of other materials are called by their place.
     for (ApiNode* node : all)
         if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:"))

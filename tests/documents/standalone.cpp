@@ -72,9 +72,12 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     answerYesNo(false);
     liveController->exportStandaloneScene("lms");
 
-    const BaseDocument* target = open();
+    BaseDocument* target = open();
     answerFile(file);
     liveController->loadStandaloneScene();
+    EXPECT_TRUE(target->DoUndo());
+    EXPECT_FALSE(target->GetFirstMaterial());
+    EXPECT_TRUE(target->DoRedo());
     const BaseMaterial* loaded = target->GetFirstMaterial();
     ASSERT_TRUE(loaded && !loaded->GetNext());
     EXPECT_EQ(loaded->GetName(), "stone");
