@@ -166,11 +166,14 @@ Bool TextureList::convertNext() {
 Bool TextureList::measureNext() {
     const auto next = std::ranges::find_if(rows, [](const auto& row) { return row->fileExists && !row->measured; });
     if (next == rows.end()) return false;
-    TextureRow& row = **next;
-    row.measured = true;
+    const String path = (*next)->realPath;
     const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
-    if (picture->Init(Filename(row.realPath)) == imageResult::IMAGERESULT_OK)
-        row.width = picture->GetBw(), row.height = picture->GetBh(), row.depth = picture->GetDepth();
+    const Bool isRead = picture->Init(Filename(path)) == imageResult::IMAGERESULT_OK;
+    for (const auto& row : rows) { // each file is read once, however many use it
+        if (row->measured || !row->fileExists || row->realPath != path) continue;
+        row->measured = true;
+        if (isRead) row->width = picture->GetBw(), row->height = picture->GetBh(), row->depth = picture->GetDepth();
+    }
     return true;
 }
 

@@ -202,11 +202,10 @@ Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
 void TextureWindow::Timer(const BaseContainer&) {
     constexpr Int32 kReading = 20, kResting = 100;
     if (std::exchange(tree.selectionChanged, false)) showSelected();
-    const Bool isFree = liveController->renderState != stateExporting, hasRead = isFree && textures.readNext();
-    if (hasRead)
-        showRows();
-    else if (isFree && updatePending)
-        scan();
+    const Bool isFree = liveController->renderState != stateExporting;
+    if (isFree && updatePending) scan(); // at once: many pictures take a while to read
+    const Bool hasRead = isFree && textures.readNext();
+    if (hasRead) showRows();
     SetTimer(hasRead ? kReading : kResting);
 }
 

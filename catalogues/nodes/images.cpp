@@ -178,7 +178,7 @@ constexpr auto kImageTiles = rows({
      .help = "The number of the first tile."},
     {.kind = component, .label = "Grid size X", .value = imageTiles::columns, .init = 1,
      .pin = Attribute::tileGridSize, .conversion = x,
-     .help = "How many images lie side by side."},
+     .help = "How many images lie side by side: 10 where the row above 1001 begins with 1011 (UDIM)."},
     {.kind = component, .label = "Grid size Y", .value = imageTiles::rows, .init = 1,
      .pin = Attribute::tileGridSize, .conversion = y,
      .help = "How many images lie above each other."},

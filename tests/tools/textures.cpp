@@ -133,6 +133,28 @@ TEST_F(TextureWindowTest, FollowsTheActiveDocumentAndEachEditWhenAskedTo) {
     EXPECT_EQ(textAfterAWhile(), "VRam Usage:5Mb   Used Texture Count:2");
 }
 
+TEST_F(TextureWindowTest, ShowsEditsWhileItStillReadsPictures) {
+    constexpr Int32 kMany = 200;
+    std::vector<BaseShader*> textures;
+    std::string file;
+    for (Int32 i = 0; i < kMany; ++i)
+        textures.push_back(useImage(file = makeImage(("tile" + std::to_string(i) + ".png").c_str(), 8)));
+    SpecialEventAdd(18030);
+    bench::settle();
+    GeDialog* manager = bench::findWindow(window);
+    ASSERT_TRUE(manager);
+    const auto countUsed = [&] {
+        bench::runFor(300);
+        const std::string text = bench::look(*manager, memoryText).text.ToUtf8();
+        return text.substr(text.rfind(':') + 1);
+    };
+    EXPECT_EQ(countUsed(), "200");
+    textures.front()->SetParameter(DescID(imagePath), GeData(String(file)));
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(countUsed(), "199");
+}
+
 TEST_F(TextureWindowTest, ListsBakedShadersAlsoWithoutALiveRender) {
     SpecialEventAdd(privateMessage::startEngine);
     bench::settle();
