@@ -109,6 +109,17 @@ TEST_F(PluginTest, EveryKindOfNodeLivesTheSameWay) {
     }
 }
 
+TEST_F(PluginTest, AClosedDocumentIsGoneThoughItsOwnUndoStepsHoldIt) {
+    BaseDocument* document = openDocument();
+    document->InsertObject(BaseObject::Alloc(sample::objectId));
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_CHANGE, document);
+    document->EndUndo();
+    sample::takeCalls();
+    CloseDocument(document);
+    EXPECT_EQ(sample::takeCalls("object."), (Calls{"object.Free", "object.destructor"}));
+}
+
 TEST_F(PluginTest, AnEditReachesTheClassInOrder) {
     BaseDocument* document = openDocument();
     BaseObject* object = BaseObject::Alloc(sample::objectId);

@@ -207,7 +207,11 @@ BaseList2D* BaseList2D::Alloc(Int32 type) {
 
 void BaseList2D::FreeNode(BaseList2D* node) {
     if (!node || node->freed_) return;
-    if (node->GetType() == baseType::document) closeIfOpen(static_cast<BaseDocument*>(node));
+    if (node->GetType() == baseType::document) {
+        auto* document = static_cast<BaseDocument*>(node);
+        closeIfOpen(document);
+        NodeAccess::own(document).undo.Clear(); // its own steps may hold it
+    }
     node->Remove();
     NodeAccess::discard(node);
 }
