@@ -142,6 +142,11 @@ Bool lumoraLive::updateOcioView() {
 }
 
 String lumoraLive::showColorSpaceMenu(String& label) {
+    if (!engineStarted) initLumoraLive(); // which reads the configuration
+    if (spaces->names.empty()) {
+        MessageDialog("There is no OCIO configuration. Choose one in the settings window, below \"Color mgmt.\".");
+        return {};
+    }
     const Int32 id = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, spaces->menu);
     const auto index = std::size_t(id - firstSpace);
     if (id < firstSpace || index >= spaces->names.size()) return {};

@@ -88,7 +88,7 @@ constexpr Window kWindows[] = {
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {lightManagerWindow, "closeLightMngr", hostsPlace, 400, 400, make<lightMngrDlg>, close<lightMngrDlg>},
-    {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>},
+    {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>, true},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},
     {helpWindow, "closeHelpDialog", hostsPlace, 800, 800, make<helpDlg>, close<helpDlg>},
     {nodeEditorWindow, "closeNodeviewDialog", kPlace, 800, 600, makeNodeEditor, close<g_nodeEditorDialog>, true},

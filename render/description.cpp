@@ -142,7 +142,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     hideDescElement(description, singleId, analysisMode, !updates);
     addCycle(motionBlurMode, renderGroup, "Motion blur",
              toContainer(table::Choices(kMotionBlur).first(updates ? 3 : 2)),
-             "Blurs what the camera passes while the shutter is open, or also what moves itself.");
+             "Of the camera alone, or also of objects with an object tag. The camera's tag says how long the "
+             "shutter is open.");
 
     const Bool hasFloats = options.GetInt32(videoPostParam::bufferType) != 0;
     addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", toContainer(kBufferTypes),
@@ -154,6 +155,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     hideDescElement(description, singleId, ocioSpaceButton, options.GetInt32(colorChoice) != colorOcio);
     addCycle(colorChoice, outputGroup, "Color space", spaces,
              "Of the picture and its passes: sRGB is for screens, the others are for compositing.");
+    if (liveController && !liveController->engineStarted && options.GetInt32(colorChoice) == colorOcio)
+        liveController->initLumoraLive(); // which knows the looks
     BaseContainer looks;
     looks.SetString(1, "None");
     for (std::size_t i = 0; liveController && i < liveController->ocioLooks.size(); ++i)

@@ -17,6 +17,7 @@ using namespace videoPostParam;
 namespace {
 
 String getOcioLook(const BaseContainer& options) {
+    if (!liveController->engineStarted) liveController->initLumoraLive(); // which knows the looks
     const Int32 choice = options.GetInt32(ocioLook);
     const std::vector<String>& looks = liveController->ocioLooks;
     if (choice <= 1) return {};

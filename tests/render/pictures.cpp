@@ -1,4 +1,5 @@
 // What is put behind, over and beside the picture of a final frame.
+#include "core/lumoraLive.h"
 #include "platform/engine/testing.h"
 #include "res/description/VPrenderer.h"
 #include "tests/support/pictureViewer.h"
@@ -125,6 +126,29 @@ TEST_F(FinalPictureTest, AcesAndDeepImagesLieBesideIt) {
     char head[8] = {};
     ASSERT_TRUE(deep.read(head, sizeof head));
     EXPECT_TRUE(head[kVersion + 1] & kIsDeep);
+}
+
+// Also in the first render after a start, before any window has asked for the looks.
+TEST_F(FinalPictureTest, HasTheChosenLook) {
+    constexpr Int32 kDark = 2;
+    const std::string config = home.path + "/config.ocio";
+    std::ofstream(config) << R"(ocio_profile_version: 2
+roles: {default: raw, scene_linear: linear}
+displays:
+  Screen:
+    - !<View> {name: Film, colorspace: raw}
+looks:
+  - !<Look> {name: dark, process_space: linear, transform: !<CDLTransform> {slope: [0.25, 0.25, 0.25]}}
+colorspaces:
+  - !<ColorSpace> {name: linear}
+  - !<ColorSpace> {name: raw, isdata: true}
+)";
+    setenv("OCIO", config.c_str(), true);
+    options().SetInt32(colorChoice, colorOcio);
+    options().SetString(ocioSpace, "linear");
+    options().SetInt32(videoPostParam::ocioLook, kDark);
+    ASSERT_FALSE(liveController->engineStarted);
+    EXPECT_NEAR(brightnessAt(render(), kWidth / 2, kHeight / 2), 0.25, 0.05);
 }
 
 TEST_F(FinalPictureTest, NeedsTheColorSpaceThatWasAskedFor) {
