@@ -119,8 +119,6 @@ Bool RenderDialog::CreateLayout() {
 Bool RenderDialog::InitValues() {
     if (!liveController || !pluginPrefs) return true;
     readPluginPrefs(pluginPrefs.get());
-    autosaveArmed = pluginPrefs->autoBackup;
-    lastAutosaveTime = GeGetMilliSeconds();
     liveController->showStateName();
     updateViewerToolbar(this);
     return true;
@@ -250,12 +248,8 @@ Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result)
 void RenderDialog::autosaveCheck() {
     constexpr Float32 kCompressionLevel = 45;
     if (!liveController || liveController->renderState != stateRendering || isEngineLent()) return;
-    if (pluginPrefs->autoBackup && !autosaveArmed) {
-        autosaveArmed = true;
-        lastAutosaveTime = GeGetMilliSeconds();
-    }
-    if (!autosaveArmed || !toolbarDlg || GeGetMilliSeconds() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0)
-        return;
+    if (!std::exchange(autosaveArmed, pluginPrefs->autoBackup)) lastAutosaveTime = GeGetMilliSeconds();
+    if (!autosaveArmed || GeGetMilliSeconds() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0) return;
     const BaseDocument* document = liveController->getRenderedDocument();
     const Filename folder = document ? document->GetDocumentPath() : Filename(), file = folder + "backup.png";
     // A document that was never saved has no folder.

@@ -383,7 +383,6 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
 }
 
 TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
-    ASSERT_TRUE(liveController->openToolbarDialog());
     pluginPrefs->autoBackup = true;
     pluginPrefs->backupSeconds = 60;
     liveSettings->setByName("DL", "maxsamples", false, 1'000'000); // it renders all the time
@@ -403,6 +402,10 @@ TEST_F(LiveViewerTest, TheImageIsSavedFromTimeToTime) {
     EXPECT_FALSE(exists(saved));
     lookAfter(31000);
     EXPECT_TRUE(exists(saved));
+    remove(saved);
+    pluginPrefs->autoBackup = false;
+    lookAfter(61000);
+    EXPECT_FALSE(exists(saved));
 }
 
 TEST_F(LiveViewerTest, MenusAndToolbarTellTheSameWhoeverSwitches) {
