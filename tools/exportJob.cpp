@@ -80,7 +80,7 @@ Bool ExportJob::chooseIvexFile() {
 
 Bool ExportJob::chooseImageFile() {
     return chooseFile(FILESELECTTYPE::IMAGES, "Select image filename to save", options.isExr() ? "exr" : "png",
-                      options.imageFile, options.imageFile, liveSettings->exportImageFile);
+                      withoutFormat(options.imageFile).GetString(), options.imageFile, liveSettings->exportImageFile);
 }
 
 void ExportJob::takeRange(Int32 from, Int32 to) {

@@ -1,5 +1,6 @@
 #include "viewer/saveImageDialog.h"
 
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/lumoraLive.h"
 #include "core/numberText.h"
@@ -176,7 +177,7 @@ void SaveImageDialog::save() {
     if (file.IsEmpty() || pass != lastPass) file = Filename(String(Lumora::ApiInfo::renderPassName(pass)));
     Filename chosen = file;
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save Image", chosen, isExr ? "exr" : "png",
-                    file.GetDirectory(), file.GetFileString()))
+                    file.GetDirectory(), withoutFormat(file).GetFileString()))
         return;
     file = chosen;
     lastPass = pass;

@@ -700,9 +700,11 @@ TEST_F(WindowTest, QuestionsTakeTheirAnswersInTurn) {
     Filename path("kept");
     EXPECT_FALSE(FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", path, "png"));
     EXPECT_EQ(path, Filename("kept"));
-    answerFile("out/picture");
-    EXPECT_TRUE(FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", path, "png"));
-    EXPECT_EQ(path, Filename("out/picture.png"));
+    for (const char* chosen : {"out/shot.v2", "out/shot.v2.png"}) {
+        answerFile(chosen);
+        EXPECT_TRUE(FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", path, "png"));
+        EXPECT_EQ(path, Filename("out/shot.v2.png"));
+    }
 
     String text = "old";
     EXPECT_FALSE(RenameDialog(text));

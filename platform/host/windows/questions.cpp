@@ -95,7 +95,9 @@ Bool FileSelect(FILESELECTTYPE, FILESELECT mode, const String& title, Filename& 
     const auto answer = ask({Question::file, title, proposed.GetString(), {}}, files);
     if (!answer) return false;
     path = *answer;
-    if (mode == FILESELECT::SAVE && !suffix.IsEmpty() && suffix != "*") path.SetSuffix(suffix);
+    // "shot.v2" stays whole.
+    const Bool isForced = mode == FILESELECT::SAVE && !suffix.IsEmpty() && suffix != "*";
+    if (isForced && !path.CheckSuffix(suffix)) path = Filename(path.GetString() + "." + suffix);
     return true;
 }
 
