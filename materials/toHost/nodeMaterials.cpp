@@ -154,6 +154,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
     logPrint("MAT:" + String(node->name()) + " type:" + numberText(Int32(node->type())));
     const UndoStep step(document);
     BaseMaterial* material = findMade(document->GetFirstMaterial(), *node, type);
+    recordChange(material);
     if (!material) {
         material = BaseMaterial::Alloc(type);
         if (!material) return nullptr;
@@ -172,6 +173,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
 
 void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     if (document) origin = document->GetDocumentPath().GetString();
+    const UndoStep step(document);
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
     const UndoStep step(document);

@@ -84,4 +84,10 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     const BaseShader* marble = getShader(loaded, kAlbedo);
     ASSERT_TRUE(marble && marble->GetType() == pluginId::MarbleTexture);
     EXPECT_FLOAT_EQ(Float32(getPrmFloat(marble, kPower, 0)), 0.75F);
+
+    EXPECT_TRUE(target->DoUndo());
+    EXPECT_FALSE(target->GetFirstMaterial());
+    EXPECT_TRUE(target->DoRedo());
+    EXPECT_EQ(target->GetFirstMaterial(), loaded);
+    EXPECT_EQ(getShader(loaded, kAlbedo), marble);
 }
