@@ -176,7 +176,6 @@ void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     const UndoStep step(document);
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
-    const UndoStep step(document);
     // The one of objects without material has no name, and parts of other materials are called by their place.
     for (ApiNode* node : all)
         if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:"))

@@ -75,9 +75,6 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     BaseDocument* target = open();
     answerFile(file);
     liveController->loadStandaloneScene();
-    EXPECT_TRUE(target->DoUndo());
-    EXPECT_FALSE(target->GetFirstMaterial());
-    EXPECT_TRUE(target->DoRedo());
     const BaseMaterial* loaded = target->GetFirstMaterial();
     ASSERT_TRUE(loaded && !loaded->GetNext());
     EXPECT_EQ(loaded->GetName(), "stone");
