@@ -1,6 +1,7 @@
 // Somebody who tries everything, anywhere, in any order, while the scene renders: the program goes on.
 #include "platform/host/nodes/nodetree.h"
 #include "platform/host/nodes/registry.h"
+#include "platform/host/rendering/pictureviewer.h"
 #include "platform/host/steps.h"
 #include "platform/host/windows/gadget.h"
 #include "tests/endurance/damage.h"
@@ -27,8 +28,9 @@ protected:
 
     void openExample() { openFile(home.path + "/examples/materials.c4d"); }
 
-    // Pasting can double a scene each time: who has too much begins anew.
+    // Pasting can double a scene each time, and all pictures of final frames are kept: who has too much begins anew.
     void tidyUp() {
+        if (viewerPictures().size() > 20) clearPictureViewer();
         int objects = 0, documents = 0;
         for (BaseDocument* document = GetFirstDocument(); document; document = document->GetNext(), ++documents)
             for (BaseObject* top = document->GetFirstObject(); top; top = top->GetNext())
